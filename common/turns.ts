@@ -1,0 +1,46 @@
+// The one queue behind every "on the next turn". Timers, message channels and setImmediate keep no order among
+// themselves, so everything that must run in order after the current work goes through here.
+
+let queue: (() => void)[] = []
+const requestTurn = makeTurnRequest()
+
+/** Runs the callback on a later turn of the event loop, after all those asked for earlier. */
+export function nextTurn(callback: () => void): void {
+  queue.push(callback)
+  if (queue.length === 1) requestTurn(runTurn)
+}
+
+/** Resolves when everything that waits for the next turn now has run. */
+export function turnEnded(): Promise<void> {
+  return new Promise((resolve) => nextTurn(resolve))
+}
+
+function runTurn(): void {
+  // What the callbacks ask for belongs to the turn after this one, so that input and painting get their share.
+  const turn = queue
+  queue = []
+  for (const callback of turn) {
+    try {
+      callback()
+    } catch (error) {
+      throwUncaught(error)
+    }
+  }
+}
+
+/** Raises the error outside any call, so that it reaches the platform's handler for uncaught errors. */
+export function throwUncaught(error: unknown): void {
+  queueMicrotask(() => {
+    throw error
+  })
+}
+
+function makeTurnRequest(): (run: () => void) => void {
+  if (typeof setImmediate === 'function') return (run) => void setImmediate(run)
+  // A zero-delay timer is held back to 4 ms by browsers, and to a second in hidden pages; a message is not.
+  const channel = new MessageChannel()
+  return (run) => {
+    channel.port1.onmessage = run
+    channel.port2.postMessage(null)
+  }
+}

@@ -1,0 +1,32 @@
+// Classes by the text name they were registered under: "View", "ZOVIR.Negozio". Code that would otherwise import
+// in a circle, and names that arrive from outside, are looked up here and nowhere else.
+
+export type AnyClass = abstract new (...args: never[]) => object
+
+export class ClassRegistry {
+  private readonly classes = new Map<string, AnyClass>()
+
+  register(name: string, registered: AnyClass): void {
+    const known = this.classes.get(name)
+    if (known && known !== registered) throw new Error(`Class ${name} is registered twice`)
+    this.classes.set(name, registered)
+  }
+
+  get(name: string): AnyClass | undefined {
+    return this.classes.get(name)
+  }
+
+  /** The class of that name, which must derive from `base`. */
+  find<T extends AnyClass>(name: string, base: T): T | undefined {
+    const found = this.classes.get(name)
+    return found && isDerived(found, base) ? found : undefined
+  }
+
+  names(): string[] {
+    return [...this.classes.keys()]
+  }
+}
+
+function isDerived<T extends AnyClass>(found: AnyClass, base: T): found is T {
+  return found === base || found.prototype instanceof base
+}

@@ -1,0 +1,92 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { compareValues } from '../../common/values'
+import type { ConvertOptions } from './convert'
+import { Locale } from './locale'
+import { parsePartialDate } from './partialDate'
+
+let rome: Locale
+
+beforeEach(() => {
+  rome = new Locale()
+  rome.setLanguage('it-IT')
+  rome.timeZone = 'Europe/Rome'
+})
+
+const date = (text: string): Date => new Date(text)
+
+test.each<[unknown, ConvertOptions, unknown]>([
+  [true, { dstDT: 'i' }, -1],
+  ['', { dstDT: 'b' }, false],
+  ['False', { dstDT: 'b' }, true],
+  ['-12.7', { dstDT: 'i' }, -12],
+  [' 1e3 ', { dstDT: 'f' }, 1000],
+  ['012', { dstDT: 'f' }, null],
+  ['1,5', { dstDT: 'd' }, null],
+  [1e21, { dstDT: 'vc' }, '1e+21'],
+  [-0, { dstDT: 'vc' }, '0'],
+  [Number.NaN, { dstDT: 'vc' }, null],
+  [{ a: 1 }, { dstDT: 'vc' }, null],
+  [{ a: 1 }, { dstDT: 'vc', srcDT: 'j' }, '{"a":1}'],
+  ['AB', { dstDT: 'bl' }, Uint8Array.of(0x41, 0, 0x42, 0)],
+  [Uint8Array.of(1, 2), { dstDT: 'vc' }, 'data:application/octet-stream;base64,AQI='],
+  ['data:;base64,AQI=', { dstDT: 'bl' }, Uint8Array.of(1, 2)],
+  ['01234567-89AB-CDEF-0123-456789ABCDEF', { dstDT: 'id', maxLength: 20 }, 'N+/G(pSw7jN+;8Ipu5.u'],
+])('%j with %j gives %j', (value, options, expected) => {
+  expect(rome.convertValue(value, options)).toEqual(expected)
+})
+
+describe("Rome's wall clock", () => {
+  test.each([
+    // The clocks go from 02:00 to 03:00 on 29 March 2026 and from 03:00 back to 02:00 on 25 October.
+    ['2026-03-29 01:59:59', '2026-03-29T00:59:59.000Z'],
+    ['2026-03-29 03:00:00', '2026-03-29T01:00:00.000Z'],
+    ['2026-10-25 01:59:59', '2026-10-24T23:59:59.000Z'],
+    ['2026-10-25 03:00:00', '2026-10-25T02:00:00.000Z'],
+    ['2026-07-01T10:00:00Z', '2026-07-01T10:00:00.000Z'],
+    ['2026-07-01T10:00:00.000Z', '2026-07-01T10:00:00.000Z'],
+    ['2026-07-01T10:00:00+05:00', '2026-07-01T05:00:00.000Z'],
+    ['01/07/2026 10:00:00', '2026-07-01T08:00:00.000Z'],
+  ])('%s is %s', (text, iso) => {
+    expect(rome.convertValue(text, { dstDT: 'dt' })).toEqual(date(iso))
+  })
+
+  test.each(['2026-03-29T00:30:00.000Z', '2026-03-29T01:30:00.000Z', '2026-10-25T01:30:00.000Z'])(
+    '%s survives the way through a text',
+    (iso) => {
+      const text = rome.convertValue(date(iso), { srcDT: 'dt', dstDT: 'vc' })
+      expect(rome.convertValue(text, { dstDT: 'dt' })).toEqual(date(iso))
+      const shown = rome.convertValue(date(iso), { dstDT: 'vc', format: 'YYYY-MM-DD HH:mm:ssZ' })
+      expect(rome.convertValue(shown, { dstDT: 'dt' })).toEqual(date(iso))
+    },
+  )
+
+  test('days and times', () => {
+    expect(rome.convertValue('2026-03-29', { dstDT: 'da' })).toEqual(date('2026-03-28T23:00:00Z'))
+    expect(rome.convertValue('10:30', { dstDT: 'ti' })).toEqual(date('1970-01-01T09:30:00Z'))
+    expect(rome.convertValue(date('1970-01-01T09:30:00Z'), { srcDT: 'ti', dstDT: 'vc' })).toBe('10:30:00.000')
+    expect(rome.moment('2026-01-05', 'YYYY-MM-DD').format('D MMMM')).toBe('5 gennaio')
+  })
+})
+
+test.each<[string, number, string | null]>([
+  ['2024', 0, '2023-12-31T23:00:00Z'],
+  ['2024', 1, '2024-12-31T23:00:00Z'],
+  ['3/2024', 1, '2024-03-31T22:00:00Z'],
+  ['gen 2024', 0, '2023-12-31T23:00:00Z'],
+  ['soon', 0, null],
+])('the partial date %s moved by %i', (text, amount, expected) => {
+  expect(parsePartialDate(text, amount, rome)).toEqual(expected === null ? null : date(expected))
+})
+
+test('words name whole days', () => {
+  const today = rome.today().toDate()
+  expect(parsePartialDate('Today', 0, rome)).toEqual(today)
+  expect(parsePartialDate('yesterday', 1, rome)).toEqual(today)
+})
+
+test('equality tells never set from null and compares dates by their point in time', () => {
+  expect(compareValues(undefined, null)).toBe(false)
+  expect(compareValues(date('2026-01-01'), date('2026-01-01'))).toBe(true)
+  expect(compareValues(date('2026-01-01'), '2026-01-01T00:00:00.000Z')).toBe(false)
+  expect(compareValues({ a: 1, b: 2 }, { b: 2, a: 1 })).toBe(false)
+})

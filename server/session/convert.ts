@@ -1,0 +1,283 @@
+// Conversion of values between the data types of the database layer.
+
+import { base64ToBuffer, bufferToBase64 } from '../../common/buffers'
+import type { Bytes } from '../../common/buffers'
+import { convertUID } from '../../common/ids'
+import { moment } from '../../common/moment'
+import type { Moment } from '../../common/moment'
+import type { Locale, MomentFactory } from './locale'
+
+/**
+ * i integer, ai auto-increment, f float, d decimal, c fixed text, vc text, cl long text, id identifier,
+ * b boolean, da date, ti time, dt date-time, bl bytes, j JSON.
+ */
+export type DataType =
+  | 'i'
+  | 'ai'
+  | 'f'
+  | 'd'
+  | 'c'
+  | 'vc'
+  | 'cl'
+  | 'id'
+  | 'b'
+  | 'da'
+  | 'ti'
+  | 'dt'
+  | 'bl'
+  | 'j'
+
+export type DataTypeClass = 'number' | 'text' | 'boolean' | 'dateTime' | 'bytes' | 'json'
+
+export const DATA_TYPE_CLASSES: Readonly<Record<DataType, DataTypeClass>> = {
+  i: 'number',
+  ai: 'number',
+  f: 'number',
+  d: 'number',
+  c: 'text',
+  vc: 'text',
+  cl: 'text',
+  id: 'text',
+  b: 'boolean',
+  da: 'dateTime',
+  ti: 'dateTime',
+  dt: 'dateTime',
+  bl: 'bytes',
+  j: 'json',
+}
+
+export interface ConvertOptions {
+  /** The wanted type; without one the value stays as it is. */
+  dstDT?: DataType
+  srcDT?: DataType
+  format?: string | readonly string[]
+  /** Declared length of the destination column. */
+  maxLength?: number
+  /** Give a zoned date-time in place of a plain point in time. */
+  asMoment?: boolean
+  withoutTimeZone?: boolean
+  /** Factory to use in place of the locale's: a database with a time zone of its own passes it. */
+  moment?: MomentFactory
+}
+
+type Patterns = Pick<Locale, 'dateFormat' | 'timeFormat'>
+
+const JSON_NUMBER = /^\s*-?(?:0|[1-9]\d*)(?:\.\d+)?(?:[eE][+-]?\d+)?\s*$/
+
+/** The value in the wanted type, or null when it can't be converted. */
+export function convertValue(value: unknown, options: ConvertOptions, locale: Locale): unknown {
+  const { dstDT, srcDT } = options
+  if (!dstDT) return value
+  const json = dstDT === 'j' || srcDT === 'j'
+  if (Array.isArray(value) && !json) return value
+  if (value === null || value === undefined) return null
+  const factory = options.moment ?? locale.moment
+  switch (typeof value) {
+    case 'boolean':
+      return convertBoolean(value, dstDT)
+    case 'number':
+      return Number.isFinite(value) ? convertNumber(value, dstDT) : null
+    case 'string':
+      return convertText(value, options, dstDT, factory, locale)
+    case 'object':
+      if (value instanceof Date || moment.isMoment(value)) return convertPoint(value, options, dstDT, factory)
+      if (value instanceof ArrayBuffer || ArrayBuffer.isView(value)) return convertBytes(value, dstDT, srcDT)
+      return convertRecord(value, dstDT, srcDT)
+    default:
+      return null
+  }
+}
+
+function convertBoolean(value: boolean, dstDT: DataType): unknown {
+  switch (DATA_TYPE_CLASSES[dstDT]) {
+    case 'boolean':
+    case 'json':
+      return value
+    case 'number':
+      return value ? -1 : 0
+    case 'text':
+      return String(value)
+    default:
+      return null
+  }
+}
+
+function convertNumber(value: number, dstDT: DataType): unknown {
+  switch (DATA_TYPE_CLASSES[dstDT]) {
+    case 'boolean':
+      return value !== 0
+    case 'number':
+      return toNumberType(value, dstDT)
+    case 'text':
+      return String(value)
+    case 'dateTime':
+      return validDate(new Date(value))
+    case 'json':
+      return value
+    default:
+      return null
+  }
+}
+
+function convertText(
+  value: string,
+  options: ConvertOptions,
+  dstDT: DataType,
+  factory: MomentFactory,
+  patterns: Patterns,
+): unknown {
+  switch (DATA_TYPE_CLASSES[dstDT]) {
+    case 'boolean':
+      return value !== 'false' && value !== '0' && value !== ''
+    case 'number':
+      return JSON_NUMBER.test(value) ? toNumberType(Number(value), dstDT) : null
+    case 'text':
+      if (options.srcDT === 'j') return JSON.stringify(value)
+      return dstDT === 'id' && options.maxLength ? convertUID(value, options.maxLength) : value
+    case 'dateTime':
+      return textToPoint(value, options, dstDT, factory, patterns)
+    case 'bytes':
+      return textToBytes(value)
+    case 'json':
+      return parseJson(value)
+  }
+}
+
+function convertPoint(
+  value: Date | Moment,
+  options: ConvertOptions,
+  dstDT: DataType,
+  factory: MomentFactory,
+): unknown {
+  const point = validDate(value instanceof Date ? value : value.toDate())
+  if (!point) return null
+  switch (DATA_TYPE_CLASSES[dstDT]) {
+    case 'boolean':
+      return true
+    case 'number':
+      return point.getTime()
+    case 'text':
+      return pointToText(point, options, factory)
+    case 'dateTime':
+      return options.asMoment ? factory(point) : point
+    case 'json':
+      return point
+    default:
+      return null
+  }
+}
+
+function convertBytes(value: Bytes, dstDT: DataType, srcDT: DataType | undefined): unknown {
+  if (ArrayBuffer.isView(value) && !(value instanceof Uint8Array) && DATA_TYPE_CLASSES[dstDT] === 'bytes') {
+    return Uint8Array.from(value as unknown as ArrayLike<number>)
+  }
+  switch (DATA_TYPE_CLASSES[dstDT]) {
+    case 'text':
+      return srcDT === 'j'
+        ? JSON.stringify(value)
+        : `data:application/octet-stream;base64,${bufferToBase64(value)}`
+    case 'bytes':
+    case 'json':
+      return value
+    default:
+      return null
+  }
+}
+
+function convertRecord(value: object, dstDT: DataType, srcDT: DataType | undefined): unknown {
+  const text = toJson(value)
+  if (dstDT === 'j') return text === undefined ? null : value
+  return DATA_TYPE_CLASSES[dstDT] === 'text' && srcDT === 'j' ? (text ?? null) : null
+}
+
+function toNumberType(value: number, dstDT: DataType): number {
+  // Adding 0 turns the negative zero of a cut fraction into 0.
+  return dstDT === 'i' || dstDT === 'ai' ? Math.trunc(value) + 0 : value
+}
+
+function validDate(date: Date): Date | null {
+  return Number.isNaN(date.getTime()) ? null : date
+}
+
+function pointToText(point: Date, options: ConvertOptions, factory: MomentFactory): string {
+  if (options.format !== undefined) {
+    return factory(point).format(typeof options.format === 'string' ? options.format : options.format[0])
+  }
+  switch (options.srcDT) {
+    case 'da':
+      return factory(point).format('YYYY-MM-DD')
+    case 'ti':
+      return factory(point).format('HH:mm:ss.SSS')
+    case 'dt':
+      return options.withoutTimeZone ? factory(point).format('YYYY-MM-DD HH:mm:ss.SSS') : point.toISOString()
+    default:
+      return factory(point).format()
+  }
+}
+
+function textToPoint(
+  text: string,
+  options: ConvertOptions,
+  dstDT: DataType,
+  factory: MomentFactory,
+  patterns: Patterns,
+): Date | Moment | null {
+  const time = dstDT === 'ti'
+  let formats = options.format === undefined ? defaultFormats(dstDT, patterns) : [options.format].flat()
+  if (time)
+    formats = formats.map((format) => (format.startsWith('YYYY-MM-DD') ? format : `YYYY-MM-DD ${format}`))
+  const full = time && !text.startsWith('1970-01-01') ? `1970-01-01 ${text}` : text
+  const strict = factory(full, formats, true)
+  const value = strict.isValid() ? strict : factory(full, formats, false)
+  if (!value.isValid()) return null
+  return options.asMoment ? value : value.toDate()
+}
+
+function defaultFormats(dstDT: DataType, { dateFormat, timeFormat }: Patterns): string[] {
+  const formats: Record<string, string[]> = {
+    da: ['YYYY-MM-DD', dateFormat],
+    dt: [
+      'YYYY-MM-DDTHH:mm:ss.SSSZ',
+      'YYYY-MM-DDTHH:mm:ssZ',
+      'YYYY-MM-DD HH:mm:ss.SSS',
+      'YYYY-MM-DD HH:mm:ss.SSSZ',
+      'YYYY-MM-DD HH:mm:ssZ',
+      'YYYY-MM-DD HH:mm:ss',
+      `${dateFormat} ${timeFormat}`,
+      'YYYY-MM-DD',
+      dateFormat,
+    ],
+    ti: ['HH:mm:ss.SSS', 'HH:mm:ss', 'HH:mm', timeFormat],
+  }
+  return (formats[dstDT] ?? []).filter((format) => format.trim() !== '')
+}
+
+function textToBytes(text: string): Uint8Array {
+  if (text.startsWith('data:')) {
+    const [, base64] = text.split(';base64,')
+    if (base64 === undefined) throw new Error('The data URL holds no base64 part')
+    return base64ToBuffer(base64)
+  }
+  const bytes = new Uint8Array(2 * text.length)
+  for (let i = 0; i < text.length; i++) {
+    bytes[2 * i] = text.charCodeAt(i)
+    bytes[2 * i + 1] = text.charCodeAt(i) >> 8
+  }
+  return bytes
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text) as unknown
+  } catch {
+    return null
+  }
+}
+
+function toJson(value: unknown): string | undefined {
+  try {
+    return JSON.stringify(value)
+  } catch {
+    return undefined
+  }
+}

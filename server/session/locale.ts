@@ -1,0 +1,110 @@
+// A session's time zone, date patterns and language: the factory of its zoned date-times.
+
+import { moment } from '../../common/moment'
+import type { Moment } from '../../common/moment'
+import { convertValue } from './convert'
+import type { ConvertOptions } from './convert'
+
+/** A point in time, a text, [year, month from 0, day], or nothing for now. */
+export type MomentInput = Date | Moment | string | number | readonly number[] | null | undefined
+
+export type MomentFactory = (
+  input?: MomentInput,
+  format?: string | readonly string[],
+  strict?: boolean,
+) => Moment
+
+export class Locale {
+  /** Name of a zone of the tz database; empty for none. */
+  timeZone = ''
+  dateFormat = ''
+  timeFormat = ''
+  language: string | undefined
+
+  /** Takes the date library's language that fits the tag best, or its default for no tag. */
+  setLanguage(tag?: string | null): void {
+    this.language = bestLocale(tag)
+    const data = moment.localeData(this.language)
+    this.dateFormat = data.longDateFormat('L')
+    this.timeFormat = data.longDateFormat('LTS')
+  }
+
+  readonly moment: MomentFactory = (input, format, strict = false) => {
+    const value = this.timeZone ? this.inZone(input, format, strict) : this.withoutZone(input, format, strict)
+    return this.language ? value.locale(this.language) : value
+  }
+
+  now(): Moment {
+    return this.moment()
+  }
+
+  /** Midnight at the start of the current day. */
+  today(): Moment {
+    const now = this.now()
+    return this.moment([now.year(), now.month(), now.date()])
+  }
+
+  /** The current time of day, on 1 January 1970. */
+  time(): Moment {
+    // Year, then month, then day, so that 29 February never meets a month or a year that lacks it.
+    return this.now().year(1970).month(0).date(1)
+  }
+
+  convertValue(value: unknown, options: ConvertOptions): unknown {
+    return convertValue(value, options, this)
+  }
+
+  private inZone(
+    input: MomentInput,
+    format: string | readonly string[] | undefined,
+    strict: boolean,
+  ): Moment {
+    if (typeof input === 'string') {
+      return format === undefined
+        ? moment.tz(input, this.timeZone)
+        : moment.tz(input, mutable(format), this.parseLanguage(), strict, this.timeZone)
+    }
+    const value = libraryInput(input)
+    return Array.isArray(value) ? moment.tz(value, this.timeZone) : moment(value).tz(this.timeZone)
+  }
+
+  private withoutZone(
+    input: MomentInput,
+    format: string | readonly string[] | undefined,
+    strict: boolean,
+  ): Moment {
+    if (typeof input !== 'string') return moment(libraryInput(input))
+    // The text keeps the offset written in it; without one it is wall-clock time at offset zero.
+    return format === undefined
+      ? moment.parseZone(input)
+      : moment.parseZone(input, mutable(format), this.parseLanguage(), strict)
+  }
+
+  private parseLanguage(): string {
+    return this.language ?? 'en'
+  }
+}
+
+function libraryInput(input: Exclude<MomentInput, string>): Date | Moment | number | number[] {
+  if (input === null || input === undefined) return new Date()
+  return isDayList(input) ? [...input] : input
+}
+
+function isDayList(input: Date | Moment | number | readonly number[]): input is readonly number[] {
+  return Array.isArray(input)
+}
+
+function mutable(format: string | readonly string[]): string | string[] {
+  return typeof format === 'string' ? format : [...format]
+}
+
+/** The loaded language named like the tag, or like its beginning: "it-IT" gives "it". */
+function bestLocale(tag: string | null | undefined): string {
+  const known = new Set(moment.locales())
+  const parts = (tag ?? '').toLowerCase().split(/[-_]/)
+  for (let length = parts.length; length > 0; length--) {
+    const name = parts.slice(0, length).join('-')
+    if (known.has(name)) return name
+  }
+  return 'en'
+}

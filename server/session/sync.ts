@@ -1,0 +1,30 @@
+// Starts work that nobody waits for. Nothing else in the application side may leave a promise unattended.
+
+import { nextTurn } from '../../common/turns'
+import type { ExceptionHandler } from './exceptions'
+import { toError } from './exceptions'
+
+/** The session on whose behalf the routine runs. */
+export interface RoutineOwner {
+  readonly id: string
+  readonly application: { readonly handleException: ExceptionHandler }
+}
+
+/**
+ * Starts the routine at once and returns. Its failure, marked with the session's id, reaches the handler for
+ * uncaught errors on a later turn, never the caller.
+ */
+export function sync(session: RoutineOwner, routine: () => unknown): void {
+  const run = async (): Promise<void> => {
+    try {
+      await routine()
+    } catch (thrown) {
+      const error = toError(thrown)
+      error.sid ??= session.id
+      nextTurn(() => session.application.handleException(error))
+    }
+  }
+  // The one place where a promise may float: `run` never rejects.
+  // oxlint-disable-next-line typescript/no-floating-promises
+  run()
+}
