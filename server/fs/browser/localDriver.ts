@@ -1,0 +1,292 @@
+// The page's own storage as file system, for an app that runs outside the native shell.
+
+import { toBytes } from '../../../common/buffers'
+import { Directory } from '../directory'
+import { selectedBytes } from '../driver'
+import type { FileDriver, WriteData } from '../driver'
+import { File } from '../file'
+import type { TransferOptions, UrlRequestOptions, UrlResponse } from '../http/types'
+import { folderOf, internalType, unpackedPath } from '../location'
+import type { Location } from '../location'
+import type { Url } from '../url'
+import type { EntryStore, StoredEntry } from './entryStore'
+import { httpRequest } from './request'
+import { SandboxedStore } from './sandboxedStore'
+import type { StorageName } from './sandboxedStore'
+import { readLines } from './readLines'
+import { unzipped, zipped } from './zip'
+
+interface OpenFile {
+  /** The content as it was when the file was opened. */
+  content?: Blob
+  readPosition?: number
+  writePosition?: number
+  stopped?: boolean
+}
+
+export type StoreOpener = (name: StorageName) => Promise<EntryStore>
+
+export class LocalDriver implements FileDriver {
+  readonly name = 'localdriver'
+  private readonly stores = new Map<StorageName, Promise<EntryStore>>()
+  private readonly openFiles = new WeakMap<File, OpenFile>()
+  private downloads = 0
+
+  constructor(private readonly openStore: StoreOpener = (name) => SandboxedStore.open(name)) {}
+
+  getFilePublicUrl({ type, path }: File): string {
+    return `filesystem:${globalThis.location.origin}/${storageName(type)}/${path}`
+  }
+
+  async askFilePublicUrl(file: File): Promise<string> {
+    return this.getFilePublicUrl(file)
+  }
+
+  getFileFullPath(): null {
+    return null
+  }
+
+  tempFileName(): string {
+    this.downloads += 1
+    // Numbered from the second on, so that two downloads never write the same file.
+    return `tempDownloadedFile${this.downloads === 1 ? '' : this.downloads}`
+  }
+
+  async createFile(file: File): Promise<void> {
+    await (await this.store(file)).create(storagePath(file))
+    this.state(file).writePosition = 0
+  }
+
+  async openFile(file: File): Promise<void> {
+    const content = await (await this.store(file)).read(storagePath(file))
+    Object.assign(this.state(file), { content, readPosition: 0 })
+  }
+
+  async openFileForAppend(file: File): Promise<void> {
+    this.state(file).writePosition = await this.fileLength(file)
+  }
+
+  async close(file: File): Promise<void> {
+    const state = this.state(file)
+    state.stopped = true
+    delete state.readPosition
+    delete state.writePosition
+  }
+
+  fileExists(file: File): Promise<boolean> {
+    return this.isThere(file, 'file')
+  }
+
+  async readLine(file: File, onLine: (line: string) => void): Promise<void> {
+    const state = this.state(file)
+    if (!state.content) throw new Error('File not opened')
+    state.stopped = false
+    for await (const line of readLines(state.content, file.encoding)) {
+      if (state.stopped) return
+      onLine(line)
+    }
+  }
+
+  break(file: File): void {
+    this.state(file).stopped = true
+  }
+
+  async read(file: File, length?: number | null, offset?: number | null): Promise<Uint8Array> {
+    const state = this.state(file)
+    if (!state.content || state.readPosition === undefined) throw new Error('file not open')
+    const start = offset ?? state.readPosition
+    const end = length ? start + length : state.content.size
+    const block = state.content.slice(start, end)
+    if (block.size === 0) throw new Error('File EOF')
+    state.readPosition = end
+    return new Uint8Array(await block.arrayBuffer())
+  }
+
+  async readAll(file: File): Promise<string> {
+    const content = await (await this.store(file)).read(storagePath(file))
+    return decoderFor(file.encoding).decode(await content.arrayBuffer())
+  }
+
+  async write(
+    file: File,
+    data: WriteData,
+    offset?: number,
+    size?: number,
+    position?: number | null,
+  ): Promise<void> {
+    const state = this.state(file)
+    if (state.writePosition === undefined) throw new Error('File not open for write')
+    if (typeof position === 'number' && position >= 0) state.writePosition = position
+    const blob = new Blob([
+      typeof data === 'string' ? data : selectedBytes(toBytes(data), offset, size).slice(),
+    ])
+    await (await this.store(file)).write(storagePath(file), blob, state.writePosition)
+    state.writePosition += blob.size
+  }
+
+  async copyFile(file: File, newFile: File): Promise<void> {
+    await (await this.store(file)).copy(storagePath(file), storagePath(newFile))
+  }
+
+  async renameObject(object: File | Directory, target: File | Directory): Promise<void> {
+    if (object.type !== target.type) {
+      throw new Error('Unable to move file or directory between different file systems')
+    }
+    if (storagePath(object) === storagePath(target)) return
+    await (await this.store(object)).move(storagePath(object), storagePath(target))
+  }
+
+  async fileLength(file: File): Promise<number> {
+    return (await (await this.store(file)).read(storagePath(file))).size
+  }
+
+  async fileDateTime(file: File): Promise<Date> {
+    return new Date((await (await this.store(file)).read(storagePath(file))).lastModified)
+  }
+
+  async deleteFile(file: File): Promise<void> {
+    await (await this.store(file)).remove(storagePath(file))
+  }
+
+  async zipFile(file: File, zipFile: File): Promise<void> {
+    const content = await (await this.store(file)).read(storagePath(file))
+    await this.store(file).then(async (store) =>
+      this.writeWhole(store, zipFile, await zipped([[file.path, content]])),
+    )
+  }
+
+  async unzip(file: File, directory: Directory): Promise<void> {
+    const store = await this.store(file)
+    const entries = await unzipped(await store.read(storagePath(file)))
+    await this.createFolders(store, storagePath(directory))
+    for (const [name, content] of entries) {
+      const path = unpackedPath(storagePath(directory), name)
+      const folder = name.endsWith('/')
+      await this.createFolders(store, folder ? path : folderOf(path))
+      if (folder) continue
+      await store.create(path)
+      if (content.length > 0) await store.write(path, new Blob([content]), 0)
+    }
+  }
+
+  async mkDir(directory: Directory): Promise<void> {
+    await this.createFolders(await this.store(directory), storagePath(directory))
+  }
+
+  dirExists(directory: Directory): Promise<boolean> {
+    return this.isThere(directory, 'directory')
+  }
+
+  async copyDir(source: Directory, target: Directory): Promise<void> {
+    const store = await this.store(source)
+    const parent = folderOf(storagePath(target)).replace(/\/$/, '')
+    if (parent !== '') await store.createFolder(parent)
+    await store.copy(storagePath(source), storagePath(target))
+  }
+
+  async readDirectory(directory: Directory, depth: number): Promise<(File | Directory)[]> {
+    const found = await this.walk(await this.store(directory), storagePath(directory), depth)
+    return found
+      .sort((a, b) => (a.path < b.path ? -1 : 1))
+      .map(({ path, isFile }) =>
+        isFile
+          ? new File(directory.fs, path, directory.type)
+          : new Directory(directory.fs, path, directory.type),
+      )
+  }
+
+  async zipDirectory(directory: Directory, zipFile: File): Promise<void> {
+    const store = await this.store(directory)
+    const found = await this.walk(store, storagePath(directory), Number.POSITIVE_INFINITY)
+    const entries: [string, Blob | null][] = []
+    for (const { path, isFile } of found) {
+      if (path !== storagePath(zipFile))
+        entries.push(isFile ? [path, await store.read(path)] : [`${path}/`, null])
+    }
+    await this.writeWhole(store, zipFile, await zipped(entries))
+  }
+
+  async removeDirRecursive(directory: Directory): Promise<void> {
+    const store = await this.store(directory)
+    if ((await store.kind(storagePath(directory))) === 'directory')
+      await store.removeFolder(storagePath(directory))
+  }
+
+  httpRequest(
+    url: Url,
+    method: string,
+    options: UrlRequestOptions | TransferOptions = {},
+  ): Promise<UrlResponse> {
+    return httpRequest(url, method, options, {
+      read: async (file) => (await this.store(file)).read(storagePath(file)),
+      write: async (file, content) => this.writeWhole(await this.store(file), file, content),
+    })
+  }
+
+  put(): Promise<void> {
+    return Promise.reject(new Error('Method not supported'))
+  }
+
+  private store({ type }: Location): Promise<EntryStore> {
+    const name = storageName(type)
+    const opened = this.stores.get(name)
+    if (opened) return opened
+    const opening = this.openStore(name)
+    this.stores.set(name, opening)
+    // A refused storage is asked for again by the next operation.
+    opening.catch(() => this.stores.delete(name))
+    return opening
+  }
+
+  private state(file: File): OpenFile {
+    const known = this.openFiles.get(file)
+    if (known) return known
+    const state: OpenFile = {}
+    this.openFiles.set(file, state)
+    return state
+  }
+
+  private async isThere(object: File | Directory, kind: 'file' | 'directory'): Promise<boolean> {
+    try {
+      return (await (await this.store(object)).kind(storagePath(object))) === kind
+    } catch {
+      return false
+    }
+  }
+
+  private async writeWhole(store: EntryStore, file: File, content: Blob): Promise<void> {
+    await store.create(storagePath(file))
+    if (content.size > 0) await store.write(storagePath(file), content, 0)
+  }
+
+  private async createFolders(store: EntryStore, path: string): Promise<void> {
+    const names = path.split('/').filter((name) => name !== '')
+    for (let level = 1; level <= names.length; level++)
+      await store.createFolder(names.slice(0, level).join('/'))
+  }
+
+  private async walk(store: EntryStore, path: string, depth: number): Promise<StoredEntry[]> {
+    const found = await store.list(path)
+    if (depth <= 0) return found
+    const folders = found.filter((entry) => !entry.isFile)
+    const below = await Promise.all(folders.map((folder) => this.walk(store, folder.path, depth - 1)))
+    return [...found, ...below.flat()]
+  }
+}
+
+/** All types but the temporary one share a storage and its root. */
+function storageName(type: Location['type']): StorageName {
+  return type === internalType.temp ? 'temporary' : 'persistent'
+}
+
+function storagePath({ path }: Location): string {
+  return path.replace(/^\//, '')
+}
+
+function decoderFor(encoding: string | null): TextDecoder {
+  try {
+    return new TextDecoder(encoding ?? 'utf-8')
+  } catch {
+    return new TextDecoder()
+  }
+}

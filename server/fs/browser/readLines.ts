@@ -1,0 +1,17 @@
+// Reads a text in slices and hands out its lines, each with its line break.
+
+const SLICE = 64 * 1024
+
+export async function* readLines(content: Blob, encoding: string | null): AsyncGenerator<string> {
+  const decoder = new TextDecoder(encoding ?? 'utf-8')
+  let rest = ''
+  for (let start = 0; start < content.size; start += SLICE) {
+    const slice = await content.slice(start, start + SLICE).arrayBuffer()
+    rest += decoder.decode(slice, { stream: start + SLICE < content.size })
+    // A carriage return at the end of a slice may still get its line feed.
+    const lines = rest.match(/[^\r\n]*(?:\r\n|\n|\r(?!$))/g) ?? []
+    rest = rest.slice(lines.join('').length)
+    yield* lines
+  }
+  if (rest !== '') yield rest
+}

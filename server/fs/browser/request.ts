@@ -1,0 +1,107 @@
+// HTTP requests of the page. The old request object, because only it reports how much of an upload has been sent.
+
+import { toBytes } from '../../../common/buffers'
+import type { File } from '../file'
+import { toErrorAnswer } from '../http/errorAnswer'
+import { requestContent } from '../http/requestContent'
+import type { RequestBody, TransferOptions, UrlRequestOptions, UrlResponse } from '../http/types'
+import type { Url } from '../url'
+
+/** The file operations that transfers need. */
+export interface TransferFiles {
+  read(file: File): Promise<Blob>
+  write(file: File, content: Blob): Promise<void>
+}
+
+export async function httpRequest(
+  url: Url,
+  method: string,
+  options: UrlRequestOptions | TransferOptions,
+  files: TransferFiles,
+): Promise<UrlResponse> {
+  try {
+    const content = requestContent(url.url, method, options)
+    const request = new XMLHttpRequest()
+    request.open(content.method, content.address)
+    request.responseType = 'arraybuffer'
+    request.timeout = options.timeOut ?? 0
+    for (const [name, value] of content.headers) request.setRequestHeader(name, value)
+    const body = await sendableBody(content.body, files)
+    await sent(request, body, url)
+    return await readAnswer(request, method, options, files)
+  } catch (error) {
+    return toErrorAnswer(error)
+  }
+}
+
+async function sendableBody(
+  body: RequestBody,
+  files: TransferFiles,
+): Promise<string | Blob | FormData | null> {
+  switch (body.kind) {
+    case 'none':
+      return null
+    case 'data':
+      return typeof body.data === 'string' ? body.data : new Blob([toBytes(body.data).slice()])
+    case 'form': {
+      const form = new FormData()
+      for (const [name, value] of body.fields) form.append(name, value)
+      if (body.file) {
+        const content = await files.read(body.file.file)
+        form.append(body.file.name, content.slice(0, content.size, body.file.contentType), body.file.fileName)
+      }
+      return form
+    }
+  }
+}
+
+function sent(request: XMLHttpRequest, body: string | Blob | FormData | null, url: Url): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const stop = (reason: string): void => {
+      reject(new Error(reason))
+      request.abort()
+    }
+    // Only where there is a body, since listening for its progress makes a browser ask the server first.
+    if (body !== null) {
+      request.upload.addEventListener('progress', ({ lengthComputable, loaded, total }) => {
+        if (lengthComputable && url.onUploadProgress(loaded, total) === false) stop('upload stopped')
+      })
+    }
+    request.addEventListener('progress', ({ loaded, total }) => {
+      if (url.onDownloadProgress(loaded, total) === false) stop('download stopped')
+    })
+    request.addEventListener('load', () => resolve())
+    request.addEventListener('timeout', () => reject(new Error('timeout request error')))
+    request.addEventListener('error', () => reject(new Error('unknown error')))
+    request.addEventListener('abort', () => reject(new Error('request aborted')))
+    request.send(body)
+  })
+}
+
+async function readAnswer(
+  request: XMLHttpRequest,
+  method: string,
+  options: UrlRequestOptions | TransferOptions,
+  files: TransferFiles,
+): Promise<UrlResponse> {
+  const answer: UrlResponse = {
+    status: request.status,
+    headers: parseHeaders(request.getAllResponseHeaders()),
+  }
+  const body = new Uint8Array((request.response as ArrayBuffer | null) ?? new ArrayBuffer(0))
+  if (method === 'DOWNLOAD' && 'file' in options && request.status === 200) {
+    await files.write(options.file, new Blob([body]))
+    return answer
+  }
+  return { ...answer, body: options.responseType === 'arraybuffer' ? body : new TextDecoder().decode(body) }
+}
+
+/** A later header of the same name wins. */
+function parseHeaders(block: string): Record<string, string> {
+  const headers: Record<string, string> = {}
+  for (const line of block.trim().split('\r\n')) {
+    const colon = line.indexOf(':')
+    if (colon > 0) headers[line.slice(0, colon).trim().toLowerCase()] = line.slice(colon + 1).trim()
+  }
+  return headers
+}

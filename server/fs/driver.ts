@@ -1,0 +1,63 @@
+// What every place where files can be kept has to offer. Application code calls `File`, `Directory` and `Url`;
+// these pass each operation on to the driver.
+
+import type { Bytes } from '../../common/buffers'
+import type { Directory } from './directory'
+import type { File } from './file'
+import type { Url } from './url'
+import type { UrlRequestOptions, UrlResponse } from './http/types'
+
+export interface FileDriver {
+  readonly name: string
+  /** The address at once, or null where it takes a question to somebody else (`askFilePublicUrl`). */
+  getFilePublicUrl(file: File): string | null
+  askFilePublicUrl(file: File): Promise<string | null>
+  /** The absolute path on the server's disk; null elsewhere. */
+  getFileFullPath(file: File): string | null
+  /** Name for a download without a target, new each time. */
+  tempFileName(): string
+
+  /** Creates or empties the file and leaves it open for writing at position 0. */
+  createFile(file: File): Promise<void>
+  openFile(file: File): Promise<void>
+  openFileForAppend(file: File): Promise<void>
+  close(file: File): Promise<void>
+  fileExists(file: File): Promise<boolean>
+  /** Resolves after the last line, or after `break`. */
+  readLine(file: File, onLine: (line: string) => void): Promise<void>
+  break(file: File): void
+  /** Reads from the offset, or from where the last read ended. */
+  read(file: File, length?: number | null, offset?: number | null): Promise<Uint8Array | null>
+  readAll(file: File): Promise<string>
+  readSync?(file: File): string | Uint8Array
+  write(file: File, data: WriteData, offset?: number, size?: number, position?: number | null): Promise<void>
+  copyFile(file: File, newFile: File): Promise<void>
+  renameObject(object: File | Directory, target: File | Directory): Promise<void>
+  fileLength(file: File): Promise<number>
+  fileDateTime(file: File): Promise<Date>
+  deleteFile(file: File): Promise<void>
+  zipFile(file: File, zipFile: File): Promise<void>
+  unzip(file: File, directory: Directory): Promise<void>
+
+  /** Creates every missing level. */
+  mkDir(directory: Directory): Promise<void>
+  dirExists(directory: Directory): Promise<boolean>
+  copyDir(source: Directory, target: Directory): Promise<void>
+  /** The entries of the directory and of `depth` levels below it, ordered by path. */
+  readDirectory(directory: Directory, depth: number): Promise<(File | Directory)[]>
+  zipDirectory(directory: Directory, zipFile: File): Promise<void>
+  removeDirRecursive(directory: Directory): Promise<void>
+
+  /** Never rejects: a request that did not complete resolves with its `error`. */
+  httpRequest(url: Url, method: string, options?: UrlRequestOptions): Promise<UrlResponse>
+  /** Copies a local file to the file system of another driver. */
+  put(localFile: File, target: File): Promise<void>
+}
+
+export type WriteData = string | Bytes
+
+/** The slice of the bytes that `write` stores: a missing or zero size means up to the end. */
+export function selectedBytes(bytes: Uint8Array, offset = 0, size = 0): Uint8Array {
+  const start = Math.max(offset, 0)
+  return bytes.subarray(start, size > 0 ? start + size : undefined)
+}

@@ -1,0 +1,118 @@
+// The rules for the method, address, headers and body of a request, for every driver.
+
+import { toBase64 } from '../../../common/buffers'
+import { plainText } from '../../../common/texts'
+import { isRecord } from '../../../common/values'
+import { lastSegment } from '../location'
+import type { RequestBody, RequestContent, TransferOptions, UrlRequestOptions } from './types'
+
+const CONTENT_TYPE = 'content-type'
+const FORM_ENCODED = 'application/x-www-form-urlencoded'
+
+/** Throws when the body can't be sent. */
+export function requestContent(
+  address: string,
+  method: string,
+  options: UrlRequestOptions | TransferOptions,
+): RequestContent {
+  const headers = new Map(
+    Object.entries(options.headers ?? {}).map(([name, value]) => [name.toLowerCase(), value]),
+  )
+  if (options.authentication) {
+    const { username, password } = options.authentication
+    headers.set('authorization', `Basic ${basicCredentials(`${username}:${password}`)}`)
+  }
+  const body = requestBody(method, options, headers)
+  const inQuery = body.kind !== 'form' && !isFormEncoded(headers, options)
+  return {
+    method: realMethod(method, options),
+    address: inQuery ? withQuery(address, options.params) : address,
+    headers,
+    body,
+  }
+}
+
+export function realMethod(method: string, options: UrlRequestOptions): string {
+  if (method === 'DOWNLOAD') return options.method ?? 'GET'
+  return method === 'UPLOAD' ? 'POST' : method
+}
+
+/** The address's own query stays as it is written, except for names that the params give anew. */
+export function withQuery(address: string, params: Record<string, unknown> | undefined): string {
+  const entries = Object.entries(params ?? {})
+  if (entries.length === 0) return address
+  const [beforeFragment = '', ...fragment] = address.split('#')
+  const questionMark = beforeFragment.indexOf('?')
+  const own = questionMark < 0 ? '' : beforeFragment.slice(questionMark + 1)
+  const replaced = new Set(entries.map(([name]) => encodeURIComponent(name)))
+  const kept = own.split('&').filter((pair) => pair !== '' && !replaced.has(pair.split('=')[0]!))
+  const path = questionMark < 0 ? beforeFragment : beforeFragment.slice(0, questionMark)
+  return [`${path}?${[...kept, ...encodedPairs(entries)].join('&')}`, ...fragment].join('#')
+}
+
+function requestBody(
+  method: string,
+  options: UrlRequestOptions | TransferOptions,
+  headers: Map<string, string>,
+): RequestBody {
+  if (options.body !== undefined && options.body !== null && options.body !== '')
+    return customBody(options, headers)
+  if ((method === 'POST' || method === 'UPLOAD') && !headers.has(CONTENT_TYPE))
+    return formBody(method, options)
+  if (!isFormEncoded(headers, options)) return { kind: 'none' }
+  return { kind: 'data', data: encodedPairs(Object.entries(options.params ?? {})).join('&') }
+}
+
+function customBody({ body, bodyType }: UrlRequestOptions, headers: Map<string, string>): RequestBody {
+  if (body instanceof ArrayBuffer || ArrayBuffer.isView(body) || typeof body === 'string') {
+    if (bodyType) headers.set(CONTENT_TYPE, bodyType)
+    else if (!headers.has(CONTENT_TYPE)) headers.set(CONTENT_TYPE, 'application/octet-stream')
+    return { kind: 'data', data: body }
+  }
+  if (!isRecord(body) && !Array.isArray(body)) throw new Error('A custom body must be a text or bytes')
+  headers.set(CONTENT_TYPE, 'application/json')
+  return { kind: 'data', data: jsonText(body) }
+}
+
+function formBody(method: string, options: UrlRequestOptions | TransferOptions): RequestBody {
+  const fields = Object.entries(options.params ?? {}).map(([name, value]): [string, string] => [
+    name,
+    fieldText(value),
+  ])
+  if (method !== 'UPLOAD' || !('file' in options)) return { kind: 'form', fields }
+  const { file, fileName, nameField = 'file', fileContentType = 'application/octet-stream' } = options
+  const part = {
+    file,
+    name: nameField,
+    fileName: fileName ?? lastSegment(file.path),
+    contentType: fileContentType,
+  }
+  return { kind: 'form', fields, file: part }
+}
+
+function isFormEncoded(headers: Map<string, string>, { body }: UrlRequestOptions): boolean {
+  return !body && (headers.get(CONTENT_TYPE) ?? '').toLowerCase().startsWith(FORM_ENCODED)
+}
+
+function encodedPairs(entries: [string, unknown][]): string[] {
+  return entries.map(([name, value]) => `${encodeURIComponent(name)}=${encodeURIComponent(fieldText(value))}`)
+}
+
+function fieldText(value: unknown): string {
+  return value === null || value === undefined ? '' : plainText(value)
+}
+
+function jsonText(body: object): string {
+  try {
+    return JSON.stringify(body)
+  } catch (cause) {
+    throw new Error('Cannot stringify custom body', { cause })
+  }
+}
+
+function basicCredentials(text: string): string {
+  // One byte a character, as Basic authentication has it; what doesn't fit can't be sent.
+  if (/[\u{100}-\u{10FFFF}]/u.test(text))
+    throw new Error('User name and password may hold only Latin-1 characters')
+  return toBase64(text, { encoding: 'ascii' })
+}

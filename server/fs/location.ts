@@ -1,0 +1,64 @@
+// Where a file or directory lives, and the paths that lead there.
+
+/** The location types. Private files have no public address; resources can only be read. */
+export const internalType = {
+  permanent: 'permanent',
+  temp: 'temp',
+  resource: 'resource',
+  blob: 'blob',
+  private: 'private',
+} as const
+
+export type LocationType = keyof typeof internalType
+
+/** What drivers need to know of an object to find it. */
+export interface Location {
+  readonly type: LocationType
+  readonly path: string
+}
+
+const RESOURCES = '../resources'
+
+/**
+ * The path with "/" between its segments and without "." and "..". Only the app's resources may be named from
+ * outside their folder, by a leading "../resources"; any other way out throws.
+ */
+export function normalizePath(path: string): string {
+  const slashed = path.replaceAll('\\', '/')
+  const segments = slashed.split('/')
+  if (slashed === RESOURCES || slashed.startsWith(`${RESOURCES}/`)) {
+    if (segments.slice(1).includes('..')) throw new Error(`Invalid path ${slashed}`)
+    return slashed
+  }
+  const kept: string[] = []
+  for (const segment of segments) {
+    if (segment === '..') {
+      if (kept.pop() === undefined) throw new Error(`Invalid path ${slashed}`)
+    } else if (segment !== '.') {
+      kept.push(segment)
+    }
+  }
+  return kept.join('/')
+}
+
+export function lastSegment(path: string): string {
+  return path.slice(path.search(/[^/\\:]*$/))
+}
+
+/** The path up to and including its last "/". */
+export function folderOf(path: string): string {
+  return path.slice(0, path.lastIndexOf('/') + 1)
+}
+
+/**
+ * The path under which an archive's entry is unpacked. An entry that is absolute or leads out of the target folder
+ * ends the extraction, whatever else the archive holds.
+ */
+export function unpackedPath(folder: string, entryName: string): string {
+  const name = entryName.replaceAll('\\', '/')
+  if (name.startsWith('/') || /^[a-z]:/i.test(name) || name.split('/').includes('..')) {
+    throw new Error(`The archive entry ${entryName} leads out of the target folder`)
+  }
+  const path = name.endsWith('/') ? name.slice(0, -1) : name
+  return folder === '' ? path : `${folder}/${path}`
+}

@@ -1,0 +1,357 @@
+// The server's disk as the file system of an installed app.
+
+import { constants, readFileSync } from 'node:fs'
+import { copyFile, cp, mkdir, open, readdir, readFile, rename, rm, stat, unlink } from 'node:fs/promises'
+import type { FileHandle } from 'node:fs/promises'
+import { relative, resolve, sep } from 'node:path'
+import { toBytes } from '../../../common/buffers'
+import { generateUID36 } from '../../../common/ids'
+import { Directory } from '../directory'
+import { selectedBytes } from '../driver'
+import type { FileDriver, WriteData } from '../driver'
+import { File } from '../file'
+import type { TransferOptions, UrlRequestOptions, UrlResponse } from '../http/types'
+import type { Url } from '../url'
+import { checkPath, isReserved, TYPE_FOLDERS, typeRoot } from './paths'
+import type { Access } from './paths'
+import { httpRequest } from './request'
+import { unzipInto, zipInto } from './zip'
+
+const PIECE = 256 * 1024
+
+interface OpenFile {
+  reader?: { handle: FileHandle; position: number }
+  writer?: { handle: FileHandle; position: number }
+  stopped?: boolean
+}
+
+export interface NodeDriverOptions {
+  /** The app's folder on the server. */
+  rootPath: string
+  /** Base address under which the server serves the app's files. */
+  publicUrl: string
+}
+
+export class NodeDriver implements FileDriver {
+  readonly name = 'nodedriver'
+  readonly appRoot: string
+  readonly publicUrl: string
+  private readonly openFiles = new WeakMap<File, OpenFile>()
+
+  constructor({ rootPath, publicUrl }: NodeDriverOptions) {
+    this.appRoot = resolve(rootPath.replaceAll('\\', '/'))
+    this.publicUrl = publicUrl.replace(/\/$/, '')
+  }
+
+  /** The absolute path for code that hands the file to an outside tool; null outside what the object may reach. */
+  checkPath(access: Access, object: File | Directory): string | null {
+    return checkPath(this.appRoot, access, object)
+  }
+
+  /** Private files have no address, since the server never serves them. */
+  getFilePublicUrl(file: File): string | null {
+    if (file.type === 'private') return null
+    const path = file.path.split('/').map(encodeURIComponent).join('/')
+    return `${this.publicUrl}/${TYPE_FOLDERS[file.type]}/${path}`
+  }
+
+  async askFilePublicUrl(file: File): Promise<string | null> {
+    return this.getFilePublicUrl(file)
+  }
+
+  getFileFullPath(file: File): string | null {
+    return this.checkPath('read', file)
+  }
+
+  tempFileName(): string {
+    return generateUID36()
+  }
+
+  async createFile(file: File): Promise<void> {
+    await this.openWriter(file, constants.O_WRONLY | constants.O_CREAT | constants.O_TRUNC)
+  }
+
+  async openFile(file: File): Promise<void> {
+    const state = this.state(file)
+    const handle = await open(this.allowed('read', file), 'r')
+    await state.reader?.handle.close()
+    state.reader = { handle, position: 0 }
+  }
+
+  async openFileForAppend(file: File): Promise<void> {
+    const path = this.allowed('write', file)
+    try {
+      await this.openWriter(file, constants.O_WRONLY | constants.O_CREAT)
+      this.state(file).writer!.position = (await stat(path)).size
+    } catch (cause) {
+      throw new Error('Open file for append error', { cause })
+    }
+  }
+
+  async close(file: File): Promise<void> {
+    const { reader, writer } = this.state(file)
+    this.openFiles.delete(file)
+    await reader?.handle.close()
+    await writer?.handle.close()
+  }
+
+  async fileExists(file: File): Promise<boolean> {
+    const path = this.checkPath('read', file)
+    return path !== null && (await kindOf(path)) === 'file'
+  }
+
+  async readLine(file: File, onLine: (line: string) => void): Promise<void> {
+    const state = this.state(file)
+    if (!state.reader) throw new Error('File not opened')
+    state.stopped = false
+    const { handle, position } = state.reader
+    const pieces = handle.createReadStream({ encoding: encodingOf(file), start: position, autoClose: false })
+    for await (const line of lines(pieces as AsyncIterable<string>)) {
+      if (state.stopped) break
+      onLine(line)
+    }
+  }
+
+  break(file: File): void {
+    this.state(file).stopped = true
+  }
+
+  async read(file: File, length?: number | null, offset?: number | null): Promise<Uint8Array | null> {
+    this.allowed('read', file)
+    const { reader } = this.state(file)
+    if (!reader) throw new Error('File not opened')
+    const start = offset ?? reader.position
+    const available = Math.max((await reader.handle.stat()).size - start, 0)
+    const buffer = new Uint8Array(Math.min(length ?? available, available))
+    const { bytesRead } = await reader.handle.read(buffer, 0, buffer.length, start)
+    reader.position = start + bytesRead
+    return bytesRead === 0 ? null : buffer.subarray(0, bytesRead)
+  }
+
+  readAll(file: File): Promise<string> {
+    return readFile(this.allowed('read', file), encodingOf(file))
+  }
+
+  readSync(file: File): string | Uint8Array {
+    const path = this.allowed('read', file)
+    return file.encoding === null ? readFileSync(path) : readFileSync(path, encodingOf(file))
+  }
+
+  async write(
+    file: File,
+    data: WriteData,
+    offset?: number,
+    size?: number,
+    position?: number | null,
+  ): Promise<void> {
+    const { writer } = this.state(file)
+    if (!writer) throw new Error('File not open for write')
+    if (data === '') throw new Error('No data to write')
+    const text = typeof data === 'string'
+    const bytes = text ? Buffer.from(data, encodingOf(file)) : selectedBytes(toBytes(data), offset, size)
+    if (!text && typeof position === 'number' && position >= 0) writer.position = position
+    let written = 0
+    while (written < bytes.length) {
+      const { bytesWritten } = await writer.handle.write(
+        bytes,
+        written,
+        bytes.length - written,
+        writer.position,
+      )
+      written += bytesWritten
+      writer.position += bytesWritten
+    }
+  }
+
+  async copyFile(file: File, newFile: File): Promise<void> {
+    const source = this.allowed('read', file, 'Invalid old path')
+    const target = this.allowed('write', newFile, 'Invalid new path')
+    if ((await kindOf(source)) !== 'file') throw new Error("Error: file to copy doesn't exist")
+    await replaceWhenComplete(target, (fresh) => copyFile(source, fresh))
+  }
+
+  async renameObject(object: File | Directory, target: File | Directory): Promise<void> {
+    const from = this.allowed('write', object, 'Invalid old path')
+    await rename(from, this.allowed('write', target, 'Invalid new path'))
+  }
+
+  async fileLength(file: File): Promise<number> {
+    return (await stat(this.allowed('read', file))).size
+  }
+
+  async fileDateTime(file: File): Promise<Date> {
+    return (await stat(this.allowed('read', file))).mtime
+  }
+
+  async deleteFile(file: File): Promise<void> {
+    await unlink(this.allowed('write', file))
+  }
+
+  async zipFile(file: File, zipFile: File): Promise<void> {
+    const source = this.allowed('read', file, 'Invalid paths')
+    const target = this.allowed('write', zipFile, 'Invalid paths')
+    await replaceWhenComplete(target, (fresh) => zipInto(fresh, [{ name: file.name(), path: source }]))
+  }
+
+  async unzip(file: File, directory: Directory): Promise<void> {
+    const archive = this.allowed('read', file)
+    await unzipInto(archive, this.allowed('write', directory, 'Invalid newPath'))
+  }
+
+  async mkDir(directory: Directory): Promise<void> {
+    await mkdir(this.allowed('write', directory), { recursive: true })
+  }
+
+  async dirExists(directory: Directory): Promise<boolean> {
+    const path = this.checkPath('read', directory)
+    return path !== null && (await kindOf(path)) !== null
+  }
+
+  async copyDir(source: Directory, target: Directory): Promise<void> {
+    const from = this.allowed('read', source, 'Invalid paths')
+    const to = this.allowed('write', target, 'Invalid paths')
+    if ((await kindOf(from)) === null) throw new Error(`Directory ${source.path} doesn't exist`)
+    const root = from === typeRoot(this.appRoot, source.type)
+    // The permanent root also holds the folders of other types, which are not its content.
+    await cp(from, to, { recursive: true, filter: (path) => !root || !isReserved(this.appRoot, path) })
+  }
+
+  async readDirectory(directory: Directory, depth: number): Promise<(File | Directory)[]> {
+    const root = typeRoot(this.appRoot, directory.type)
+    const found = await this.walk(this.allowed('read', directory), depth, directory.type === 'permanent')
+    return found
+      .sort((a, b) => (a.path < b.path ? -1 : 1))
+      .map((entry) => {
+        const path = relative(root, entry.path).split(sep).join('/')
+        return entry.isFile
+          ? new File(directory.fs, path, directory.type)
+          : new Directory(directory.fs, path, directory.type)
+      })
+  }
+
+  async zipDirectory(directory: Directory, zipFile: File): Promise<void> {
+    const source = this.allowed('read', directory, 'Invalid paths')
+    const target = this.allowed('write', zipFile, 'Invalid paths')
+    if ((await kindOf(source)) !== 'directory') throw new Error("Directory doesn't exist")
+    const found = await this.walk(source, Number.POSITIVE_INFINITY, directory.type === 'permanent')
+    const entries = found
+      .map(({ path, isFile }) => ({
+        name: relative(source, path).split(sep).join('/') + (isFile ? '' : '/'),
+        path,
+      }))
+      .filter(
+        ({ name, path }) => path !== target && !name.split('/').some((segment) => segment.startsWith('.')),
+      )
+    await replaceWhenComplete(target, (fresh) => zipInto(fresh, entries))
+  }
+
+  async removeDirRecursive(directory: Directory): Promise<void> {
+    await rm(this.allowed('write', directory), { recursive: true, force: true })
+  }
+
+  httpRequest(
+    url: Url,
+    method: string,
+    options: UrlRequestOptions | TransferOptions = {},
+  ): Promise<UrlResponse> {
+    return httpRequest(url, method, options, {
+      readPath: (file) => this.allowed('read', file),
+      // A download reaches its target only when it is complete.
+      store: (file, write) =>
+        replaceWhenComplete(this.allowed('write', file, 'invalid download path'), write),
+    })
+  }
+
+  async put(localFile: File, target: File): Promise<void> {
+    if (!target) throw new Error('Destination file cannot be null')
+    try {
+      await localFile.open()
+      await target.create()
+      let piece = await localFile.read(PIECE, 0)
+      while (piece) {
+        await target.write(piece)
+        piece = piece.length < PIECE ? null : await localFile.read(PIECE)
+      }
+    } finally {
+      await localFile.close()
+      await target.close()
+    }
+  }
+
+  private allowed(access: Access, object: File | Directory, refusal = 'Invalid path'): string {
+    const path = this.checkPath(access, object)
+    if (path === null) throw new Error(refusal)
+    return path
+  }
+
+  private state(file: File): OpenFile {
+    const known = this.openFiles.get(file)
+    if (known) return known
+    const state: OpenFile = {}
+    this.openFiles.set(file, state)
+    return state
+  }
+
+  private async openWriter(file: File, flags: number): Promise<void> {
+    const state = this.state(file)
+    const handle = await open(this.allowed('write', file), flags)
+    await state.writer?.handle.close()
+    state.writer = { handle, position: 0 }
+  }
+
+  private async walk(
+    folder: string,
+    depth: number,
+    permanent: boolean,
+  ): Promise<{ path: string; isFile: boolean }[]> {
+    const entries = await readdir(folder, { withFileTypes: true })
+    const visible = entries.filter(
+      (entry) => !permanent || !isReserved(this.appRoot, resolve(folder, entry.name)),
+    )
+    const levels = await Promise.all(
+      visible.map(async (entry) => {
+        const path = resolve(folder, entry.name)
+        const below = entry.isDirectory() && depth > 0 ? await this.walk(path, depth - 1, permanent) : []
+        return [{ path, isFile: entry.isFile() }, ...below]
+      }),
+    )
+    return levels.flat()
+  }
+}
+
+function encodingOf(file: File): BufferEncoding {
+  const encoding = file.encoding ?? 'utf-8'
+  return Buffer.isEncoding(encoding) ? encoding : 'utf-8'
+}
+
+/** The lines without their ends; a last one without an end counts as well. */
+async function* lines(pieces: AsyncIterable<string>): AsyncGenerator<string> {
+  let rest = ''
+  for await (const piece of pieces) {
+    const parts = (rest + piece).split('\n')
+    rest = parts.pop() ?? ''
+    for (const line of parts) yield line.endsWith('\r') ? line.slice(0, -1) : line
+  }
+  if (rest !== '') yield rest
+}
+
+async function kindOf(path: string): Promise<'file' | 'directory' | null> {
+  try {
+    const found = await stat(path)
+    return found.isFile() ? 'file' : 'directory'
+  } catch {
+    return null
+  }
+}
+
+/** Writes a fresh file beside the target, which takes the target's place once it is whole. */
+async function replaceWhenComplete(target: string, write: (fresh: string) => Promise<void>): Promise<void> {
+  const fresh = `${target}.${generateUID36()}`
+  try {
+    await write(fresh)
+    await rename(fresh, target)
+  } catch (error) {
+    await rm(fresh, { force: true })
+    throw error
+  }
+}

@@ -1,0 +1,240 @@
+// HTTP requests of the server.
+
+import { createWriteStream } from 'node:fs'
+import { request as requestHttp } from 'node:http'
+import type { ClientRequest, IncomingMessage } from 'node:http'
+import { request as requestHttps } from 'node:https'
+import { Readable, Transform } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib'
+import { toBytes } from '../../../common/buffers'
+import type { File } from '../file'
+import { toErrorAnswer } from '../http/errorAnswer'
+import { requestContent } from '../http/requestContent'
+import type {
+  ProgressHandler,
+  RequestContent,
+  TransferOptions,
+  UrlRequestOptions,
+  UrlResponse,
+} from '../http/types'
+import type { Url } from '../url'
+import { multipartBody } from './multipart'
+import type { StreamedBody } from './multipart'
+
+const MOST_REDIRECTS = 10
+const UPLOAD_REPORT_INTERVAL = 250
+
+/** The file operations that transfers need, with their path checks. */
+export interface TransferFiles {
+  readPath(file: File): string
+  /** Runs `write` on a fresh file that replaces the target when it is whole. */
+  store(file: File, write: (path: string) => Promise<void>): Promise<void>
+}
+
+export async function httpRequest(
+  url: Url,
+  method: string,
+  options: UrlRequestOptions | TransferOptions,
+  files: TransferFiles,
+): Promise<UrlResponse> {
+  const stop = new AbortController()
+  const timer = options.timeOut
+    ? setTimeout(() => stop.abort(new Error('timeout request error')), options.timeOut)
+    : undefined
+  try {
+    const content = requestContent(url.url, method, options)
+    if (options.gzip !== false && !content.headers.has('accept-encoding')) {
+      content.headers.set('accept-encoding', 'gzip, deflate')
+    }
+    const answer = await followRedirects(content, url, files, stop)
+    return await readAnswer(answer, url, method, options, files, stop)
+  } catch (error) {
+    return toErrorAnswer(stop.signal.aborted ? stop.signal.reason : error)
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+async function followRedirects(
+  content: RequestContent,
+  url: Url,
+  files: TransferFiles,
+  stop: AbortController,
+): Promise<IncomingMessage> {
+  let current = content
+  for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
+    const answer = await send(current, url, files, stop)
+    const next = redirected(current, answer)
+    if (!next) return answer
+    answer.resume()
+    current = next
+  }
+  throw new Error(`More than ${MOST_REDIRECTS} redirects`)
+}
+
+/** The request that a redirect asks for. Only requests without a body are repeated. */
+function redirected(content: RequestContent, answer: IncomingMessage): RequestContent | null {
+  const { statusCode = 0, headers } = answer
+  if (![301, 302, 303, 307, 308].includes(statusCode) || !headers.location) return null
+  const safe = content.method === 'GET' || content.method === 'HEAD'
+  if (!safe && statusCode !== 303) return null
+  const from = new URL(content.address)
+  const to = new URL(headers.location, from)
+  const next = new Map(content.headers)
+  // Credentials are for the host they were given for.
+  if (to.origin !== from.origin) for (const name of ['authorization', 'cookie']) next.delete(name)
+  if (safe) return { ...content, address: to.href, headers: next }
+  next.delete('content-type')
+  return { method: 'GET', address: to.href, headers: next, body: { kind: 'none' } }
+}
+
+async function send(
+  content: RequestContent,
+  url: Url,
+  files: TransferFiles,
+  stop: AbortController,
+): Promise<IncomingMessage> {
+  const address = new URL(content.address)
+  if (address.protocol !== 'http:' && address.protocol !== 'https:')
+    throw new Error(`Can't request ${content.address}`)
+  const headers = Object.fromEntries(content.headers)
+  const body = await streamedBody(content, files)
+  if (body) {
+    headers['content-type'] = body.contentType
+    headers['content-length'] = String(body.length)
+  }
+  const request = (address.protocol === 'https:' ? requestHttps : requestHttp)(address, {
+    method: content.method,
+    headers,
+    signal: stop.signal,
+  })
+  const answered = new Promise<IncomingMessage>((resolve, reject) => {
+    request.once('response', resolve)
+    request.once('error', reject)
+  })
+  if (body) {
+    // A server may answer and close before it has read everything; its answer then counts, not the broken sending.
+    sendBody(request, body, url.onUploadProgress, stop).catch(() => {})
+  } else {
+    request.end()
+  }
+  return answered
+}
+
+async function streamedBody(
+  { body, headers }: RequestContent,
+  files: TransferFiles,
+): Promise<StreamedBody | null> {
+  switch (body.kind) {
+    case 'none':
+      return null
+    case 'form':
+      return multipartBody(body.fields, body.file, (file) => files.readPath(file))
+    case 'data': {
+      const data = typeof body.data === 'string' ? Buffer.from(body.data) : toBytes(body.data)
+      return {
+        contentType: headers.get('content-type') ?? 'application/octet-stream',
+        length: data.length,
+        stream: Readable.from([data]),
+      }
+    }
+  }
+}
+
+async function sendBody(
+  request: ClientRequest,
+  body: StreamedBody,
+  onProgress: ProgressHandler,
+  stop: AbortController,
+): Promise<void> {
+  let sent = 0
+  let reported = 0
+  const report = (): void => {
+    if (sent === reported) return
+    reported = sent
+    if (onProgress(sent, body.length) === false) stop.abort(new Error('upload stopped'))
+  }
+  const counter = new Transform({
+    transform(piece: Uint8Array, _encoding, done) {
+      sent += piece.length
+      done(null, piece)
+    },
+  })
+  const timer = setInterval(report, UPLOAD_REPORT_INTERVAL)
+  try {
+    await pipeline(body.stream, counter, request)
+    report()
+  } finally {
+    clearInterval(timer)
+  }
+}
+
+async function readAnswer(
+  answer: IncomingMessage,
+  url: Url,
+  method: string,
+  options: UrlRequestOptions | TransferOptions,
+  files: TransferFiles,
+  stop: AbortController,
+): Promise<UrlResponse> {
+  const response: UrlResponse = { status: answer.statusCode ?? 0, headers: plainHeaders(answer) }
+  const hasBody = method !== 'HEAD' && response.status !== 204 && response.status !== 304
+  const body = decoded(answer, hasBody, url.onDownloadProgress, stop)
+  if (method === 'DOWNLOAD' && 'file' in options && response.status === 200) {
+    await files.store(options.file, (path) => pipeline(body, createWriteStream(path)))
+    return response
+  }
+  const bytes = Buffer.concat(await body.toArray())
+  // The decoder drops a leading byte-order mark.
+  return {
+    ...response,
+    body: options.responseType === 'arraybuffer' ? bytes : new TextDecoder().decode(bytes),
+  }
+}
+
+/** The decompressed body; each piece that arrives is reported. */
+function decoded(
+  answer: IncomingMessage,
+  hasBody: boolean,
+  onProgress: ProgressHandler,
+  stop: AbortController,
+): Readable {
+  const total = Number(answer.headers['content-length'] ?? 0)
+  let received = 0
+  const counter = new Transform({
+    transform(piece: Uint8Array, _encoding, done) {
+      received += piece.length
+      if (onProgress(received, total) === false) stop.abort(new Error('download stopped'))
+      done(null, piece)
+    },
+  })
+  const decoder = decoderOf(answer, hasBody)
+  const streams = decoder ? [answer, counter, decoder] : [answer, counter]
+  // The reader of the last stream meets the error of any of them.
+  pipeline(streams).catch((error: Error) => streams.at(-1)!.destroy(error))
+  return streams.at(-1) as Readable
+}
+
+function decoderOf(answer: IncomingMessage, hasBody: boolean): Transform | null {
+  // The header may name an encoding for a body that never comes.
+  if (!hasBody) return null
+  switch (answer.headers['content-encoding']?.toLowerCase()) {
+    case 'gzip':
+    case 'x-gzip':
+      return createGunzip()
+    case 'deflate':
+      return createInflate()
+    case 'br':
+      return createBrotliDecompress()
+    default:
+      return null
+  }
+}
+
+function plainHeaders(answer: IncomingMessage): Record<string, string> {
+  const entries = Object.entries(answer.headers).filter(([, value]) => value !== undefined)
+  return Object.fromEntries(
+    entries.map(([name, value]) => [name, Array.isArray(value) ? value.join(', ') : value!]),
+  )
+}

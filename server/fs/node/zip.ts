@@ -1,0 +1,72 @@
+// Zip archives on the server's disk, streamed: neither an archive nor its files are ever whole in memory.
+
+import { Zip, ZipDeflate, ZipPassThrough } from 'fflate'
+import { createReadStream, createWriteStream } from 'node:fs'
+import { mkdir, open } from 'node:fs/promises'
+import { dirname, resolve } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+import { openPromise } from 'yauzl'
+import type { Entry, ZipFile } from 'yauzl'
+import { unpackedPath } from '../location'
+
+export interface ZipEntry {
+  /** Name in the archive; a folder's ends with "/". */
+  name: string
+  path: string
+}
+
+export async function zipInto(archivePath: string, entries: readonly ZipEntry[]): Promise<void> {
+  const archive = await open(archivePath, 'w')
+  const chunks: Uint8Array[] = []
+  const zip = new Zip((error, chunk) => {
+    if (error) throw error
+    chunks.push(chunk)
+  })
+  const flush = async (): Promise<void> => {
+    for (const chunk of chunks.splice(0)) await archive.appendFile(chunk)
+  }
+  try {
+    for (const { name, path } of entries) {
+      const entry = name.endsWith('/') ? new ZipPassThrough(name) : new ZipDeflate(name)
+      zip.add(entry)
+      if (!name.endsWith('/')) {
+        for await (const piece of createReadStream(path)) {
+          entry.push(piece as Uint8Array)
+          await flush()
+        }
+      }
+      entry.push(new Uint8Array(), true)
+      await flush()
+    }
+    zip.end()
+    await flush()
+  } finally {
+    await archive.close()
+  }
+}
+
+/** Unpacks entry by entry in the archive's order; the first failure ends it. */
+export async function unzipInto(archivePath: string, folder: string): Promise<void> {
+  await mkdir(folder, { recursive: true })
+  // Names are checked here, with one rule for page and server.
+  const archive = await openPromise(archivePath, {
+    lazyEntries: true,
+    decodeStrings: true,
+    strictFileNames: false,
+  })
+  try {
+    for await (const entry of archive.eachEntry()) await unpack(archive, entry, folder)
+  } finally {
+    archive.close()
+  }
+}
+
+async function unpack(archive: ZipFile, entry: Entry, folder: string): Promise<void> {
+  const target = resolve(folder, unpackedPath('', entry.fileName))
+  if (entry.fileName.endsWith('/')) {
+    await mkdir(target, { recursive: true })
+    return
+  }
+  await mkdir(dirname(target), { recursive: true })
+  await pipeline(await archive.openReadStreamPromise(entry), createWriteStream(target))
+}

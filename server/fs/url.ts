@@ -1,0 +1,67 @@
+// An HTTP address and the requests to it. A request never rejects: it resolves with its one answer, whose `error`
+// tells that it did not complete.
+
+import { toErrorAnswer } from './http/errorAnswer'
+import type { ProgressHandler, TransferOptions, UrlRequestOptions, UrlResponse } from './http/types'
+import type { File } from './file'
+import type { FS } from './fs'
+import { internalType } from './location'
+
+export class Url {
+  /** Replaceable, to follow a transfer; answering false stops it. */
+  onUploadProgress: ProgressHandler = () => true
+  onDownloadProgress: ProgressHandler = () => true
+
+  constructor(
+    readonly fs: FS,
+    public url: string,
+  ) {}
+
+  get(options: UrlRequestOptions = {}): Promise<UrlResponse> {
+    return this.request(options.method ?? 'GET', options)
+  }
+
+  post(options?: UrlRequestOptions): Promise<UrlResponse> {
+    return this.request('POST', options)
+  }
+
+  put(options?: UrlRequestOptions): Promise<UrlResponse> {
+    return this.request('PUT', options)
+  }
+
+  delete(options?: UrlRequestOptions): Promise<UrlResponse> {
+    return this.request('DELETE', options)
+  }
+
+  patch(options?: UrlRequestOptions): Promise<UrlResponse> {
+    return this.request('PATCH', options)
+  }
+
+  head(options?: UrlRequestOptions): Promise<UrlResponse> {
+    return this.request('HEAD', options)
+  }
+
+  request(method: string, options: UrlRequestOptions = {}): Promise<UrlResponse> {
+    return this.fs.driver.httpRequest(this, method, options)
+  }
+
+  /** Stores the body of a successful answer in the file, or in a new temporary one. */
+  async download(file?: File | null, options: UrlRequestOptions = {}): Promise<UrlResponse> {
+    const target = file ?? this.fs.file(this.fs.driver.tempFileName(), internalType.temp)
+    // On the session's list before the transfer, so that a broken one leaves nothing behind either.
+    if (target.type === internalType.temp) this.fs.tempFiles.add(target)
+    const transfer: TransferOptions = { ...options, file: target }
+    const answer = await this.fs.driver.httpRequest(this, 'DOWNLOAD', transfer)
+    return answer.error ? answer : { ...answer, file: target }
+  }
+
+  async upload(file: File | null | undefined, options: UrlRequestOptions = {}): Promise<UrlResponse> {
+    if (!file) return toErrorAnswer('file missing')
+    try {
+      const transfer: TransferOptions = { ...options, file, fileSize: await file.length() }
+      return await this.fs.driver.httpRequest(this, 'UPLOAD', transfer)
+    } catch (error) {
+      return toErrorAnswer(error)
+    }
+  }
+}
