@@ -29,7 +29,10 @@ export interface KeyPair {
   publicKey: string
 }
 
-/** 64 characters of base64: 16 bytes of initialisation vector and 32 bytes of key. */
+/**
+ * A key text is 64 characters of base64: 16 bytes of initialisation vector and 32 bytes of key. A setting should hold
+ * a whole one: of a short key only what reaches past the vector is secret.
+ */
 const KEY_TEXT_LENGTH = 64
 const KEY_BYTES = 48
 const VECTOR_BYTES = 16

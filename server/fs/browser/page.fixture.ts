@@ -1,0 +1,5 @@
+// What the tests of this folder call in the page.
+
+export * as Crypt from '../crypt'
+export { FS } from '../fs'
+export { LocalDriver } from './localDriver'
