@@ -1,0 +1,237 @@
+// A session's picture of the device that its renderer runs on, and its way to the device's plugins.
+
+import { generateUID24 } from '../../common/ids'
+import type { ClientCommand, ClientEvent, DeviceProperties } from '../../common/protocol'
+import { plainText } from '../../common/texts'
+import { isRecord } from '../../common/values'
+import { Camera } from './camera'
+import { LSCookies } from './lscookies'
+import { Notification } from './notification'
+import { DevicePlugin } from './plugin'
+import type { Operations, Plugins } from './plugin'
+import { APP_MANAGER, PLUGINS } from './pluginTable'
+import { ReportedFields } from './reportedFields'
+import type { DeviceMember, DeviceSession } from './session'
+
+/** What the renderer and the native shell are known to report. Any other field is kept under its name as well. */
+export interface ReportedProperties extends Partial<DeviceProperties> {
+  name?: string
+  /** In percent. */
+  batteryLevel?: number
+  isPlugged?: boolean
+  /** "none", "unknown", "wifi", "cell_4g" … */
+  networkState?: string
+  autk?: string
+  username?: string
+  /** "WK" on iOS. */
+  webview?: string
+  /** The device is simulated by the development preview. */
+  isPreview?: boolean
+  /** Of the client's request; set on the cloud only. */
+  ipAddress?: string
+}
+
+export interface Viewport {
+  devicetype: string
+  orientation?: string
+}
+
+interface WaitingCall {
+  resolve(result: unknown): void
+  reject(error: Error): void
+}
+
+/** Plugins that the session has a part in; the others only pass calls and answers. */
+const PLUGIN_CLASSES = new Map([
+  ['camera', Camera],
+  ['notification', Notification],
+])
+
+/** Declares the fields that reports and the table of plugins fill. */
+const DeviceFields = class {} as new () => ReportedProperties & Plugins
+
+export class Device extends DeviceFields implements DeviceMember {
+  readonly id = 'device-ui'
+  readonly lscookies: LSCookies
+  readonly appManager: DevicePlugin & Operations<typeof APP_MANAGER>
+  readonly viewport: Viewport = { devicetype: 'none' }
+  /** Called with each report on the device itself; the app may set it. */
+  onChange: ((report: Record<string, unknown>) => unknown) | undefined = undefined
+  /** Waiting calls by callback id. A call that is never answered waits as long as the session lives. */
+  private readonly cbmap = new Map<string, WaitingCall>()
+  private segment: unknown = undefined
+  private readonly reported: ReportedFields
+
+  constructor(readonly session: DeviceSession) {
+    super()
+    const plugins = Object.entries(PLUGINS).map(([name, operations]) => {
+      const PluginClass = PLUGIN_CLASSES.get(name) ?? DevicePlugin
+      return [name, new PluginClass(this, name, operations)] as const
+    })
+    Object.assign(this, Object.fromEntries(plugins))
+    this.lscookies = new LSCookies(this)
+    this.appManager = new DevicePlugin(this, 'appmanager', APP_MANAGER) as typeof this.appManager
+    const members = [this, ...plugins.map(([, plugin]) => plugin), this.lscookies, this.appManager]
+    for (const member of members) session.eleMap.set(member.id, member)
+    this.reported = new ReportedFields(this)
+  }
+
+  get isMobile(): boolean {
+    return this._isMobile === true
+  }
+
+  get isInShell(): boolean {
+    return this._isInsideShell === true
+  }
+
+  /** The group of users that the launcher's updates are chosen by. */
+  get userSegment(): unknown {
+    return this.segment
+  }
+
+  set userSegment(segment: unknown) {
+    if (segment === this.segment) return
+    this.segment = segment
+    this.callShell('setUserSegment', { userSegment: segment })
+  }
+
+  /** Whether a native shell serves the device, not its emulator in a browser. */
+  isInsideShell(): boolean {
+    return this.isInShell
+  }
+
+  isMobileDevice(): boolean {
+    if (!this.deviceType) throw new Error('device not ready')
+    return this.deviceType === 'smartphone' || this.deviceType === 'tablet'
+  }
+
+  handleEvent({ id, content }: ClientEvent): unknown {
+    if (id === 'startGuests') return this.startGuests()
+    const report = isRecord(content) ? content : {}
+    if (id === 'setProp') return this.setProp(report)
+    return id === 'onChange' ? this.onChange?.(report) : undefined
+  }
+
+  /** Applies a report of the renderer or of the native shell: on a plugin when it names one, else on the device. */
+  setProp(report: Readonly<Record<string, unknown>>): unknown {
+    const { plugin, timeZone, ...others } = report
+    const fields: Record<string, unknown> = others
+    const { locale, theme } = this.session
+    const language = typeof fields.language === 'string' ? fields.language : undefined
+    if (typeof timeZone === 'string' && timeZone) {
+      locale.timeZone = timeZone
+      locale.setLanguage(language)
+    }
+    if (language) this.session.langCode ||= this.knownLanguage(language.slice(0, 2))
+    const system = platformOf(fields.userAgent)
+    if (system) fields.platform = system
+
+    if (plugin) this.findPlugin(plainText(plugin))?.takeFields(fields)
+    else this.takeFields(fields)
+
+    if (this.session.application.isOffline() && this.isInsideShell()) this.keepLauncher(fields)
+    if (this.isMobile && !this.isPreview && theme.ionPlatform)
+      theme.ionPlatform = this.operatingSystem === 'ios' ? 'ios' : 'md'
+    return plugin ? undefined : this.onChange?.(fields)
+  }
+
+  /** Takes reported fields over under their names, and warns of those that are not the reporter's to set. */
+  takeFields(fields: Readonly<Record<string, unknown>>): void {
+    const { userSegment, ...others } = fields
+    if ('userSegment' in fields) this.userSegment = userSegment
+    this.warnOfRefused(this.id, this.reported.assign(others))
+  }
+
+  warnOfRefused(id: string, names: readonly string[]): void {
+    if (names.length > 0)
+      this.session.dttobj.addWarning(id, `Reported fields not allowed: ${names.join(', ')}`)
+  }
+
+  lockOrientation(orientation: string): void {
+    this.callShell('lockOrientation', orientation)
+  }
+
+  unlockOrientation(): void {
+    this.callShell('unlockOrientation')
+  }
+
+  keepAwake(status: boolean): void {
+    this.callShell('keepAwake', status)
+  }
+
+  /** Looks for a newer launcher and newer apps. */
+  checkForUpdates(options?: unknown): void {
+    this.callShell('checkForUpdates', options)
+  }
+
+  /** Takes over the viewport that a renderer reports and passes it to the session's other renderers. */
+  setViewport(devicetype?: string, orientation?: string, origin?: string, physical?: boolean): void {
+    if (this.session.application.phDeviceConnected && !physical && origin !== 'server') return
+    if (devicetype) this.viewport.devicetype = devicetype
+    if (orientation) this.viewport.orientation = orientation
+    this.sendViewport(origin, physical)
+  }
+
+  sendViewport(origin?: string, physical?: boolean): void {
+    const isAsked = origin === undefined && physical === undefined
+    const isPhysical = physical ?? (isAsked && Boolean(this.session.application.phDeviceConnected))
+    const { devicetype, orientation } = this.viewport
+    const params = [devicetype, orientation, origin || 'server', isPhysical]
+    this.session.sendCommands([{ obj: this.id, id: 'setViewport', cnt: { params } }])
+  }
+
+  /** Keeps a call until its answer comes; gives the id that the answer must carry. */
+  gencb(resolve: WaitingCall['resolve'], reject: WaitingCall['reject']): string {
+    const cbId = generateUID24()
+    this.cbmap.set(cbId, { resolve, reject })
+    return cbId
+  }
+
+  /** Settles the call that the answer belongs to, once. */
+  cb({ cbId, result, error }: Readonly<Record<string, unknown>>): void {
+    const call = typeof cbId === 'string' ? this.cbmap.get(cbId) : undefined
+    if (!call) return
+    this.cbmap.delete(cbId as string)
+    if (error === undefined || error === null) call.resolve(result)
+    else call.reject(new Error(errorText(error), { cause: error }))
+  }
+
+  private findPlugin(name: string): DevicePlugin | undefined {
+    const plugin = this.session.eleMap.get(`device-${name}`)
+    return plugin instanceof DevicePlugin ? plugin : undefined
+  }
+
+  private callShell(method: string, parameters?: unknown): void {
+    const call: ClientCommand = { obj: 'device-device', id: method }
+    if (parameters !== undefined) call.cnt = parameters
+    this.session.sendCommands([call])
+  }
+
+  private knownLanguage(code: string): string {
+    const { languages, defaultLangCode } = this.session.application.i18m
+    return languages.has(code) ? code : (defaultLangCode ?? code)
+  }
+
+  private keepLauncher(fields: Readonly<Record<string, unknown>>): void {
+    for (const name of ['launcherID', 'launcherName', 'launcherVersion'])
+      if (fields[name]) this.session.application.info[name] = fields[name]
+  }
+
+  /** The native shell asks for it once the app has loaded: several renderers may share a session on the cloud. */
+  private startGuests(): void {
+    const { application } = this.session
+    if (!application.isOffline())
+      application.sendToHost({ type: 'dm', cnt: { type: 'startGuests', uuid: this.uuid } })
+  }
+}
+
+/** The name that the native shell gives the platform, read from the browser's user agent. */
+function platformOf(userAgent: unknown): string | undefined {
+  if (typeof userAgent !== 'string') return undefined
+  if (userAgent.includes('Android')) return 'Android'
+  return userAgent.includes('iPhone') ? 'iOS' : undefined
+}
+
+function errorText(error: unknown): string {
+  return isRecord(error) && typeof error.message === 'string' ? error.message : plainText(error)
+}

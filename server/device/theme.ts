@@ -1,0 +1,52 @@
+// The colours and options of the app's look, and the style names that some browsers know only with a prefix.
+
+import { unCamelCase } from '../../common/texts'
+
+/**
+ * The theme that a session starts with; device, app and user change their session's copy. "$" and a name stands for
+ * the value in the style sheet, in element styles and in the paths of required files.
+ */
+export function createTheme(): Record<string, string> {
+  return {
+    primary: '#ffc700',
+    graylight1: '#b0b0b0',
+    graylight2: '#b8b8b8',
+    graylight3: '#c0c0c0',
+    graylight4: '#c8c8c8',
+    graylight5: '#d0d0d0',
+    graylight6: '#d8d8d8',
+    graylight7: '#e0e0e0',
+    graylight8: '#e8e8e8',
+    graylight9: '#fafafa',
+    ionPlatform: 'md',
+    light: '#F4F4F4',
+    dark: '#222222',
+    bright: '#FFC125',
+    vibrant: '#663399',
+    focus: '#3d81f8',
+    haptic: 'true',
+    ionIcons: '4',
+  }
+}
+
+const PREFIXED = [
+  'alignItems',
+  'flex',
+  'flexDirection',
+  'flexWrap',
+  'justifyContent',
+  'transform',
+  'flexGrow',
+  'flexShrink',
+  'alignSelf',
+  'flexFlow',
+  // Stands for a value of "display", not for a property.
+  'inlineFlex',
+  'order',
+  'alignContent',
+]
+
+/** Style names with the statements that give the name to use on the device at hand. */
+export const STYLE_MAP: ReadonlyMap<string, string> = new Map(
+  PREFIXED.map((name) => [name, `$ua=safari:-webkit-${unCamelCase(name)};${unCamelCase(name)}`]),
+)
