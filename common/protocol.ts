@@ -57,21 +57,25 @@ export interface DeviceProperties {
   deviceType: string
   _isMobile: boolean
   _isInsideShell: boolean
-  deviceOrientation: string
+  deviceOrientation: string | undefined
   browserVersion: string
   browserName: string
   operatingSystem: string
   operatingSystemVersion: string
   timeZone: string
-  launcherID: string
-  launcherName: string
-  launcherVersion: string
-  locale: string
+  /** Only where a hosting page gives them to the renderer; a native shell reports its own. */
+  launcherID?: string
+  launcherName?: string
+  launcherVersion?: string
+  /** "it_IT"; absent when the browser tells no language. */
+  locale: string | undefined
   monthNames: string[]
   dayNames: string[]
-  firstDayOfWeek: number
+  /** Its name. */
+  firstDayOfWeek: string | undefined
   version: string
-  model: string
+  /** Known for Android phones. */
+  model: string | undefined
   timezone: string
   isDayLightSavingTime: boolean
   numberPattern: unknown

@@ -47,8 +47,8 @@ const PLUGIN_CLASSES = new Map([
   ['notification', Notification],
 ])
 
-/** Declares the fields that reports and the table of plugins fill. */
-const DeviceFields = class {} as new () => ReportedProperties & Plugins
+/** Only declares the fields that reports and the table of plugins fill. */
+const DeviceFields = Object as unknown as new () => ReportedProperties & Plugins
 
 export class Device extends DeviceFields implements DeviceMember {
   readonly id = 'device-ui'

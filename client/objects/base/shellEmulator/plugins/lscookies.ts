@@ -1,0 +1,37 @@
+// Keeps the app's cookies in the page's local storage, each with the moment it expires.
+
+import { isRecord, parseObject } from '../../../../../common/values'
+import type { PluginRequest } from '../pluginRequest'
+
+const PREFIX = 'lscookie-'
+const SECONDS_PER_DAY = 86_400
+
+export class Lscookies {
+  setCookie(request: PluginRequest): void {
+    const { name, value, exdays } = request.params
+    const expiry = Number(exdays) * SECONDS_PER_DAY + Date.now() / 1000
+    localStorage.setItem(PREFIX + String(name), JSON.stringify({ value, expiry }))
+    request.setResult()
+  }
+
+  /** Answers the cookies, or with a `mode` makes the renderer's command of that name with them. */
+  getCookies(request: PluginRequest): void {
+    const { mode } = request.params
+    const cookies = readCookies()
+    if (typeof mode === 'string') request.setResult(undefined, { client: true, id: mode, cnt: cookies })
+    else request.setResult(cookies)
+  }
+}
+
+/** The cookies that still count; entries that have expired or can't be read are removed. */
+function readCookies(): Record<string, unknown> {
+  const names = Object.keys(localStorage).filter((key) => key.startsWith(PREFIX))
+  const cookies: [string, unknown][] = []
+  for (const key of names) {
+    const entry = parseObject(localStorage.getItem(key))
+    if (isRecord(entry) && Number(entry.expiry) > Date.now() / 1000)
+      cookies.push([key.slice(PREFIX.length), entry.value])
+    else localStorage.removeItem(key)
+  }
+  return Object.fromEntries(cookies)
+}

@@ -1,0 +1,103 @@
+// Serves device calls with the browser's own means where no native shell is around the page.
+
+import type { ClientCommand } from '../../../../common/protocol'
+import type { Client } from '../../../client'
+import type { Shell, ShellMessage } from '../shell'
+import { PluginRequest } from './pluginRequest'
+
+type PluginClass = new (emulator: ShellEmulator) => object
+
+/** The plugins by name. Each is a script of its own that is loaded when it is first called. */
+const PLUGINS: ReadonlyMap<string, () => Promise<PluginClass>> = new Map([
+  ['lscookies', async () => (await import('./plugins/lscookies')).Lscookies],
+])
+
+/** A loss of focus that is shorter reports nothing. */
+const PAUSE_DELAY = 500
+
+export class ShellEmulator implements Shell {
+  private readonly plugins = new Map<string, object>()
+  private pauseTimer: ReturnType<typeof setTimeout> | undefined
+  private paused = false
+
+  constructor(
+    readonly client: Client,
+    private readonly sendMessage: (message: ShellMessage) => void,
+  ) {
+    this.watchFocus()
+  }
+
+  /** Guests of a shared session leave sensors and camera to its owner. */
+  get isNotSlave(): boolean {
+    return this.client.clientType !== 'guest'
+  }
+
+  /** Takes a device call; notices without a target concern a native shell only. */
+  post(call: ClientCommand): void {
+    if (!call.obj) return
+    const plugin = call.obj.slice('device-'.length)
+    const request = new PluginRequest(call, plugin, this.sendMessage)
+    const load = PLUGINS.get(plugin)
+    if (load) this.serve(request, load).catch((error: unknown) => request.setError(errorText(error)))
+    else request.setError('Plugin not found')
+  }
+
+  sendEvent(request: PluginRequest, eventName: string, objId?: string): void {
+    this.sendMessage({ obj: objId ?? request.target, id: `on${eventName}`, content: request.result })
+  }
+
+  private async serve(request: PluginRequest, load: () => Promise<PluginClass>): Promise<void> {
+    const PluginClass = await load().catch((error: unknown) => {
+      throw new Error(`Error occurred loading plugins: ${String(error)}`, { cause: error })
+    })
+    const plugin = this.plugins.get(request.plugin) ?? new PluginClass(this)
+    this.plugins.set(request.plugin, plugin)
+    const operation = operationOf(plugin, request.method)
+    if (operation) await operation.call(plugin, request)
+    else request.setError('Method not found')
+  }
+
+  private watchFocus(): void {
+    const targets = new Set<EventTarget>([document, window])
+    try {
+      const { top } = window
+      // Only a window of the same origin shows its document.
+      if (top?.document) targets.add(top)
+    } catch {
+      console.warn('pause/resume events not available')
+    }
+    for (const target of targets) {
+      target.addEventListener('blur', () => this.onBlur())
+      target.addEventListener('focus', () => this.onFocus())
+    }
+  }
+
+  private onBlur(): void {
+    this.pauseTimer ??= setTimeout(() => {
+      this.pauseTimer = undefined
+      this.paused = true
+      this.sendMessage({ id: 'onPause', content: {} })
+    }, PAUSE_DELAY)
+  }
+
+  private onFocus(): void {
+    clearTimeout(this.pauseTimer)
+    this.pauseTimer = undefined
+    if (!this.paused) return
+    this.paused = false
+    this.sendMessage({ id: 'onResume', content: {} })
+  }
+}
+
+type Operation = (request: PluginRequest) => unknown
+
+/** A plugin's operations are the methods of its class itself. */
+function operationOf(plugin: object, name: string): Operation | undefined {
+  const methods = Object.getPrototypeOf(plugin) as object
+  if (name === 'constructor' || !Object.hasOwn(methods, name)) return undefined
+  return Reflect.get(methods, name) as Operation
+}
+
+function errorText(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
+}

@@ -1,0 +1,68 @@
+// Joins the renderer and the application side that run in one page: lists go across by plain calls.
+
+import type { ClientCommand, ClientEvent, ClientMessage } from '../../common/protocol'
+import type { Client } from '../client'
+import type { ApplicationChannel } from '../ports'
+
+/** What the first script of the application side exports. */
+export interface ApplicationScript {
+  createApplication(): PageApplication
+}
+
+/** The application side as the page sees it. */
+export interface PageApplication {
+  /** Takes over what a later script brings: the classes of the app. */
+  addScript(script: unknown): void
+  /** The page's one session, "S1", made on the first call. Its commands go to the channel. */
+  createSession(channel: CommandChannel): object
+  processAppMessage(message: ClientMessage): void
+}
+
+export interface CommandChannel {
+  send(sender: object, commands: ClientCommand[], cid?: string): void
+  sendDTT(record: unknown): void
+}
+
+/** The way to a development server. A page that runs an installed app has none. */
+export interface DevelopmentChannel {
+  send(content: { request: 'offcode' | 'stop' | 'dtt'; content?: unknown }): void
+}
+
+const SESSION_ID = 'S1'
+
+export class InPageProxy implements ApplicationChannel, CommandChannel {
+  session: object | undefined
+
+  constructor(
+    private readonly client: Client,
+    private readonly application: PageApplication,
+    private readonly development?: DevelopmentChannel,
+  ) {}
+
+  /** Makes the session, then starts the renderer, whose first list starts the session. */
+  runApplication(): void {
+    console.log('Create App')
+    this.session = this.application.createSession(this)
+    this.client.setProxy(this)
+    this.client.createApp()
+  }
+
+  /** Hands a list of the session to the renderer, and any other list to the session. */
+  send(sender: object | null, list: ClientCommand[] | ClientEvent[], cid?: string): void {
+    if (sender !== null && sender === this.session) {
+      this.client.mainFrame.processRequest(list as ClientCommand[])
+      return
+    }
+    const message: ClientMessage = { sid: SESSION_ID, content: list as ClientEvent[] }
+    if (cid !== undefined) message.cid = cid
+    this.application.processAppMessage(message)
+  }
+
+  stopApplication(): void {
+    this.development?.send({ request: 'stop' })
+  }
+
+  sendDTT(record: unknown): void {
+    this.development?.send({ request: 'dtt', content: record })
+  }
+}
