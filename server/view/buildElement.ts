@@ -1,0 +1,111 @@
+// Makes an element, or changes one, from its design.
+
+import { t } from '../../common/texts'
+import { isRecord } from '../../common/values'
+import type { ElementDescription, TranslatableEntry } from './description'
+import { readStyle } from './elementStyle'
+import { isReserved } from './internalProperties'
+import type { RemElem } from './remElem'
+import type { TreeNode, TreeParent } from './treeNode'
+import type { View } from './view'
+
+export function buildElement(element: RemElem, description: ElementDescription): void {
+  const { app } = element
+  // Before the rest, because the default id of translations is the design id.
+  element.pid = designId(element.parent, description)
+  for (const [name, value] of Object.entries(description)) {
+    if (name === 'id' || name === 'children' || name.startsWith('_')) continue
+    if (name === 'style') element.style = readStyle(value) ?? {}
+    else setFromDesign(element, name, Array.isArray(value) ? translateItems(element, value) : value)
+  }
+  element.id = app.generateCounter()
+  app.eleMap.set(element.id, element)
+  if (!description.children) return
+  element.elements = []
+  for (const child of description.children) addNode(element, element.view, child)
+}
+
+/** Makes the node that the design describes and puts it at the end of the parent's children, under its name. */
+export function addNode(parent: TreeParent, view: View, description: ElementDescription): TreeNode {
+  const node = view.createNode(description, parent)
+  const siblings = (parent.elements ??= [])
+  siblings.push(node)
+  nameNode(parent, node)
+  return node
+}
+
+/** The parent refers to its children by their names. */
+export function nameNode(parent: TreeParent, node: TreeNode): void {
+  if (!node.name) return
+  if (isReserved(parent, node.name))
+    throw new Error(
+      `No element can have the name "${node.name}": what holds it has its own use for that name`,
+    )
+  Reflect.set(parent, node.name, node)
+}
+
+/** Merges a design into the element: entries that replace its own, and children, each by its design id. */
+export function mergeDescription(element: RemElem, description: ElementDescription): void {
+  if (overrides(description))
+    for (const [name, value] of Object.entries(description)) {
+      if (name === 'id' || name === 'oid' || name === 'children' || name.startsWith('_')) continue
+      if (name === 'style') Object.assign(element.style, readStyle(value))
+      else setFromDesign(element, name, value)
+    }
+  if (description.children) mergeChildren(element, element.view, description.children)
+}
+
+/** Merges each design into the child that it is meant for, or adds it. */
+export function mergeChildren(
+  parent: TreeParent,
+  view: View,
+  descriptions: readonly ElementDescription[],
+): void {
+  for (const description of descriptions) {
+    const child = parent.elements?.find((node) => isMeant(node, description))
+    if (!child) addNode(parent, view, description)
+    // A screen nested in an element is complete by itself.
+    else if (parent.isView() || !child.isView()) child.applyDefaults?.(description)
+  }
+}
+
+/** Sets a property from a design; "&" before the name marks a translatable text. */
+export function setFromDesign(node: TreeNode & { app: RemElem['app'] }, name: string, value: unknown): void {
+  if (!name.startsWith('&')) {
+    Reflect.set(node, name, value)
+    return
+  }
+  const { id = node.pid ?? '', t: text } = value as TranslatableEntry
+  Reflect.set(node, name.slice(1), translate(node, id + name, text))
+}
+
+/** Designs without ids name their elements by the way to them: "Home.page.header". */
+export function designId(parent: TreeParent | null, description: ElementDescription): string {
+  return description.id ?? `${parent?.pid ?? ''}.${description.name ?? ''}`
+}
+
+/** Generated designs mark what replaces with `_xc`; those written by hand, without ids, hold nothing else. */
+function overrides(description: ElementDescription): boolean {
+  return description._xc === true || (description.id === undefined && description.oid === undefined)
+}
+
+function isMeant(node: TreeNode, { id, oid, name }: ElementDescription): boolean {
+  if (id === undefined && oid === undefined) return node.name === name
+  return node.pid !== undefined && (node.pid === id || node.pid === oid)
+}
+
+/** Items of a value list in a design carry translatable names `n` and details `d`. */
+function translateItems(element: RemElem, items: unknown[]): unknown[] {
+  return items.map((item) => {
+    if (!isRecord(item) || typeof item['id'] !== 'string') return item
+    const { id, n, d } = item
+    const translated = { ...item }
+    if (n !== undefined) translated['n'] = translate(element, `${id}&text`, n)
+    if (d !== undefined) translated['d'] = translate(element, `${id}&detail`, d)
+    return translated
+  })
+}
+
+function translate(node: { app: RemElem['app'] }, id: string, text: unknown): unknown {
+  return t({ id, t: text, lc: node.app.langCode }, node.app.application.i18m)
+}

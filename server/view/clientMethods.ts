@@ -1,0 +1,60 @@
+// Calls of methods that a widget has in the renderer, and their answers.
+
+import { generateUID24 } from '../../common/ids'
+import type { CallbackAnswer, ClientCommand } from '../../common/protocol'
+import type { RemElem } from './remElem'
+
+/** A renderer that has gone, or a widget without the method, never answers. */
+const ANSWER_TIME_LIMIT = 30_000
+
+/** A call whose answer is awaited. */
+export interface Question {
+  resolve(result: unknown): void
+  reject(error: Error): void
+}
+
+/** `argument`: a list for positional arguments, anything else is the one argument. */
+export function callClient(element: RemElem, method: string, argument?: unknown): void {
+  const command: ClientCommand = { obj: element.id, id: method }
+  if (argument !== undefined)
+    command.cnt = Array.isArray(argument) ? { params: argument as unknown[] } : argument
+  element.app.sendCommands([command], true)
+}
+
+/** Calls a method that answers; the id of the answer is its last argument. */
+export function askClient<T>(element: RemElem, method: string, parameters: unknown[] = []): Promise<T> {
+  const id = generateUID24()
+  const questions = (element.cbmap ??= new Map<string, Question>())
+  return new Promise<T>((resolve, reject) => {
+    const timer = setTimeout(() => {
+      questions.delete(id)
+      reject(new Error(`${element.name}.${method}: no answer from the renderer`))
+    }, ANSWER_TIME_LIMIT)
+    questions.set(id, {
+      resolve(result) {
+        clearTimeout(timer)
+        resolve(result as T)
+      },
+      reject(error) {
+        clearTimeout(timer)
+        reject(error)
+      },
+    })
+    callClient(element, method, [...parameters, id])
+  })
+}
+
+/** An answer to nothing, or a second one of another renderer, is dropped. */
+export function takeAnswer(element: RemElem, { cbId, res }: CallbackAnswer): void {
+  const question = element.cbmap?.get(cbId ?? '')
+  if (!question) return
+  element.cbmap?.delete(cbId ?? '')
+  question.resolve(res)
+}
+
+/** The element has closed: whoever still waits for it must hear so. */
+export function dropQuestions(element: RemElem): void {
+  for (const question of element.cbmap?.values() ?? [])
+    question.reject(new Error(`${element.name} has closed before it answered`))
+  delete element.cbmap
+}

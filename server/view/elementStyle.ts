@@ -1,0 +1,53 @@
+// The style of an element: what the app writes, and what the renderer of this device gets for it.
+
+import { camelCase } from '../../common/texts'
+import { isRecord } from '../../common/values'
+import type { Session } from '../session/session'
+import { firstStatementValue } from '../session/styleStatements'
+import type { StyleRecord } from './description'
+
+/** A record or its JSON text. Null for any other text, which is CSS text. */
+export function readStyle(value: unknown): StyleRecord | null {
+  const record = typeof value === 'string' ? parseRecord(value) : value
+  if (!isRecord(record)) return null
+  const entries = Object.entries(record) as [string, string | number][]
+  return Object.fromEntries(entries.map(([name, entry]) => [styleName(name), entry]))
+}
+
+/** One name for each property, however it was written; custom properties keep theirs. */
+export function styleName(name: string): string {
+  return name.startsWith('--') ? name : camelCase(name)
+}
+
+/**
+ * The entries with the names and values of this device: "flex" is "-webkit-flex" where the session's style map says
+ * so, "$primary" is the theme's colour.
+ */
+export function sentStyle(session: Session, style: StyleRecord, shortNames: boolean): StyleRecord {
+  const sent: StyleRecord = {}
+  for (const [name, value] of Object.entries(style))
+    sent[session.findStylePropValue(name, shortNames) ?? name] = sentValue(session, value)
+  return sent
+}
+
+function sentValue(session: Session, value: string | number): string | number {
+  if (typeof value !== 'string') return value
+  const statements = session.style.get(value) ?? themeEntry(session, value)
+  return (statements && firstStatementValue(statements, session.device)) ?? value
+}
+
+/** Theme entries are named with or without "$". */
+function themeEntry(session: Session, value: string): string | null {
+  const name = value.startsWith('$') ? value.slice(1) : value
+  const entry = Object.hasOwn(session.theme, name) ? session.theme[name] : null
+  return typeof entry === 'string' ? entry : null
+}
+
+function parseRecord(text: string): unknown {
+  if (text === '') return {}
+  try {
+    return JSON.parse(text) as unknown
+  } catch {
+    return null
+  }
+}

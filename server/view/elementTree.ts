@@ -1,0 +1,87 @@
+// Changes of the tree below an element: what the renderer must know goes out as one command.
+
+import type { RequirementList, SentElement, SentView } from './description'
+import type { RemElem } from './remElem'
+import { TreeNode } from './treeNode'
+import type { CloneMap, TreeParent } from './treeNode'
+import type { View } from './view'
+import { isInternal } from './internalProperties'
+import { nameNode } from './buildElement'
+
+export function insertChild(
+  element: RemElem,
+  child: TreeNode,
+  sibling?: string | null,
+  requirements?: RequirementList,
+): void {
+  place(element, child, sibling)
+  child.setParent(element.view, element)
+  child.sendChanges?.(true)
+  child.attachObservers?.(true, true)
+  // What isn't in the view yet travels in the description of the element that will be.
+  if (!element.view.isOpen || !element.isChildOf(element.view)) return
+  sendInsertion(element, child, sibling, requirements)
+}
+
+/** Puts the child among the parent's children, before the sibling if that is one of them. */
+export function place(parent: TreeParent, child: TreeNode, sibling?: string | null): void {
+  const siblings = (parent.elements ??= [])
+  const at = sibling ? siblings.findIndex((node) => node.id === sibling) : -1
+  if (at < 0) siblings.push(child)
+  else siblings.splice(at, 0, child)
+}
+
+/** Tells the renderer of a child of an open view. */
+export function sendInsertion(
+  parent: TreeParent,
+  child: TreeNode,
+  sibling?: string | null,
+  requirements?: RequirementList,
+): void {
+  child.setIsOpen?.(true)
+  const description: SentElement | SentView | undefined = child.getConfig?.(parent.isView())
+  if (!description) return
+  if (requirements) description.req = { ...description.req, ...requirements }
+  const cnt = { child: description, sib: sibling ?? undefined }
+  parent.app.sendCommands([{ obj: parent.id, id: 'insertBefore', cnt }])
+}
+
+export function removeChild(element: RemElem, child: TreeNode, triggerAnimation?: boolean): void {
+  const at = element.elements?.indexOf(child) ?? -1
+  if (at < 0) return
+  child.closeWithParent()
+  element.elements?.splice(at, 1)
+  if (!element.view.isOpen) return
+  const cnt = { id: child.id, triggerAnimation }
+  element.app.sendCommands([{ obj: element.id, id: 'removeChild', cnt }])
+}
+
+/** See `clone` of the element. Records and lists are shared with the source, the children are copies. */
+export function cloneElement<E extends RemElem>(source: E, map: CloneMap | undefined, view: View): E {
+  const copy = new (source.constructor as new (view: View, parent: null) => E)(view, null)
+  map?.set(source.id, copy)
+  for (const [name, value] of Object.entries(source) as [string, unknown][])
+    if (isCopied(name, value)) copy.set(name, value)
+  // The rules are applied to the copy anew, on what the source had before them.
+  for (const { property, oldValue } of source.definedProperties) copy.set(property, oldValue)
+  copy.style = { ...source.style }
+  copy.animations = [...source.animations]
+  copy.dataMap = source.dataMap
+  copy.acsRules = source.acsRules
+  copy.id = source.app.generateCounter()
+  source.app.eleMap.set(copy.id, copy)
+  if (source.elements) copy.elements = []
+  for (const child of source.elements ?? []) {
+    const childCopy = child.clone?.(map, view)
+    if (!childCopy) continue
+    childCopy.setParent(view, copy)
+    copy.elements?.push(childCopy)
+    nameNode(copy, childCopy)
+  }
+  copy.applyRules()
+  return copy
+}
+
+function isCopied(name: string, value: unknown): boolean {
+  return name !== 'id' && name !== 'style' && !isInternal(name) && !(value instanceof TreeNode)
+}

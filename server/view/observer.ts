@@ -1,0 +1,115 @@
+// Tells those who watch an object what has changed on it, without the code that changes it knowing of them. Whoever
+// knows of a change can announce it; the rest is found by comparing the watched objects with copies, once after each
+// piece of work. Elements tell the renderer of their changes by themselves and need none of this.
+
+import { nextTurn } from '../../common/turns'
+import type { ExceptionHandler } from '../session/exceptions'
+import { isInternal } from './internalProperties'
+import { TreeNode } from './treeNode'
+
+export type ObservedObject = object
+
+export interface ObjectChange {
+  type: 'update'
+  name: string
+  object: ObservedObject
+  oldValue?: unknown
+}
+
+export type ObserverCallback = (changes: ObjectChange[]) => void
+
+/** Announces changes of one object at once. */
+export interface Notifier {
+  notify(change: { name: string; oldValue?: unknown }): void
+}
+
+interface Registration {
+  callback: ObserverCallback
+  /** The properties as they were when the callback last heard of them. */
+  known: Map<string, unknown>
+}
+
+/** Changes of these tell nothing about what an object shows. */
+const skippedProps: ReadonlySet<string> = new Set(['id', 'name', 'class', 'pid', 'rownum'])
+
+export class Observer {
+  private readonly observers = new Map<ObservedObject, Registration[]>()
+  private marked = false
+
+  /** `handleException` gets the failure of a callback, so that the others still hear of their changes. */
+  constructor(private readonly handleException: ExceptionHandler) {}
+
+  /** From now on the callback hears of changes of the object. */
+  observe(object: ObservedObject, callback: ObserverCallback): void {
+    const registrations = this.observers.get(object) ?? []
+    if (registrations.some((registration) => registration.callback === callback)) return
+    registrations.push({ callback, known: new Map(plainProperties(object)) })
+    this.observers.set(object, registrations)
+  }
+
+  unobserve(object: ObservedObject, callback: ObserverCallback): void {
+    const left = this.observers.get(object)?.filter((registration) => registration.callback !== callback)
+    if (left && left.length > 0) this.observers.set(object, left)
+    else this.observers.delete(object)
+  }
+
+  /** The object has closed. */
+  deleteObservers(object: ObservedObject): void {
+    this.observers.delete(object)
+  }
+
+  getNotifier(object: ObservedObject): Notifier {
+    return {
+      notify: (change) => {
+        for (const { callback } of [...(this.observers.get(object) ?? [])])
+          this.tell(callback, [{ type: 'update', object, ...change }])
+      },
+    }
+  }
+
+  /** Called wherever an outside answer enters: what the app does with it is compared when it has been done. */
+  markObservers(): void {
+    if (this.marked || this.observers.size === 0) return
+    this.marked = true
+    nextTurn(() => this.observeObservers())
+  }
+
+  private observeObservers(): void {
+    for (const [object, registrations] of [...this.observers])
+      for (const { callback, known } of [...registrations]) {
+        const changes = takeChanges(object, known)
+        if (changes.length > 0) this.tell(callback, changes)
+      }
+    // Only now: what the callbacks themselves change is found after the next piece of work.
+    this.marked = false
+  }
+
+  private tell(callback: ObserverCallback, changes: ObjectChange[]): void {
+    try {
+      callback(changes)
+    } catch (error) {
+      this.handleException(error)
+    }
+  }
+}
+
+function takeChanges(object: ObservedObject, known: Map<string, unknown>): ObjectChange[] {
+  const changes: ObjectChange[] = []
+  for (const [name, value] of plainProperties(object)) {
+    const oldValue = known.get(name)
+    if (Object.is(value, oldValue)) continue
+    changes.push({ type: 'update', name, object, oldValue })
+    known.set(name, value)
+  }
+  return changes
+}
+
+function plainProperties(object: ObservedObject): [string, unknown][] {
+  return (Object.entries(object) as [string, unknown][]).filter(
+    ([name, value]) =>
+      !skippedProps.has(name) &&
+      !isInternal(name) &&
+      typeof value !== 'function' &&
+      !(value instanceof TreeNode),
+  )
+}

@@ -1,0 +1,389 @@
+// The application side's twin of one widget on the screen. Handlers read and assign plain properties; each change
+// reaches the renderer on the next turn. The children stand on the element under their names.
+//
+// An element is always reached through its wrapper, which notices assignments: the constructor returns it.
+
+import type { CallbackAnswer, ClientEvent, PropertyChange } from '../../common/protocol'
+import type { Session } from '../session/session'
+import { buildElement, mergeDescription } from './buildElement'
+import { changeFromClient } from './clientChanges'
+import type { ClientEcho } from './clientChanges'
+import { askClient, callClient, dropQuestions, takeAnswer } from './clientMethods'
+import type { Question } from './clientMethods'
+import type { ElementDescription, RequirementList, SentElement, StyleRecord } from './description'
+import { wrapElement } from './elementChanges'
+import { applyAccessRules, clearAccessRules } from './accessRules'
+import type { AccessRule, FixedProperty } from './accessRules'
+import { cloneElement, insertChild, removeChild } from './elementTree'
+import type { ClickEvent, GestureEvent, KeyEvent, PageEvent } from './events'
+import { observeFormula } from './formula'
+import type { ObservedObject } from './observer'
+import { sentForm } from './sentForm'
+import { TreeNode } from './treeNode'
+import type { CloneMap, TreeParent } from './treeNode'
+import type { View } from './view'
+
+/** What an element needs of the data map that fills it. */
+export interface BoundDataMap extends TreeNode {
+  initElement(id?: string): void
+  chgData(operation: unknown): unknown
+}
+
+/** What an element needs of the data row that it shows. */
+export interface BoundDataRow {
+  chgProp(element: RemElem, name: string, value: unknown): unknown
+}
+
+/** A place on the page, in pixels. */
+export interface ClientRect {
+  x: number
+  y: number
+  width: number
+  height: number
+  top: number
+  right: number
+  bottom: number
+  left: number
+}
+
+export class RemElem extends TreeNode {
+  // --- Kept by the runtime, never sent (see `internalProperties`) ---
+  readonly app: Session
+  view: View
+  parent: TreeParent | null
+  elements?: TreeNode[]
+  /** Animation definitions as JSON texts. */
+  animations: string[] = []
+  /** Fills a list-type element, or owns the rows of a list box. */
+  dataMap: BoundDataMap | null = null
+  /** The row and the group that a copy of a row template shows. Designs use "row" and "group" as element names. */
+  dataRow: BoundDataRow | null = null
+  dataGroup: object | null = null
+  acsRules: Record<string, AccessRule> | null = null
+  definedProperties: FixedProperty[] = []
+  /** False: changes stay on this side. */
+  sendChg = true
+  /** True once the renderer knows the element, so that changes must be sent. */
+  obs = false
+  clid?: Map<string, ClientEcho>
+  cbmap?: Map<string, Question>
+  /** Run when the element closes. */
+  endings?: (() => void)[]
+
+  // --- Properties of every widget ---
+  /** The widget's class in the renderer. */
+  class!: string
+  visible = true
+  style: StyleRecord = {}
+  className?: string
+  innerText?: string | null
+  innerHTML?: string | null
+  title?: string
+  disabled?: boolean
+  readOnly?: boolean
+  tabIndex?: number
+  errorText?: string | null
+  /** Shows the error text in a popup while the element has the focus. */
+  usePopupError?: boolean
+  tooltip?: string | object
+  autoFocus?: boolean
+  /** Least time between two accepted clicks, in milliseconds. */
+  debouncingTimeout?: number
+  /** False switches every animation of the element off. */
+  animate?: boolean
+  /** Place in a virtual list. */
+  rownum?: number
+  /** Set by the renderer on a side pane that stands beside the content. */
+  exposed?: boolean
+  /** Masks the element's texts for guests of a shared session. */
+  ds?: boolean
+  customNavigation?: boolean
+
+  // --- Events. `element` is the one the event happened on: the copy, for a row template ---
+  onClick?(event: ClickEvent, element: this): unknown
+  onDblclick?(event: ClickEvent, element: this): unknown
+  onContextmenu?(event: ClickEvent, element: this): unknown
+  onFocus?(event: PageEvent, element: this): unknown
+  onBlur?(event: PageEvent, element: this): unknown
+  onKey?(event: KeyEvent, element: this): unknown
+  onScroll?(event: PageEvent, element: this): unknown
+  onSwipe?(event: GestureEvent, element: this): unknown
+  onPinch?(event: GestureEvent, element: this): unknown
+  onRotate?(event: GestureEvent, element: this): unknown
+  onPan?(event: GestureEvent, element: this): unknown
+  onEndAnimation?(event: unknown, element: this): unknown
+
+  /** Records only; `build` makes the element and its children from a description. */
+  constructor(view: View, parent: TreeParent | null = view) {
+    super()
+    this.app = view.app
+    this.view = view
+    this.parent = parent
+    return wrapElement(this)
+  }
+
+  build(description: ElementDescription): this {
+    buildElement(this, description)
+    return this
+  }
+
+  /** Any property by its name, for code that has the name as data. */
+  get(name: string): unknown {
+    return (this as unknown as Record<string, unknown>)[name]
+  }
+
+  set(name: string, value: unknown): void {
+    ;(this as unknown as Record<string, unknown>)[name] = value
+  }
+
+  // --- The tree ---
+
+  override getConfig(): SentElement {
+    return sentForm(this)
+  }
+
+  /** Places the child before the one with the id `sibling`, at the end without one, and tells the renderer. */
+  insertBefore(child: TreeNode, sibling?: string | null, requirements?: RequirementList): void {
+    insertChild(this, child, sibling, requirements)
+  }
+
+  appendChild(child: TreeNode, requirements?: RequirementList): void {
+    insertChild(this, child, null, requirements)
+  }
+
+  /** Closes the child, takes it out and tells the renderer; nothing for a node that is no child. */
+  removeChild(child: TreeNode, triggerAnimation?: boolean): void {
+    removeChild(this, child, triggerAnimation)
+  }
+
+  /** A copy of the subtree with new ids, not placed anywhere. `map` gets each copy under the id of its source. */
+  override clone(map?: CloneMap, view: View = this.view): this {
+    return cloneElement(this, map, view)
+  }
+
+  /** Forgets the subtree. Whoever removes it tells the renderer. */
+  override close(): void {
+    for (const child of this.elements ?? []) child.closeWithParent()
+    this.app.eleMap.delete(this.id)
+    this.app.application.observer.deleteObservers(this)
+    dropQuestions(this)
+    for (const end of this.endings ?? []) end()
+    this.obs = false
+  }
+
+  override applyDefaults(description: ElementDescription): void {
+    mergeDescription(this, description)
+  }
+
+  override setParent(view: View, parent: TreeParent): void {
+    this.view = view
+    this.parent = parent
+    for (const child of this.elements ?? []) child.setParent(view, this)
+  }
+
+  isChildOf(ancestor: TreeParent): boolean {
+    return this.parent !== null && (this.parent === ancestor || this.parent.isChildOf(ancestor))
+  }
+
+  override attachObservers(on: boolean, children = false): void {
+    if (this.obs === on) return
+    this.obs = on
+    if (children) for (const child of this.elements ?? []) child.attachObservers?.(on, true)
+  }
+
+  override sendChanges(on: boolean): void {
+    this.sendChg = on
+    for (const child of this.elements ?? []) child.sendChanges?.(on)
+  }
+
+  override setIsOpen(isOpen: boolean): void {
+    for (const child of this.elements ?? []) child.setIsOpen?.(isOpen)
+  }
+
+  override setDataRow(row: BoundDataRow | null): void {
+    this.dataRow = row
+    for (const child of this.elements ?? []) child.setDataRow?.(row)
+  }
+
+  override setDataGroup(group: object | null): void {
+    this.dataGroup = group
+    for (const child of this.elements ?? []) child.setDataGroup?.(group)
+  }
+
+  override allRequirements(all: RequirementList): void {
+    for (const child of this.elements ?? []) child.allRequirements?.(all)
+  }
+
+  override allElements(list: TreeNode[]): void {
+    list.push(this)
+    for (const child of this.elements ?? []) child.allElements?.(list)
+  }
+
+  override getSubviews(list: View[]): void {
+    for (const child of this.elements ?? []) {
+      if (child.isView()) list.push(child)
+      else child.getSubviews?.(list)
+    }
+  }
+
+  override getElementsByPid(pid: string, list: TreeNode[]): void {
+    if (this.pid === pid) list.push(this)
+    for (const child of this.elements ?? []) child.getElementsByPid?.(pid, list)
+  }
+
+  // --- What comes from the renderer ---
+
+  /** Runs what the event is meant for and gives its result, a promise where the handler is asynchronous. */
+  handleEvent(event: ClientEvent): unknown {
+    switch (event.id) {
+      case 'chgProp':
+        return this.chgProp(event.content as PropertyChange)
+      case 'chgData':
+        return this.chgData(event.content)
+      case 'cb':
+        return this.cb(event.content as CallbackAnswer)
+      case 'close':
+        return this.close()
+      default:
+        return this.fire(event.id, event.content)
+    }
+  }
+
+  /** Calls the handler of that name, if the app has set one. */
+  fire(name: string, content?: unknown): unknown {
+    if (!Object.hasOwn(this, name)) return undefined
+    const handler = this.get(name)
+    return typeof handler === 'function' ? (handler.call(this, content, this) as unknown) : undefined
+  }
+
+  chgProp(change: PropertyChange): void {
+    changeFromClient(this, change)
+  }
+
+  chgData(operation: unknown): unknown {
+    return this.dataMap?.chgData(operation)
+  }
+
+  cb(response: CallbackAnswer): void {
+    takeAnswer(this, response)
+  }
+
+  /** Whether the user can see the element: neither it nor an element around it is hidden. */
+  isVisible(): boolean {
+    const parent = this.parent instanceof RemElem ? this.parent : null
+    if (this.visible) return parent?.isVisible() ?? true
+    return parent?.exposed === true && parent.isVisible()
+  }
+
+  // --- Class names ---
+
+  containsClass(name: string): boolean {
+    return (this.className ?? '').split(' ').includes(name.trim())
+  }
+
+  addClass(name: string): void {
+    if (name.trim() && !this.containsClass(name))
+      this.className = [this.className, name.trim()].filter(Boolean).join(' ')
+  }
+
+  removeClass(name: string): void {
+    if (!name.trim() || !this.containsClass(name)) return
+    const names = (this.className ?? '').split(' ')
+    names.splice(names.indexOf(name.trim()), 1)
+    this.className = names.filter(Boolean).join(' ')
+  }
+
+  toggleClass(name: string, status = !this.containsClass(name)): void {
+    if (status) this.addClass(name)
+    else this.removeClass(name)
+  }
+
+  // --- Access rules ---
+
+  override applyRules(): void {
+    applyAccessRules(this)
+    for (const child of this.elements ?? []) child.applyRules?.()
+  }
+
+  override clearRules(): void {
+    clearAccessRules(this)
+    for (const child of this.elements ?? []) child.clearRules?.()
+  }
+
+  // --- Methods of the widget. They run after the property changes and insertions of the same turn ---
+
+  focus(): void {
+    callClient(this, 'focus')
+  }
+
+  blur(): void {
+    callClient(this, 'blur')
+  }
+
+  click(): void {
+    callClient(this, 'click')
+  }
+
+  /** Without a value the attribute is removed. */
+  setAttribute(name: string, value?: string | null): void {
+    callClient(this, 'setAttribute', [name, value])
+  }
+
+  enableKeyEvent(options: KeyEventOptions): void {
+    callClient(this, 'enableKeyEvent', [options])
+  }
+
+  getBoundingClientRect(): Promise<ClientRect> {
+    return askClient(this, 'getBoundingClientRect')
+  }
+
+  /** Gives the element an animation before it is shown. */
+  addAnimation(animation: object | string): void {
+    this.animations.push(typeof animation === 'string' ? animation : JSON.stringify(animation))
+  }
+
+  playAnimation(animation: object): void {
+    callClient(this, 'playAnimation', JSON.stringify(animation))
+  }
+
+  /** Without an animation the last one played is taken back. */
+  revertAnimation(animation?: object): void {
+    callClient(this, 'revertAnimation', animation ? JSON.stringify(animation) : '')
+  }
+
+  pauseAnimation(): void {
+    callClient(this, 'pauseAnimation')
+  }
+
+  resumeAnimation(): void {
+    callClient(this, 'resumeAnimation')
+  }
+
+  stopAnimation(): void {
+    callClient(this, 'stopAnimation')
+  }
+
+  resetAnimation(): void {
+    callClient(this, 'resetAnimation')
+  }
+
+  /** Keeps a property at the result of `formula`, computed anew when `property` of the object changes. */
+  addFormula(name: string, object: ObservedObject, property: string, formula: () => unknown): void {
+    observeFormula(this, name, object, property, formula)
+  }
+}
+
+export interface KeyEventOptions {
+  /** "self", "app", "body" or the id of a page node. */
+  target?: string
+  type?: 'down' | 'up' | 'press'
+  /** False removes the listeners of that type. */
+  enable?: boolean
+  /** Key names, separated by commas; "^" stands for Ctrl, "|" for Shift, "/" for Alt. */
+  keys?: string
+  capture?: boolean
+  /** Also while an input has the focus. */
+  inputs?: boolean
+  /** The key's own effect is suppressed. */
+  cancel?: boolean
+}

@@ -1,0 +1,64 @@
+// An element as the renderer reads it when it first meets it.
+
+import { transPropMap } from '../../common/protocol'
+import { cloneObject, isRecord } from '../../common/values'
+import type { SentElement, SentView } from './description'
+import { sentStyle } from './elementStyle'
+import { isInternal } from './internalProperties'
+import type { RemElem } from './remElem'
+import { TreeNode } from './treeNode'
+
+const PASSWORD_MARK = '§'
+const LONGEST_MARK = 8
+
+export function sentForm(element: RemElem): SentElement {
+  const sent: SentElement = {}
+  const events: string[] = []
+  for (const [name, value] of Object.entries(element) as [string, unknown][]) {
+    if (isInternal(name) || value === undefined || value instanceof TreeNode) continue
+    if (typeof value === 'function') {
+      if (name.startsWith('on')) events.push(name)
+    } else if (name === 'style') {
+      addStyle(element, sent)
+    } else {
+      sent[transPropMap.get(name) ?? name] = sentValue(element, name)
+    }
+  }
+  const children = (element.elements ?? []).flatMap((child): (SentElement | SentView)[] => {
+    const config = child.getConfig?.()
+    return config ? [config] : []
+  })
+  if (children.length > 0) sent.children = children
+  if (events.length > 0) sent.events = events
+  if (element.animations.length > 0) sent.animations = [...element.animations]
+  // The data follows by itself, behind the description.
+  element.dataMap?.initElement(element.id)
+  return sent
+}
+
+/** The current value of a property as it may leave for the renderer. */
+export function sentValue(element: RemElem, name: string): unknown {
+  const value = element.get(name)
+  // A property that was taken away is cleared on the page.
+  if (value === undefined) return null
+  if (name === 'value' && element.get('type') === 'password') return maskPassword(element, value)
+  // In the phone's page both halves share memory, so lists and records go out as copies.
+  return Array.isArray(value) || isPlainRecord(value) ? cloneObject(value) : value
+}
+
+/** A password never goes back to the page: the user sees marks, at most as many as the field takes. */
+function maskPassword(element: RemElem, value: unknown): unknown {
+  if (value === null || value === '') return value
+  const length = Number(element.get('maxLength'))
+  return PASSWORD_MARK.repeat(length > 0 ? Math.min(length, LONGEST_MARK) : LONGEST_MARK)
+}
+
+function addStyle(element: RemElem, sent: SentElement): void {
+  const { style } = element
+  if (typeof style === 'string') sent['style'] = style
+  else if (Object.keys(style).length > 0) sent.s = sentStyle(element.app, style, true)
+}
+
+function isPlainRecord(value: unknown): boolean {
+  return isRecord(value) && Object.getPrototypeOf(value) === Object.prototype
+}

@@ -1,0 +1,411 @@
+// A screen: the tree of elements, data maps, timers and nested screens that the app shows and closes as one. The
+// screens of the app derive from it through `screen(design)`.
+//
+// The constructor only records. `createView` then runs `build`, which makes the tree and calls the screen's hooks.
+
+import { generateUID24 } from '../../common/ids'
+import type { ClientEvent } from '../../common/protocol'
+import { nextTurn } from '../../common/turns'
+import type { Session } from '../session/session'
+import { replaceKeys } from '../session/styleStatements'
+import { sync } from '../session/sync'
+import { applyAccessRules, clearAccessRules } from './accessRules'
+import type { AccessRule, FixedProperty } from './accessRules'
+import { addNode, mergeChildren, nameNode, setFromDesign } from './buildElement'
+import type {
+  ElementDescription,
+  OpenOptions,
+  RequirementList,
+  SentView,
+  ViewDesign,
+  ViewOptions,
+} from './description'
+import { place, sendInsertion } from './elementTree'
+import { RemElem } from './remElem'
+import type { BoundDataRow } from './remElem'
+import { Timer } from './timer'
+import { TreeNode } from './treeNode'
+import type { CloneMap, TreeParent } from './treeNode'
+import { widgetClass } from './widgets'
+
+/** What the renderer's dialog reads. */
+const viewOptions = [
+  'mode',
+  'modal',
+  'position',
+  'autoclose',
+  'timeout',
+  'ref',
+  'extcls',
+  'width',
+  'height',
+] as const satisfies (keyof ViewOptions)[]
+
+export interface ViewClass<V extends View = View> {
+  new (app: Session): V
+  readonly designs: readonly ViewDesign[]
+}
+
+export class View extends TreeNode {
+  /** The designs that make the screen, that of a page template first. */
+  static designs: readonly ViewDesign[] = []
+
+  elements: TreeNode[] = []
+  /** The element or view that holds a nested screen. */
+  parent: TreeParent | null = null
+  /** The screen's name in the class registry. */
+  className = ''
+  requirements: RequirementList = {}
+  opt?: ViewOptions
+  /** Id of the view that opened this one. */
+  owner?: string
+  isOpen = false
+  dataRow: BoundDataRow | null = null
+  dataGroup: object | null = null
+  acsRules: Record<string, AccessRule> | null = null
+  definedProperties: FixedProperty[] = []
+  private closing = false
+  private closedBeforeOpening = false
+  private shown = true
+  private orphaned = false
+  private definition?: ElementDescription
+
+  /** The screen's own part of the construction: creates its data maps and binds its handlers. */
+  onBuild?(): void
+  onLoad?(options: OpenOptions): unknown
+  /** False keeps the screen open. */
+  onClose?(info: unknown): unknown
+  onMessage?(message: unknown): unknown
+  /** A screen that this one opened has closed. */
+  onBack?(sender: View, info: unknown): unknown
+  onActivate?(): unknown
+  onResize?(event: unknown): unknown
+  /** Setting `skip` keeps the change from the screen's data maps, documents and nested screens. */
+  onDocUpdate?(document: object, options: { skip: boolean }): unknown
+
+  constructor(readonly app: Session) {
+    super()
+  }
+
+  /** Shows the one instance that the session keeps for the class, making it first where there is none. */
+  static show<V extends View>(this: ViewClass<V>, app: Session, options?: OpenOptions): V | null {
+    const instance = app.getDefaultInstance(nameOf(this), options) as V | undefined
+    return instance?.show(options) ?? null
+  }
+
+  /** The three below do nothing where the session has no such instance. */
+  static async close(this: ViewClass, app: Session, info?: unknown): Promise<boolean> {
+    return (await openInstance(this, app)?.close(info)) ?? true
+  }
+
+  static refreshRules(this: ViewClass, app: Session): void {
+    openInstance(this, app)?.refreshRules()
+  }
+
+  static allElements(this: ViewClass, app: Session, list: TreeNode[]): void {
+    openInstance(this, app)?.allElements(list)
+  }
+
+  /** Second step of the construction, run once by `createView`. */
+  build(definition?: ElementDescription, options?: OpenOptions): void {
+    const designs = (this.constructor as ViewClass).designs
+    this.id = generateUID24()
+    this.app.eleMap.set(this.id, this)
+    for (const design of designs) {
+      this.className = design.name
+      this.pid = design.id ?? design.name
+      this.requirements = { ...this.requirements, ...design.req }
+      mergeChildren(this, this, design.elements)
+    }
+    this.onBuild?.()
+    if (options) this.takeOptions(options)
+    if (definition) this.applyDefaults(definition)
+    for (const child of this.elements) child.link?.()
+    this.app.acs?.applyRules(this)
+    // The screen shows at once; what it still loads follows.
+    sync(this.app, () => this.onLoad?.(options ?? {}))
+  }
+
+  /** Adds a node that the screen makes itself, a data map for example, under its name. */
+  addPart<N extends TreeNode>(part: N): N {
+    this.elements.push(part)
+    nameNode(this, part)
+    return part
+  }
+
+  /** Makes what a design describes: an element, a nested screen or a timer. */
+  createNode(description: ElementDescription, parent: TreeParent): TreeNode {
+    if (description.child) {
+      const view = this.app.createView(description)
+      view.setParent(this, parent)
+      return view
+    }
+    if (description.class === 'Timer') return new Timer(this, description, parent)
+    return new (widgetClass(description.class))(this, parent).build(description)
+  }
+
+  /** Opens the screen, or makes it visible again. Null when it has closed itself before it opened. */
+  show(options?: OpenOptions): this | null {
+    if (this.isOpen) {
+      this.visible = true
+      return this
+    }
+    if (this.closedBeforeOpening) return null
+    if (options) this.takeOptions(options)
+    if (!this.parent && !this.app.views.includes(this)) this.app.views.push(this)
+    this.app.sendCommands([{ id: 'openView', cnt: this.getConfig(true) }])
+    this.setIsOpen(true)
+    this.shown = true
+    return this
+  }
+
+  /** Closes the screen; `info` goes to its `onClose` and to the owner's `onBack`. False when `onClose` refused. */
+  async close(info?: unknown): Promise<boolean> {
+    if (this.closing) return false
+    this.closing = true
+    let closes = this.orphaned
+    try {
+      const answer = this.onClose?.(info)
+      // Not awaited needlessly: what the close changes belongs to the commands of this turn.
+      closes = (answer instanceof Promise ? await answer : answer) !== false || this.orphaned
+    } finally {
+      if (closes) this.finishClose(info)
+      else this.closing = false
+    }
+    return closes
+  }
+
+  /** What held the screen has gone, so there is nothing left that `onClose` could keep. */
+  override closeWithParent(info?: unknown): void {
+    this.orphaned = true
+    sync(this.app, () => this.close(info))
+  }
+
+  private finishClose(info: unknown): void {
+    const { app } = this
+    for (const child of this.elements) child.closeWithParent(true)
+    app.eleMap.delete(this.id)
+    app.views = app.views.filter((view) => view !== this)
+    app.application.observer.deleteObservers(this)
+    if (app.defaultInstance.get(this.className) === this) app.defaultInstance.delete(this.className)
+    const owner = app.eleMap.get(this.owner ?? '')
+    if (owner instanceof View) sync(app, () => owner.onBack?.(this, info))
+    if (this.isOpen) {
+      this.isOpen = false
+      app.sendCommands([{ id: 'closeView', cnt: { id: this.id } }])
+      // Until then a second close, by whoever also removes the screen, is ignored.
+      nextTurn(() => (this.closing = false))
+    } else {
+      this.closedBeforeOpening = true
+      nextTurn(() => (this.closedBeforeOpening = false))
+    }
+  }
+
+  activate(): void {
+    sync(this.app, () => this.onActivate?.())
+    this.app.sendCommands([{ id: 'activateView', cnt: { id: this.id } }])
+  }
+
+  /** Gives what the other screen's `onMessage` returns. */
+  sendMessage(view: View, message: unknown): unknown {
+    return view.onMessage?.(message)
+  }
+
+  /** Hiding a screen hides all its parts; showing it shows them all. */
+  get visible(): boolean {
+    return this.shown
+  }
+
+  set visible(visible: boolean) {
+    if (visible === this.shown) return
+    this.shown = visible
+    for (const child of this.elements)
+      if (child instanceof RemElem || child instanceof View) child.visible = visible
+  }
+
+  /** The view around a nested screen. */
+  get view(): View | undefined {
+    return this.parent instanceof View ? this.parent : this.parent?.view
+  }
+
+  // --- The tree ---
+
+  override getConfig(withRequirements = false): SentView {
+    const elements = this.elements.flatMap((child): SentView['elements'] => {
+      const config = child.getConfig?.()
+      return config ? [config] : []
+    })
+    const requirements = { ...this.requirements }
+    if (withRequirements) this.allRequirements(requirements)
+    const req = replaceKeys(requirements, this.app.theme)
+    return { id: this.id, req, elements, type: 'view', options: this.opt }
+  }
+
+  insertBefore(child: TreeNode, sibling?: string | null, requirements?: RequirementList): void {
+    place(this, child, sibling)
+    child.setParent(this, this)
+    child.sendChanges?.(true)
+    child.attachObservers?.(true, true)
+    if (this.isOpen) sendInsertion(this, child, sibling, requirements)
+  }
+
+  appendChild(child: TreeNode, requirements?: RequirementList): void {
+    this.insertBefore(child, null, requirements)
+  }
+
+  removeChild(child: TreeNode): void {
+    const at = this.elements.indexOf(child)
+    if (at < 0) return
+    child.closeWithParent()
+    this.elements.splice(at, 1)
+    if (this.isOpen) this.app.sendCommands([{ obj: this.id, id: 'removeChild', cnt: child.id }])
+  }
+
+  /** A new screen of the same kind, built as this one was. */
+  override clone(map?: CloneMap): View {
+    const copy = this.app.createView(this.definition ?? { class: this.className })
+    map?.set(this.id, copy)
+    copy.name = this.name
+    copy.opt = this.opt
+    copy.owner = this.owner
+    copy.parent = this.parent
+    copy.visible = this.visible
+    for (const [name, value] of Object.entries(this) as [string, unknown][])
+      if (typeof value === 'function') Reflect.set(copy, name, value)
+    return copy
+  }
+
+  /** Takes over what the screen around this one says of it. */
+  override applyDefaults(definition: ElementDescription): void {
+    this.definition = definition
+    if (definition.id) this.pid = definition.id
+    for (const [name, value] of Object.entries(definition))
+      if (!['id', 'child', 'req', 'class'].includes(name)) setFromDesign(this, name, value)
+    mergeChildren(this, this, definition.child?.elements ?? [])
+  }
+
+  override setParent(_view: View, parent: TreeParent): void {
+    this.parent = parent
+    for (const child of this.elements) child.setParent(this, this)
+  }
+
+  isChildOf(ancestor: TreeParent): boolean {
+    return this.parent !== null && (this.parent === ancestor || this.parent.isChildOf(ancestor))
+  }
+
+  /** From now on changes of the screen and of those nested in it are sent. */
+  override setIsOpen(isOpen: boolean): void {
+    this.isOpen = isOpen
+    for (const child of this.elements) child.setIsOpen?.(isOpen)
+    if (isOpen) this.attachObservers(true, true)
+  }
+
+  override attachObservers(on: boolean, children?: boolean): void {
+    for (const child of this.elements) child.attachObservers?.(on, children)
+  }
+
+  override sendChanges(on: boolean): void {
+    for (const child of this.elements) child.sendChanges?.(on)
+  }
+
+  override setDataRow(row: BoundDataRow | null): void {
+    this.dataRow = row
+    for (const child of this.elements) child.setDataRow?.(row)
+  }
+
+  override setDataGroup(group: object | null): void {
+    this.dataGroup = group
+    for (const child of this.elements) child.setDataGroup?.(group)
+  }
+
+  /** The requirements met first count. */
+  override allRequirements(all: RequirementList): void {
+    for (const [address, requirement] of Object.entries(this.requirements)) all[address] ??= requirement
+    for (const child of this.elements) child.allRequirements?.(all)
+  }
+
+  override allElements(list: TreeNode[]): void {
+    for (const child of this.elements) child.allElements?.(list)
+  }
+
+  override getSubviews(list: View[]): void {
+    for (const child of this.elements) {
+      if (child instanceof View) list.push(child)
+      else child.getSubviews?.(list)
+    }
+  }
+
+  override getElementsByPid(pid: string, list: TreeNode[]): void {
+    if (this.pid === pid) list.push(this)
+    for (const child of this.elements) child.getElementsByPid?.(pid, list)
+  }
+
+  override isView(): this is View {
+    return true
+  }
+
+  // --- What reaches the screen from outside ---
+
+  /** The renderer may only ask the screen to close. */
+  handleEvent(event: ClientEvent): unknown {
+    return event.id === 'close' ? this.close(event.content) : undefined
+  }
+
+  /** A document has changed: the screen, its data and the screens nested in it hear of it. */
+  override handleDocUpdate(document: object): void {
+    const options = { skip: false }
+    sync(this.app, () => this.onDocUpdate?.(document, options))
+    if (options.skip) return
+    for (const value of Object.values(this) as unknown[])
+      if (value !== this.app && isDocumentHolder(value)) value.handleDocUpdate(document)
+    const nested: View[] = []
+    this.getSubviews(nested)
+    for (const view of nested) view.handleDocUpdate(document)
+  }
+
+  // --- Access rules ---
+
+  override applyRules(): void {
+    applyAccessRules(this, (rule) => this.follow(rule.element ?? []))
+    for (const child of this.elements) child.applyRules?.()
+  }
+
+  refreshRules(): void {
+    clearAccessRules(this)
+    for (const child of this.elements) child.clearRules?.()
+    this.app.acs?.applyRules(this)
+  }
+
+  /** The object at the end of the path; what is missing on the way becomes an empty record. */
+  private follow(path: readonly string[]): object {
+    let holder: object = this
+    for (const name of path) {
+      if (!Reflect.get(holder, name)) Reflect.set(holder, name, {})
+      holder = Reflect.get(holder, name) as object
+    }
+    return holder
+  }
+
+  getDebugInfo(): object {
+    return { _class: 'View', _name: this.className }
+  }
+
+  private takeOptions(options: OpenOptions): void {
+    const given = viewOptions.filter((name) => name in options)
+    this.opt = { ...this.opt, ...Object.fromEntries(given.map((name) => [name, options[name]])) }
+    this.owner = options.owner ?? this.owner
+  }
+}
+
+function nameOf(viewClass: ViewClass): string {
+  return viewClass.designs.at(-1)?.name ?? ''
+}
+
+function openInstance(viewClass: ViewClass, app: Session): View | undefined {
+  const instance = app.defaultInstance.get(nameOf(viewClass))
+  return instance instanceof View ? instance : undefined
+}
+
+function isDocumentHolder(value: unknown): value is { handleDocUpdate(document: object): void } {
+  return typeof value === 'object' && value !== null && !(value instanceof View) && 'handleDocUpdate' in value
+}

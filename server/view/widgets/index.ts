@@ -1,0 +1,19 @@
+// The widgets that designs can name, each with the properties, events and methods it has on the application side.
+
+import { RemElem } from '../remElem'
+import { Button } from './button'
+import { Container } from './container'
+import { Input } from './input'
+
+export { Button, Container, Input }
+
+export const widgetClasses = { Button, Container, Input }
+
+export type WidgetClasses = typeof widgetClasses
+
+/** A widget that isn't in the table has the properties that all have. */
+export function widgetClass(name: string | undefined): typeof RemElem {
+  return name !== undefined && Object.hasOwn(widgetClasses, name)
+    ? widgetClasses[name as keyof WidgetClasses]
+    : RemElem
+}

@@ -1,0 +1,85 @@
+// Every kind of field: a line of text, a number, a date, a choice, a file.
+
+import { askClient, callClient } from '../clientMethods'
+import type { PageEvent } from '../events'
+import { RemElem } from '../remElem'
+
+export type InputType =
+  | 'text'
+  | 'password'
+  | 'number'
+  | 'date'
+  | 'datetime-local'
+  | 'time'
+  | 'month'
+  | 'week'
+  | 'email'
+  | 'tel'
+  | 'url'
+  | 'search'
+  | 'color'
+  | 'range'
+  | 'checkbox'
+  | 'radio'
+  | 'file'
+  | 'textarea'
+  | 'select'
+  /** Text that can't be edited. */
+  | 'static'
+
+/** One choice of a select; in a design `id` makes its texts translatable. */
+export interface ListItem {
+  /** The text shown. */
+  n: string
+  v: unknown
+  d?: string
+  id?: string
+}
+
+export interface TextSelection {
+  start: number
+  end: number
+  text: string
+}
+
+export class Input extends RemElem {
+  type?: InputType
+  value?: unknown
+  checked?: boolean
+  /** The choices of a select. */
+  list?: readonly ListItem[]
+  /** The radio fields of one group exclude each other. */
+  radioGroup?: string
+  placeholder?: string
+  required?: boolean
+  min?: string | number
+  max?: string | number
+  step?: string | number
+  maxLength?: number
+  pattern?: string
+  multiple?: boolean
+  accept?: string
+  autocomplete?: string
+  cmdKey?: string
+  dontHoldCaret?: boolean
+
+  onChange?(event: PageEvent, element: this): unknown
+  /** Each key press counts, not only the finished edit. */
+  onInput?(event: PageEvent, element: this): unknown
+  onSelectionChange?(event: TextSelection, element: this): unknown
+  /** The user has chosen files; they are on the application side now. */
+  onUpload?(files: readonly object[], element: this): unknown
+
+  getSelection(): Promise<TextSelection> {
+    return askClient(this, 'getSelection')
+  }
+
+  setSelection(start: number, end: number): void {
+    callClient(this, 'setSelection', [start, end])
+  }
+
+  /** Runs an editing command on the selection, "copy" without one; gives whether the page carried it out. */
+  copySelection(action?: string): Promise<boolean> {
+    return askClient(this, 'copySelection', [action])
+  }
+}
