@@ -50,10 +50,10 @@ export class InPageProxy implements ApplicationChannel, CommandChannel {
   /** Hands a list of the session to the renderer, and any other list to the session. */
   send(sender: object | null, list: ClientCommand[] | ClientEvent[], cid?: string): void {
     if (sender !== null && sender === this.session) {
-      this.client.mainFrame.processRequest(list as ClientCommand[])
+      this.client.mainFrame.processRequest(list)
       return
     }
-    const message: ClientMessage = { sid: SESSION_ID, content: list as ClientEvent[] }
+    const message: ClientMessage = { sid: SESSION_ID, content: list }
     if (cid !== undefined) message.cid = cid
     this.application.processAppMessage(message)
   }

@@ -3,6 +3,4 @@
 
 import { startOffline } from './startOffline'
 
-window.addEventListener('load', () =>
-  startOffline({ classesToLoad: CLASSES_TO_LOAD, shellOrigins: SHELL_ORIGINS }),
-)
+await startOffline({ classesToLoad: CLASSES_TO_LOAD, shellOrigins: SHELL_ORIGINS })

@@ -1,0 +1,66 @@
+// The page of an app under development: a development server sends the code of the application side over a socket
+// and may send events to the session. Only development builds hold this page, because it runs whatever is sent.
+
+import { io } from 'socket.io-client'
+import type { ClientEvent } from '../../common/protocol'
+import { getQueryVariable } from '../addresses'
+import type { Client } from '../client'
+import { deleteCookie, getCookie } from '../cookies'
+import { loadClasses } from './classScripts'
+import { InPageProxy } from './inPageProxy'
+import type { ApplicationScript, DevelopmentChannel } from './inPageProxy'
+import { createClient } from './startOffline'
+
+interface ServerMessage {
+  type: string
+  content?: unknown
+}
+
+await startDevelopment()
+
+async function startDevelopment(): Promise<void> {
+  const client = createClient({ shellOrigins: SHELL_ORIGINS })
+  const [sid, cid] = [keepId(client, 'sid'), keepId(client, 'cid')]
+  if (!sid) {
+    alert('Cannot connect to IDE server: session ID not specified')
+    return
+  }
+  // The runtime alone; the app's own scripts come over the socket.
+  const scripts = await loadClasses({ classesToLoad: CLASSES_TO_LOAD.slice(0, 1), appVersion: '' })
+  if (!scripts) return
+  const application = (scripts[0] as ApplicationScript).createApplication()
+  // Sent code hands over its classes with App.addScript({ register(application) { … } }).
+  Object.assign(globalThis, { App: application })
+
+  const appid = getQueryVariable(client, 'appid')
+  const socket = io(client.resourceOrigin)
+  const server: DevelopmentChannel = { send: (content) => socket.emit('offmsg', { appid, sid, content }) }
+  const proxy = new InPageProxy(client, application, server)
+  socket.on('offmsg', ({ type, content }: ServerMessage) => {
+    if (type === 'eval') runCode(String(content))
+    if (type === 'events') proxy.send(null, content as ClientEvent[])
+    if (type === 'codecomplete') proxy.runApplication()
+  })
+  socket.on('disconnect', () => client.mainFrame?.terminate())
+  socket.emit('asid', { sid, acid: getQueryVariable(client, 'acid'), cid })
+  server.send({ request: 'offcode' })
+}
+
+/** Moves an id from the query or a cookie, which is read once, to where a reload of the page finds it. */
+function keepId(client: Client, name: string): string {
+  const id = getQueryVariable(client, name) || sessionStorage.getItem(name) || getCookie(name)
+  sessionStorage.setItem(name, id)
+  deleteCookie(name, '')
+  return id
+}
+
+function runCode(code: string): void {
+  try {
+    // Run as a script of the page, not inside this function.
+    // oxlint-disable-next-line eslint/no-eval
+    ;(0, eval)(code)
+  } catch (error) {
+    console.error('Syntax Error:', error)
+    console.warn(code)
+  }
+}
