@@ -64,7 +64,7 @@ export class ElementChanges {
 /** The element as everybody else addresses it. */
 export function wrapElement<E extends RemElem>(element: E): E {
   element.style = wrapStyle(element, element.style)
-  return new Proxy(element, elementTraps as ProxyHandler<E>)
+  return new Proxy<E>(element, elementTraps)
 }
 
 const elementTraps: ProxyHandler<RemElem> = {

@@ -43,8 +43,9 @@ export class Observer {
   observe(object: ObservedObject, callback: ObserverCallback): void {
     const registrations = this.observers.get(object) ?? []
     if (registrations.some((registration) => registration.callback === callback)) return
-    registrations.push({ callback, known: new Map(plainProperties(object)) })
-    this.observers.set(object, registrations)
+    // Always a new list, so that a walk over the old one isn't disturbed.
+    const added = { callback, known: new Map(plainProperties(object)) }
+    this.observers.set(object, [...registrations, added])
   }
 
   unobserve(object: ObservedObject, callback: ObserverCallback): void {
@@ -61,7 +62,7 @@ export class Observer {
   getNotifier(object: ObservedObject): Notifier {
     return {
       notify: (change) => {
-        for (const { callback } of [...(this.observers.get(object) ?? [])])
+        for (const { callback } of this.observers.get(object) ?? [])
           this.tell(callback, [{ type: 'update', object, ...change }])
       },
     }
@@ -75,8 +76,8 @@ export class Observer {
   }
 
   private observeObservers(): void {
-    for (const [object, registrations] of [...this.observers])
-      for (const { callback, known } of [...registrations]) {
+    for (const [object, registrations] of this.observers)
+      for (const { callback, known } of registrations) {
         const changes = takeChanges(object, known)
         if (changes.length > 0) this.tell(callback, changes)
       }

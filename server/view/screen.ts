@@ -7,7 +7,6 @@ import type {
   StyleRecord,
   SubviewDescription,
   TranslatableEntry,
-  ViewDesign,
 } from './description'
 import type { RemElem } from './remElem'
 import type { Timer } from './timer'
@@ -18,7 +17,7 @@ import type { WidgetClasses } from './widgets'
 type WidgetName = keyof WidgetClasses
 type Widget<Name extends WidgetName> = InstanceType<WidgetClasses[Name]>
 
-// --- What a design may say ---
+// --- What a design may say. Aliases and not interfaces, which have no place for unknown names --
 
 /** The properties of a widget that aren't operations, handlers or the runtime's own. */
 type PropertyNames<W> = {
@@ -55,7 +54,7 @@ type RuntimeFields = Pick<
 
 type Translatable<Names> = { readonly [P in Names & string as `&${P}`]?: TranslatableEntry }
 
-interface CommonDesign {
+type CommonDesign = {
   readonly id?: string
   readonly oid?: string
   readonly _xc?: boolean
@@ -72,7 +71,7 @@ type WidgetDesign = {
     >
 }[WidgetName]
 
-interface TimerDesign {
+type TimerDesign = {
   readonly id?: string
   readonly name: string
   readonly class: 'Timer'
@@ -82,7 +81,7 @@ interface TimerDesign {
 }
 
 /** A screen inside another; `child` comes from `subview<TheScreen>()`. */
-interface SubviewDesign {
+type SubviewDesign = {
   readonly id?: string
   readonly name: string
   /** The screen's name in the class registry. */
@@ -93,7 +92,7 @@ interface SubviewDesign {
 
 export type ElementDesign = WidgetDesign | TimerDesign | SubviewDesign
 
-export interface ScreenDesign {
+export type ScreenDesign = {
   readonly id?: string
   /** The name under which the screen is in the class registry. */
   readonly name: string
@@ -127,7 +126,7 @@ export function screen<const D extends ScreenDesign, Base extends ViewClass = ty
 ): Screen<D, Base> {
   const parent: ViewClass = base ?? View
   class DesignedScreen extends parent {
-    static override designs = [...parent.designs, design as ViewDesign]
+    static override designs = [...parent.designs, design]
   }
   return DesignedScreen as unknown as Screen<D, Base>
 }

@@ -13,7 +13,7 @@ export class Timer extends TreeNode {
   private running: ReturnType<typeof setInterval> | null = null
 
   /** Runs at each tick; its failure doesn't stop the timer. */
-  onTick?(): unknown
+  onTick?: () => unknown
 
   constructor(
     public view: View,
@@ -25,7 +25,7 @@ export class Timer extends TreeNode {
     this.pid = designId(parent, description)
     this.name = description.name
     view.app.eleMap.set(this.id, this)
-    this.interval = Number(description['interval'])
+    this.interval = Number(description['interval'] ?? 0)
     this.enabled = description['enabled'] === true
   }
 

@@ -11,7 +11,7 @@ import { replaceKeys } from '../session/styleStatements'
 import { sync } from '../session/sync'
 import { applyAccessRules, clearAccessRules } from './accessRules'
 import type { AccessRule, FixedProperty } from './accessRules'
-import { addNode, mergeChildren, nameNode, setFromDesign } from './buildElement'
+import { mergeChildren, nameNode, setFromDesign } from './buildElement'
 import type {
   ElementDescription,
   OpenOptions,
@@ -378,12 +378,10 @@ export class View extends TreeNode {
 
   /** The object at the end of the path; what is missing on the way becomes an empty record. */
   private follow(path: readonly string[]): object {
-    let holder: object = this
-    for (const name of path) {
+    return path.reduce<object>((holder, name) => {
       if (!Reflect.get(holder, name)) Reflect.set(holder, name, {})
-      holder = Reflect.get(holder, name) as object
-    }
-    return holder
+      return Reflect.get(holder, name) as object
+    }, this)
   }
 
   getDebugInfo(): object {
