@@ -17,6 +17,8 @@ import type { AccessRule, FixedProperty } from './accessRules'
 import { cloneElement, insertChild, removeChild } from './elementTree'
 import type { ClickEvent, GestureEvent, KeyEvent, PageEvent } from './events'
 import { observeFormula } from './formula'
+import { insertDesign, removeDesign } from './liveUpdate'
+import type { InsertedDesign } from './liveUpdate'
 import type { ObservedObject } from './observer'
 import { sentForm } from './sentForm'
 import { TreeNode } from './treeNode'
@@ -154,6 +156,14 @@ export class RemElem extends TreeNode {
   /** Closes the child, takes it out and tells the renderer; nothing for a node that is no child. */
   removeChild(child: TreeNode, triggerAnimation?: boolean): void {
     removeChild(this, child, triggerAnimation)
+  }
+
+  insertBeforeIDE(inserted: InsertedDesign): void {
+    insertDesign(this, this.view, inserted)
+  }
+
+  removeChildIDE(child: { id: string }): void {
+    removeDesign(this, child)
   }
 
   /** A copy of the subtree with new ids, not placed anywhere. `map` gets each copy under the id of its source. */
@@ -365,6 +375,14 @@ export class RemElem extends TreeNode {
 
   resetAnimation(): void {
     callClient(this, 'resetAnimation')
+  }
+
+  /** For the debug trace; with a level above 0 the children are in it too. */
+  override getDebugInfo(childLevel = 0): object {
+    const info = { _class: this.class, _name: this.name }
+    if (childLevel <= 0) return info
+    const elements = this.elements?.map((child) => child.getDebugInfo?.(childLevel - 1))
+    return { ...info, row: this.dataRow ?? undefined, elements }
   }
 
   /** Keeps a property at the result of `formula`, computed anew when `property` of the object changes. */

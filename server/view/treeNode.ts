@@ -40,6 +40,7 @@ export abstract class TreeNode {
   allRequirements?(all: RequirementList): void
   allElements?(list: TreeNode[]): void
   getSubviews?(list: View[]): void
+  getDebugInfo?(childLevel?: number): object
   getElementsByPid?(pid: string, list: TreeNode[]): void
 
   isView(): this is View {

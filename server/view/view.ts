@@ -21,6 +21,8 @@ import type {
   ViewOptions,
 } from './description'
 import { place, sendInsertion } from './elementTree'
+import { insertDesign, removeDesign } from './liveUpdate'
+import type { InsertedDesign } from './liveUpdate'
 import { RemElem } from './remElem'
 import type { BoundDataRow } from './remElem'
 import { Timer } from './timer'
@@ -261,6 +263,14 @@ export class View extends TreeNode {
     if (this.isOpen) this.app.sendCommands([{ obj: this.id, id: 'removeChild', cnt: child.id }])
   }
 
+  insertBeforeIDE(inserted: InsertedDesign): void {
+    insertDesign(this, this, inserted)
+  }
+
+  removeChildIDE(child: { id: string }): void {
+    removeDesign(this, child)
+  }
+
   /** A new screen of the same kind, built as this one was. */
   override clone(map?: CloneMap): View {
     const copy = this.app.createView(this.definition ?? { class: this.className })
@@ -384,7 +394,7 @@ export class View extends TreeNode {
     }, this)
   }
 
-  getDebugInfo(): object {
+  override getDebugInfo(): object {
     return { _class: 'View', _name: this.className }
   }
 
