@@ -1,10 +1,10 @@
 // A page in Chromium that runs a module of ours, for tests that need a browser but not the whole app.
 
 import { build } from 'esbuild'
-import type { Page } from 'playwright-core'
+import type { Frame, Page } from 'playwright-core'
 
 /** Bundles the module and runs it in the page. What it exports is there as the global `name`. */
-export async function addModule(page: Page, entry: string, name: string): Promise<void> {
+export async function addModule(page: Page | Frame, entry: string, name: string): Promise<void> {
   const { outputFiles } = await build({
     entryPoints: [entry],
     bundle: true,

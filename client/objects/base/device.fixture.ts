@@ -1,0 +1,30 @@
+// A device object in a page of its own, with a renderer that only notes what reaches it.
+
+import type { ClientCommand, ClientEvent } from '../../../common/protocol'
+import type { Client } from '../../client'
+import { Device } from './device'
+
+interface FixtureOptions {
+  offline?: boolean
+  theme?: Record<string, string>
+  shellOrigins?: string[]
+}
+
+export const sent: ClientEvent[] = []
+export const ran: ClientCommand[] = []
+export let device: Device
+
+export function start({ offline = true, theme = {}, shellOrigins = [] }: FixtureOptions = {}): void {
+  const client = {
+    id: '123456',
+    root: document.body,
+    eleMap: new Map(),
+    isOffline: () => offline,
+    mainFrame: {
+      theme,
+      sendEvents: (events: ClientEvent[]) => sent.push(...events),
+      processRequest: (commands: ClientCommand[]) => ran.push(...commands),
+    },
+  } as unknown as Client
+  device = new Device(client, shellOrigins)
+}
