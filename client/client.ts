@@ -1,0 +1,112 @@
+// One renderer: everything it holds hangs on its `Client`, which is passed to whoever needs it. Two renderers can
+// live in one page, each under its own root node.
+
+import type { ClientObject } from './clientObject'
+import { MainFrame } from './mainFrame'
+import type { ApplicationChannel, ClientDevice, ElementAnimator, ViewEditor } from './ports'
+import { attachWindowEvents } from './windowEvents'
+import { WidgetRegistry } from './widgetRegistry'
+
+export interface ClientOptions {
+  /** True when the application side runs in this page, behind the in-page proxy. */
+  offline: boolean
+  createDevice: (client: Client) => ClientDevice
+  /** The node that shows the app; by default the one with the id "app-ui". */
+  root?: HTMLElement
+  /** Finds the session's server and opens the socket. Only for a page whose application side runs elsewhere. */
+  connect?: (client: Client) => void
+  /** Name of the app; by default the first segment of the page's path. */
+  resourceName?: string
+  /** Origin of the socket and of an app hosted in place; by default the page's own. */
+  resourceOrigin?: string
+  /** Base address of an app hosted in place: when set, relative addresses are made absolute with it. */
+  resourceHome?: string
+  /** Read instead of the page's own query. */
+  resourceQuery?: string
+  /** Address of a service that answers with the caller's IP address as plain text. */
+  addressService?: string
+  /** How long a required file may take, in ms, before it counts as failed. */
+  requirementTimeout?: number
+}
+
+const REQUIREMENT_TIMEOUT = 20_000
+const TEST_RECORDER_PATH = 'client/testautoPreview'
+
+export class Client {
+  readonly widgets = new WidgetRegistry()
+  /** Elements, views and the other objects that commands address, by id. */
+  readonly eleMap = new Map<string, ClientObject>()
+  readonly root: HTMLElement
+  readonly resourceName: string
+  readonly resourceOrigin: string
+  readonly resourceHome: string | undefined
+  readonly resourceQuery: string
+  readonly requirementTimeout: number
+  mainFrame!: MainFrame
+  /** Goes out with the user's changes as `clid`, so that their echo can be told from the changes of others. */
+  id = ''
+  proxy: ApplicationChannel | null = null
+  exitUrl = ''
+  terminating = false
+  /** Name of the widget class that frames popup views; a widget set may put its own here. */
+  dialogClass = 'Dialog'
+
+  /** Role in a session shared by several people. None until the sharing of sessions gives one. */
+  clientType: 'owner' | 'guest' | undefined
+  /** A guest's rights: "ro" may only look. */
+  clientRole: string | undefined
+
+  animator: ElementAnimator | undefined
+  editor: ViewEditor | undefined
+  /** Set by the test recorder's page, which starts the renderer itself. */
+  skipStart = false
+  /** True under the test recorder's page. */
+  isTestAuto = false
+  /** Debug switch: writes each command and event to the console. */
+  logcmd = false
+
+  constructor(readonly options: ClientOptions) {
+    this.root = options.root ?? document.getElementById('app-ui')!
+    this.resourceName = options.resourceName ?? firstPathSegment()
+    this.resourceOrigin = options.resourceOrigin ?? location.origin
+    this.resourceHome = options.resourceHome
+    this.resourceQuery = options.resourceQuery ?? location.search.slice(1)
+    this.requirementTimeout = options.requirementTimeout ?? REQUIREMENT_TIMEOUT
+  }
+
+  /** Builds the main frame and starts, over the channel already set or the one that `connect` opens. */
+  createApp(): void {
+    this.isTestAuto = isUnderTestRecorder()
+    this.mainFrame = new MainFrame(this)
+    attachWindowEvents(this.mainFrame)
+    this.id = Math.random().toFixed(6).slice(2)
+    if (!this.proxy) this.options.connect?.(this)
+    if (this.proxy) this.mainFrame.start()
+  }
+
+  setProxy(channel: ApplicationChannel | null): void {
+    this.proxy = channel
+  }
+
+  isOffline(): boolean {
+    return this.options.offline
+  }
+
+  /** What an outside script calls when it is ready, if its address says so. */
+  callback(): void {
+    this.mainFrame.requirements.onCallback()
+  }
+}
+
+function firstPathSegment(): string {
+  return location.pathname.split('/')[1] ?? ''
+}
+
+function isUnderTestRecorder(): boolean {
+  try {
+    return window.top !== null && window.top.location.pathname.includes(TEST_RECORDER_PATH)
+  } catch {
+    // The top window belongs to another origin.
+    return false
+  }
+}

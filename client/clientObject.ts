@@ -1,0 +1,27 @@
+// What commands can address, and which of its operations they may call.
+
+export interface ClientObject {
+  readonly id: string
+  /** Operations that a command may call by name. No other member can be reached from outside. */
+  readonly commands: ReadonlySet<string>
+}
+
+type Operation = (...args: never[]) => unknown
+
+export type OperationName<T> = { [K in keyof T]: T[K] extends Operation ? K : never }[keyof T] & string
+
+/** A class's callable operations, with those of its base: `declareCommands<Tabs>(['select'], elementCommands)`. */
+export function declareCommands<T>(
+  names: readonly OperationName<T>[],
+  inherited: ReadonlySet<string> = new Set(),
+): ReadonlySet<string> {
+  return new Set([...inherited, ...names])
+}
+
+/** Calls the operation if the object declares it; false when it doesn't. */
+export function callOperation(target: ClientObject, name: string, args: readonly unknown[]): boolean {
+  if (!target.commands.has(name)) return false
+  const operation = (target as unknown as Record<string, (...args: readonly unknown[]) => unknown>)[name]
+  operation?.apply(target, [...args])
+  return operation !== undefined
+}

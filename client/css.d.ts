@@ -1,0 +1,3 @@
+// Style sheets are imported where they belong; the build collects them.
+
+declare module '*.css'

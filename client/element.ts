@@ -1,0 +1,370 @@
+// The base class of every widget: one element stands for one element of a screen and owns one node of the page.
+//
+// A widget class overrides `createNode`, takes its own properties out of the set in `updateElement` before it calls
+// the base, and lists the operations that commands may call in `commands`. What the base doesn't handle either is
+// assigned to the node's property of the same name, so the application side can drive any of them.
+
+import type { Client } from './client'
+import { declareCommands } from './clientObject'
+import type { ClientObject } from './clientObject'
+import type { ChildEntry, ElementDescription, InsertEntry, PropertySet } from './description'
+import type { DesignMarks } from './designMarks'
+import { changeTag, getDefaultProp, setAttribute, setProperty } from './elementAttributes'
+import type { PropertyChangeOptions } from './elementAttributes'
+import { checkError, closePopup, drawErrorPopup, setError } from './elementErrors'
+import type { ServerError } from './elementErrors'
+import { attachEvents, saveEvent } from './elementEvents'
+import type { SavedEvent } from './elementEvents'
+import { activate, blur, claimsKey, focus } from './elementFocus'
+import type { FocusRetry } from './elementFocus'
+import { enableKeyEvent } from './elementKeys'
+import type { KeyEventOptions, KeyListener } from './elementKeys'
+import { applyProperties } from './elementProperties'
+import { closeElement, createChildren, insertBefore, removeChild } from './elementTree'
+import type { ClientEvent } from '../common/protocol'
+import { firstOf } from './lookups'
+import { addTooltip } from './tooltip'
+import type { Tooltip } from './tooltip'
+import type { View } from './view'
+
+/** What can stand in an element's or a view's list of children. */
+export type TreeNode = Element | View
+export type ElementParent = Element | View
+
+export type NodeClass<T extends TreeNode> = abstract new (...args: never[]) => T
+
+export const elementCommands = declareCommands<Element>([
+  'updateElement',
+  'insertBefore',
+  'removeChild',
+  'focus',
+  'blur',
+  'click',
+  'setRownum',
+  'setAttribute',
+  'setClassName',
+  'setProperty',
+  'enableKeyEvent',
+  'getBoundingClientRect',
+])
+
+export abstract class Element implements ClientObject {
+  readonly client: Client
+  readonly id: string
+  readonly name: string
+  readonly view: View
+  parent: ElementParent
+  /** The element's node, there from `build` on. */
+  domObj!: HTMLElement
+  elements: TreeNode[] | undefined
+
+  /** Last visibility applied; undefined until there was one. */
+  visible: boolean | undefined
+  enabled: boolean | undefined
+  /** The key that activates the element, in upper case. */
+  cmdKey: string | undefined
+  /** Row in a list that shows only a window of its rows. */
+  rownum: number | undefined
+  /** A list that shows a window of its rows has a count of them. */
+  rowCount: number | undefined
+  errorMessage: string | undefined
+  srvError: ServerError | undefined
+  errorPopup: Element | undefined
+  usePopupError: boolean | undefined
+  /** Shortest time in ms between two accepted clicks. */
+  debouncingTimeout: number | undefined
+  lastClickTime: number | undefined
+  customNavigation: boolean | undefined
+  tooltip: Tooltip | undefined
+  /** The text of this element is hidden from guests of a shared session. */
+  ds: boolean | undefined
+  /** Place inside a list item. */
+  itemSide: string | undefined
+  /** False switches the element's animations off. */
+  animate: boolean | undefined
+  animations: unknown[] | undefined
+  /** Waits to be shown with its enter animation. */
+  startHidden: boolean | undefined
+  /** The node's display value from before it was hidden. */
+  oldDisplay: string | undefined
+  /** Leaves the page when its exit animation ends. */
+  removeElement: boolean | undefined
+  /** The application side wants to know when an animation ends. */
+  sendEndAnimation: boolean | undefined
+  design: DesignMarks | undefined
+  /** Gestures that the element listens to. */
+  touchEventsList: string[] | undefined
+  keyListeners: KeyListener[] | undefined
+  focusRetry: FocusRetry | undefined
+
+  /** Only records and registers; the factory calls `build` next. */
+  constructor(description: ElementDescription, parent: ElementParent, view: View) {
+    this.client = view.client
+    this.id = description.id
+    this.name = description.name ?? ''
+    this.parent = parent
+    this.view = view
+    this.client.eleMap.set(this.id, this)
+  }
+
+  get commands(): ReadonlySet<string> {
+    return elementCommands
+  }
+
+  /** Builds the element once. The children come last, when the node stands in the page. */
+  build(description: ElementDescription): void {
+    this.domObj = this.createNode(description)
+    this.updateElement(description)
+    this.attachEvents(description.events)
+    this.parent.appendChildObject(this, this.getRootObject())
+    this.createChildren(description)
+  }
+
+  protected abstract createNode(description: ElementDescription): HTMLElement
+
+  /** Applies a set of properties; the set is the callee's to change. */
+  updateElement(props: PropertySet): void {
+    applyProperties(this, props)
+  }
+
+  /** Takes out of the set what this very renderer's user changed: it is on the page already. */
+  purgeMyProp(props: PropertySet): void {
+    if (!props.clid) return
+    for (const [name, sender] of Object.entries(props.clid)) {
+      if (sender === this.client.id) delete props[name]
+    }
+  }
+
+  /** Captures the events; the list is the callee's to change. */
+  attachEvents(events: string[] | undefined): void {
+    attachEvents(this, events)
+  }
+
+  /** Answers "prevent" where the page's own scripts must see the click too. */
+  preventClickPolicy(): 'prevent' | undefined {
+    return undefined
+  }
+
+  saveEvent(event: Event): SavedEvent | Event {
+    return saveEvent(this.client, event)
+  }
+
+  /** Sends one event of this element. */
+  sendEvent(id: string, content?: unknown): void {
+    this.client.mainFrame.sendEvents([{ obj: this.id, id, content }])
+  }
+
+  /** Answers a command that waits for a result. */
+  sendResult(res: unknown, cbId: unknown): void {
+    this.sendEvent('cb', { res, cbId })
+  }
+
+  /** The change events for these properties, from the element's field or its node's; the caller sends them. */
+  sendProp(...names: string[]): ClientEvent[] {
+    const own = this as unknown as Record<string, unknown>
+    const node = this.domObj as unknown as Record<string, unknown>
+    return names.map((name) => this.changeEvent(name, own[name] === undefined ? node[name] : own[name]))
+  }
+
+  changeEvent(name: string, value: unknown): ClientEvent {
+    return { obj: this.id, id: 'chgProp', content: { name, value, clid: this.client.id } }
+  }
+
+  appendChildObject(_child: TreeNode, node: HTMLElement): void {
+    this.domObj.append(node)
+  }
+
+  createChildren(description: { children?: ChildEntry[] }): void {
+    createChildren(this, description)
+  }
+
+  insertBefore(entry: InsertEntry): TreeNode | undefined {
+    return insertBefore(this, entry)
+  }
+
+  removeChild(content: { id: string; triggerAnimation?: boolean }): void {
+    removeChild(this, content)
+  }
+
+  /** Leaves the tree. Only the topmost closed element takes its node out of the page. */
+  close(firstLevel = false, triggerAnimation = false): void {
+    closeElement(this, firstLevel, triggerAnimation)
+  }
+
+  /** A child is about to leave. */
+  onRemoveChildObject(_child: TreeNode): void {}
+
+  /** A child was placed before a sibling. */
+  onPositionChildObject(_position: number): void {}
+
+  /** The outermost node; widgets made of several nodes name theirs. */
+  getRootObject(): HTMLElement {
+    return this.domObj
+  }
+
+  /** The nodes that stand for this child in its parent's node. */
+  rootNodes(): HTMLElement[] {
+    return [this.getRootObject()]
+  }
+
+  setRownum(rownum: number): void {
+    this.rownum = rownum
+    this.updateListPosition()
+  }
+
+  updateListPosition(): void {
+    let ancestor: ElementParent | undefined = this.parent
+    while (ancestor && !('rowCount' in ancestor && ancestor.rowCount)) ancestor = ancestor.parent
+    if (ancestor && 'moveToListPosition' in ancestor) ancestor.moveToListPosition(this)
+  }
+
+  /** Places the element of a row; lists that show a window of their rows do it. */
+  moveToListPosition(_element: Element): void {}
+
+  focus(): void {
+    focus(this)
+  }
+
+  blur(): void {
+    blur(this)
+  }
+
+  click(): void {
+    this.domObj.click()
+  }
+
+  activate(): void {
+    activate(this)
+  }
+
+  /** True when the element needs the key for its own editing. */
+  handleKeyDown(event: KeyboardEvent): boolean {
+    return claimsKey(this.domObj, event)
+  }
+
+  /** The element that the key activates, in this subtree. */
+  findElementToActivate(key: string, checked: Set<string>): Element | undefined {
+    if (checked.has(this.id)) return undefined
+    checked.add(this.id)
+    if (this.visible === false || this.enabled === false) return undefined
+    if (this.cmdKey === key) return this
+    return firstOf(this.elements, (child) => child.findElementToActivate(key, checked))
+  }
+
+  /** Whether Tab and Enter move the focus by the app's own rules. */
+  handleCustomNavigation(): boolean {
+    this.customNavigation ??=
+      'handleCustomNavigation' in this.parent ? this.parent.handleCustomNavigation() : true
+    return this.customNavigation
+  }
+
+  getFirstFocusableElement(): TreeNode | undefined {
+    return this.elements?.find(hasInputNode)
+  }
+
+  getLastFocusableElement(): TreeNode | undefined {
+    return this.elements?.findLast(hasInputNode)
+  }
+
+  getPrevFocusableElement(current: TreeNode): TreeNode | undefined {
+    const position = this.elements?.indexOf(current) ?? -1
+    return position < 0 ? this.elements?.at(-1) : this.elements?.[position - 1]
+  }
+
+  getNextFocusableElement(current: TreeNode): TreeNode | undefined {
+    const position = this.elements?.indexOf(current) ?? -1
+    return position < 0 ? undefined : this.elements?.[position + 1]
+  }
+
+  enableKeyEvent(options?: KeyEventOptions): void {
+    enableKeyEvent(this, options)
+  }
+
+  setError(message: string | undefined, fromServer = false): void {
+    setError(this, message, fromServer)
+  }
+
+  checkError(final = false): void {
+    checkError(this, final)
+  }
+
+  drawErrorPopup(): void {
+    drawErrorPopup(this)
+  }
+
+  closePopup(): void {
+    closePopup(this)
+  }
+
+  addTooltip(tooltip: unknown): void {
+    addTooltip(this, tooltip)
+  }
+
+  setAttribute(name: string, value?: unknown): void {
+    setAttribute(this, name, value)
+  }
+
+  setClassName(text: string): void {
+    this.domObj.setAttribute('class', text)
+  }
+
+  setProperty(options: PropertyChangeOptions): void {
+    setProperty(this, options)
+  }
+
+  getDefaultProp(): string {
+    return getDefaultProp(this.domObj)
+  }
+
+  /** Replaces the node by one of another tag, with its children, class, style and id. */
+  changeTag(tag: string): void {
+    this.domObj = changeTag(this.domObj, tag)
+  }
+
+  getBoundingClientRect(cbId: unknown): void {
+    const { left, top, right, bottom, width, height } = this.getRootObject().getBoundingClientRect()
+    this.sendResult({ left, top, right, bottom, width, height }, cbId)
+  }
+
+  /** The number of children. */
+  ne(): number {
+    return this.elements?.length ?? 0
+  }
+
+  /** The element and all its descendants, parents first; with a class, only its instances. */
+  getElements<T extends TreeNode = TreeNode>(kind?: NodeClass<T>): T[] {
+    const below = (this.elements ?? []).flatMap((child) => child.getElements(kind))
+    return !kind || this instanceof kind ? [this as TreeNode as T, ...below] : below
+  }
+
+  isVisible(): boolean {
+    if (this.visible !== true) return false
+    let ancestor: ElementParent | undefined = this.parent
+    while (ancestor) {
+      if ('visible' in ancestor && ancestor.visible === false) return false
+      ancestor = ancestor.parent
+    }
+    return true
+  }
+
+  visibilityChanged(visible: boolean): void {
+    for (const child of this.elements ?? []) child.visibilityChanged(visible)
+  }
+
+  onResize(event?: Event): void {
+    for (const child of this.elements ?? []) child.onResize(event)
+    if (this.rownum !== undefined) this.updateListPosition()
+  }
+
+  /** A message of the native shell that the element registered for at the device object. */
+  handleRegisteredEvent(_message: unknown): void {}
+
+  /** The properties that a recorded test may check. */
+  getTestProperties(): string[] {
+    return ['innerText', 'innerHTML', 'value', 'src', 'visible', 'className', 'disabled', 'enabled', 'style']
+  }
+}
+
+function hasInputNode(child: TreeNode): boolean {
+  return child.domObj.tagName === 'INPUT'
+}

@@ -1,0 +1,78 @@
+// The error of an element: its mark on the node, and the popup that tells it while the element has the focus.
+
+import type { Element } from './element'
+import './element.css'
+import type { DialogElement } from './ports'
+
+/** An error that the application side found, with the value it was found in. */
+export interface ServerError {
+  message: string
+  value: unknown
+}
+
+const INVALID = 'element-invalid'
+const DATE_TYPES: ReadonlySet<string> = new Set(['date', 'datetime-local'])
+
+export function setError(element: Element, message: string | undefined, fromServer: boolean): void {
+  element.domObj.classList.toggle(INVALID, Boolean(message))
+  if (!message) element.closePopup()
+  element.errorMessage = message
+  if (!fromServer) return
+  element.srvError = message ? { message, value: valueInError(element) } : undefined
+}
+
+/** While the value stays the one that the application side refused, so does its message. */
+export function checkError(element: Element, final: boolean): void {
+  const { srvError } = element
+  if (srvError && srvError.value === valueInError(element)) element.setError(srvError.message)
+  else element.setError(final && !isDateBeingTyped(element.domObj) ? validationMessage(element) : '', final)
+}
+
+export function drawErrorPopup(element: Element): void {
+  const message = validationMessage(element) || element.errorMessage
+  if (!message) return
+  const { view } = element
+  const popup = view.createElement(
+    {
+      id: `${element.id}-error`,
+      class: 'Dialog',
+      options: { ref: { id: element.id, whisker: true } },
+    },
+    element,
+    view,
+  ) as DialogElement
+  const image = document.createElement('div')
+  image.className = 'error-popup-img'
+  const text = document.createElement('div')
+  text.textContent = message
+  popup.domObj.classList.add('error-popup')
+  popup.domObj.append(image, text)
+  popup.positionElement()
+  element.errorPopup = popup
+}
+
+export function closePopup(element: Element): void {
+  const { errorPopup } = element
+  element.errorPopup = undefined
+  errorPopup?.close()
+}
+
+function validationMessage({ domObj }: Element): string {
+  return 'validationMessage' in domObj ? String(domObj.validationMessage) : ''
+}
+
+function valueInError(element: Element): unknown {
+  const { domObj } = element
+  if (!('value' in domObj)) return 'value' in element ? element.value : undefined
+  // The browser gives no text for a date that it can't read.
+  const unreadable = isDateInput(domObj) && domObj.value === '' && domObj.validity.badInput
+  return unreadable ? 'badinput' : domObj.value
+}
+
+function isDateBeingTyped(node: HTMLElement): boolean {
+  return isDateInput(node) && node.value === '' && node === document.activeElement
+}
+
+function isDateInput(node: HTMLElement): node is HTMLInputElement {
+  return node instanceof HTMLInputElement && DATE_TYPES.has(node.type)
+}

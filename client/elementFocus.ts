@@ -1,0 +1,92 @@
+// Gives an element the focus, as soon as it can take it, and says which keys it needs while it has it.
+
+import { getCursorPos } from './caret'
+import type { Element } from './element'
+
+/** A focus that was asked for and not yet given. */
+export interface FocusRetry {
+  timer: ReturnType<typeof setTimeout>
+  failures: number
+  /** Where moving nodes stood at the last attempt: a node that stands there again has arrived. */
+  transforms: Map<HTMLElement, string>
+}
+
+const RETRY_DELAY = 100
+const MOST_RETRIES = 16
+const LEFT = 37
+const RIGHT = 39
+const EDITING_KEYS = 'AYZXCV'
+/** What takes the focus inside an element that is no field itself. */
+const FOCUSABLE = ['input', 'textarea', 'button.item-cover', 'div.range-knob-handle']
+
+export function focus(element: Element): void {
+  const pending = element.focusRetry
+  if (pending && !canTakeFocus(element, pending.transforms)) return
+  cancelFocus(element)
+  attemptFocus(element, 0, pending?.transforms ?? new Map())
+}
+
+export function blur(element: Element): void {
+  cancelFocus(element)
+  element.domObj.blur()
+}
+
+export function cancelFocus(element: Element): void {
+  clearTimeout(element.focusRetry?.timer)
+  element.focusRetry = undefined
+}
+
+export function activate({ domObj }: Element): void {
+  domObj.focus()
+  const isButton = ('type' in domObj && domObj.type === 'button') || domObj.tagName.includes('BUTTON')
+  if (isButton) domObj.click()
+}
+
+/** True for the keys that edit the text of a field: the clipboard's, undo, and arrows that still move the caret. */
+export function claimsKey(node: HTMLElement, event: KeyboardEvent): boolean {
+  if (!(node instanceof HTMLInputElement || node instanceof HTMLTextAreaElement)) return false
+  if (event.ctrlKey || event.metaKey) return EDITING_KEYS.includes(String.fromCharCode(event.keyCode))
+  const caret = getCursorPos(node)
+  if (caret < 0) return false
+  const { length } = node.value
+  if (event.keyCode === LEFT) return caret > 0 || length === 0
+  return event.keyCode === RIGHT && (caret < length || length === 0)
+}
+
+function attemptFocus(element: Element, failures: number, transforms: Map<HTMLElement, string>): void {
+  const wait = (run: () => void, delay: number): void => {
+    const timer = setTimeout(() => {
+      element.focusRetry = undefined
+      run()
+    }, delay)
+    element.focusRetry = { timer, failures, transforms }
+  }
+  if (canTakeFocus(element, transforms)) wait(() => giveFocus(element), 0)
+  else if (failures < MOST_RETRIES) {
+    wait(() => attemptFocus(element, failures + 1, transforms), RETRY_DELAY)
+  }
+}
+
+function canTakeFocus({ client, domObj }: Element, transforms: Map<HTMLElement, string>): boolean {
+  for (let node: HTMLElement | null = domObj; node !== client.root; node = node.parentElement) {
+    if (!node || node.style.display === 'none') return false
+    if (node.style.transform && isMoving(node, transforms)) return false
+  }
+  return client.root.isConnected
+}
+
+function isMoving(node: HTMLElement, transforms: Map<HTMLElement, string>): boolean {
+  const { transform } = getComputedStyle(node)
+  if (!transform || transforms.get(node) === transform) return false
+  transforms.set(node, transform)
+  return true
+}
+
+function giveFocus({ domObj }: Element): void {
+  const focused = document.activeElement
+  // On phones this closes the keyboard, also when the new node can't take the focus.
+  if (focused instanceof HTMLElement && focused !== domObj) focused.blur()
+  const isField = domObj.matches('input, textarea')
+  const inner = isField ? null : FOCUSABLE.map((selector) => domObj.querySelector(selector)).find(Boolean)
+  ;((inner as HTMLElement | null | undefined) ?? domObj).focus()
+}

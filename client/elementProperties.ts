@@ -1,0 +1,120 @@
+// Applies a set of properties to an element. A few names mean something to the renderer; every other one is the name
+// of a property of the page's node and is assigned to it.
+
+import { plainText } from '../common/texts'
+import { abs, isScriptAddress } from './addresses'
+import type { PropertySet } from './description'
+import { DESIGN_PROPERTIES } from './designMarks'
+import type { Element } from './element'
+import { applyStyle } from './elementStyle'
+import { applyVisibility, hasTrigger, playTrigger } from './elementVisibility'
+import { masked } from './masking'
+import { safeHtml } from './safeHtml'
+
+type Apply = (element: Element, value: never, props: PropertySet) => void
+
+const ignore = (): void => {}
+
+/** What the renderer itself understands. */
+const PROPERTIES: ReadonlyMap<string, Apply> = new Map<string, Apply>([
+  // Read elsewhere, never set on a node.
+  ['name', ignore],
+  ['ds', ignore],
+  ['clid', ignore],
+  ['visible', ignore],
+  ['animations', ignore],
+  ['pid', ignore],
+  ['children', ignore],
+  ['events', ignore],
+  ['class', ignore],
+  ['startHidden', ignore],
+  ['req', ignore],
+  ['fromanim', ignore],
+  ['forhighlight', ignore],
+  // Assigning these would change what kind of object the node is.
+  ['__proto__', ignore],
+  ['constructor', ignore],
+  ['exception', throwValue],
+  [
+    'rownum',
+    (element, value: number) => {
+      if (element.rownum !== value) element.setRownum(value)
+    },
+  ],
+  ['itemSide', (element, value: string) => (element.itemSide = value)],
+  ['usePopupError', (element, value: boolean) => (element.usePopupError = value)],
+  ['errorText', (element, value: string) => element.setError(value, true)],
+  ['debouncingTimeout', (element, value: number) => (element.debouncingTimeout = value)],
+  ['animate', (element, value: boolean) => (element.animate = value)],
+  ['customNavigation', (element, value: boolean) => (element.customNavigation = value)],
+  ['tooltip', (element, value: unknown) => element.addTooltip(value)],
+  ['style', (element, value: unknown, props) => applyStyle(element, value, props.fromanim === true)],
+  [
+    'autoFocus',
+    (element, value: unknown) => {
+      if (value === true && element.view.canAutoFocus()) element.focus()
+    },
+  ],
+  ['innerText', (element, value: unknown) => setText(element, 'innerText', value)],
+  ['textContent', (element, value: unknown) => setText(element, 'textContent', value)],
+  ['innerHTML', setHtml],
+  ['src', (element, value: unknown) => setAddress(element, 'src', value)],
+  ['href', (element, value: unknown) => setAddress(element, 'href', value)],
+  ...DESIGN_PROPERTIES,
+])
+
+export function applyProperties(element: Element, props: PropertySet): void {
+  if (!element.domObj) return
+  if (props.clid) element.purgeMyProp(props)
+  // Whether texts are masked must be known before the first of them is set.
+  if (props.ds !== undefined) element.ds = Boolean(props.ds)
+  element.client.editor?.beforeUpdate(element, props)
+  for (const name of Object.keys(props)) {
+    const apply = PROPERTIES.get(name)
+    if (apply) apply(element, props[name] as never, props)
+    else setNodeProperty(element, name, props[name])
+  }
+  if (Array.isArray(props.animations)) attachAnimations(element, props.animations)
+  if (props.visible !== undefined) applyVisibility(element, isShownNow(element, props))
+  element.client.editor?.afterUpdate(element, props)
+}
+
+function attachAnimations(element: Element, definitions: readonly unknown[]): void {
+  ;(element.animations ??= []).push(...definitions)
+  element.client.animator?.attach(element, definitions)
+}
+
+/** An element with an enter animation starts hidden; its parent shows it once it stands in its place. */
+function isShownNow(element: Element, props: PropertySet): boolean {
+  if (!props.visible) return false
+  if (!props.startHidden || !hasTrigger(element, 'enter')) return true
+  element.startHidden = true
+  return false
+}
+
+function setNodeProperty(element: Element, name: string, value: unknown): void {
+  // Plain assignment would fail for what a node only lets read, like `clientWidth`.
+  Reflect.set(element.domObj, name, element.ds ? masked(element, name, value) : value)
+}
+
+function setText(element: Element, name: 'innerText' | 'textContent', value: unknown): void {
+  element.domObj[name] = (element.ds ? masked(element, name, value) : value) as string
+  playTrigger(element, 'change')
+}
+
+function setHtml(element: Element, value: unknown): void {
+  element.domObj.innerHTML = safeHtml(
+    element.client,
+    element.ds ? masked(element, 'innerHTML', value) : value,
+  )
+  playTrigger(element, 'change')
+}
+
+function setAddress(element: Element, name: 'src' | 'href', value: unknown): void {
+  const address = typeof value === 'string' ? abs(element.client, value) : value
+  setNodeProperty(element, name, typeof address === 'string' && isScriptAddress(address) ? '' : address)
+}
+
+function throwValue(_element: Element, value: unknown): void {
+  throw value instanceof Error ? value : new Error(plainText(value))
+}

@@ -1,0 +1,46 @@
+// Applies an element's `style` property: single styles, or the node's whole inline style as text.
+
+import { unCamelCase } from '../common/texts'
+import { isRecord } from '../common/values'
+import { absStyle, requireAbs } from './addresses'
+import type { Client } from './client'
+import type { Element } from './element'
+
+const IMPORTANT = '!important'
+
+/** Styles of an animation go to the element's outermost node, which is the one that moves. */
+export function applyStyle(element: Element, style: unknown, fromAnimation = false): void {
+  const node = fromAnimation ? element.getRootObject() : element.domObj
+  const styles = typeof style === 'string' ? parseStyles(style) : style
+  if (isRecord(styles)) setStyles(element.client, node, styles)
+  else node.style.cssText = typeof style === 'string' ? style : ''
+}
+
+function setStyles(client: Client, { style }: HTMLElement, styles: Record<string, unknown>): void {
+  for (const name of Object.keys(styles)) {
+    const given = styles[name]
+    const value = typeof given === 'string' && requireAbs(client, name) ? absStyle(client, given) : given
+    if (typeof value === 'string' && value.indexOf(IMPORTANT) > 0) {
+      style.setProperty(dashed(name), value.replace(IMPORTANT, '').trim(), 'important')
+    } else if (name.includes('-')) {
+      style.setProperty(name, value as string | null)
+    } else {
+      Reflect.set(style, name, value)
+    }
+  }
+}
+
+/** The record that a text holds, or nothing when it is plain CSS. */
+function parseStyles(text: string): unknown {
+  if (!text.startsWith('{')) return undefined
+  try {
+    return JSON.parse(text) as unknown
+  } catch {
+    return undefined
+  }
+}
+
+/** `webkitMaskImage` gives "-webkit-mask-image". */
+function dashed(name: string): string {
+  return unCamelCase(name).replace(/^(?=(?:webkit|moz|ms)-)/, '-')
+}

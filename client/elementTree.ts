@@ -1,0 +1,67 @@
+// How an element holds, moves and drops its children, and how it leaves the tree.
+
+import { isInsertEntry } from './description'
+import type { ChildEntry, InsertEntry } from './description'
+import type { Element, TreeNode } from './element'
+import { hasTrigger, playTrigger } from './elementVisibility'
+import { removeKeyListeners } from './elementKeys'
+import { cancelFocus } from './elementFocus'
+import { placeChild } from './siblings'
+import { showAfterStart, startingHidden, withEntryId } from './view'
+
+export function createChildren(parent: Element, description: { children?: ChildEntry[] }): void {
+  if (!description.children) return
+  parent.elements = []
+  for (const entry of description.children) {
+    if (isInsertEntry(entry)) parent.insertBefore(entry)
+    else parent.elements.push(parent.view.createElement(entry, parent, parent.view))
+  }
+}
+
+export function insertBefore(parent: Element, entry: InsertEntry): TreeNode | undefined {
+  const { client, view } = parent
+  if (!client.mainFrame.loadRequirementsOf(entry.child)) return undefined
+  const children = (parent.elements ??= [])
+  const known = children.findIndex((candidate) => candidate.id === entry.child.id)
+  const child =
+    known < 0
+      ? view.createElement(startingHidden(withEntryId(entry)), parent, view)
+      : children.splice(known, 1)[0]!
+  const position = placeChild(children, child, entry.sib)
+  if (position >= 0) parent.onPositionChildObject(position)
+  client.editor?.onInsertChild(parent)
+  showAfterStart(child)
+  return child
+}
+
+export function removeChild(parent: Element, content: { id: string; triggerAnimation?: boolean }): void {
+  const position = parent.elements?.findIndex((child) => child.id === content.id) ?? -1
+  if (position < 0) return
+  const [child] = parent.elements!.splice(position, 1)
+  child!.close(true, content.triggerAnimation)
+}
+
+export function closeElement(element: Element, firstLevel: boolean, triggerAnimation: boolean): void {
+  const { client } = element
+  element.parent.onRemoveChildObject(element)
+  for (const child of element.elements ?? []) child.close(false)
+  if (client.eleMap.get(element.id) === element) client.eleMap.delete(element.id)
+  if (firstLevel) leavePage(element, triggerAnimation)
+  client.editor?.onClose(element)
+  cancelFocus(element)
+  element.addTooltip(undefined)
+  removeKeyListeners(element)
+}
+
+/** Rows that a refresh of their list drops go without their remove animation. */
+function leavePage(element: Element, triggerAnimation: boolean): void {
+  const root = element.getRootObject()
+  if (!root.isConnected) return
+  if (triggerAnimation && playTrigger(element, 'remove')) return
+  if (hasTrigger(element, 'exit')) {
+    element.removeElement = true
+    playTrigger(element, 'exit')
+    return
+  }
+  root.remove()
+}

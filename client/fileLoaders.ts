@@ -1,0 +1,48 @@
+// Brings one script, style sheet or SVG sprite file into the page. Resolves when it is there, rejects when it isn't.
+
+import type { Client } from './client'
+import { abs } from './addresses'
+
+export function loadScript(client: Client, url: string): Promise<void> {
+  const script = document.createElement('script')
+  script.src = abs(client, url)
+  return arrival(client, script, () => document.body.append(script))
+}
+
+export function loadCss(client: Client, url: string): Promise<void> {
+  const link = document.createElement('link')
+  link.rel = 'stylesheet'
+  link.href = abs(client, url)
+  // Ahead of the sheets added earlier and of the app's own style, which must win over those of libraries.
+  return arrival(client, link, () => client.mainFrame.lastHeadObject.after(link))
+}
+
+export async function loadSvg(client: Client, url: string): Promise<void> {
+  const answer = await fetch(abs(client, url))
+  if (!answer.ok) throw new Error(`The server answered ${answer.status}`)
+  addSprites(client, await answer.text())
+}
+
+/** Puts the SVG element of a text first in the page, where its symbols can be used. */
+export function addSprites(client: Client, text: string): void {
+  const scratch = document.createElement('div')
+  scratch.innerHTML = text
+  const sprites = scratch.querySelector(':scope > svg')
+  if (!sprites) return
+  document.body.prepend(sprites)
+  client.mainFrame.addedObjects.push(sprites)
+}
+
+function arrival(client: Client, node: HTMLScriptElement | HTMLLinkElement, add: () => void): Promise<void> {
+  return new Promise((resolve, reject) => {
+    node.onload = () => {
+      client.mainFrame.addedObjects.push(node)
+      resolve()
+    }
+    node.onerror = () => {
+      node.remove()
+      reject(new Error('The address gives no such file'))
+    }
+    add()
+  })
+}

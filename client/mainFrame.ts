@@ -1,0 +1,183 @@
+// The centre of a renderer: commands come in here, events go out, and what the whole page shares hangs on it.
+
+import type { ClientCommand, ClientEvent } from '../common/protocol'
+import { baseCommands } from './appCommands'
+import type { AppCommand } from './appCommands'
+import type { Client } from './client'
+import { ClickPrevention } from './clickPrevention'
+import { CommandLoop } from './commandLoop'
+import type { ElementDescription, RequirementList, ViewDescription } from './description'
+import { loadCss, loadScript } from './fileLoaders'
+import { Gestures } from './gestures'
+import type { GestureManager } from './gestures'
+import { HeaderList } from './headerList'
+import type { ClientDevice } from './ports'
+import { requirementsOf } from './requirementLists'
+import { Requirements } from './requirements'
+import { StartUp } from './startUp'
+import { sendTermination, terminate } from './termination'
+import type { Tooltip } from './tooltip'
+import type { View } from './view'
+
+/** The last scroll under the app's root. */
+export interface ScrollRecord {
+  srcElement: Node
+  timeStamp: number
+}
+
+/** The last touch; `edge` is the screen's edge where it began, if it did at one. */
+export interface TouchRecord extends ScrollRecord {
+  edge?: 'left' | 'right'
+}
+
+export class MainFrame {
+  /** Open screens and popups, in the order in which they opened. */
+  views: View[] = []
+  readonly device: ClientDevice
+  readonly head = new HeaderList()
+  readonly requirements: Requirements
+  readonly loop: CommandLoop
+  readonly clicks = new ClickPrevention()
+  readonly gestures: Gestures
+  readonly tooltips = new Set<Tooltip>()
+  /** The commands without a target, by name. A widget set puts its own popups in place of "alert" and the like. */
+  readonly commands = new Map<string, AppCommand>(baseCommands)
+  /** Windows opened under a name. */
+  readonly windows = new Map<string, Window>()
+  /** Nodes that the loaders added to the document, oldest first. */
+  readonly addedObjects: ChildNode[] = []
+  /** Where the head ended at the start: required style sheets go right after it. */
+  readonly lastHeadObject: ChildNode
+  mystyle: HTMLStyleElement | undefined
+  /** The theme's options; none before the first style has come. */
+  theme: Record<string, unknown> | undefined
+  /** The session's id, where the application side runs elsewhere. */
+  sid: string | undefined
+  appStarted = false
+  lastScrollEvent: ScrollRecord | undefined
+  lastTouchEvent: TouchRecord | undefined
+  lastClickTime = 0
+  /** Set by the development preview while its feedback form is on. */
+  feedbackEnabled = false
+  /** A swipe began at a side of the screen; whoever navigates puts its answer here. */
+  edgeGesture: ((side: 'left' | 'right') => void) | undefined
+  private readonly startUp: StartUp
+
+  constructor(readonly client: Client) {
+    this.lastHeadObject = document.head.lastChild ?? document.head.appendChild(document.createComment(''))
+    this.loop = new CommandLoop(client)
+    this.requirements = new Requirements(client, () => this.loop.runSlice())
+    this.gestures = new Gestures(client)
+    this.startUp = new StartUp(client)
+    this.device = client.options.createDevice(client)
+    client.eleMap.set(this.device.id, this.device)
+    client.eleMap.set(this.head.id, this.head)
+  }
+
+  start(): void {
+    this.startUp.start()
+  }
+
+  startWithCookies(cookies: unknown): void {
+    this.startUp.startWithCookies(cookies)
+  }
+
+  /** Watches for the moment when all commands of the first screens have run. */
+  sendAppStart(): void {
+    this.startUp.watch()
+  }
+
+  processRequest(commands: readonly ClientCommand[]): void {
+    this.loop.add(commands)
+  }
+
+  sendEvents(events: ClientEvent[]): void {
+    const { client } = this
+    if (this.startUp.takesAnswer(events)) return
+    if (client.logcmd) for (const event of events) console.log('<--', event.id, event.content)
+    if (client.proxy) client.proxy.send(this, events)
+    else console.warn('no proxy set')
+  }
+
+  runAppCommand(name: string, content: unknown): void {
+    const command = this.commands.get(name)
+    if (!command) throw new Error(`There is no command ${name}`)
+    command(this, content)
+  }
+
+  /** Answers a command that waits for a result; one without an id waits for none. */
+  sendAnswer(cbId: unknown, answer: { res?: unknown; err?: unknown }): void {
+    if (cbId) this.sendEvents([{ id: 'popupBoxReturn', content: { ...answer, cbId } }])
+  }
+
+  /** True when the caller can go on; false when files are still to load, after which its command runs again. */
+  loadRequirements(list: RequirementList | undefined): boolean {
+    return this.requirements.load(list)
+  }
+
+  /** The same for all that a description and those inside it need. */
+  loadRequirementsOf(description: ElementDescription | ViewDescription): boolean {
+    return this.requirements.load(requirementsOf(description))
+  }
+
+  loadScript(url: string): Promise<void> {
+    return loadScript(this.client, url)
+  }
+
+  loadCss(url: string): Promise<void> {
+    return loadCss(this.client, url)
+  }
+
+  /** Takes everything that was loaded out of the document, when an app hosted in place is removed. */
+  removeAddedObjects(): void {
+    for (const node of this.addedObjects.splice(0)) node.remove()
+  }
+
+  /** A view has closed: what still points into it is let go. */
+  forgetView(view: View): void {
+    this.views = this.views.filter((open) => open !== view)
+    if (!this.lastScrollEvent?.srcElement.isConnected) this.lastScrollEvent = undefined
+    if (!this.lastTouchEvent?.srcElement.isConnected) this.lastTouchEvent = undefined
+  }
+
+  get gesturesEnabled(): boolean {
+    return this.gestures.enabled
+  }
+
+  getGestureManager(): GestureManager {
+    return this.gestures.manager
+  }
+
+  preventClick(duration?: number): void {
+    this.clicks.prevent(duration)
+  }
+
+  isClickPrevented(margin?: number): boolean {
+    return this.clicks.isPrevented(margin)
+  }
+
+  registerPreventListener(id: string, listener: () => void): void {
+    this.clicks.register(id, listener)
+  }
+
+  unregisterPreventListener(id: string): void {
+    this.clicks.unregister(id)
+  }
+
+  isEditing(): boolean {
+    return this.client.editor?.isEditing() ?? false
+  }
+
+  isPlanning(): boolean {
+    return this.client.editor?.isPlanning() ?? false
+  }
+
+  terminate(skipClose?: boolean): void {
+    terminate(this, skipClose)
+  }
+
+  /** The page calls it when it goes away. */
+  onTerminate(): void {
+    sendTermination(this)
+  }
+}

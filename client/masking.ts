@@ -1,0 +1,31 @@
+// Hides personal data from the guests of a shared session, on the elements marked for it.
+
+import { plainText } from '../common/texts'
+import type { Element } from './element'
+
+const LONGEST_MASK = 50
+const HIDDEN_MARKUP = '********'
+
+/** What this client may see of a property's value. */
+export function masked(element: Element, name: string, value: unknown): unknown {
+  if (!element.ds || element.client.clientRole === undefined) return value
+  switch (name) {
+    case 'value':
+    case 'innerText':
+      return maskString(value)
+    case 'innerHTML':
+      return HIDDEN_MARKUP
+    case 'src':
+      element.domObj.style.filter = 'blur(5px)'
+      return value
+    default:
+      return value
+  }
+}
+
+/** Asterisks in the shape of the text: blanks and line ends stay. */
+export function maskString(value: unknown): string {
+  const text = value === null || value === undefined ? '' : plainText(value)
+  const mask = text.slice(0, LONGEST_MASK).replace(/[^ \r]/g, '*')
+  return text.length > LONGEST_MASK ? `${mask}...` : mask
+}

@@ -1,0 +1,42 @@
+// Expands the short names that save room on the way: those of properties and styles in element descriptions, and on
+// the socket those of commands too. Nothing that arrived is changed; the expanded records are new.
+
+import { inverse, transCmdMap, transPropMap, transStyleMap } from '../common/protocol'
+import type { ClientCommand } from '../common/protocol'
+import { isRecord } from '../common/values'
+import type { ElementDescription } from './description'
+
+const COMMANDS = inverse(transCmdMap)
+const PROPERTIES = inverse(transPropMap)
+const STYLES = inverse(transStyleMap)
+
+type Names = ReadonlyMap<string, string>
+
+/** The description with full names. Properties that came under a short name are applied last. */
+export function expandDescription(description: ElementDescription): ElementDescription {
+  const expanded = expandNames(description, PROPERTIES) as ElementDescription
+  expanded.events = expanded.events ? [...expanded.events] : []
+  return expanded
+}
+
+export function expandCommand(command: ClientCommand): ClientCommand {
+  const id = COMMANDS.get(command.id)
+  if (!id) return command
+  if (id !== 'updateElement' || !isRecord(command.cnt)) return { ...command, id }
+  return { ...command, id, cnt: expandNames(command.cnt, PROPERTIES) }
+}
+
+function expandNames(record: Record<string, unknown>, names: Names): Record<string, unknown> {
+  const expanded: Record<string, unknown> = {}
+  let short: string[] | undefined
+  for (const name of Object.keys(record)) {
+    if (names.has(name)) (short ??= []).push(name)
+    else expanded[name] = record[name]
+  }
+  for (const name of short ?? []) {
+    const full = names.get(name)!
+    const value = record[name]
+    expanded[full] = full === 'style' && isRecord(value) ? expandNames(value, STYLES) : value
+  }
+  return expanded
+}

@@ -1,0 +1,125 @@
+// From the page's nodes to the renderer's elements, and where nodes stand.
+
+import type { Client } from './client'
+import type { ClientObject } from './clientObject'
+
+export interface Box {
+  top: number
+  left: number
+  bottom: number
+  right: number
+}
+
+type WithNode = ClientObject & { domObj: HTMLElement }
+
+/** Nodes with these classes frame the popups of the mobile widgets, which are no elements. */
+const POPUP_CLASSES = ['alert-wrapper', 'popover-content', 'action-sheet-container', 'loading-wrapper']
+
+/** The first object registered whose node is exactly this one. */
+export function findElementFromDomObj(
+  client: Client,
+  node: EventTarget | null | undefined,
+): WithNode | undefined {
+  if (!node) return undefined
+  // Most nodes carry their element's id, which saves a walk through all elements.
+  const named = client.eleMap.get((node as HTMLElement).id)
+  if (named && hasNode(named) && named.domObj === node && !isView(named)) return named
+  for (const object of client.eleMap.values()) if (hasNode(object) && object.domObj === node) return object
+  return undefined
+}
+
+/** The element that a node belongs to, or the popup around it. */
+export function findParentElementFromDomObj(
+  client: Client,
+  node: HTMLElement | null | undefined,
+): WithNode | { id: 'popup'; domObj: HTMLElement } | undefined {
+  for (let at = node; at; at = at.parentElement) {
+    if (POPUP_CLASSES.some((name) => at.classList.contains(name))) return { id: 'popup', domObj: at }
+    if (at.id) return findElementFromDomObj(client, at)
+    const labelled = at.getAttribute('for')
+    if (labelled) return findElementFromDomObj(client, nodeById(client, labelled))
+  }
+  return undefined
+}
+
+/** The node of that id, this renderer's own first: another one in the same page may use the id too. */
+export function nodeById(client: Client, id: string): HTMLElement | null {
+  const object = client.eleMap.get(id)
+  return object && hasNode(object) && object.domObj.id === id ? object.domObj : document.getElementById(id)
+}
+
+/** True when the node or one around it, below the app's root, has that id. */
+export function isMyParent(client: Client, node: globalThis.Element | null | undefined, id: string): boolean {
+  for (let at = node; at && at !== client.root; at = at.parentElement) if (at.id === id) return true
+  return false
+}
+
+/** The node's box relative to the reference, by default the app's root; with `scroll` in its scrolled content. */
+export function findElemPos(
+  client: Client,
+  node: globalThis.Element,
+  reference: globalThis.Element = client.root,
+  scroll = false,
+): Box {
+  const box = node.getBoundingClientRect()
+  const origin = reference.getBoundingClientRect()
+  const down = scroll ? reference.scrollTop : 0
+  const right = scroll ? reference.scrollLeft : 0
+  return {
+    top: box.top - origin.top + down,
+    left: box.left - origin.left + right,
+    bottom: box.bottom - origin.top + down,
+    right: box.right - origin.left + right,
+  }
+}
+
+/** The nearest node from this one upwards whose class text contains the name. */
+export function getParentWithClass(
+  node: globalThis.Element | null,
+  className: string,
+): globalThis.Element | undefined {
+  for (let at = node; at; at = at.parentElement) {
+    if (at.getAttribute('class')?.includes(className)) return at
+  }
+  return undefined
+}
+
+/** True when no later sibling is an input field. */
+export function isLastFocusableNode(node: globalThis.Element): boolean {
+  for (let at = node.nextElementSibling; at; at = at.nextElementSibling)
+    if (at.tagName === 'INPUT') return false
+  return true
+}
+
+/** True when no earlier sibling is an input field. */
+export function isFirstFocusableNode(node: globalThis.Element): boolean {
+  for (let at = node.previousElementSibling; at; at = at.previousElementSibling) {
+    if (at.tagName === 'INPUT') return false
+  }
+  return true
+}
+
+/** The node under a point of the window, beneath the test recorder's panel. */
+export function getDomObjByCursorPos(x: number, y: number): globalThis.Element | undefined {
+  const panel = document.getElementById('tagPanel')
+  const parent = panel?.parentNode
+  if (!panel || !parent) return undefined
+  panel.remove()
+  const node = document.elementFromPoint(x, y)
+  parent.append(panel)
+  return node ?? undefined
+}
+
+/** The first label of the node with that id. */
+export function getRelatedDomObj(id: string): globalThis.Element | undefined {
+  return document.querySelector(`[for="${CSS.escape(id)}"]`) ?? undefined
+}
+
+function hasNode(object: ClientObject): object is WithNode {
+  return 'domObj' in object
+}
+
+/** Views share the node of the element around them or of the app. */
+function isView(object: ClientObject): boolean {
+  return 'activeElement' in object
+}

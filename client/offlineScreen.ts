@@ -1,0 +1,27 @@
+// Covers the app while the connection to its session is lost.
+
+import './offlineScreen.css'
+
+const FADE_DELAY = 10
+const SVG = 'http://www.w3.org/2000/svg'
+
+/** Stays until the page reloads, which is what the next connection does. */
+export function showOfflineScreen(root: HTMLElement): void {
+  const icon = document.createElementNS(SVG, 'svg')
+  icon.setAttribute('class', 'screencover-icon')
+  const sprite = document.createElementNS(SVG, 'use')
+  sprite.setAttribute('href', '#icon-offlinestate')
+  icon.append(sprite)
+  const title = document.createElement('h1')
+  title.textContent = "You're offline"
+  const advice = document.createElement('h2')
+  advice.append('Check your connection', document.createElement('br'), 'to continue the session')
+  const content = document.createElement('div')
+  content.className = 'app-screencover-content'
+  content.append(icon, title, advice)
+  const screen = document.createElement('div')
+  screen.className = 'app-offline-screen'
+  screen.append(content)
+  root.append(screen)
+  setTimeout(() => screen.classList.add('visible'), FADE_DELAY)
+}

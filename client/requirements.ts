@@ -1,0 +1,119 @@
+// The scripts, style sheets and SVG sprites that screens need. Each is loaded once, one at a time, and the command
+// loop waits meanwhile: the command that asked runs again from its beginning when everything is there.
+
+import type { Client } from './client'
+import type { RequirementList } from './description'
+import { loadCss, loadScript, loadSvg } from './fileLoaders'
+
+interface RequiredFile {
+  url: string
+  type: string
+  /** callback: loaded, but the script has yet to say that it is ready. */
+  state: 'queued' | 'loading' | 'callback' | 'complete' | 'failed'
+  timer?: ReturnType<typeof setTimeout>
+}
+
+const LOADERS: ReadonlyMap<string, (client: Client, url: string) => Promise<void>> = new Map([
+  ['jc', loadScript],
+  ['cs', loadCss],
+  ['fo', loadCss],
+  ['svg', loadSvg],
+  ['sv', loadSvg],
+])
+
+export class Requirements {
+  /** True while files are on their way: no command runs and none is dropped. */
+  paused = false
+  private readonly files = new Map<string, RequiredFile>()
+
+  constructor(
+    private readonly client: Client,
+    private readonly resume: () => void,
+  ) {}
+
+  /**
+   * True when every file has been asked for before, so that the caller can go on. False when some are new: they load
+   * now, the caller returns, and its command runs again.
+   */
+  load(list: RequirementList | undefined): boolean {
+    const missing = Object.entries(list ?? {}).filter(([url]) => !this.files.has(url))
+    if (missing.length === 0) return true
+    for (const [url, { type }] of missing) this.files.set(url, { url, type, state: 'queued' })
+    this.paused = true
+    this.loadNext()
+    return false
+  }
+
+  /** Whether a file of the list did not load. Known only to the command that waited for it. */
+  hasFailed(list: RequirementList): boolean {
+    return Object.keys(list).some((url) => this.files.get(url)?.state === 'failed')
+  }
+
+  /** After the command that waited has run without the failed files, the next one that wants them tries again. */
+  forgetFailed(): void {
+    for (const { url, state } of this.files.values()) if (state === 'failed') this.files.delete(url)
+  }
+
+  /** An outside script says that it is ready, perhaps before its load event. */
+  onCallback(): void {
+    for (const file of this.files.values()) {
+      if (awaitsCallback(file) && (file.state === 'loading' || file.state === 'callback')) {
+        this.settle(file, 'complete')
+      }
+    }
+  }
+
+  private loadNext(): void {
+    const files = [...this.files.values()]
+    if (files.some((file) => file.state === 'loading')) return
+    const next = files.find((file) => file.state === 'queued')
+    if (next) {
+      this.start(next)
+    } else if (this.paused && files.every((file) => file.state === 'complete' || file.state === 'failed')) {
+      this.paused = false
+      this.resume()
+    }
+  }
+
+  private start(file: RequiredFile): void {
+    const load = LOADERS.get(file.type)
+    if (!load) {
+      this.fail(file, `unknown type "${file.type}"`)
+      return
+    }
+    file.state = 'loading'
+    const limit = this.client.requirementTimeout
+    file.timer = setTimeout(() => this.fail(file, `not ready after ${limit} ms`), limit)
+    load(this.client, file.url).then(
+      () => this.onLoad(file),
+      (error: unknown) => this.fail(file, error),
+    )
+  }
+
+  private onLoad(file: RequiredFile): void {
+    if (file.state !== 'loading') return
+    if (!awaitsCallback(file)) {
+      this.settle(file, 'complete')
+      return
+    }
+    file.state = 'callback'
+    this.loadNext()
+  }
+
+  private fail(file: RequiredFile, reason: unknown): void {
+    if (file.state === 'complete' || file.state === 'failed') return
+    console.error(`The required file ${file.url} did not load:`, reason)
+    this.settle(file, 'failed')
+  }
+
+  private settle(file: RequiredFile, state: 'complete' | 'failed'): void {
+    clearTimeout(file.timer)
+    file.state = state
+    this.loadNext()
+  }
+}
+
+/** An outside script with this word in its address calls `callback` of the client when it is ready. */
+function awaitsCallback(file: RequiredFile): boolean {
+  return file.url.includes('callback')
+}

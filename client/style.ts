@@ -1,0 +1,38 @@
+// The app's style: one style sheet, SVG sprites and the options of its theme.
+
+import { absStyle } from './addresses'
+import type { RequirementList } from './description'
+import { addSprites } from './fileLoaders'
+import type { MainFrame } from './mainFrame'
+
+export interface StylePayload {
+  css?: string
+  svg?: string[]
+  req?: RequirementList
+  theme?: Record<string, unknown>
+}
+
+export function loadStyle(frame: MainFrame, { css, svg, req, theme }: StylePayload): void {
+  if (!frame.loadRequirements(req)) return
+  if (css) replaceStyle(frame, css)
+  for (const text of svg ?? []) addSprites(frame.client, text)
+  frame.theme = { ...theme }
+  frame.device.updateAppuiClasses()
+}
+
+/** Takes over changed options; before the first style there is no theme to change. */
+export function updateTheme(frame: MainFrame, options: Record<string, unknown>): void {
+  if (!frame.theme) return
+  Object.assign(frame.theme, options)
+  frame.device.updateAppuiClasses()
+}
+
+function replaceStyle(frame: MainFrame, css: string): void {
+  const style = document.createElement('style')
+  style.textContent = absStyle(frame.client, css)
+  // Last in the head, so that the app wins over the style sheets of libraries.
+  document.head.append(style)
+  frame.mystyle?.remove()
+  frame.mystyle = style
+  frame.addedObjects.push(style)
+}

@@ -1,0 +1,111 @@
+// A small text that shows beside an element while the pointer rests on it or it has the focus.
+
+import { autoPlacement, computePosition, flip, inline, offset, shift } from '@floating-ui/dom'
+import type { Placement } from '@floating-ui/dom'
+import { plainText } from '../common/texts'
+import { isRecord, parseObject } from '../common/values'
+import type { Client } from './client'
+import type { Element } from './element'
+import './tooltip.css'
+
+export interface TooltipOptions {
+  content: string
+  /** "auto" takes the side with the most room. */
+  placement: Placement | 'auto'
+  /** Length of the fade in ms. */
+  duration: number
+  /** Wait in ms before it shows, and before it hides. */
+  delay: [number, number]
+}
+
+const DEFAULTS: TooltipOptions = { content: '', placement: 'top', duration: 100, delay: [750, 100] }
+const DISTANCE = 6
+const SHOWING_EVENTS = ['mouseenter', 'focus']
+const HIDING_EVENTS = ['mouseleave', 'blur', 'click']
+
+/** The element's tooltip gives way to the new one; the empty text only takes it away. */
+export function addTooltip(element: Element, tooltip: unknown): void {
+  element.tooltip?.destroy()
+  element.tooltip = undefined
+  if (!tooltip) return
+  // The theme's own options stand between the defaults and those of this tooltip.
+  const theme = parseObject(element.client.mainFrame.theme?.tooltip) as Partial<TooltipOptions> | undefined
+  element.tooltip = new Tooltip(element.client, element.domObj, {
+    ...DEFAULTS,
+    ...theme,
+    ...readOptions(tooltip),
+  })
+}
+
+export class Tooltip {
+  private readonly listening = new AbortController()
+  private timer: ReturnType<typeof setTimeout> | undefined
+  private bubble: HTMLElement | undefined
+
+  constructor(
+    private readonly client: Client,
+    private readonly node: HTMLElement,
+    private readonly options: TooltipOptions,
+  ) {
+    const { signal } = this.listening
+    const [before, after] = options.delay
+    for (const type of SHOWING_EVENTS) {
+      node.addEventListener(type, () => this.wait(() => this.show(), before), { signal })
+    }
+    for (const type of HIDING_EVENTS) {
+      node.addEventListener(type, () => this.wait(() => this.hide(), after), { signal })
+    }
+  }
+
+  hide(): void {
+    clearTimeout(this.timer)
+    this.client.mainFrame.tooltips.delete(this)
+    this.bubble?.remove()
+    this.bubble = undefined
+  }
+
+  destroy(): void {
+    this.listening.abort()
+    this.hide()
+  }
+
+  private wait(run: () => void, delay: number): void {
+    clearTimeout(this.timer)
+    this.timer = setTimeout(run, delay)
+  }
+
+  private show(): void {
+    if (this.bubble || !this.node.isConnected) return
+    const bubble = document.createElement('div')
+    bubble.className = 'tooltip-bubble'
+    bubble.setAttribute('role', 'tooltip')
+    bubble.textContent = this.options.content
+    bubble.style.animationDuration = `${this.options.duration}ms`
+    this.client.root.append(bubble)
+    this.bubble = bubble
+    this.client.mainFrame.tooltips.add(this)
+    this.place(bubble).catch(reportError)
+  }
+
+  private async place(bubble: HTMLElement): Promise<void> {
+    const { placement } = this.options
+    const side = placement === 'auto' ? autoPlacement() : flip()
+    const { x, y } = await computePosition(this.node, bubble, {
+      strategy: 'fixed',
+      ...(placement !== 'auto' && { placement }),
+      middleware: [inline(), offset(DISTANCE), side, shift({ padding: DISTANCE })],
+    })
+    bubble.style.left = `${x}px`
+    bubble.style.top = `${y}px`
+  }
+}
+
+function readOptions(tooltip: unknown): Partial<TooltipOptions> {
+  if (!isRecord(tooltip)) return { content: plainText(tooltip) }
+  if (!('text' in tooltip)) return tooltip
+  return {
+    content: plainText(tooltip.text),
+    placement: (tooltip.position as Placement | undefined) ?? 'auto',
+    ...(tooltip.animate === 'false' && { duration: 0 }),
+  }
+}

@@ -1,0 +1,84 @@
+// Tells taps from scrolls, and notices swipes that begin at a side of the screen.
+
+import Hammer from 'hammerjs'
+import type { MainFrame, ScrollRecord } from './mainFrame'
+import { terminate } from './termination'
+
+/** How near to the screen's side a touch counts as begun at its edge, in pixels. */
+const EDGE_WIDTH = 30
+const EDGE_SWIPE_LENGTH = 60
+const EDGE_SWIPE_TIME = 200
+/** A touch this soon after a scroll, or a scroll this soon after a touch, are one movement; in ms. */
+const SCROLL_TOUCH_TIME = 100
+const SCROLL_RELEASE_TIME = 200
+const PASSIVE_CAPTURE = { passive: true, capture: true }
+
+export function watchTouches(frame: MainFrame): void {
+  const { root } = frame.client
+  const listen = <K extends keyof HTMLElementEventMap>(
+    type: K,
+    listener: (event: HTMLElementEventMap[K]) => void,
+  ): void => root.addEventListener(type, listener, PASSIVE_CAPTURE)
+  listen('scroll', ({ target }) => {
+    const srcElement = target as Node
+    const touch = frame.lastTouchEvent
+    frame.lastScrollEvent = { srcElement, timeStamp: Date.now() }
+    if (isRecent(touch, SCROLL_TOUCH_TIME) && srcElement.contains(touch.srcElement)) frame.preventClick()
+  })
+  listen('touchstart', (event) => onTouchStart(frame, event))
+  listen('touchmove', (event) => onTouchMove(frame, event))
+  listen('mouseup', ({ target }) => preventAfterScroll(frame, target as Node, SCROLL_RELEASE_TIME))
+  listen('click', () => (frame.lastClickTime = Date.now()))
+  if (frame.device.isMobile && frame.device.insideShell) addExitGesture(frame)
+}
+
+function onTouchStart(frame: MainFrame, { target, touches }: TouchEvent): void {
+  const srcElement = target as Node
+  const x = touches.length === 1 ? touches[0]!.screenX : undefined
+  frame.lastTouchEvent = { srcElement, timeStamp: Date.now(), edge: edgeAt(x) }
+  preventAfterScroll(frame, srcElement, SCROLL_TOUCH_TIME)
+}
+
+function onTouchMove(frame: MainFrame, { changedTouches }: TouchEvent): void {
+  const touch = frame.lastTouchEvent
+  if (!touch?.edge || changedTouches.length !== 1 || !isRecent(touch, EDGE_SWIPE_TIME)) return
+  const { screenX } = changedTouches[0]!
+  const distance = touch.edge === 'left' ? screenX : screen.width - screenX
+  if (distance <= EDGE_SWIPE_LENGTH) return
+  const side = touch.edge
+  // One touch makes one swipe.
+  touch.edge = undefined
+  frame.edgeGesture?.(side)
+}
+
+function edgeAt(x: number | undefined): 'left' | 'right' | undefined {
+  if (x === undefined) return undefined
+  if (screen.width - x < EDGE_WIDTH) return 'right'
+  return x < EDGE_WIDTH ? 'left' : undefined
+}
+
+function preventAfterScroll(frame: MainFrame, node: Node, time: number): void {
+  const scroll = frame.lastScrollEvent
+  if (isRecent(scroll, time) && scroll.srcElement.contains(node)) frame.preventClick()
+}
+
+function isRecent<T extends ScrollRecord>(record: T | undefined, time: number): record is T {
+  return record !== undefined && Date.now() - record.timeStamp < time
+}
+
+/** Two fingers down the screen end an app that the launcher started; the launcher's first app stays. */
+function addExitGesture(frame: MainFrame): void {
+  const manager = frame.getGestureManager()
+  manager.add(
+    new Hammer.Swipe({
+      event: 'exitswipe',
+      pointers: 2,
+      direction: Hammer.DIRECTION_DOWN,
+      threshold: 10,
+      velocity: 0.3,
+    }),
+  )
+  manager.on('exitswipe', () => {
+    if (!frame.device.rootApp) terminate(frame)
+  })
+}

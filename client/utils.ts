@@ -1,0 +1,9 @@
+// The renderer's utility functions in one place, for widgets and pages.
+
+export { capitalize } from '../common/texts'
+export * from './addresses'
+export * from './caret'
+export * from './cookies'
+export * from './dataUri'
+export * from './keys'
+export * from './nodes'

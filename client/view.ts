@@ -1,0 +1,228 @@
+// A screen, a popup or a view inside an element: the ordered children at the root of a tree of widgets, and the
+// factory that makes every widget of that tree.
+
+import type { Client } from './client'
+import { declareCommands } from './clientObject'
+import type { ClientObject } from './clientObject'
+import { isInsertEntry, isViewDescription } from './description'
+import type { ChildEntry, ElementDescription, InsertEntry, ViewDescription } from './description'
+import type { Element, ElementParent, NodeClass, TreeNode } from './element'
+import { firstOf } from './lookups'
+import { expandDescription } from './nameExpansion'
+import type { DialogElement } from './ports'
+import { placeChild } from './siblings'
+
+const viewCommands = declareCommands<View>(['insertBefore', 'removeChild'])
+
+export class View implements ClientObject {
+  readonly id: string
+  /** The page's node that takes the view's widgets. */
+  domObj: HTMLElement
+  /** Frames a popup view; the dialog clears it when it has closed. */
+  dialog: DialogElement | undefined
+  elements: TreeNode[] = []
+  /** The element that last had the focus. */
+  activeElement: Element | undefined
+  private alreadyAutoFocused = false
+
+  /** Only records and registers; `build` comes next. */
+  constructor(
+    readonly client: Client,
+    description: ViewDescription,
+    readonly parent?: ElementParent,
+  ) {
+    this.id = description.id
+    this.domObj = parent?.domObj ?? client.root
+    client.eleMap.set(this.id, this)
+  }
+
+  get commands(): ReadonlySet<string> {
+    return viewCommands
+  }
+
+  build(description: ViewDescription): void {
+    if (!this.parent && description.options?.mode === 'popup') this.buildDialog(description)
+    for (const entry of description.elements ?? []) this.createFirstChild(entry)
+    this.dialog?.positionElement()
+    // Only now, with the whole view in place, do enter animations play.
+    for (const child of this.elements) showAfterStart(child)
+    this.tellPreview(this.id)
+  }
+
+  /** Makes the widget or the view that a description asks for. */
+  createElement(
+    description: ElementDescription | ViewDescription,
+    parent: ElementParent,
+    view: View,
+  ): TreeNode {
+    if (isViewDescription(description)) {
+      const subview = new View(this.client, description, parent)
+      subview.build(description)
+      return subview
+    }
+    const expanded = expandDescription(description)
+    const Widget = this.client.widgets.get(expanded.class)
+    if (!Widget) throw new Error(`Class ${expanded.class} not found`)
+    const element = new Widget(expanded, parent, view)
+    element.build(expanded)
+    return element
+  }
+
+  insertBefore(entry: InsertEntry): TreeNode | undefined {
+    if (!this.client.mainFrame.loadRequirementsOf(entry.child)) return undefined
+    const child = this.createElement(withEntryId(entry), this, this)
+    placeChild(this.elements, child, entry.sib)
+    return child
+  }
+
+  removeChild(id: string): void {
+    const position = this.elements.findIndex((child) => child.id === id)
+    if (position < 0) return
+    const [child] = this.elements.splice(position, 1)
+    child!.close(true)
+  }
+
+  close(): void {
+    const { eleMap, mainFrame } = this.client
+    if (eleMap.get(this.id) !== this) return
+    this.parent?.onRemoveChildObject(this)
+    if (this.dialog) {
+      // The dialog may leave with an animation; once it has, it clears `dialog` and closes the view.
+      this.dialog.close()
+      return
+    }
+    for (const child of this.elements) child.close(true)
+    eleMap.delete(this.id)
+    mainFrame.forgetView(this)
+    this.tellPreview()
+  }
+
+  activate(): void {
+    this.activeElement?.activate()
+  }
+
+  setActiveElement(element: Element): void {
+    this.activeElement = element
+  }
+
+  /** True for the first element of the view that asks, and never on a phone, where the keyboard would open. */
+  canAutoFocus(): boolean {
+    if (this.alreadyAutoFocused || this.client.mainFrame.device.isMobile) return false
+    this.alreadyAutoFocused = true
+    return true
+  }
+
+  /**
+   * The element that a key activates: in this view, then in the views around it, from the inside out. Whoever
+   * passes the set of ids already looked at searches further around by himself.
+   */
+  findElementToActivate(key: string, checked?: Set<string>): Element | undefined {
+    if (checked) return this.searchKey(key, checked)
+    const visited = new Set<string>()
+    for (const around of this.outwards(visited)) {
+      const found = around.findElementToActivate(key, visited)
+      // The key belongs to the active element, also when that one is hidden or disabled.
+      if (found || ('activeElement' in around && around.activeElement?.cmdKey === key)) return found
+    }
+    return undefined
+  }
+
+  appendChildObject(child: TreeNode, node: HTMLElement): void {
+    // The parent's layout places the widgets of a view inside it.
+    if (this.parent) this.parent.appendChildObject(child, node)
+    else this.domObj.append(node)
+  }
+
+  onRemoveChildObject(_child: TreeNode): void {}
+
+  ne(): number {
+    return this.elements.length
+  }
+
+  /** The view and everything below it, parents first; with a class, only its instances. */
+  getElements<T extends TreeNode = TreeNode>(kind?: NodeClass<T>): T[] {
+    const below = this.elements.flatMap((child) => child.getElements(kind))
+    return !kind || this instanceof kind ? [this as TreeNode as T, ...below] : below
+  }
+
+  getRootObject(): HTMLElement | undefined {
+    return this.elements[0]?.getRootObject()
+  }
+
+  rootNodes(): HTMLElement[] {
+    return this.elements.flatMap((child) => child.rootNodes())
+  }
+
+  /** The outermost view around a view inside widgets. */
+  getRootView(): View {
+    const around = this.parent && 'view' in this.parent ? this.parent.view : undefined
+    return around && around !== this ? around.getRootView() : this
+  }
+
+  visibilityChanged(visible: boolean): void {
+    for (const child of this.elements) child.visibilityChanged(visible)
+  }
+
+  onResize(event?: Event): void {
+    for (const child of this.elements) child.onResize(event)
+  }
+
+  private buildDialog(description: ViewDescription): void {
+    const dialog = {
+      name: 'dialog',
+      id: `${this.id}-modal`,
+      class: this.client.dialogClass,
+      options: description.options,
+    }
+    this.dialog = this.createElement(dialog, this, this) as DialogElement
+    this.domObj = this.dialog.domObj
+  }
+
+  private createFirstChild(entry: ChildEntry): void {
+    if (isInsertEntry(entry)) this.insertBefore({ ...entry, child: startingHidden(entry.child) })
+    else this.elements.push(this.createElement(startingHidden(entry), this, this))
+  }
+
+  /** This view and what lies around it, without what has been visited by then. */
+  private *outwards(visited: ReadonlySet<string>): Iterable<TreeNode> {
+    yield this
+    for (let around = viewAround(this.parent); around; around = viewAround(around.parent)) {
+      if (!visited.has(around.id)) yield around
+    }
+  }
+
+  private searchKey(key: string, checked: Set<string>): Element | undefined {
+    checked.add(this.id)
+    const active = this.activeElement
+    if (active?.cmdKey === key)
+      return active.visible === false || active.enabled === false ? undefined : active
+    if (active) checked.add(active.id)
+    return firstOf(this.elements, (child) => child.findElementToActivate(key, checked))
+  }
+
+  /** The development preview follows which view is open while its feedback form is on. */
+  private tellPreview(viewId?: string): void {
+    if (!this.client.mainFrame.feedbackEnabled) return
+    window.parent.postMessage({ type: 'viewChanged', ...(viewId && { viewId }) }, '*')
+  }
+}
+
+/** An element that has an enter animation hides until it is shown with {`visible`: true}. */
+export function startingHidden<T extends ElementDescription | ViewDescription>(description: T): T {
+  return isViewDescription(description) ? description : { ...description, startHidden: true }
+}
+
+export function showAfterStart(child: TreeNode): void {
+  if (!('startHidden' in child) || !child.startHidden) return
+  child.startHidden = false
+  child.updateElement({ visible: true })
+}
+
+/** A view takes the id that its entry gives, in place of its own. */
+export function withEntryId(entry: InsertEntry): ElementDescription | ViewDescription {
+  return entry.id && isViewDescription(entry.child) ? { ...entry.child, id: entry.id } : entry.child
+}
+
+function viewAround(parent: ElementParent | undefined): ElementParent | undefined {
+  return parent && 'view' in parent ? parent.view : parent
+}

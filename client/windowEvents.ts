@@ -1,0 +1,87 @@
+// What happens to the window and anywhere under the app's root: sizes, errors, the way back, the focus and keys.
+
+import { Element } from './element'
+import { getKey } from './keys'
+import type { MainFrame } from './mainFrame'
+import { findElementFromDomObj } from './nodes'
+import { terminate } from './termination'
+import { watchTouches } from './touches'
+
+const RESIZE_DELAY = 100
+
+export function attachWindowEvents(frame: MainFrame): void {
+  const { client } = frame
+  watchSize(frame)
+  watchFocus(frame)
+  watchTouches(frame)
+  window.addEventListener('popstate', (event) => onHistoryPop(frame, event), true)
+  // With the application side in the same page, its own handler sees the page's errors.
+  if (!client.isOffline()) window.addEventListener('error', (event) => reportPageError(frame, event))
+}
+
+function watchSize(frame: MainFrame): void {
+  const { client, device } = frame
+  let timer: ReturnType<typeof setTimeout> | undefined
+  window.addEventListener('resize', (event) => {
+    device.updateProp()
+    clearTimeout(timer)
+    timer = setTimeout(() => {
+      for (const view of frame.views) view.onResize(event)
+      const { clientWidth: width, clientHeight: height } = client.root
+      frame.sendEvents([{ id: 'onResize', content: { width, height } }])
+      // The keyboard of a phone may have covered the field that it opened for.
+      const field = document.activeElement
+      if (device.operatingSystem === 'android' && field?.matches('input, textarea')) {
+        field.scrollIntoView({ block: 'nearest' })
+      }
+    }, RESIZE_DELAY)
+  })
+}
+
+function watchFocus(frame: MainFrame): void {
+  const { client } = frame
+  const elementOf = (event: Event): Element | undefined => {
+    const object = findElementFromDomObj(client, event.target)
+    return object instanceof Element ? object : undefined
+  }
+  client.root.addEventListener(
+    'focus',
+    (event) => {
+      const element = elementOf(event)
+      element?.view.setActiveElement(element)
+      if (element?.usePopupError && !element.errorPopup) element.drawErrorPopup()
+    },
+    true,
+  )
+  client.root.addEventListener('blur', (event) => elementOf(event)?.closePopup(), true)
+  // So that the root itself can have the focus, and keys reach it.
+  client.root.tabIndex = 0
+  client.root.addEventListener('keydown', (event) => onKeyDown(frame, event))
+}
+
+/** A key that the focused element doesn't need may activate another one. */
+function onKeyDown(frame: MainFrame, event: KeyboardEvent): void {
+  for (const tooltip of frame.tooltips) tooltip.hide()
+  const object = findElementFromDomObj(frame.client, event.target)
+  if (!object || (object instanceof Element && object.handleKeyDown(event))) return
+  const view = object instanceof Element ? object.view : frame.views.find((open) => open === object)
+  const found = view?.findElementToActivate(getKey(event))
+  if (!found) return
+  event.preventDefault()
+  found.activate()
+}
+
+function onHistoryPop(frame: MainFrame, event: PopStateEvent): void {
+  // In the shell's frame the first entry has no state: going back to it means leaving the app.
+  if (!event.state && frame.device.isMobile && window.parent !== window) terminate(frame)
+  else frame.sendEvents([{ id: 'onHistoryPop', content: event.state as unknown }])
+}
+
+function reportPageError(frame: MainFrame, event: ErrorEvent): void {
+  const { message, stack } = (event.error ?? {}) as Partial<Error>
+  const error = {
+    message: message ?? event.message,
+    stack: stack ?? `${event.filename}:${event.lineno}.${event.colno}`,
+  }
+  frame.sendEvents([{ id: 'onUpdateElementError', content: { error } }])
+}
