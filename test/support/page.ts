@@ -3,15 +3,20 @@
 import { build } from 'esbuild'
 import type { Frame, Page } from 'playwright-core'
 
-/** Bundles the module and runs it in the page. What it exports is there as the global `name`. */
+/** Bundles the module and runs it in the page, with its styles. What it exports is there as the global `name`. */
 export async function addModule(page: Page | Frame, entry: string, name: string): Promise<void> {
   const { outputFiles } = await build({
     entryPoints: [entry],
     bundle: true,
     write: false,
+    // Never written; styles need a place beside the script.
+    outdir: 'out',
     format: 'iife',
     globalName: name,
     target: 'es2022',
   })
-  await page.addScriptTag({ content: outputFiles[0]!.text })
+  for (const { path, text } of outputFiles) {
+    if (path.endsWith('.css')) await page.addStyleTag({ content: text })
+    else await page.addScriptTag({ content: text })
+  }
 }
