@@ -19,9 +19,9 @@ export function declareCommands<T>(
 }
 
 /** Calls the operation if the object declares it; false when it doesn't. */
-export function callOperation(target: ClientObject, name: string, args: readonly unknown[]): boolean {
+export function callOperation(target: ClientObject, name: string, args: unknown[]): boolean {
   if (!target.commands.has(name)) return false
-  const operation = (target as unknown as Record<string, (...args: readonly unknown[]) => unknown>)[name]
-  operation?.apply(target, [...args])
-  return operation !== undefined
+  const operations = target as unknown as Record<string, (...args: unknown[]) => unknown>
+  operations[name]!(...args)
+  return true
 }

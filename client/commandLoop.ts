@@ -12,6 +12,8 @@ import { expandCommand } from './nameExpansion'
 
 /** How long a slice may last, in ms. The command that passes it is still run to its end. */
 const SLICE = 10
+/** How many property updates run between two looks at the clock. */
+const CLOCK_INTERVAL = 8
 
 export class CommandLoop {
   readonly cache = new CommandCache()
@@ -47,6 +49,7 @@ export class CommandLoop {
     const start = performance.now()
     let mayStop = !client.mainFrame.isEditing()
     let reported = false
+    let updates = 0
     while (cache.length > 0) {
       const command = cache.take()!
       if (client.logcmd) console.log('-->', this.frames, command.obj, command.id, command.cnt)
@@ -65,7 +68,9 @@ export class CommandLoop {
       requirements.forgetFailed()
       // Nobody shall see a half-built tree.
       if (command.id === 'insertBefore' || command.id === 'removeChild') mayStop = false
-      if (mayStop && performance.now() - start > SLICE) break
+      // Reading the clock takes as long as a small update does.
+      updates = command.id === 'updateElement' ? updates + 1 : 0
+      if (mayStop && updates % CLOCK_INTERVAL === 0 && performance.now() - start > SLICE) break
     }
     this.goOn()
   }
@@ -83,17 +88,17 @@ export class CommandLoop {
   private run(command: ClientCommand): void {
     const { client } = this
     const { obj, id, cnt } = command
+    const target = obj ? client.eleMap.get(obj) : undefined
     if (!obj) {
       client.mainFrame.runAppCommand(id, cnt)
+    } else if (target && target !== client.mainFrame.device) {
+      runOperation(target, command)
     } else if (obj.startsWith('device-')) {
       client.mainFrame.device.processRequest(command)
     } else if (obj === 'app-academy') {
       window.parent.postMessage({ type: id, txt: command.txt }, '*')
     } else if (obj === 'preview') {
       window.parent.postMessage({ type: command.type, cnt }, '*')
-    } else {
-      const target = client.eleMap.get(obj)
-      if (target) runOperation(target, command)
     }
   }
 
@@ -109,8 +114,8 @@ export class CommandLoop {
 
 /** A command for an operation that the object does not offer is skipped. */
 function runOperation(target: ClientObject, { id, cnt, content }: ClientCommand): void {
-  if (isRecord(cnt) && Array.isArray(cnt.params)) callOperation(target, id, cnt.params)
   // The widget takes out of the set what it handles, and the sender may still hold the record.
-  else if (id === 'updateElement') callOperation(target, id, [{ ...(cnt as object) }])
+  if (id === 'updateElement') callOperation(target, id, [{ ...(cnt as object) }])
+  else if (isRecord(cnt) && Array.isArray(cnt.params)) callOperation(target, id, cnt.params)
   else callOperation(target, id, [content ?? cnt])
 }

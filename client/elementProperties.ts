@@ -14,6 +14,8 @@ import { safeHtml } from './safeHtml'
 type Apply = (element: Element, value: never, props: PropertySet) => void
 
 const ignore = (): void => {}
+/** Applied after all others, which they build on. */
+const last = (): void => {}
 
 /** What the renderer itself understands. */
 const PROPERTIES: ReadonlyMap<string, Apply> = new Map<string, Apply>([
@@ -21,8 +23,8 @@ const PROPERTIES: ReadonlyMap<string, Apply> = new Map<string, Apply>([
   ['name', ignore],
   ['ds', ignore],
   ['clid', ignore],
-  ['visible', ignore],
-  ['animations', ignore],
+  ['visible', last],
+  ['animations', last],
   ['pid', ignore],
   ['children', ignore],
   ['events', ignore],
@@ -55,9 +57,12 @@ const PROPERTIES: ReadonlyMap<string, Apply> = new Map<string, Apply>([
       if (value === true && element.view.canAutoFocus()) element.focus()
     },
   ],
-  ['innerText', (element, value: unknown) => setText(element, 'innerText', value)],
-  ['textContent', (element, value: unknown) => setText(element, 'textContent', value)],
+  ['innerText', setText],
+  ['textContent', setTextContent],
   ['innerHTML', setHtml],
+  // As any other property of the node would be, only faster: nearly every element has them.
+  ['id', (element, value: string) => (element.domObj.id = value)],
+  ['className', (element, value: string) => (element.domObj.className = value)],
   ['src', (element, value: unknown) => setAddress(element, 'src', value)],
   ['href', (element, value: unknown) => setAddress(element, 'href', value)],
   ...DESIGN_PROPERTIES,
@@ -69,13 +74,17 @@ export function applyProperties(element: Element, props: PropertySet): void {
   // Whether texts are masked must be known before the first of them is set.
   if (props.ds !== undefined) element.ds = Boolean(props.ds)
   element.client.editor?.beforeUpdate(element, props)
+  let more = false
   for (const name of Object.keys(props)) {
     const apply = PROPERTIES.get(name)
-    if (apply) apply(element, props[name] as never, props)
+    if (apply === last) more = true
+    else if (apply) apply(element, props[name] as never, props)
     else setNodeProperty(element, name, props[name])
   }
-  if (Array.isArray(props.animations)) attachAnimations(element, props.animations)
-  if (props.visible !== undefined) applyVisibility(element, isShownNow(element, props))
+  if (more) {
+    if (Array.isArray(props.animations)) attachAnimations(element, props.animations)
+    if (props.visible !== undefined) applyVisibility(element, isShownNow(element, props))
+  }
   element.client.editor?.afterUpdate(element, props)
 }
 
@@ -93,12 +102,23 @@ function isShownNow(element: Element, props: PropertySet): boolean {
 }
 
 function setNodeProperty(element: Element, name: string, value: unknown): void {
-  // Plain assignment would fail for what a node only lets read, like `clientWidth`.
-  Reflect.set(element.domObj, name, element.ds ? masked(element, name, value) : value)
+  const node = element.domObj as unknown as Record<string, unknown>
+  const shown = element.ds ? masked(element, name, value) : value
+  try {
+    node[name] = shown
+  } catch {
+    // Fails again, unless the property is one that can only be read, like `clientWidth`. Those are left alone.
+    Reflect.set(node, name, shown)
+  }
 }
 
-function setText(element: Element, name: 'innerText' | 'textContent', value: unknown): void {
-  element.domObj[name] = (element.ds ? masked(element, name, value) : value) as string
+function setText(element: Element, value: unknown): void {
+  element.domObj.innerText = (element.ds ? masked(element, 'innerText', value) : value) as string
+  playTrigger(element, 'change')
+}
+
+function setTextContent(element: Element, value: unknown): void {
+  element.domObj.textContent = (element.ds ? masked(element, 'innerText', value) : value) as string
   playTrigger(element, 'change')
 }
 

@@ -25,7 +25,7 @@ function setStyles(client: Client, { style }: HTMLElement, styles: Record<string
     } else if (name.includes('-')) {
       style.setProperty(name, value as string | null)
     } else {
-      Reflect.set(style, name, value)
+      ;(style as unknown as Record<string, unknown>)[name] = value
     }
   }
 }

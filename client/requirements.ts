@@ -24,6 +24,7 @@ const LOADERS: ReadonlyMap<string, (client: Client, url: string) => Promise<void
 export class Requirements {
   /** True while files are on their way: no command runs and none is dropped. */
   paused = false
+  private failed = false
   private readonly files = new Map<string, RequiredFile>()
 
   constructor(
@@ -51,6 +52,8 @@ export class Requirements {
 
   /** After the command that waited has run without the failed files, the next one that wants them tries again. */
   forgetFailed(): void {
+    if (!this.failed) return
+    this.failed = false
     for (const { url, state } of this.files.values()) if (state === 'failed') this.files.delete(url)
   }
 
@@ -102,6 +105,7 @@ export class Requirements {
 
   private fail(file: RequiredFile, reason: unknown): void {
     if (file.state === 'complete' || file.state === 'failed') return
+    this.failed = true
     console.error(`The required file ${file.url} did not load:`, reason)
     this.settle(file, 'failed')
   }

@@ -1,0 +1,62 @@
+// A renderer in a page of its own, with plain widgets and without a native shell, for tests and benchmarks.
+
+import type { ClientCommand, ClientEvent, DeviceProperties } from '../common/protocol'
+import { Client } from './client'
+import type { ClientOptions } from './client'
+import { callOperation } from './clientObject'
+import type { ElementDescription } from './description'
+import { Element } from './element'
+import type { ClientDevice } from './ports'
+
+export class Box extends Element {
+  protected override createNode(description: ElementDescription): HTMLElement {
+    return document.createElement(typeof description.tag === 'string' ? description.tag : 'div')
+  }
+}
+
+/** Notes what goes to the shell in place of sending it. */
+export class PlainDevice implements ClientDevice {
+  readonly id = 'device-ui'
+  readonly commands = new Set<string>()
+  readonly posted: unknown[] = []
+  isMobile = false
+  insideShell = false
+  operatingSystem = 'linux'
+  operatingSystemVersion = ''
+
+  getProp(): DeviceProperties {
+    return {} as DeviceProperties
+  }
+  updateProp(): void {}
+  updateAppuiClasses(): void {}
+  processRequest(command: ClientCommand): void {
+    callOperation(this, command.id, [command.cnt])
+  }
+  postToShell(message: unknown): void {
+    this.posted.push(message)
+  }
+}
+
+export interface Fixture {
+  client: Client
+  device: PlainDevice
+  /** Every event that went to the application side. */
+  sent: ClientEvent[]
+  /** Gives the renderer a list of commands. */
+  run(commands: ClientCommand[]): void
+}
+
+export function startClient(
+  options: Partial<ClientOptions> = {},
+  device: Partial<PlainDevice> = {},
+): Fixture {
+  const root = document.createElement('div')
+  document.body.append(root)
+  const plain = Object.assign(new PlainDevice(), device)
+  const client = new Client({ root, offline: false, createDevice: () => plain, ...options })
+  client.widgets.register('Box', Box)
+  const sent: ClientEvent[] = []
+  client.setProxy({ send: (_sender, events) => void sent.push(...events) })
+  client.createApp()
+  return { client, device: plain, sent, run: (commands) => client.mainFrame.processRequest(commands) }
+}

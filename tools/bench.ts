@@ -1,0 +1,32 @@
+// Runs every benchmark of bench/ and prints how it compares with its yardstick. It only measures: a ratio above its
+// target fails nothing.
+
+import { readdir } from 'node:fs/promises'
+import { resolve } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import type { Benchmark } from '../bench/benchmark'
+
+const FOLDER = 'bench'
+
+const files = (await readdir(FOLDER)).filter((name) => name.endsWith('.bench.ts')).sort()
+for (const file of files) {
+  console.log(file)
+  try {
+    const module = (await import(pathToFileURL(resolve(FOLDER, file)).href)) as { benchmarks: Benchmark[] }
+    for (const benchmark of module.benchmarks) await measure(benchmark)
+  } catch (error) {
+    console.error('  can not run:', error)
+  }
+}
+// Whatever a benchmark left open ends here.
+process.exit(0)
+
+async function measure({ name, target, run }: Benchmark): Promise<void> {
+  try {
+    const { ratio, notes } = await run()
+    const comparison = `${ratio.toFixed(2)} times the yardstick (target: at most ${target})`
+    console.log(`  ${name}: ${comparison}${notes ? `, ${notes}` : ''}`)
+  } catch (error) {
+    console.error(`  ${name}: failed:`, error)
+  }
+}
