@@ -1,0 +1,14 @@
+// Columns with keys and passwords. They never leave the cloud, and nothing that a phone sends is written to them.
+
+import type { ColumnName, TableName } from './definition'
+
+const columns: { readonly [Table in TableName]?: readonly ColumnName<Table>[] } = {
+  App: ['StripeSecretKey', 'StripeSecretKeyTest', 'ChiaveGoogle', 'ApiTookan', 'TwlToken'],
+  Config: ['TknAPI', 'TknAPITest'],
+  Utente: ['Pwd'],
+}
+
+/** Table name to the names of its secret columns. */
+export const secretColumns: ReadonlyMap<string, ReadonlySet<string>> = new Map(
+  Object.entries(columns).map(([table, names]) => [table, new Set<string>(names)]),
+)
