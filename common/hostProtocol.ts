@@ -1,0 +1,176 @@
+// What the hosting process and the application's process on the cloud say to each other: plain records over the
+// message channel between parent and child, one at a time and in order. Both sides implement exactly this.
+
+import type { ClientCommand, ClientMessage, HostRequest } from './protocol'
+
+/** Name of each message and the code that travels in its `type`. */
+export const msgTypeMap = {
+  eval: 'eval',
+  evalResult: 'evalResult',
+  connectionDB: 'conDB',
+  appmsg: 'appmsg',
+  deleteChildAppSession: 'dcas',
+  terminate: 'terminate',
+  appid: 'appid',
+  initApp: 'initApp',
+  sessionParams: 'sespar',
+  sendRestResponse: 'rest',
+  deleteSession: 'delses',
+  closeApp: 'closeApp',
+  processRequest: 'pr',
+  log: 'log',
+  sync: 'sync',
+  syncBroad: 'syncBroad',
+  disconnectedClient: 'disconnectedClient',
+  deviceMsg: 'dm',
+  cloudConnectorMsg: 'ccm',
+  watchdogRequest: 'wdreq',
+  watchdogResponse: 'wdres',
+  install: 'inst',
+  installResult: 'instres',
+  testStart: 'test',
+  testStartResult: 'testres',
+  serverSession: 'serverSession',
+  createDBresult: 'cdbres',
+  cTokenOp: 'ctop',
+  changedAppParam: 'chpar',
+  deleteTraceFiles: 'dtf',
+  deleteTraceFilesResult: 'dtfr',
+  getStatus: 'gst',
+  getStatusResult: 'gstr',
+  notifyFeedbackToConsole: 'nftc',
+  serverStatus: 'serverStatus',
+  serverStatusResult: 'serverStatusResult',
+} as const
+
+/** Who started the application's process: the host of installed apps, or a development environment. */
+export type HostKind = 'master' | 'ide'
+
+/** How a session ends. */
+export interface TerminateOptions {
+  /** Ends it even when the app refuses. */
+  force?: boolean
+  /** Milliseconds to wait before it ends. */
+  timeout?: number
+  /** Shown to the user at once. */
+  msg?: string
+  /** The renderer leaves its window open. */
+  skipClose?: boolean
+}
+
+/** The two ends of a phone's synchronisation channel. `sidsrv` names the session on the cloud. */
+export interface ChannelIds {
+  sidsrv?: string
+  sidcli?: string
+  appname?: string
+  /** The channel belongs to a session that a development preview shows as well. */
+  febe?: boolean
+}
+
+export interface ChannelEnvelope {
+  sid: ChannelIds
+  cnt: {
+    /** "connect", "connected", "disconnect", "msg", "ack", "sync", "syncEnd", "topicsChg" or "perfLog". */
+    id: string
+    params?: unknown
+    serviceDisabled?: boolean
+  }
+  /** Only on a "connect": the request that opened the phone's socket. */
+  request?: HostRequest
+}
+
+export interface ParameterChange {
+  /** The session that changed it. */
+  sid?: string
+  appid?: string
+  par: string
+  old?: string
+  new: string
+}
+
+type Message<Type extends string, Fields = unknown> = { type: Type } & Fields
+
+export type MessageToApp =
+  | Message<'initApp', AppSettings>
+  | Message<'conDB', DatabaseSettings>
+  | Message<'appmsg', ClientMessage>
+  | Message<'sync', ChannelEnvelope>
+  | Message<'syncBroad', { cnt: { sid: string; msg: unknown } }>
+  | Message<'dcas', { sid: string }>
+  | Message<'terminate', { options?: TerminateOptions }>
+  | Message<'chpar', { cnt: ParameterChange }>
+  /** Information on the physical device that shows the app, or nothing once it has gone. */
+  | Message<'dm', { cnt?: unknown }>
+  | Message<'ccm', { cnt: Record<string, unknown> }>
+  | Message<'eval', { cnt: { id: string; text: string } }>
+  | Message<'inst', { cnt?: { updateDB?: boolean } }>
+  | Message<'test', { cnt?: { testAutoId?: string } }>
+  | Message<'cdbres', { dbname: string; err?: string }>
+  | Message<'dtf', { cnt?: Record<string, unknown> }>
+  | Message<'serverStatusResult', { cnt: { sid: string; cbId: string; status?: unknown; error?: string } }>
+  | Message<'gst'>
+  | Message<'wdreq'>
+
+export type MessageToHost =
+  /** Commands for all renderers of the session, or with `cide` for the client `cidr` alone. */
+  | Message<'pr', { sid: string; cidr?: string; cide?: boolean; content: ClientCommand[] }>
+  | Message<'rest', RestAnswer>
+  | Message<'sync', ChannelEnvelope>
+  | Message<'syncBroad', { cnt: { sid: string; msg: unknown; relApps?: string[] } }>
+  | Message<'delses', { sid: string }>
+  | Message<'sespar', { sid: string; cnt: { sessionTimeout?: number; sessionName?: string } }>
+  | Message<'log', { level: string; message: string; sender?: string; data: Record<string, unknown> }>
+  | Message<'chpar', { cnt: ParameterChange }>
+  | Message<'dm', { cnt: { type: 'startGuests'; uuid?: string } }>
+  | Message<'ccm', { cnt: Record<string, unknown> }>
+  /** A token that lets a further client join the session. */
+  | Message<'ctop', { sid: string; cnt: { op: 'add'; ctoken: string } }>
+  | Message<'closeApp', { err?: string; stack?: string }>
+  | Message<'evalResult', { cnt: { id: string; result?: 'OK'; error?: string } }>
+  | Message<'instres', { cnt: { err?: string; appinfo?: Record<string, unknown> } }>
+  | Message<'testres', { cnt: { err?: string; testAutoId?: string } }>
+  | Message<'serverSession', { cnt: Record<string, unknown> }>
+  | Message<'serverStatus', { cnt: { cbId: string; sid: string } }>
+  | Message<'gstr', { cnt: { sessions: string[] } }>
+  | Message<'dtfr', { err?: string }>
+  | Message<'nftc', { cnt: Record<string, unknown> }>
+  /** Asks for the database of a data model; "cdbres" answers. */
+  | Message<'cdb', { dbname: string }>
+  | Message<'dtt', { sid: string; content: unknown }>
+  | Message<'wdres'>
+
+export type HostMessage = MessageToApp | MessageToHost
+
+export interface AppSettings {
+  sender: HostKind
+  appid: string
+  /** The server's address. */
+  url: string
+  name: string
+  online: boolean
+  /** Root folder of the app's files; its last segment is the app's technical name. */
+  path: string
+  /** Public address of that folder. */
+  publicUrl: string
+  params: Record<string, string>
+  /** Number of this process among those that run the app. */
+  workerIdx?: number
+}
+
+export interface DatabaseSettings {
+  /** Physical databases are named with it as prefix. */
+  username: string
+  constring: string
+  /** Connection texts of single databases. */
+  remoteDBurls?: Record<string, string>
+}
+
+/** Answer to an HTTP request of the session. */
+export interface RestAnswer {
+  sid: string
+  /** HTTP status. */
+  code: number
+  /** The body: text, base64 for a buffer, the full path for a file. */
+  text: string
+  options: { type?: 'buffer' | 'file'; [option: string]: unknown }
+}
