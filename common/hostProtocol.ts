@@ -58,25 +58,36 @@ export interface TerminateOptions {
   skipClose?: boolean
 }
 
-/** The two ends of a phone's synchronisation channel. `sidsrv` names the session on the cloud. */
+/** The two ends of a phone's synchronisation channel. */
 export interface ChannelIds {
-  sidsrv?: string
+  /** The session on the cloud. */
+  sidsrv: string
   sidcli?: string
   appname?: string
   /** The channel belongs to a session that a development preview shows as well. */
   febe?: boolean
 }
 
-export interface ChannelEnvelope {
+export interface SyncContent {
+  /** "connect", "connected", "disconnect", "msg", "ack", "sync", "syncEnd", "topicsChg" or "perfLog". */
+  id: string
+  params?: unknown
+  serviceDisabled?: boolean
+}
+
+export interface SyncEnvelope {
   sid: ChannelIds
-  cnt: {
-    /** "connect", "connected", "disconnect", "msg", "ack", "sync", "syncEnd", "topicsChg" or "perfLog". */
-    id: string
-    params?: unknown
-    serviceDisabled?: boolean
-  }
+  cnt: SyncContent
   /** Only on a "connect": the request that opened the phone's socket. */
   request?: HostRequest
+}
+
+/** A synchronisation message for all sessions but the one that sends it. */
+export interface BroadcastContent {
+  sid: string
+  msg: unknown
+  /** Names of further applications whose sessions get it. */
+  relApps?: string[]
 }
 
 export interface ParameterChange {
@@ -94,8 +105,8 @@ export type MessageToApp =
   | Message<'initApp', AppSettings>
   | Message<'conDB', DatabaseSettings>
   | Message<'appmsg', ClientMessage>
-  | Message<'sync', ChannelEnvelope>
-  | Message<'syncBroad', { cnt: { sid: string; msg: unknown } }>
+  | Message<'sync', SyncEnvelope>
+  | Message<'syncBroad', { cnt: BroadcastContent }>
   | Message<'dcas', { sid: string }>
   | Message<'terminate', { options?: TerminateOptions }>
   | Message<'chpar', { cnt: ParameterChange }>
@@ -114,9 +125,9 @@ export type MessageToApp =
 export type MessageToHost =
   /** Commands for all renderers of the session, or with `cide` for the client `cidr` alone. */
   | Message<'pr', { sid: string; cidr?: string; cide?: boolean; content: ClientCommand[] }>
-  | Message<'rest', RestAnswer>
-  | Message<'sync', ChannelEnvelope>
-  | Message<'syncBroad', { cnt: { sid: string; msg: unknown; relApps?: string[] } }>
+  | Message<'rest', { sid: string } & RestAnswer>
+  | Message<'sync', SyncEnvelope>
+  | Message<'syncBroad', { cnt: BroadcastContent }>
   | Message<'delses', { sid: string }>
   | Message<'sespar', { sid: string; cnt: { sessionTimeout?: number; sessionName?: string } }>
   | Message<'log', { level: string; message: string; sender?: string; data: Record<string, unknown> }>
@@ -167,10 +178,9 @@ export interface DatabaseSettings {
 
 /** Answer to an HTTP request of the session. */
 export interface RestAnswer {
-  sid: string
   /** HTTP status. */
   code: number
   /** The body: text, base64 for a buffer, the full path for a file. */
   text: string
-  options: { type?: 'buffer' | 'file'; [option: string]: unknown }
+  options?: { type?: 'buffer' | 'file'; contentType?: string }
 }
