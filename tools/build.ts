@@ -9,6 +9,7 @@ import { pathToFileURL } from 'node:url'
 /** What the pages load, by its path under dist/public/. */
 const PAGES = {
   'client/offlineLocal': 'client/page/offlineLocal.ts',
+  'client/index': 'client/page/index.ts',
 }
 
 /**

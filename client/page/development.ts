@@ -7,9 +7,9 @@ import { getQueryVariable } from '../addresses'
 import type { Client } from '../client'
 import { deleteCookie, getCookie } from '../cookies'
 import { loadClasses } from './classScripts'
+import { createClient } from './createClient'
 import { InPageProxy } from './inPageProxy'
 import type { ApplicationScript, DevelopmentChannel } from './inPageProxy'
-import { createClient } from './startOffline'
 
 interface ServerMessage {
   type: string
@@ -19,7 +19,7 @@ interface ServerMessage {
 await startDevelopment()
 
 async function startDevelopment(): Promise<void> {
-  const client = createClient({ shellOrigins: SHELL_ORIGINS })
+  const client = createClient({ offline: true })
   const [sid, cid] = [keepId(client, 'sid'), keepId(client, 'cid')]
   if (!sid) {
     alert('Cannot connect to IDE server: session ID not specified')

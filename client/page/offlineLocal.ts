@@ -3,4 +3,4 @@
 
 import { startOffline } from './startOffline'
 
-await startOffline({ classesToLoad: CLASSES_TO_LOAD, shellOrigins: SHELL_ORIGINS })
+await startOffline()

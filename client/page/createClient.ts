@@ -1,0 +1,14 @@
+// The renderer as every page sets it up: with its device object and the widgets.
+
+import { Client } from '../client'
+import type { ClientOptions } from '../client'
+import { Device } from '../objects/base/device'
+
+export function createClient(options: Partial<ClientOptions> & Pick<ClientOptions, 'offline'>): Client {
+  const client = new Client({ createDevice: (owner) => new Device(owner, SHELL_ORIGINS), ...options })
+  window.addEventListener('pagehide', ({ persisted }) => {
+    // A page that the browser keeps comes back as it was, with its session.
+    if (!persisted) client.mainFrame?.onTerminate()
+  })
+  return client
+}
