@@ -182,5 +182,11 @@ export interface RestAnswer {
   code: number
   /** The body: text, base64 for a buffer, the full path for a file. */
   text: string
-  options?: { type?: 'buffer' | 'file'; contentType?: string }
+  options?: AnswerOptions
+}
+
+export interface AnswerOptions {
+  type?: 'buffer' | 'file'
+  /** HTTP headers. */
+  headers?: Record<string, string>
 }
