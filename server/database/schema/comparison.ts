@@ -1,0 +1,39 @@
+// Finds out what became of each object of a definition: by its id, so that a new name keeps the object, and only
+// where no id fits by its name.
+
+export interface Identified {
+  readonly id: string
+  readonly name: string
+}
+
+export interface Comparison<T> {
+  readonly gone: readonly T[]
+  /** Each object as it was and as it is wanted. */
+  readonly kept: readonly (readonly [before: T, after: T])[]
+  readonly added: readonly T[]
+}
+
+export function compare<T extends Identified>(
+  before: readonly T[] = [],
+  after: readonly T[] = [],
+): Comparison<T> {
+  const predecessors = new Map<T, T>()
+  const free = new Set(before)
+  // All ids come first: a name that one object gave up may belong to a new object now.
+  for (const key of ['id', 'name'] as const) {
+    for (const wanted of after) {
+      const found = !predecessors.has(wanted) && [...free].find((object) => object[key] === wanted[key])
+      if (!found) continue
+      predecessors.set(wanted, found)
+      free.delete(found)
+    }
+  }
+  return {
+    gone: [...free],
+    kept: after.flatMap((wanted) => {
+      const found = predecessors.get(wanted)
+      return found ? [[found, wanted] as const] : []
+    }),
+    added: after.filter((wanted) => !predecessors.has(wanted)),
+  }
+}

@@ -1,0 +1,169 @@
+// PostgreSQL changes every column in place, so no table is ever built anew.
+
+import { DATA_TYPE_CLASSES } from '../../session/convert'
+import { compare } from './comparison'
+import { Ddl } from './ddl'
+import type { SqlWriter } from './ddl'
+import type { FieldDefinition, IndexDefinition, TableDefinition } from './definition'
+
+export interface PostgresWriter extends SqlWriter {
+  quoteString(text: string): string
+  /** The role that shall own new tables, where it isn't the one that creates them. */
+  readonly dbnamePrefix?: string | undefined
+}
+
+export class PostgresDdl extends Ddl {
+  constructor(protected override readonly writer: PostgresWriter) {
+    super(writer)
+  }
+
+  override mustRebuild(): boolean {
+    return false
+  }
+
+  override rebuildTable(): string[] {
+    throw new Error('PostgreSQL changes tables in place')
+  }
+
+  override createTable(table: TableDefinition): string[] {
+    const { dbnamePrefix } = this.writer
+    const owner = dbnamePrefix
+      ? [`alter table ${this.quote(table)} owner to ${this.writer.quote(dbnamePrefix)}`]
+      : []
+    return [...super.createTable(table), ...owner]
+  }
+
+  override changeTable(before: TableDefinition, table: TableDefinition): string[] {
+    const fields = compare(before.fields, table.fields)
+    const keyColumns = ({ fields: all }: TableDefinition): string[] =>
+      all
+        .filter(({ pk }) => pk)
+        .map((field) => fields.kept.find(([old]) => old === field)?.[1].id ?? field.id)
+    const newKey = keyColumns(before).join() !== keyColumns(table).join()
+    return [
+      ...(newKey ? [this.dropPrimaryKey(before)] : []),
+      ...fields.gone.map((field) => `alter table ${this.quote(before)} drop column ${this.quote(field)}`),
+      ...fields.kept.flatMap(([old, field]) => this.changeColumn(before, old, field)),
+      ...fields.added.flatMap((field) => this.addColumn(before, field)),
+      ...(newKey
+        ? this.constraintDefinitions(table).map((key) => `alter table ${this.quote(before)} add ${key}`)
+        : []),
+      ...this.renameTable(before, table),
+    ]
+  }
+
+  override renameIndex(before: IndexDefinition, _table: TableDefinition, index: IndexDefinition): string[] {
+    if (this.writer.compareNames(before.name, index.name)) return []
+    return [`alter index ${this.quote(before)} rename to ${this.quote(index)}`]
+  }
+
+  override dataType(field: FieldDefinition): string {
+    const length = this.writer.getFieldMaxLength(field)
+    switch (field.datatype) {
+      case 'i':
+        return integerType(length)
+      case 'ai':
+        return length < 5 ? 'smallserial' : length < 10 ? 'serial' : 'bigserial'
+      case 'f':
+        return length < 8 ? 'real' : 'double precision'
+      case 'd':
+        return `decimal(${length},${this.writer.getFieldScale(field)})`
+      case 'vc':
+        return length > 0 ? `varchar(${length})` : 'text'
+      case 'c':
+        return `char(${length})`
+      case 'id':
+        return length === 36 ? 'uuid' : `char(${length})`
+      default:
+        return this.writer.typemap.get(field.datatype)![0]!
+    }
+  }
+
+  private addColumn(table: TableDefinition, field: FieldDefinition): string[] {
+    const add = (column: FieldDefinition): string =>
+      `alter table ${this.quote(table)} add ${this.columnDefinition(column)}`
+    if (!field.notn || this.defaultValue(field) !== undefined || field.datatype === 'ai') return [add(field)]
+    // The rows that are there need a value before the column can ask for one.
+    return [
+      add({ ...field, notn: false }),
+      this.fillColumn(table, field),
+      `${this.alter(table, field)} set not null`,
+    ]
+  }
+
+  private changeColumn(table: TableDefinition, before: FieldDefinition, field: FieldDefinition): string[] {
+    const alter = this.alter(table, field)
+    const statements: string[] = []
+    if (!this.writer.compareNames(before.name, field.name)) {
+      const [from, to] = [this.quote(before), this.quote(field)]
+      statements.push(`alter table ${this.quote(table)} rename column ${from} to ${to}`)
+    }
+    const defaultBefore = this.defaultValue(before)
+    const defaultValue = this.defaultValue(field)
+    if (this.dataType(before) !== this.dataType(field)) {
+      if (defaultBefore !== undefined && before.datatype !== field.datatype)
+        statements.push(`${alter} drop default`)
+      statements.push(...this.changeType(table, before, field))
+    }
+    if (defaultBefore !== defaultValue)
+      statements.push(
+        `${alter} ${defaultValue === undefined ? 'drop default' : `set default ${defaultValue}`}`,
+      )
+    if (field.notn && !before.notn) statements.push(this.fillColumn(table, field), `${alter} set not null`)
+    if (before.notn && !field.notn) statements.push(`${alter} drop not null`)
+    return statements
+  }
+
+  private changeType(table: TableDefinition, before: FieldDefinition, field: FieldDefinition): string[] {
+    const alter = this.alter(table, field)
+    const counts = field.datatype === 'ai'
+    const counted = before.datatype === 'ai'
+    // A counting column is an integer with a sequence behind it; "serial" only exists while a table is created.
+    const type = counts ? integerType(this.writer.getFieldMaxLength(field)) : this.dataType(field)
+    const using =
+      before.datatype === field.datatype ? '' : ` using cast(${this.castSource(before, field)} as ${type})`
+    const sequence = this.writer.quote(`${table.name}_${(counted ? before : field).name}_seq`)
+    const [column, name] = [this.quote(field), this.writer.quoteString(sequence)]
+    return [
+      `${alter} set data type ${type}${using}`,
+      ...(counts && !counted
+        ? [
+            `create sequence ${sequence} owned by ${this.quote(table)}.${column}`,
+            `select setval(${name}, coalesce(max(${column}), 0) + 1, false) from ${this.quote(table)}`,
+            `${alter} set default nextval(${name})`,
+          ]
+        : []),
+      ...(counted && !counts ? [`${alter} drop default`, `drop sequence if exists ${sequence}`] : []),
+    ]
+  }
+
+  private castSource(before: FieldDefinition, field: FieldDefinition): string {
+    const column = this.quote(field)
+    const [from, to] = [DATA_TYPE_CLASSES[before.datatype], DATA_TYPE_CLASSES[field.datatype]]
+    if (from === 'boolean') return `case when ${column} then '1' else '0' end`
+    if (from === 'dateTime' && to === 'number') return `extract(epoch from ${column})`
+    if (from === 'number' && field.datatype === 'dt') return `to_timestamp(${column})`
+    return column
+  }
+
+  /** The key's name is the database's own choice, so it is looked up there. */
+  private dropPrimaryKey(table: TableDefinition): string {
+    const name = this.writer.quoteString(this.quote(table))
+    return `do $$
+declare key text;
+begin
+  select conname into key from pg_constraint where conrelid = ${name}::regclass and contype = 'p';
+  if key is not null then
+    execute format('alter table %s drop constraint %I', ${name}, key);
+  end if;
+end $$`
+  }
+
+  private alter(table: TableDefinition, field: FieldDefinition): string {
+    return `alter table ${this.quote(table)} alter ${this.quote(field)}`
+  }
+}
+
+function integerType(length: number): string {
+  return length < 5 ? 'smallint' : length < 10 ? 'integer' : 'bigint'
+}

@@ -1,0 +1,111 @@
+// SQLite adds simple columns and renames tables. For every other change the table is built anew and its rows copied.
+//
+// Its connections keep foreign keys switched off and the engine's old way of renaming, so that a table that makes room
+// for its successor takes neither the rows nor the references of other tables with it.
+
+import { compare } from '../schema/comparison'
+import { Ddl } from '../schema/ddl'
+import type { FieldDefinition, IndexDefinition, TableDefinition } from '../schema/definition'
+
+export class SqliteDdl extends Ddl {
+  override mustRebuild(before: TableDefinition, table: TableDefinition): boolean {
+    const fields = compare(before.fields, table.fields)
+    if (fields.gone.length > 0 || !fields.added.every(canBeAdded)) return true
+    const predecessors = new Map(fields.kept.map(([was, field]) => [field, was]))
+    const withAdded = { ...before, fields: table.fields.map((field) => predecessors.get(field) ?? field) }
+    return this.createTable({ ...table, name: before.name }).join() !== this.createTable(withAdded).join()
+  }
+
+  override rebuildTable(before: TableDefinition, table: TableDefinition): string[] {
+    const fields = compare(before.fields, table.fields)
+    const old = { ...before, name: `${before.name}_old` }
+    const required = fields.kept.filter(([was, field]) => field.notn && !was.notn)
+    const sources = new Map(fields.kept.map(([was, field]) => [field, this.quote(was)]))
+    const columns = table.fields.map((field) => this.quote(field))
+    const values = table.fields.map((field) => sources.get(field) ?? this.newValue(field))
+    return [
+      ...required.map(([{ name }, field]) => this.fillColumn(before, { ...field, name })),
+      `alter table ${this.quote(before)} rename to ${this.quote(old)}`,
+      ...this.createTable(table),
+      `insert into ${this.quote(table)} (\n  ${columns.join(',\n  ')}\n)\nselect\n  ${values.join(',\n  ')}\nfrom ${this.quote(old)}`,
+      this.dropTable(old),
+    ]
+  }
+
+  override changeTable(before: TableDefinition, table: TableDefinition): string[] {
+    const { added } = compare(before.fields, table.fields)
+    return [
+      ...added.map((field) => `alter table ${this.quote(before)} add ${this.columnDefinition(field)}`),
+      ...this.renameTable(before, table),
+    ]
+  }
+
+  override renameIndex(before: IndexDefinition, table: TableDefinition, index: IndexDefinition): string[] {
+    if (this.writer.compareNames(before.name, index.name)) return []
+    return [this.dropIndex(before), this.createIndex(table, index)]
+  }
+
+  // Foreign keys stand in the table's own statement and change with it.
+  override createKey(): string[] {
+    return []
+  }
+
+  override dropKey(): string[] {
+    return []
+  }
+
+  override renameKey(): string[] {
+    return []
+  }
+
+  override dataType(field: FieldDefinition): string {
+    const length = this.writer.getFieldMaxLength(field)
+    switch (field.datatype) {
+      case 'i':
+        return length < 5 ? 'smallint' : length < 10 ? 'integer' : 'bigint'
+      case 'f':
+        return length < 8 ? 'real' : 'double precision'
+      case 'd':
+        return `decimal(${length},${this.writer.getFieldScale(field)})`
+      case 'vc':
+      case 'j':
+        return length > 0 ? `varchar(${length})` : 'text'
+      case 'c':
+      case 'id':
+        return `character(${length})`
+      default:
+        return this.writer.typemap.get(field.datatype)![0]!
+    }
+  }
+
+  protected override columnDefinition(field: FieldDefinition): string {
+    const definition = super.columnDefinition(field)
+    if (field.datatype !== 'ai') return definition
+    const start = `${this.quote(field)} ${this.dataType(field)}`
+    return definition.replace(start, () => `${start} primary key autoincrement`)
+  }
+
+  /** SQLite takes an expression as a default only in parentheses. */
+  protected override defaultValue(field: FieldDefinition): string | undefined {
+    const value = super.defaultValue(field)
+    return value === undefined ? undefined : `(${value})`
+  }
+
+  protected override constraintDefinitions(table: TableDefinition): string[] {
+    // A counting column is the key by its own definition.
+    const fields = table.fields.filter(({ datatype }) => datatype !== 'ai')
+    return [
+      ...super.constraintDefinitions({ ...table, fields }),
+      ...(table.fks ?? []).map((key) => this.keyDefinition(table, key)),
+    ]
+  }
+
+  private newValue(field: FieldDefinition): string {
+    return field.notn || field.defval !== undefined ? this.firstValue(field) : 'null'
+  }
+}
+
+/** A column that needs a value in the rows that are there, or a check of them, can't simply be added. */
+function canBeAdded({ notn, pk, uq, defval, datatype }: FieldDefinition): boolean {
+  return !notn && !pk && !uq && defval === undefined && datatype !== 'ai'
+}
