@@ -1,13 +1,20 @@
 // Everything that belongs to one running application and not to one session of it. It is passed in, never global,
 // so that a phone's half and a cloud's half can run side by side in one process.
 
+import type { HostKind, MessageToHost } from '../common/hostProtocol'
+import type { ClientMessage } from '../common/protocol'
 import type { LanguageMap } from '../common/texts'
 import { ClassRegistry } from './classRegistry'
+import type { FileDriver } from './fs/driver'
 import { makeExceptionHandler } from './session/exceptions'
-import type { ExceptionHandler } from './session/exceptions'
+import type { ExceptionHandler, FailureOptions } from './session/exceptions'
 import { writeToConsole } from './session/log'
 import type { LogLevel, LogWriter } from './session/log'
-import type { Session } from './session/session'
+import { processAppMessage } from './session/messageIntake'
+import type { SyncChannel } from './session/neighbours'
+import { SchemaPreparation } from './session/schemaPreparation'
+import { Session } from './session/session'
+import { Observer } from './view/observer'
 
 /** Where the application side runs. */
 export interface Platform {
@@ -23,6 +30,16 @@ export interface ApplicationInfo {
   [name: string]: unknown
 }
 
+/** The way to the process that started this one. */
+export interface HostPort {
+  send(message: MessageToHost): void
+  /** Ends this process. */
+  exit(): void
+}
+
+/** The phone's one session. */
+const PHONE_SESSION = 'S1'
+
 export class Application {
   readonly classes = new ClassRegistry()
   readonly sessionMap = new Map<string, Session>()
@@ -37,11 +54,62 @@ export class Application {
   /** Takes log entries in place of the console, once a hosting process is there. */
   logWriter: LogWriter | null = null
   readonly handleException: ExceptionHandler = makeExceptionHandler(this)
+  /** The app's hook for errors that left no session's code; see `FailureOptions`. */
+  uncaughtExceptionHandler: ((options: FailureOptions) => void) | null = null
+  readonly observer = new Observer(this.handleException)
+
+  // --- Bound by the entry module of the place where the application runs ---
+  fileDriver: FileDriver | null = null
+  /** Where the page fetches the app's resources from; the server reads them from its disk. */
+  resourceOrigin: string | null = null
+  /** Makes a session's synchronisation channel. Without it sessions have none. */
+  createSync: ((session: Session) => SyncChannel) | null = null
+  /** Registered names of the databases whose tables the app keeps up to date. */
+  databaseList: readonly string[] = []
+  readonly schemas = new SchemaPreparation(this)
+
+  // --- Set by the hosting process; nothing on a phone ---
+  host: HostPort | null = null
+  parentType: HostKind | null = null
+  /** The app's id at the hosting process. */
+  id = ''
+  serverUrl = ''
+  /** Prefix of the physical databases' names, their base connection text, and the texts of single databases. */
+  username = ''
+  defaultConString = ''
+  remoteDBurls: Record<string, string> = {}
+  /** Information on a physical device that shows the app in a preview. */
+  phDeviceConnected: unknown
 
   constructor(readonly platform: Platform) {}
 
   isOffline(): boolean {
     return this.platform.offline
+  }
+
+  /** The session of that id, made on the first call. */
+  createSession(sid = PHONE_SESSION): Session {
+    const known = this.sessionMap.get(sid)
+    if (known) return known
+    const SessionClass = this.classes.find('Session', Session) ?? Session
+    const session = new SessionClass(this, sid)
+    this.sessionMap.set(sid, session)
+    session.build()
+    return session
+  }
+
+  deleteSession(sid: string): void {
+    this.sessionMap.delete(sid)
+  }
+
+  /** Takes what a renderer sends, or an HTTP request that the hosting process passes on. */
+  processAppMessage(message: ClientMessage): void {
+    processAppMessage(this, message)
+  }
+
+  sendToHost(message: MessageToHost): void {
+    if (this.host) this.host.send(message)
+    else this.log('WARN', `No hosting process takes the message "${message.type}"`, 'App.sendToHost')
   }
 
   log(level: LogLevel, message: string, sender?: string, data?: Record<string, unknown>): void {

@@ -1,0 +1,117 @@
+// Handles the events of one message in order. A handler that throws ends the list; one that goes on in later turns
+// doesn't hold it up.
+
+import type { ClientEvent, ClientMessage } from '../../common/protocol'
+import { RemElem } from '../view/remElem'
+import { isAllowed } from './eventChecks'
+import { mustLog, toError } from './exceptions'
+import type { FailureOptions } from './exceptions'
+import type { Session } from './session'
+import { SESSION_EVENTS } from './sessionEvents'
+import { startRenderer } from './start'
+import { sync } from './sync'
+
+/** A target of events: an element, a screen, or a plugin of the device. */
+interface EventTarget {
+  handleEvent(event: ClientEvent): unknown
+}
+
+export function handleEvents(session: Session, { content, cid, request, master }: ClientMessage): void {
+  const { application, dttobj } = session
+  const [first, ...others] = content
+  application.session = session
+  session.cid = cid
+  try {
+    if (first?.id === 'onStart' && !first.obj) {
+      dttobj.setRequestName('App.onStart')
+      // The start is always followed by the request for the style.
+      session.styleDefined = false
+      startRenderer(session, first, request && { ...request, cookies: session.cookies }, master)
+      processRequest(session, others)
+    } else if (first?.id === 'onTerminate' && !first.obj) {
+      pageClosed(session)
+      processRequest(session, others)
+    } else {
+      processRequest(session, content)
+    }
+  } catch (thrown) {
+    reportFailure(session, thrown)
+  } finally {
+    session.cid = undefined
+    session.queue.sendToAll()
+    dttobj.endRequest()
+    application.session = null
+  }
+}
+
+export function processRequest(session: Session, events: readonly ClientEvent[]): void {
+  session.activateSessionTimeout()
+  for (const event of events) {
+    if (!event.obj) handleSessionEvent(session, event)
+    else if (session.eleMap.has(event.obj)) handleTargetEvent(session, event, session.eleMap.get(event.obj)!)
+    else for (const node of session.getElementsByPid(event.obj)) handleTargetEvent(session, event, node)
+  }
+}
+
+/** The page is going away. On the cloud its session stays, because the page may come back. */
+function pageClosed(session: Session): void {
+  const { application } = session
+  application.phDeviceConnected = undefined
+  if (!application.isOffline()) return
+  session.dttobj.setRequestName('App.terminate')
+  sync(session, () => session.terminate({ skipClose: true }))
+}
+
+function handleSessionEvent(session: Session, event: ClientEvent): void {
+  if (!isAllowed(session, session, event)) return
+  session.dttobj.setRequestName(`App.${event.id}`)
+  letRun(session, SESSION_EVENTS.get(event.id)?.(session, event.content))
+}
+
+function handleTargetEvent(session: Session, event: ClientEvent, target: object): void {
+  if (!isAllowed(session, target, event)) return
+  if (target instanceof RemElem) {
+    if (event.id === 'onClick') logClick(session, target)
+    session.dttobj.setRequestName(`${target.name}.${event.id}`)
+  }
+  letRun(session, (target as EventTarget).handleEvent(event))
+  // The session's renderers follow what one of them has shown; each recognises its own event.
+  if (event.bc === true && target instanceof RemElem)
+    session.sendCommands([{ obj: target.id, id: event.id, content: event.content }], true)
+}
+
+/** A handler that isn't done yet reports its failure by itself. */
+function letRun(session: Session, result: unknown): void {
+  if (result instanceof Promise) sync(session, () => result)
+}
+
+function logClick({ analytics }: Session, { pid = '', name = '', view }: RemElem): void {
+  const event = { eleId: pid, eleName: name, eleType: 'element', eventName: 'analytics_click' } as const
+  analytics?.logEvent({ ...event, parentViewId: view.pid ?? '' })
+}
+
+function reportFailure(session: Session, thrown: unknown): void {
+  const error = toError(thrown)
+  const { application, dttobj, analytics } = session
+  const data = { sid: session.logId, stack: error.stack }
+  if (mustLog(error)) application.log('WARN', `App exception: ${error.message}`, undefined, data)
+  dttobj.addException('', error)
+  analytics?.logException(error)
+  sync(session, () => askApp(session, error))
+}
+
+async function askApp(session: Session, exception: Error): Promise<void> {
+  const options: FailureOptions = { exception }
+  const { application, id: sid } = session
+  try {
+    await session.onError?.(options)
+  } catch (error) {
+    application.log('WARN', `OnError app exception: ${toError(error).message}`)
+  }
+  if (!options.terminate) return
+  application.log('INFO', 'Session terminated by the user due to session exception')
+  if (application.isOffline()) session.sendCommands([{ id: 'terminate' }])
+  else if (application.parentType === 'ide')
+    application.sendToHost({ type: 'closeApp', err: exception.message, stack: exception.stack })
+  else application.sendToHost({ type: 'delses', sid })
+}

@@ -1,0 +1,76 @@
+// Several renderers on one session: the first is the owner's, those that join are guests, with a video call between
+// them if the app wants one.
+
+import { generateUID36 } from '../../common/ids'
+import type { PropertyChange } from '../../common/protocol'
+import type { Session } from './session'
+
+/** What a joining renderer may do, and what it hears and sees. The app changes it in `onConnectingClient`. */
+export interface ClientSettings {
+  /** "ro": a guest only watches; "rw": it can use the app like the owner. */
+  clientRole: 'ro' | 'rw'
+  /** "a" sound, "v" picture, or both. */
+  ownerStream: string
+  guestStream: string
+  ownerPeerId: string | undefined
+  webRTCsettings: unknown
+}
+
+export class Guests {
+  /** Guests that have joined; none before the first. */
+  private joined = 0
+  private ownerPeerId: string | undefined
+
+  constructor(private readonly session: Session) {}
+
+  join(): void {
+    const { session } = this
+    const isPreview = session.application.parentType === 'ide'
+    const settings: ClientSettings = {
+      clientRole: isPreview ? 'rw' : 'ro',
+      ownerStream: isPreview ? '' : 'a',
+      guestStream: isPreview ? '' : 'av',
+      ownerPeerId: this.ownerPeerId,
+      webRTCsettings: session.webRTCsettings,
+    }
+    session.onConnectingClient?.(settings)
+    session.setClientProperties(settings, 'guest')
+    // The first guest makes the renderer that was there the owner's.
+    if (this.joined === 0) session.queue.forAll(() => session.setClientProperties(settings, 'owner'))
+    this.joined += 1
+  }
+
+  /** The owner's renderer can be called from now on. */
+  ownerChanged({ name, value }: PropertyChange): void {
+    if (name !== 'ownerPeerId') return
+    this.ownerPeerId = String(value)
+    this.session.sendCommands([{ id: 'callOwner', cnt: this.ownerPeerId }])
+  }
+
+  closeAll(): void {
+    this.forget()
+    this.session.sendCommands([{ id: 'closeGuest' }])
+  }
+
+  left(): void {
+    this.joined = Math.max(this.joined - 1, 0)
+    if (this.joined > 0) return
+    this.forget()
+    this.session.sendCommands([{ id: 'closeOwnerRtc' }])
+  }
+
+  private forget(): void {
+    this.joined = 0
+    this.ownerPeerId = undefined
+  }
+}
+
+/** An address by which one more renderer can join the session. */
+export function connectionUrl({ application, id: sid }: Session): string {
+  const { serverUrl, name, parentType, id } = application
+  if (parentType === 'ide')
+    return `${serverUrl}/app/client/preview.html?appUrl=/${sid}/${id.replaceAll('/', '-')}/run`
+  const ctoken = generateUID36()
+  application.sendToHost({ type: 'ctop', sid, cnt: { op: 'add', ctoken } })
+  return `${serverUrl}/${name}/?sid=${sid}&ctoken=${ctoken}`
+}

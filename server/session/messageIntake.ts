@@ -1,0 +1,56 @@
+// The one way in for what renderers send and for HTTP requests: finds the session, takes the cookies and hands on.
+
+import type { ClientMessage, CookieMap } from '../../common/protocol'
+import { isRecord } from '../../common/values'
+import type { Application } from '../application'
+import { handleEvents } from './eventHandling'
+import { handleRestRequest, handleWebApiRequest } from './restRequests'
+import type { Session } from './session'
+import { handleUpload } from './uploads'
+
+export function processAppMessage(application: Application, message: ClientMessage): void {
+  application.observer.markObservers()
+  const { sid, request } = message
+  const isRest = request?.query?.mode === 'rest'
+  if (isRest && request.query?.msgType !== undefined) {
+    handleUpload(application, sid, request)
+    return
+  }
+  const session = findSession(application, message, isRest)
+  if (!session) return
+  takeCookies(session, message.content[0]?.cookies ?? message.cookies)
+  session.dttobj.beginRequest(message.content)
+  if (request?.remoteAddress) session.device.ipAddress = request.remoteAddress
+  if (isRest) handleRestRequest(session, request)
+  else if (request?.class) handleWebApiRequest(session, request)
+  else handleEvents(session, message)
+}
+
+/** Only a start or a request makes a session. */
+function findSession(
+  application: Application,
+  { sid, content, request }: ClientMessage,
+  isRest: boolean,
+): Session | null {
+  const known = application.sessionMap.get(sid)
+  if (known) return known
+  if (isRest || request?.class || content[0]?.id === 'onStart') return application.createSession(sid)
+  // The renderer still talks to a session that ended, or that was lost with its process. It has to start again.
+  if (!application.isOffline()) application.sendToHost({ type: 'delses', sid })
+  return null
+}
+
+/** The first cookies bring what the native shell says of the device and of itself. */
+function takeCookies(session: Session, received: CookieMap | undefined): void {
+  if (!received) return
+  if (Object.keys(session.cookies).length > 0) {
+    Object.assign(session.cookies, received)
+    return
+  }
+  const { $device: device, ...cookies } = received
+  session.cookies = cookies
+  if (isRecord(device)) session.device.takeFields(device)
+  // On the cloud all sessions share the information, and anybody can send cookies.
+  const { application } = session
+  if (application.isOffline() && isRecord(cookies.$info)) Object.assign(application.info, cookies.$info)
+}

@@ -1,0 +1,85 @@
+// App parameters: named texts that all sessions of the process share. They come from the hosting process or from the
+// native shell; an app may change them too.
+
+import type { ParameterChange } from '../../common/hostProtocol'
+import { plainText } from '../../common/texts'
+import { isRecord } from '../../common/values'
+import type { Application } from '../application'
+import type { Session } from './session'
+import { sync } from './sync'
+
+const COOKIE = 'app_params'
+const COOKIE_DAYS = 100_000
+
+/** Parameters of the runtime itself. The debug trace, which most of them set, isn't built yet. */
+const SYSTEM_PARAMETERS: ReadonlySet<string> = new Set([
+  'analyticsServerUrl',
+  'enableDtt',
+  'enableDttTrace',
+  'trackCodeLine',
+  'logDttQueries',
+  'filterDttTrace',
+  'gmapKey',
+])
+
+/** Takes the parameters that the native shell keeps in a cookie. */
+export function readParameters({ application, cookies }: Session): void {
+  const text = cookies[COOKIE]
+  if (typeof text !== 'string') return
+  try {
+    application.params = readTexts(JSON.parse(text))
+  } catch (error) {
+    // Without the text itself, which may hold keys.
+    application.log('WARN', `Unable to read app parameters: ${String(error)}`)
+  }
+}
+
+/** On the cloud the hosting process decides: the value counts once it has come back. */
+export function setParameter(session: Session, name: string, value: string): void {
+  const { application, id: sid } = session
+  const old = application.params[name]
+  if (old === value) return
+  if (!application.isOffline()) {
+    const change = { sid, appid: application.id, par: name, old, new: value }
+    application.sendToHost({ type: 'chpar', cnt: change })
+    return
+  }
+  application.params[name] = value
+  session.setCookie(COOKIE, JSON.stringify(application.params), { exdays: COOKIE_DAYS })
+  fireParameterChange(session, name, old, value)
+}
+
+/** The hosting process has changed a parameter, for every session. */
+export function takeHostParameter(application: Application, { par, old, new: value }: ParameterChange): void {
+  application.params[par] = value
+  for (const session of application.sessionMap.values()) fireParameterChange(session, par, old, value)
+}
+
+/** The native shell has; it keeps its own copy. On the cloud nobody but the hosting process may. */
+export function takeShellParameter(session: Session, content: unknown): void {
+  if (!isRecord(content) || typeof content.par !== 'string') return
+  const { params } = session.application
+  const old = typeof content.old === 'string' ? content.old : params[content.par]
+  const value = plainText(content.new ?? '')
+  if (old === value) return
+  params[content.par] = value
+  fireParameterChange(session, content.par, old, value)
+}
+
+function fireParameterChange(session: Session, name: string, old: string | undefined, value: string): void {
+  if (name === 'syncServerUrl') moveChannel(session, value)
+  else if (!SYSTEM_PARAMETERS.has(name)) sync(session, () => session.onParameterChange?.(name, old, value))
+}
+
+/** An open channel connects to the new server. */
+function moveChannel({ sync }: Session, serverUrl: string): void {
+  if (!sync?.enabled) return
+  sync.enabled = false
+  sync.serverUrl = serverUrl
+  sync.enabled = true
+}
+
+function readTexts(content: unknown): Record<string, string> {
+  if (!isRecord(content)) throw new Error('not a record')
+  return Object.fromEntries(Object.entries(content).map(([name, value]) => [name, plainText(value)]))
+}

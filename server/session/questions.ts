@@ -1,0 +1,73 @@
+// What the app asks the user or the page: the command carries the id of its answer, which comes as an event.
+
+import { generateUID24 } from '../../common/ids'
+import type { CallbackAnswer } from '../../common/protocol'
+import { plainText } from '../../common/texts'
+import { isRecord } from '../../common/values'
+import { SessionEndedError } from './exceptions'
+import type { Session } from './session'
+
+interface WaitingQuestion {
+  resolve(result: unknown): void
+  reject(error: Error): void
+}
+
+export class Questions {
+  private readonly waiting = new Map<string, WaitingQuestion>()
+
+  constructor(private readonly session: Session) {}
+
+  /** Sends the app command and resolves with its answer. */
+  ask<T>(command: string, content: Record<string, unknown>): Promise<T> {
+    const cbId = generateUID24()
+    return new Promise<T>((resolve, reject) => {
+      this.waiting.set(cbId, { resolve: (result) => resolve(result as T), reject })
+      this.session.sendCommands([{ id: command, cnt: { ...content, cbId } }])
+    })
+  }
+
+  /** An answer to nothing, or a second one of another renderer, is dropped. */
+  answer({ cbId, res, err }: CallbackAnswer): void {
+    const question = this.waiting.get(cbId ?? '')
+    this.waiting.delete(cbId ?? '')
+    if (err === undefined || err === null) question?.resolve(res)
+    else question?.reject(new Error(messageText(err)))
+    // The session's other renderers still show the question.
+    this.session.sendCommands([{ id: 'closePopup', cnt: cbId }])
+  }
+
+  /** The session ends. Code that waits must be able to give back what it holds. */
+  dropAll(): void {
+    for (const question of this.waiting.values()) question.reject(new SessionEndedError())
+    this.waiting.clear()
+  }
+}
+
+/** Any value as the text of a message; a record as JSON. */
+export function messageText(value: unknown): string {
+  if (!isRecord(value) && !Array.isArray(value)) return String(value)
+  try {
+    return JSON.stringify(value)
+  } catch {
+    return 'object'
+  }
+}
+
+export async function confirm(session: Session, text: string): Promise<boolean> {
+  if (!session.device.isInsideShell()) return (await session.questions.ask('confirm', { txt: text })) === true
+  return (await session.device.notification.confirm(text)) === FIRST_BUTTON
+}
+
+/** The text that the user has entered; nothing when the question was cancelled. */
+export async function prompt(
+  session: Session,
+  text: string,
+  suggestion?: string,
+): Promise<string | undefined> {
+  if (!session.device.isInsideShell()) return session.questions.ask('prompt', { txt: text, def: suggestion })
+  const answer = await session.device.notification.prompt(text, undefined, undefined, suggestion)
+  if (!isRecord(answer) || answer.buttonIndex !== FIRST_BUTTON) return undefined
+  return plainText(answer.input1 ?? '')
+}
+
+const FIRST_BUTTON = 1

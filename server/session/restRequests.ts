@@ -1,0 +1,104 @@
+// HTTP requests that the hosting process passes on: the app's own interface and the web API of its documents. Uploads
+// of widgets have their own way, see uploads.ts.
+
+import { bufferToBase64 } from '../../common/buffers'
+import type { Bytes } from '../../common/buffers'
+import type { RestAnswer } from '../../common/hostProtocol'
+import type { HostRequest } from '../../common/protocol'
+import type { AnyClass } from '../classRegistry'
+import { File } from '../fs/file'
+import { mustLog, toError } from './exceptions'
+import type { Session } from './session'
+import { sync } from './sync'
+import { receivedFiles } from './uploads'
+
+export type ResponseBody = string | Bytes | File
+
+/** A request as the app's `onCommand` gets it. */
+export interface AppRequest extends Omit<HostRequest, 'files'> {
+  files: File[]
+}
+
+/** What a document class offers to the web API. */
+interface WebApiClass {
+  webApiService?: new (session: Session) => { processRequest(request: HostRequest): unknown }
+}
+
+/** After this time the hosting process has answered in the session's place. */
+const ANSWER_TIME_LIMIT = 60_000
+
+export function sendResponse(
+  session: Session,
+  code: number,
+  body: ResponseBody,
+  headers?: Record<string, string>,
+): void {
+  const { text, code: status, options } = readAnswer(session, code, body)
+  session.application.sendToHost({
+    type: 'rest',
+    sid: session.id,
+    code: status,
+    text,
+    options: { ...options, ...(headers && { headers }) },
+  })
+  session.dttobj.endRequest()
+  if (!session.runningSession) forget(session)
+}
+
+function readAnswer({ application }: Session, code: number, body: ResponseBody): RestAnswer {
+  if (typeof body === 'string') return { code, text: body }
+  if (!(body instanceof File)) return { code, text: bufferToBase64(body), options: { type: 'buffer' } }
+  const path = body.getFullPath()
+  if (path !== null) return { code, text: path, options: { type: 'file' } }
+  const filePath = body.path
+  application.log('WARN', 'Error reading fullPath of the file: it has none', undefined, { filePath })
+  return { code: 500, text: 'The file could not be read' }
+}
+
+/** The session was there for this one request. */
+function forget(session: Session): void {
+  session.application.deleteSession(session.id)
+  sync(session, () => session.terminate({ force: true }))
+}
+
+/** Gives the request to the app. */
+export function handleRestRequest(session: Session, request: HostRequest): void {
+  limitTime(session)
+  sync(session, async () => {
+    if (!session.onCommand) return session.sendResponse(500, 'REST handler not implemented')
+    try {
+      await session.onCommand({ ...request, files: receivedFiles(session, request) })
+    } catch (thrown) {
+      const error = toError(thrown)
+      const data = { sid: session.logId, stack: error.stack }
+      if (mustLog(error))
+        session.application.log('WARN', `App REST exception: ${error.message}`, undefined, data)
+      session.sendResponse(500, error.message)
+    }
+  })
+}
+
+/** The app sees the request first and may answer it; otherwise the service of the document class does. */
+export function handleWebApiRequest(session: Session, request: HostRequest): void {
+  session.isWebApi = true
+  limitTime(session)
+  sync(session, async () => {
+    try {
+      await session.onCommand?.({ ...request, files: receivedFiles(session, request) })
+      if (session.terminating) return
+      const asked: (AnyClass & WebApiClass) | undefined = session.application.classes.get(request.class ?? '')
+      if (!asked?.webApiService) throw new Error(`There is no web API for ${request.class}`)
+      await new asked.webApiService(session).processRequest(request)
+    } catch (thrown) {
+      if (!session.terminating) session.sendResponse(500, toError(thrown).message)
+    }
+  })
+}
+
+/** A session whose one request is never answered must not stay for ever. */
+function limitTime(session: Session): void {
+  if (session.runningSession) return
+  setTimeout(() => {
+    if (!session.terminating && !session.runningSession) session.sendResponse(504, 'No answer in time')
+  }, ANSWER_TIME_LIMIT)
+}

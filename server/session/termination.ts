@@ -1,0 +1,85 @@
+// How a session ends: by the app, by the user closing the page, or after a time without any message.
+
+import type { TerminateOptions } from '../../common/hostProtocol'
+import type { SessionDatabase } from './neighbours'
+import type { Session } from './session'
+import { sync } from './sync'
+
+/** By then the last commands have reached the renderer. */
+const NOTICE_DELAY = 100
+const REPORTED_TIMEOUT = 60_000
+
+export async function terminate(session: Session, options: TerminateOptions = {}): Promise<boolean> {
+  if (session.terminating) return false
+  const { msg, timeout, force = false, skipClose } = options
+  if (session.hasInterface) {
+    if (msg) session.alert(msg)
+    if (timeout) {
+      await session.sleep(timeout)
+      return terminate(session, { force, skipClose })
+    }
+  }
+  let answer: unknown
+  sync(session, () => (answer = session.onTerminate?.()))
+  // Nothing waits that needn't: a page that closes runs no later turn.
+  if (!force && answer instanceof Promise) answer = await answer.catch(() => undefined)
+  if ((answer === false && !force) || session.terminating) return false
+  end(session, skipClose)
+  return true
+}
+
+function end(session: Session, skipClose: boolean | undefined): void {
+  const { application, hasInterface } = session
+  session.terminating = true
+  for (const view of session.views) view.closeWithParent()
+  for (const instance of session.defaultInstance.values())
+    if (isDatabase(instance)) sync(session, () => instance.closeConnection())
+  sync(session, () => session.sync?.handleAppTerminate())
+  session.release()
+  if (hasInterface) session.sendCommands([{ id: 'terminate', cnt: { skipClose } }])
+  if (!application.isOffline()) setTimeout(() => tellHost(session, hasInterface), NOTICE_DELAY)
+  session.analytics?.terminate()
+}
+
+function tellHost(session: Session, hasInterface: boolean): void {
+  const { application, id: sid } = session
+  // The host may have been the one who ended it.
+  if (application.sessionMap.get(sid) !== session) return
+  if (application.parentType !== 'ide') application.sendToHost({ type: 'delses', sid })
+  else if (hasInterface) application.sendToHost({ type: 'closeApp' })
+  else application.deleteSession(sid)
+}
+
+function isDatabase(instance: object): instance is SessionDatabase {
+  return 'closeConnection' in instance
+}
+
+/** Ends a session that no renderer has sent anything to for a while. Off until the app sets a duration. */
+export class SessionTimeout {
+  private chosen: number | undefined
+  private timer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(private readonly session: Session) {}
+
+  get duration(): number {
+    return this.chosen ?? REPORTED_TIMEOUT
+  }
+
+  set duration(duration: number) {
+    if (duration === this.chosen) return
+    this.chosen = duration
+    this.restart()
+    this.session.tellHost({ sessionTimeout: duration })
+  }
+
+  restart(): void {
+    this.stop()
+    const { session } = this
+    if (!this.chosen || !session.runningSession || session.terminating) return
+    this.timer = setTimeout(() => sync(session, () => session.terminate({ force: true })), this.chosen)
+  }
+
+  stop(): void {
+    clearTimeout(this.timer)
+  }
+}

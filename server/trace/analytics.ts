@@ -1,0 +1,26 @@
+// Usage analytics as the session feeds them. Nothing records them yet: a session has none.
+
+import type { View } from '../view/view'
+
+export interface Analytics {
+  logEvent(event: UsageEvent): void
+  /** A screen was opened. */
+  logPage(view: View): void
+  logException(error: Error): void
+  /** The app has gone to the background, and come back. */
+  onPause(): void
+  onResume(): void
+  saveIP(address: string): void
+  /** Saves what was recorded and stops. */
+  terminate(): void
+}
+
+export interface UsageEvent {
+  /** Design id and name of the element. */
+  eleId: string
+  eleName: string
+  eleType: 'element'
+  eventName: string
+  /** Design id of its screen. */
+  parentViewId: string
+}

@@ -1,0 +1,41 @@
+// A session without a page: tests read the commands that a renderer would get.
+
+import type { ClientCommand } from '../../common/protocol'
+import { turnEnded } from '../../common/turns'
+import { Application } from '../../server/application'
+import type { Session } from '../../server/session/session'
+
+export interface TestSession {
+  application: Application
+  session: Session
+  /** The commands that have left since the last call. */
+  sent(): Promise<ClientCommand[]>
+}
+
+/** `register` gives the application its classes. */
+export function openSession({
+  offline = true,
+  register,
+}: { offline?: boolean; register?: (application: Application) => void } = {}): TestSession {
+  const application = new Application({ offline })
+  register?.(application)
+  const commands: ClientCommand[] = []
+  application.host = {
+    send(message) {
+      if (message.type === 'pr') commands.push(...message.content)
+    },
+    exit() {},
+  }
+  const session = application.createSession()
+  if (offline) session.proxy = { send: (_session, list) => void commands.push(...list) }
+  return {
+    application,
+    session,
+    async sent() {
+      // Changed elements queue their commands on one turn, and the queue leaves on the one after.
+      await turnEnded()
+      await turnEnded()
+      return commands.splice(0)
+    },
+  }
+}
