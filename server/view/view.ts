@@ -11,7 +11,7 @@ import { replaceKeys } from '../session/styleStatements'
 import { sync } from '../session/sync'
 import { applyAccessRules, clearAccessRules } from './accessRules'
 import type { AccessRule, FixedProperty } from './accessRules'
-import { mergeChildren, nameNode, setFromDesign } from './buildElement'
+import { designId, mergeChildren, nameNode, setFromDesign } from './buildElement'
 import type {
   ElementDescription,
   OpenOptions,
@@ -138,7 +138,7 @@ export class View extends TreeNode {
   /** Makes what a design describes: an element, a nested screen or a timer. */
   createNode(description: ElementDescription, parent: TreeParent): TreeNode {
     if (description.child) {
-      const view = this.app.createView(description)
+      const view = this.app.createView({ ...description, id: designId(parent, description) })
       view.setParent(this, parent)
       return view
     }

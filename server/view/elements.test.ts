@@ -1,0 +1,233 @@
+import { expect, test } from 'vitest'
+import type { ClientCommand } from '../../common/protocol'
+import { openSession } from '../../test/support/session'
+import { createView } from './createView'
+import { screen } from './screen'
+import type { ScreenDesign } from './screen'
+import type { TreeNode } from './treeNode'
+import { Container } from './widgets'
+
+const design = {
+  name: 'Shop',
+  elements: [
+    {
+      name: 'page',
+      class: 'Container',
+      style: { 'background-color': '$primary', width: '10px' },
+      children: [
+        { name: 'title', class: 'Container', '&innerText': { t: 'Negozio' }, visible: false },
+        { name: 'secret', class: 'Input', type: 'password', maxLength: 3, value: 'abcd' },
+        {
+          name: 'row',
+          class: 'Container',
+          children: [{ name: 'buy', class: 'Button', className: 'big' }],
+        },
+      ],
+    },
+  ],
+} as const satisfies ScreenDesign
+
+class Shop extends screen(design) {}
+
+async function openShop(offline = true) {
+  const { session, sent } = openSession({ offline })
+  session.theme['primary'] = '#ffc700'
+  const shop = createView(Shop, session)
+  shop.show()
+  await sent()
+  return { shop, page: shop.page, session, sent }
+}
+
+test('an element describes itself in short names, without what only this side knows', async () => {
+  const { session, sent } = openSession()
+  session.theme['primary'] = '#ffc700'
+  const shop = createView(Shop, session)
+  shop.page.row.buy.onClick = () => undefined
+  shop.show()
+  const [open] = await sent()
+  const { elements } = open?.cnt as { elements: Record<string, unknown>[] }
+  expect(elements).toEqual([
+    {
+      id: shop.page.id,
+      pid: 'Shop.page',
+      n: 'page',
+      c: 'Container',
+      d: true,
+      s: { bc: '#ffc700', width: '10px' },
+      children: [
+        expect.objectContaining({ n: 'title', t: 'Negozio', d: false, pid: 'Shop.page.title' }),
+        expect.objectContaining({ n: 'secret', v: '§§§' }),
+        expect.objectContaining({
+          n: 'row',
+          children: [expect.objectContaining({ n: 'buy', cn: 'big', events: ['onClick'] })],
+        }),
+      ],
+    },
+  ])
+})
+
+test('the changes of one handler become one command for each element, with the last values', async () => {
+  const { page, sent } = await openShop()
+  page.title.innerText = 'a'
+  page.row.buy.disabled = true
+  page.title.innerText = 'b'
+  page.title.visible = true
+  page.title.style['color'] = 'red'
+  page.title.onClick = () => undefined
+  page.title.dataRow = null
+  page.row.visible = true
+  expect(await sent()).toEqual([
+    update(page.title, { innerText: 'b', visible: true, style: { color: 'red' } }),
+    update(page.row.buy, { disabled: true }),
+  ])
+})
+
+test('changes travel in short names to a renderer on another machine', async () => {
+  const { page, sent } = await openShop(false)
+  page.title.className = 'x'
+  page.title.style['background-color'] = 'red'
+  expect(await sent()).toMatchObject([{ id: 'ue', cnt: { cn: 'x', s: { bc: 'red' } } }])
+})
+
+test('what a new style no longer has leaves the page', async () => {
+  const { page, sent } = await openShop()
+  page.style = { color: 'red' }
+  delete page.title.innerText
+  expect(await sent()).toEqual([
+    update(page, { style: { backgroundColor: '', width: '', color: 'red' } }),
+    update(page.title, { innerText: null }),
+  ])
+  expect({ ...page.style }).toEqual({ color: 'red' })
+})
+
+test('many changed elements keep their order', async () => {
+  const { page, sent } = await openShop()
+  const copies = Array.from({ length: 250 }, () => page.row.clone())
+  for (const copy of copies) page.appendChild(copy)
+  await sent()
+  for (const copy of copies) copy.className = 'x'
+  expect((await sent()).map(({ obj }) => obj)).toEqual(copies.map(({ id }) => id))
+})
+
+test("a user's edit goes to the other renderers marked with where it came from, unless the app changed it", async () => {
+  const { page, sent } = await openShop()
+  page.title.chgProp({ name: 'value', value: 'x', clid: '17' })
+  page.row.chgProp({ name: 'value', value: 'x', clid: '17' })
+  page.row.set('value', 'y')
+  expect(await sent()).toEqual([
+    update(page.title, { value: 'x', clid: { value: '17' } }),
+    update(page.row, { value: 'y' }),
+  ])
+})
+
+test('a renderer changes no handler, operation, child or field of the runtime; each try leaves one warning', async () => {
+  const { shop, page, session, sent } = await openShop()
+  const warnings: string[] = []
+  session.dttobj.addWarning = (_id, message) => warnings.push(message)
+  const names = [
+    'onClick',
+    'app',
+    'view',
+    'parent',
+    'id',
+    'close',
+    'title',
+    '__proto__',
+    'constructor',
+    'dataMap',
+  ]
+  const before = { ...page }
+  for (const name of names) page.chgProp({ name, value: { polluted: true } })
+  page.chgProp({ name: ['value'], value: 1 } as never)
+  expect({ ...page }).toEqual(before)
+  expect(Reflect.get({}, 'polluted')).toBeUndefined()
+  expect(page.view).toBe(shop)
+  expect(warnings).toHaveLength(names.length + 1)
+  expect(await sent()).toEqual([])
+})
+
+test('a child goes to the renderer with its description, and goes away with its subtree', async () => {
+  const { page, session, sent } = await openShop()
+  const copies = new Map<string, TreeNode>()
+  const row = page.row.clone(copies)
+  expect(copies.get(page.row.buy.id)).toBe(row.buy)
+  expect(row.buy).not.toBe(page.row.buy)
+  expect(row.buy.parent).toBe(row)
+  row.buy.innerText = 'not sent by itself'
+  page.insertBefore(row, page.title.id)
+  row.appendChild(new Container(page.view, row).build({ name: 'last', class: 'Container' }))
+  const [first, second, ...more] = await sent()
+  expect(first).toMatchObject({
+    obj: page.id,
+    id: 'insertBefore',
+    cnt: { sib: page.title.id, child: { id: row.id } },
+  })
+  expect(second).toMatchObject({ obj: row.id, id: 'insertBefore', cnt: { child: { n: 'last' } } })
+  expect(more).toEqual([])
+  expect(page.elements?.[0]).toBe(row)
+
+  page.removeChild(row, true)
+  page.removeChild(row.buy)
+  expect(await sent()).toEqual([
+    { obj: page.id, id: 'removeChild', cnt: { id: row.id, triggerAnimation: true } },
+  ])
+  expect(session.eleMap.has(row.buy.id)).toBe(false)
+})
+
+test('an access rule holds a property until it is cleared; a copy has its own record of it', async () => {
+  const { page } = await openShop()
+  page.row.buy.acsRules = { visible: { value: false }, innerText: { value: 'Compra', default: true } }
+  page.row.applyRules()
+  const copy = page.row.clone()
+  page.row.buy.visible = true
+  page.row.buy.innerText = 'Prendi'
+  expect(page.row.buy.visible).toBe(false)
+  expect(page.row.buy.innerText).toBe('Prendi')
+  page.row.clearRules()
+  expect(page.row.buy.visible).toBe(true)
+  expect(copy.buy.visible).toBe(false)
+  copy.clearRules()
+  expect(copy.buy.visible).toBe(true)
+})
+
+test('a hidden element hides what it holds, unless it stands beside the content', async () => {
+  const { page } = await openShop()
+  expect(page.row.buy.isVisible()).toBe(true)
+  page.row.visible = false
+  expect(page.row.buy.isVisible()).toBe(false)
+  page.exposed = true
+  expect(page.row.isVisible()).toBe(true)
+})
+
+test('class names', async () => {
+  const { page } = await openShop()
+  const { buy } = page.row
+  buy.addClass('big')
+  buy.addClass(' ')
+  buy.toggleClass('red')
+  expect(buy.className).toBe('big red')
+  buy.removeClass('big')
+  buy.removeClass('huge')
+  buy.toggleClass('red')
+  expect(buy.className).toBe('')
+})
+
+test('a widget answers once; who waits for a closed element hears of it', async () => {
+  const { page, sent } = await openShop()
+  const selection = page.secret.getSelection()
+  page.secret.visible = false
+  const commands = await sent()
+  expect(commands.map(({ id }) => id)).toEqual(['updateElement', 'getSelection'])
+  const [cbId] = (commands[1]?.cnt as { params: string[] }).params
+  page.secret.cb({ cbId, res: { start: 1, end: 2, text: 'b' } })
+  page.secret.cb({ cbId, res: null })
+  expect(await selection).toEqual({ start: 1, end: 2, text: 'b' })
+
+  const unanswered = page.secret.copySelection()
+  page.removeChild(page.secret)
+  await expect(unanswered).rejects.toThrow('closed')
+})
+
+function update(element: TreeNode, cnt: Record<string, unknown>): ClientCommand {
+  return { obj: element.id, id: 'updateElement', cnt }
+}

@@ -1,0 +1,54 @@
+import { expect, test, vi } from 'vitest'
+import { turnEnded } from '../../common/turns'
+import type { ObserverCallback } from './observer'
+import { Observer } from './observer'
+
+const callback = () => vi.fn<ObserverCallback>()
+
+test('watchers hear once of what the work changed', async () => {
+  const observer = new Observer(() => undefined)
+  const object: Record<string, unknown> = { state: 'off', name: 'a', same: Number.NaN }
+  const heard = callback()
+  observer.observe(object, heard)
+  observer.observe(object, heard)
+  observer.markObservers()
+  observer.markObservers()
+  object['state'] = 'on'
+  object['added'] = 1
+  object['name'] = 'b'
+  await turnEnded()
+  expect(heard).toHaveBeenCalledExactlyOnceWith([
+    { type: 'update', name: 'state', object, oldValue: 'off' },
+    { type: 'update', name: 'added', object, oldValue: undefined },
+  ])
+  object['state'] = 'off'
+  object['state'] = 'on'
+  observer.markObservers()
+  await turnEnded()
+  observer.unobserve(object, heard)
+  object['state'] = 'off'
+  observer.markObservers()
+  await turnEnded()
+  expect(heard).toHaveBeenCalledTimes(1)
+})
+
+test('an announcement reaches the watchers of that object at once, past a failing one', () => {
+  const failures: unknown[] = []
+  const observer = new Observer((error) => failures.push(error))
+  const [row, other] = [{}, {}]
+  const [first, second] = [callback(), callback()]
+  first.mockImplementation(() => {
+    throw new Error('broken')
+  })
+  observer.observe(row, first)
+  observer.observe(row, second)
+  observer.observe(other, second)
+  observer.getNotifier(row).notify({ name: 'Nome', oldValue: 'x' })
+  expect(second).toHaveBeenCalledExactlyOnceWith([
+    { type: 'update', object: row, name: 'Nome', oldValue: 'x' },
+  ])
+  expect(failures).toHaveLength(1)
+  observer.deleteObservers(row)
+  observer.getNotifier(row).notify({ name: 'Nome' })
+  expect(second).toHaveBeenCalledTimes(1)
+})

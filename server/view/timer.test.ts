@@ -1,0 +1,38 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { openSession } from '../../test/support/session'
+import { createView } from './createView'
+import { screen } from './screen'
+
+class Clock extends screen({
+  name: 'Clock',
+  elements: [{ name: 'timer', class: 'Timer', interval: 100, enabled: true }],
+}) {}
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] }))
+afterEach(() => void vi.useRealTimers())
+
+test('a timer runs at its period until it is stopped or closed, whatever its handler does', () => {
+  const { session } = openSession()
+  vi.spyOn(session.application, 'log').mockReturnValue()
+  const { timer } = createView(Clock, session)
+  timer.onTick = vi.fn<() => void>(() => {
+    throw new Error('late')
+  })
+  timer.enabled = true
+  vi.advanceTimersByTime(250)
+  expect(timer.onTick).toHaveBeenCalledTimes(2)
+  // The new period counts from now.
+  timer.interval = 200
+  vi.advanceTimersByTime(150)
+  expect(timer.onTick).toHaveBeenCalledTimes(2)
+  vi.advanceTimersByTime(50)
+  expect(timer.onTick).toHaveBeenCalledTimes(3)
+  timer.enabled = false
+  const copy = timer.clone()
+  expect(copy).toMatchObject({ interval: 200, enabled: false, pid: 'Clock.timer' })
+  timer.enabled = true
+  timer.close()
+  vi.advanceTimersByTime(1000)
+  expect(timer.onTick).toHaveBeenCalledTimes(3)
+  expect(session.eleMap.has(timer.id)).toBe(false)
+})

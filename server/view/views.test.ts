@@ -1,0 +1,209 @@
+import { expect, test, vi } from 'vitest'
+import { openSession } from '../../test/support/session'
+import { createView } from './createView'
+import type { ScreenDesign } from './screen'
+import { screen, subview } from './screen'
+import type { View } from './view'
+
+class Inner extends screen({
+  name: 'Inner',
+  req: { 'a-$platform.js': { type: 'jc', name: 'inner' }, 'b.js': { type: 'jc', name: 'inner' } },
+  elements: [{ name: 'text', class: 'Container', innerText: 'inside' }],
+}) {}
+
+const design = {
+  name: 'Outer',
+  req: { 'b.js': { type: 'jc', name: 'outer' } },
+  elements: [
+    {
+      name: 'page',
+      class: 'Container',
+      children: [
+        { name: 'inner', class: 'Inner', child: subview<Inner>([{ name: 'text', innerText: 'changed' }]) },
+        { name: 'button', class: 'Button' },
+      ],
+    },
+    { name: 'clock', class: 'Timer', interval: 10 },
+    { name: 'second', class: 'Inner', child: subview<Inner>() },
+  ],
+} as const satisfies ScreenDesign
+
+class Outer extends screen(design) {}
+
+function open() {
+  const { session, sent } = openSession()
+  session.application.classes.register('Inner', Inner)
+  session.application.classes.register('Outer', Outer)
+  session.theme['platform'] = 'md'
+  return { session, sent, outer: createView(Outer, session) }
+}
+
+test('a screen shows with those inside it, and asks for what all of them need', async () => {
+  const { sent, outer } = open()
+  outer.show()
+  outer.show()
+  const [command, ...more] = await sent()
+  expect(more).toEqual([])
+  expect(command?.id).toBe('openView')
+  expect(command?.cnt).toMatchObject({
+    id: outer.id,
+    req: { 'b.js': { name: 'outer' }, 'a-md.js': { name: 'inner' } },
+    elements: [
+      { n: 'page', children: [{ type: 'view', elements: [{ t: 'changed' }] }, { n: 'button' }] },
+      { type: 'view', elements: [{ t: 'inside' }] },
+    ],
+  })
+  expect(outer.page.inner.pid).toBe('Outer.page.inner')
+  outer.page.inner.text.innerText = 'now'
+  expect(await sent()).toMatchObject([{ id: 'updateElement', cnt: { innerText: 'now' } }])
+})
+
+test('closing closes the nested screens first, forgets everything and tells the owner', async () => {
+  const { session, sent, outer } = open()
+  const owner = createView(Inner, session)
+  owner.onBack = vi.fn<(view: View, info: unknown) => void>()
+  outer.show({ owner: owner.id })
+  outer.clock.enabled = true
+  await sent()
+  const nested = [outer.page.inner.id, outer.second.id]
+  expect(await outer.close('done')).toBe(true)
+  const closed = (await sent()).map(({ id, cnt }) => [id, (cnt as { id: string }).id])
+  expect(closed).toEqual([...nested, outer.id].map((id) => ['closeView', id]))
+  expect(owner.onBack).toHaveBeenCalledWith(outer, 'done')
+  expect([...session.eleMap.values()]).not.toContain(outer.page.button)
+  expect(outer.clock.enabled).toBe(false)
+  expect(session.views).not.toContain(outer)
+})
+
+test('a screen that refused to close, or failed to, can be closed later', async () => {
+  const { outer } = open()
+  outer.show()
+  outer.onClose = () => false
+  expect(await outer.close()).toBe(false)
+  outer.onClose = () => Promise.reject(new Error('not saved'))
+  await expect(outer.close()).rejects.toThrow('not saved')
+  expect(outer.isOpen).toBe(true)
+  outer.onClose = () => undefined
+  expect(await outer.close()).toBe(true)
+})
+
+test('a nested screen cannot keep itself when what held it goes', async () => {
+  const { session, outer } = open()
+  outer.show()
+  outer.page.inner.onClose = () => false
+  outer.page.removeChild(outer.page.inner)
+  expect(session.eleMap.has(outer.page.inner.id)).toBe(false)
+})
+
+test('a screen that closes itself while it loads never shows', async () => {
+  const { session, sent } = open()
+  class Brief extends screen({ name: 'Brief', elements: [] }) {
+    override onLoad(): Promise<boolean> {
+      return this.close()
+    }
+  }
+  expect(createView(Brief, session).show()).toBeNull()
+  expect(await sent()).toEqual([])
+})
+
+test('a failing onLoad is reported and leaves the screen usable', async () => {
+  const { session, sent } = open()
+  const failed = vi.spyOn(session.application, 'log').mockReturnValue()
+  class Failing extends screen({ name: 'Failing', elements: [] }) {
+    override onLoad(): void {
+      throw new Error('no data')
+    }
+  }
+  createView(Failing, session).show()
+  expect(await sent()).toMatchObject([{ id: 'openView' }])
+  expect(failed.mock.calls[0]?.[1]).toContain('no data')
+})
+
+test('the renderer can close a screen and nothing else', () => {
+  const { outer } = open()
+  outer.show()
+  outer.handleEvent({ id: 'activate' })
+  outer.handleEvent({ id: 'constructor' })
+  expect(outer.isOpen).toBe(true)
+  outer.handleEvent({ id: 'close', content: {} })
+  expect(outer.isOpen).toBe(false)
+})
+
+test('the instance of a class is made when it is shown and is gone when it has closed', async () => {
+  const { session } = open()
+  const first = Outer.show(session)
+  expect(Outer.show(session)).toBe(first)
+  await Outer.close(session)
+  expect(first?.isOpen).toBe(false)
+  expect(Outer.show(session)).not.toBe(first)
+})
+
+test('a copy of a nested screen is built as its source was', () => {
+  const { outer } = open()
+  const copy = outer.page.clone()
+  expect(copy.inner).not.toBe(outer.page.inner)
+  expect(copy.inner.text.innerText).toBe('changed')
+  expect(copy.inner.parent).toBe(copy)
+})
+
+test('a document change reaches data and nested screens unless the screen keeps it', () => {
+  const { outer } = open()
+  const document = {}
+  const data = { handleDocUpdate: vi.fn<(document: object) => void>() }
+  Reflect.set(outer, 'orders', data)
+  outer.page.inner.onDocUpdate = vi.fn<() => void>()
+  outer.handleDocUpdate(document)
+  expect(data.handleDocUpdate).toHaveBeenCalledExactlyOnceWith(document)
+  expect(outer.page.inner.onDocUpdate).toHaveBeenCalledTimes(1)
+  outer.onDocUpdate = (_document, options) => (options.skip = true)
+  outer.handleDocUpdate(document)
+  expect(data.handleDocUpdate).toHaveBeenCalledTimes(1)
+})
+
+test('hiding a screen hides its parts', () => {
+  const { outer } = open()
+  outer.visible = false
+  expect([outer.page.visible, outer.second.text.visible]).toEqual([false, false])
+  outer.visible = true
+  expect(outer.page.visible).toBe(true)
+})
+
+test('a template takes over the design of the screen made from it', () => {
+  const { session } = open()
+  const changes = {
+    name: 'Special',
+    elements: [
+      {
+        name: 'page',
+        class: 'Container',
+        className: 'special',
+        children: [{ name: 'extra', class: 'Button', innerText: 'more' }],
+      },
+    ],
+  } as const satisfies ScreenDesign
+  class Special extends screen(changes, Outer) {}
+  const special = createView(Special, session)
+  expect(special.elements).toHaveLength(3)
+  expect(special.page.className).toBe('special')
+  expect(special.page.extra.innerText).toBe('more')
+  expect(special.page.inner.text.innerText).toBe('changed')
+  expect(special.className).toBe('Special')
+})
+
+test('an element cannot take the place of an operation', () => {
+  const { session } = open()
+  class Wrong extends screen({ name: 'Wrong', elements: [{ name: 'close', class: 'Button' }] }) {}
+  expect(() => createView(Wrong, session)).toThrow('"close"')
+})
+
+test('designs and screens are typed', () => {
+  const { outer } = open()
+  // @ts-expect-error The design has no such element.
+  expect(outer.page.buton).toBeUndefined()
+  const wrong = {
+    name: 'Wrong',
+    // @ts-expect-error A button has no such property.
+    elements: [{ name: 'button', class: 'Button', lable: 'x' }],
+  } as const satisfies ScreenDesign
+  expect(wrong.name).toBe('Wrong')
+})

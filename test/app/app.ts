@@ -1,0 +1,17 @@
+// A small app that shows what the runtime does: fields of every kind, a list, pop-ups and a screen that needs scripts.
+// `npm start` serves it until the real app has its screens, and the browser tests drive it.
+
+import type { Application } from '../../server/application'
+import { Basket } from './screens/basket'
+import { Fields } from './screens/fields'
+import { ItemDialog } from './screens/itemDialog'
+import { Scripts } from './screens/scripts'
+import { Shell } from './screens/shell'
+import { Welcome } from './screens/welcome'
+import { AppSession } from './session'
+
+export function register({ classes }: Application): void {
+  classes.register('Session', AppSession)
+  for (const screen of [Shell, Welcome, Fields, Basket, ItemDialog, Scripts])
+    classes.register(screen.designs.at(-1)?.name ?? '', screen)
+}

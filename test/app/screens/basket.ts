@@ -1,0 +1,128 @@
+// A list that grows and shrinks: each row is a copy of the one in the design. A row opens in a dialog.
+
+import type { ScreenDesign } from '../../../server/view/screen'
+import { screen } from '../../../server/view/screen'
+import type { View } from '../../../server/view/view'
+import { ItemDialog } from './itemDialog'
+
+const design = {
+  name: 'Basket',
+  elements: [
+    {
+      name: 'card',
+      class: 'Container',
+      tag: 'section',
+      className: 'card',
+      children: [
+        { name: 'heading', class: 'Container', tag: 'h1', '&innerText': { t: 'La spesa' } },
+        {
+          name: 'form',
+          class: 'Container',
+          className: 'line',
+          children: [
+            {
+              name: 'article',
+              class: 'Input',
+              type: 'text',
+              autocomplete: 'off',
+              title: 'Articolo',
+              '&placeholder': { t: 'Pane, latte, basilico…' },
+            },
+            {
+              name: 'add',
+              class: 'Button',
+              className: 'main',
+              cmdKey: 'ENTER',
+              '&innerText': { t: 'Aggiungi' },
+            },
+          ],
+        },
+        {
+          name: 'list',
+          class: 'Container',
+          tag: 'ul',
+          className: 'list',
+          children: [
+            {
+              name: 'row',
+              class: 'Container',
+              tag: 'li',
+              children: [
+                { name: 'text', class: 'Button', className: 'text' },
+                { name: 'drop', class: 'Button', className: 'drop', title: 'Togli', innerText: '×' },
+              ],
+            },
+          ],
+        },
+        {
+          name: 'foot',
+          class: 'Container',
+          className: 'line',
+          children: [
+            { name: 'count', class: 'Container', tag: 'p', className: 'answer' },
+            { name: 'clear', class: 'Button', '&innerText': { t: 'Svuota' } },
+          ],
+        },
+      ],
+    },
+  ],
+} as const satisfies ScreenDesign
+
+export class Basket extends screen(design) {
+  private articles = 0
+
+  override onBuild(): void {
+    const { form, list, foot } = this.card
+    list.removeChild(list.row)
+    form.add.onClick = () => this.add()
+    foot.clear.onClick = () => this.clear()
+    for (const article of ['Pane di casa', 'Basilico']) this.addRow(article)
+  }
+
+  private add(): void {
+    const { article } = this.card.form
+    const text = String(article.value ?? '').trim()
+    if (text) this.addRow(text)
+    article.value = ''
+    article.focus()
+  }
+
+  private addRow(article: string): void {
+    const { list } = this.card
+    const row = list.row.clone()
+    row.text.innerText = article
+    row.text.onClick = () => this.edit(row.text)
+    row.drop.onClick = () => {
+      list.removeChild(row)
+      this.count(-1)
+    }
+    list.appendChild(row)
+    this.count(1)
+  }
+
+  private edit(text: { innerText?: string | null }): void {
+    const options = { mode: 'popup', modal: true, autoclose: true, owner: this.id, article: text.innerText }
+    const dialog = this.app.show(ItemDialog, options)
+    dialog.onSaved = (article) => {
+      text.innerText = article
+    }
+  }
+
+  override onBack(_sender: View, info: unknown): void {
+    if (info === 'saved') this.card.foot.count.innerText = 'Cambiato.'
+  }
+
+  private async clear(): Promise<void> {
+    if (this.articles === 0) return
+    if (!(await this.app.confirm('Vuoi davvero svuotare la spesa?'))) return
+    const { list } = this.card
+    for (const row of [...(list.elements ?? [])]) list.removeChild(row)
+    this.count(-this.articles)
+  }
+
+  private count(change: number): void {
+    this.articles += change
+    this.card.foot.count.innerText =
+      this.articles === 1 ? 'Un articolo nel cesto' : `${this.articles} articoli nel cesto`
+  }
+}

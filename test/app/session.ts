@@ -1,0 +1,21 @@
+// The session of the fixture app.
+
+import { STYLE_MAP, createTheme } from '../../server/device/theme'
+import { Session } from '../../server/session/session'
+import { Shell } from './screens/shell'
+import { css } from './style'
+
+export class AppSession extends Session {
+  override initSession(): void {
+    Object.assign(this.theme, createTheme())
+    for (const [name, statements] of STYLE_MAP) this.style.set(name, statements)
+  }
+
+  override stylePayload() {
+    return { css }
+  }
+
+  override onStart(): void {
+    this.show(Shell)
+  }
+}

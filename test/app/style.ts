@@ -1,0 +1,96 @@
+// How the fixture app looks. "$" names are entries of the session's theme.
+
+export const css = `
+.frame {
+  min-height: 100%;
+  display: flex;
+  flex-direction: column;
+  background: #faf6ee;
+  color: #2d2a26;
+  font: 16px/1.5 Montserrat, system-ui, sans-serif;
+}
+.frame h1, .dialog h2 { font-size: 1.5rem; font-weight: 700; margin: 0 0 .75rem; }
+.frame h2 { font-size: 1rem; font-weight: 600; margin: 1.75rem 0 .5rem; color: #7a6f60; }
+.frame p { margin: 0 0 1rem; }
+.bar {
+  display: flex;
+  flex-wrap: wrap;
+  align-items: center;
+  gap: .5rem 1.5rem;
+  padding: .75rem 1rem;
+  background: #2f5d50;
+  color: #fff;
+}
+.brand { font-size: 1.125rem; font-weight: 700; }
+.pages { display: flex; gap: .25rem; overflow-x: auto; }
+.pages button { border: 0; background: none; color: inherit; opacity: .8; }
+.pages .here { background: #ffffff26; opacity: 1; }
+.place { flex: 1; overflow: auto; padding: 1.25rem 1rem 3rem; }
+.card {
+  max-width: 34rem;
+  margin: 0 auto;
+  padding: 1.5rem;
+  background: #fff;
+  border-radius: 1rem;
+  box-shadow: 0 1px 2px #2d2a2614, 0 8px 24px #2d2a2614;
+}
+.card.wide { max-width: 48rem; }
+.frame button, .dialog button {
+  padding: .5rem 1rem;
+  border: 1px solid #d8cfbf;
+  border-radius: .625rem;
+  background: #fff;
+  color: inherit;
+  font: inherit;
+  font-weight: 600;
+  cursor: pointer;
+}
+.pages button:not(.here) { border-color: transparent; background: none; }
+.pages button { color: #fff; border-color: transparent; background: #ffffff26; }
+.frame button.main, .dialog button.main { border-color: #c8553d; background: #c8553d; color: #fff; }
+.frame button:focus-visible, .dialog button:focus-visible { outline: 3px solid #c8553d66; outline-offset: 1px; }
+.line { display: flex; gap: .625rem; align-items: center; }
+.line input { flex: 1; min-width: 0; }
+.line p { flex: 1; margin: 0; }
+.answer { min-height: 1.5em; margin: 1rem 0 0; color: #2f5d50; font-weight: 600; }
+.frame input, .frame select, .frame textarea, .dialog input {
+  box-sizing: border-box;
+  padding: .5rem .75rem;
+  border: 1px solid #d8cfbf;
+  border-radius: .625rem;
+  background: #fff;
+  color: inherit;
+  font: inherit;
+}
+.frame input:focus, .frame select:focus, .frame textarea:focus, .dialog input:focus {
+  border-color: #c8553d;
+  outline: 3px solid #c8553d33;
+}
+.frame .element-invalid, .dialog .element-invalid { border-color: #b3261e; background: #fdf1f0; }
+.fields { display: grid; grid-template-columns: repeat(auto-fill, minmax(13rem, 1fr)); gap: 1rem; }
+.field { display: flex; flex-direction: column; gap: .25rem; }
+.field span { font-size: .875rem; font-weight: 600; color: #7a6f60; }
+.field input, .field select, .field textarea { width: 100%; }
+.field p { margin: 0; padding: .5rem 0; font-weight: 600; }
+.field.checkbox, .field.radio { flex-direction: row-reverse; justify-content: flex-end; align-items: center; gap: .625rem; }
+.field.checkbox input, .field.radio input { width: 1.25rem; height: 1.25rem; accent-color: #c8553d; }
+.field.range input { padding: .5rem 0; border: 0; accent-color: #c8553d; }
+.field.textarea { grid-column: 1 / -1; }
+.known { display: grid; grid-template-columns: repeat(auto-fill, minmax(13rem, 1fr)); gap: .5rem 1rem; margin: 0; }
+.known dt { font-size: .8125rem; font-weight: 400; color: #7a6f60; }
+.known dd { margin: 0; min-height: 1.5em; font-family: ui-monospace, monospace; font-size: .875rem; overflow-wrap: anywhere; }
+.list { list-style: none; margin: 1rem 0 0; padding: 0; }
+.list li { display: flex; align-items: center; border-bottom: 1px solid #eee6d8; }
+.list .text { flex: 1; border: 0; text-align: left; font-weight: 500; padding: .75rem 0; }
+.list .drop { border: 0; font-size: 1.25rem; color: #b3261e; }
+.dialog {
+  width: min(22rem, 80vw);
+  padding: 1.5rem;
+  border-radius: 1rem;
+  background: #fff;
+  color: #2d2a26;
+  font: 16px/1.5 Montserrat, system-ui, sans-serif;
+}
+.dialog input { width: 100%; margin-bottom: 1rem; }
+.dialog .line { justify-content: flex-end; }
+`
