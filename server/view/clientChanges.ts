@@ -13,8 +13,8 @@ export interface ClientEcho {
   v: unknown
 }
 
-export function changeFromClient(element: RemElem, change: PropertyChange): void {
-  const { name, value, clid } = change
+export function changeFromClient(element: RemElem, change: PropertyChange | null | undefined): void {
+  const { name, value, clid } = change ?? { name: undefined }
   if (!isOpenToClients(element, name)) {
     const pid = element.pid ?? element.id
     element.app.dttobj.addWarning(pid, `${element.name}: change of ${String(name)} not allowed`)

@@ -45,8 +45,7 @@ test('an element describes itself in short names, without what only this side kn
   shop.page.row.buy.onClick = () => undefined
   shop.show()
   const [open] = await sent()
-  const { elements } = open?.cnt as { elements: Record<string, unknown>[] }
-  expect(elements).toEqual([
+  expect(open?.cnt).toHaveProperty('elements', [
     {
       id: shop.page.id,
       pid: 'Shop.page',
@@ -136,10 +135,10 @@ test('a renderer changes no handler, operation, child or field of the runtime; e
     'constructor',
     'dataMap',
   ]
-  const before = { ...page }
+  const before = Object.entries(page)
   for (const name of names) page.chgProp({ name, value: { polluted: true } })
   page.chgProp({ name: ['value'], value: 1 } as never)
-  expect({ ...page }).toEqual(before)
+  expect(Object.entries(page)).toEqual(before)
   expect(Reflect.get({}, 'polluted')).toBeUndefined()
   expect(page.view).toBe(shop)
   expect(warnings).toHaveLength(names.length + 1)
@@ -218,7 +217,7 @@ test('a widget answers once; who waits for a closed element hears of it', async 
   page.secret.visible = false
   const commands = await sent()
   expect(commands.map(({ id }) => id)).toEqual(['updateElement', 'getSelection'])
-  const [cbId] = (commands[1]?.cnt as { params: string[] }).params
+  const [cbId] = (commands[1]!.cnt as { params: string[] }).params
   page.secret.cb({ cbId, res: { start: 1, end: 2, text: 'b' } })
   page.secret.cb({ cbId, res: null })
   expect(await selection).toEqual({ start: 1, end: 2, text: 'b' })

@@ -151,10 +151,11 @@ test('a document change reaches data and nested screens unless the screen keeps 
   const document = {}
   const data = { handleDocUpdate: vi.fn<(document: object) => void>() }
   Reflect.set(outer, 'orders', data)
-  outer.page.inner.onDocUpdate = vi.fn<() => void>()
+  const heard = vi.fn<() => void>()
+  outer.page.inner.onDocUpdate = heard
   outer.handleDocUpdate(document)
   expect(data.handleDocUpdate).toHaveBeenCalledExactlyOnceWith(document)
-  expect(outer.page.inner.onDocUpdate).toHaveBeenCalledTimes(1)
+  expect(heard).toHaveBeenCalledTimes(1)
   outer.onDocUpdate = (_document, options) => (options.skip = true)
   outer.handleDocUpdate(document)
   expect(data.handleDocUpdate).toHaveBeenCalledTimes(1)

@@ -44,7 +44,7 @@ export interface TextSelection {
 
 export class Input extends RemElem {
   type?: InputType
-  value?: unknown
+  value?: string | number | boolean | null
   checked?: boolean
   /** The choices of a select. */
   list?: readonly ListItem[]

@@ -116,7 +116,7 @@ export class Basket extends screen(design) {
     if (this.articles === 0) return
     if (!(await this.app.confirm('Vuoi davvero svuotare la spesa?'))) return
     const { list } = this.card
-    for (const row of [...(list.elements ?? [])]) list.removeChild(row)
+    while (list.elements?.[0]) list.removeChild(list.elements[0])
     this.count(-this.articles)
   }
 

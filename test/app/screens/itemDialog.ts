@@ -44,7 +44,7 @@ export class ItemDialog extends screen(design) {
   }
 
   override onLoad(options: OpenOptions): void {
-    this.box.article.value = options['article']
+    this.box.article.value = String(options['article'])
   }
 
   private async save(): Promise<void> {
