@@ -6,6 +6,7 @@ import type { ClientMessage } from '../common/protocol'
 import type { LanguageMap } from '../common/texts'
 import { ClassRegistry } from './classRegistry'
 import type { FileDriver } from './fs/driver'
+import { DatabaseCreation } from './session/databaseCreation'
 import { makeExceptionHandler } from './session/exceptions'
 import type { ExceptionHandler, FailureOptions } from './session/exceptions'
 import { writeToConsole } from './session/log'
@@ -80,6 +81,7 @@ export class Application {
   remoteDBurls: Record<string, string> = {}
   /** Information on a physical device that shows the app in a preview. */
   phDeviceConnected: unknown
+  readonly databaseCreation = new DatabaseCreation(this)
 
   constructor(readonly platform: Platform) {}
 
@@ -105,6 +107,11 @@ export class Application {
   /** Takes what a renderer sends, or an HTTP request that the hosting process passes on. */
   processAppMessage(message: ClientMessage): void {
     processAppMessage(this, message)
+  }
+
+  /** Has the hosting process create a database; resolves once it exists. */
+  createDatabase(name: string): Promise<void> {
+    return this.databaseCreation.ask(name)
   }
 
   sendToHost(message: MessageToHost): void {

@@ -26,7 +26,11 @@ const DEVELOPMENT_PAGES = {
 }
 
 /** The cloud's processes, by their path under dist/cloud/. */
-const PROCESSES: Record<string, string> = {}
+const PROCESSES: Record<string, string> = {
+  app: 'server/entry/cloud.ts',
+  // The app's classes, which that process loads from beside itself.
+  classes: 'test/app/app.ts',
+}
 
 export interface BuildSettings {
   /** Adds the pages that run code sent by a development server. */

@@ -1,0 +1,35 @@
+// The application's process on the cloud: a child of the hosting process, which gives it everything else to know.
+
+import type { MessageToApp } from '../../common/hostProtocol'
+import { Application } from '../application'
+import { NodeDriver } from '../fs/node/nodeDriver'
+import { handleMessage } from '../session/hostLink'
+import type { HostedPlatform } from '../session/hostLink'
+
+/** The app's classes; the build puts them beside this script. */
+const CLASSES = new URL('./classes.js', import.meta.url).href
+
+const application = new Application({ offline: false })
+const platform: HostedPlatform = {
+  createFileDriver: ({ path, publicUrl }) => new NodeDriver({ rootPath: path, publicUrl }),
+}
+
+application.host = {
+  send(message) {
+    // Nobody is left to hear when the channel closes; the process ends then.
+    process.send?.(message, undefined, undefined, () => undefined)
+  },
+  exit: () => process.exit(),
+}
+
+process.on('uncaughtException', application.handleException)
+process.on('unhandledRejection', application.handleException)
+process.on('disconnect', () => {
+  application.log('DEBUG', 'App Child terminated', 'App.startServerApp')
+  process.exit()
+})
+
+const app = (await import(CLASSES)) as { register(application: Application): void }
+app.register(application)
+// Only now: the first message may start a session.
+process.on('message', (message) => handleMessage(application, message as MessageToApp, platform))

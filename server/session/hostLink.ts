@@ -1,0 +1,154 @@
+// What the application does with each message of the hosting process that runs it on the cloud.
+
+import type { AppSettings, MessageToApp } from '../../common/hostProtocol'
+import type { Application } from '../application'
+import type { FileDriver } from '../fs/driver'
+import { toError } from './exceptions'
+import { takeHostParameter } from './parameters'
+import { sync } from './sync'
+
+/** What only the entry module can make, because it differs from place to place. */
+export interface HostedPlatform {
+  createFileDriver(settings: AppSettings): FileDriver
+}
+
+type Handlers = {
+  [Type in MessageToApp['type']]?: (
+    application: Application,
+    message: Extract<MessageToApp, { type: Type }>,
+    platform: HostedPlatform,
+  ) => unknown
+}
+
+/** Cloud connectors and the server's status aren't built yet; nobody asks for what their messages answer. */
+const HANDLERS: Handlers = {
+  initApp: initialise,
+  conDB(application, { username, constring, remoteDBurls = {} }) {
+    application.username = username
+    application.defaultConString = constring
+    application.remoteDBurls = remoteDBurls
+  },
+  appmsg: (application, message) => application.processAppMessage(message),
+  sync: handleSync,
+  syncBroad: handleSyncBroad,
+  dcas: handleDeleteChildApp,
+  terminate(application, { options }) {
+    for (const session of application.sessionMap.values()) sync(session, () => session.terminate(options))
+  },
+  chpar: (application, { cnt }) => takeHostParameter(application, cnt),
+  dm(application, { cnt }) {
+    application.phDeviceConnected = cnt
+  },
+  eval: runCode,
+  async inst(application, { cnt }) {
+    // An older host asks without content, and means the databases as well.
+    const err = !cnt || cnt.updateDB ? await application.schemas.update() : undefined
+    application.sendToHost({ type: 'instres', cnt: err ? { err } : { appinfo: application.info } })
+  },
+  async test(application, { cnt }) {
+    const err = await application.schemas.update()
+    application.sendToHost({ type: 'testres', cnt: { err, testAutoId: cnt?.testAutoId } })
+  },
+  cdbres: (application, { dbname, err }) => application.databaseCreation.answer(dbname, err),
+  // No trace session is ever saved yet, so there is nothing to delete.
+  dtf: (application) => application.sendToHost({ type: 'dtfr' }),
+  gst(application) {
+    const sessions = [...application.sessionMap.keys()].sort()
+    application.sendToHost({ type: 'gstr', cnt: { sessions } })
+  },
+  wdreq: (application) => application.sendToHost({ type: 'wdres' }),
+}
+
+/** Messages of other kinds are ignored. */
+export function handleMessage(
+  application: Application,
+  message: MessageToApp,
+  platform: HostedPlatform,
+): void {
+  if (!Object.hasOwn(HANDLERS, message.type)) return
+  const handle = HANDLERS[message.type] as (...parameters: unknown[]) => unknown
+  sync({ id: '', application }, () => handle(application, message, platform))
+}
+
+function initialise(application: Application, settings: AppSettings, platform: HostedPlatform): void {
+  const { info } = application
+  application.parentType = settings.sender
+  application.id = settings.appid
+  application.serverUrl = settings.url
+  application.name = settings.name
+  application.params = settings.params
+  application.fileDriver = platform.createFileDriver(settings)
+  info.appName = settings.path.split('/').at(-1) ?? ''
+  if (settings.sender !== 'master') return
+  info.workerIdx = settings.workerIdx
+  application.logWriter = (entry) => application.sendToHost({ type: 'log', ...entry })
+}
+
+/** An envelope of a phone's synchronisation channel. The session that it talks to lives from connect to disconnect. */
+async function handleSync(
+  application: Application,
+  message: Extract<MessageToApp, { type: 'sync' }>,
+): Promise<void> {
+  const { sid, cnt, request } = message
+  // A preview's session is there already and stays.
+  const isOwn = !sid.febe
+  const session =
+    cnt.id === 'connect' && isOwn
+      ? application.createSession(sid.sidsrv)
+      : application.sessionMap.get(sid.sidsrv)
+  if (!session) {
+    application.log('WARN', "Can't handle SYNC message: session not found", 'App.handleSync', { id: cnt.id })
+    return
+  }
+  if (request?.remoteAddress) session.device.ipAddress = request.remoteAddress
+  try {
+    await session.sync?.onProxyMessage(message)
+  } finally {
+    if (cnt.id === 'disconnect' && isOwn) {
+      application.deleteSession(session.id)
+      sync(session, () => session.terminate({ force: true }))
+    }
+  }
+}
+
+function handleSyncBroad(
+  { sessionMap }: Application,
+  { cnt }: Extract<MessageToApp, { type: 'syncBroad' }>,
+): void {
+  for (const session of sessionMap.values())
+    if (session.id !== cnt.sid) sync(session, () => session.sync?.handleMessage(cnt.msg))
+}
+
+function handleDeleteChildApp(application: Application, { sid }: { sid: string }): void {
+  const session = application.sessionMap.get(sid)
+  if (!session) {
+    const mark = { sid: sid.slice(0, 8) }
+    application.log(
+      'WARN',
+      'Session not found during deleteChildAppSession from session (5)',
+      undefined,
+      mark,
+    )
+    return
+  }
+  application.log('DEBUG', 'Terminate child session (5)', undefined, { sid: session.logId })
+  application.deleteSession(sid)
+  sync(session, () => session.terminate({ force: true }))
+}
+
+/** A development environment builds the app in this process by sending its code. */
+function runCode(
+  application: Application,
+  { cnt: { id, text } }: Extract<MessageToApp, { type: 'eval' }>,
+): void {
+  try {
+    if (application.parentType !== 'ide') throw new Error('Only a development environment may send code')
+    // oxlint-disable-next-line typescript/no-implied-eval -- running it is what the message is for
+    new Function('App', text)(application)
+    application.sendToHost({ type: 'evalResult', cnt: { id, result: 'OK' } })
+  } catch (thrown) {
+    const { message } = toError(thrown)
+    application.log('DEBUG', `Error while building the app (eval): ${message}`)
+    application.sendToHost({ type: 'evalResult', cnt: { id, error: message } })
+  }
+}
