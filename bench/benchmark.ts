@@ -4,7 +4,7 @@ export interface Benchmark {
   name: string
   /** The highest ratio that is good enough. */
   target: number
-  run(): Promise<Measurement>
+  run: () => Promise<Measurement>
 }
 
 export interface Measurement {

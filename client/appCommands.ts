@@ -5,6 +5,7 @@ import type { RequirementList, ViewDescription } from './description'
 import type { MainFrame } from './mainFrame'
 import { openAddress } from './opening'
 import type { OpenRequest } from './opening'
+import { sharingCommands } from './sharing'
 import { loadStyle, updateTheme } from './style'
 import type { StylePayload } from './style'
 import { terminate } from './termination'
@@ -73,6 +74,7 @@ const COMMANDS = {
   postMessage,
   historyPush,
   getIP,
+  ...sharingCommands,
 }
 
 export const baseCommands: ReadonlyMap<string, AppCommand> = new Map(

@@ -43,9 +43,10 @@ export interface Fixture {
   /** Every event that went to the application side. */
   sent: ClientEvent[]
   /** Gives the renderer a list of commands. */
-  run(commands: ClientCommand[]): void
+  run: (commands: ClientCommand[]) => void
 }
 
+/** Events go to the list `sent`, unless the options bring a way to connect. */
 export function startClient(
   options: Partial<ClientOptions> = {},
   device: Partial<PlainDevice> = {},
@@ -56,7 +57,7 @@ export function startClient(
   const client = new Client({ root, offline: false, createDevice: () => plain, ...options })
   client.widgets.register('Box', Box)
   const sent: ClientEvent[] = []
-  client.setProxy({ send: (_sender, events) => void sent.push(...events) })
+  if (!options.connect) client.setProxy({ send: (_sender, events) => void sent.push(...events) })
   client.createApp()
   return { client, device: plain, sent, run: (commands) => client.mainFrame.processRequest(commands) }
 }

@@ -3,7 +3,7 @@
 
 import type { ClientObject } from './clientObject'
 import { MainFrame } from './mainFrame'
-import type { ApplicationChannel, ClientDevice, ElementAnimator, ViewEditor } from './ports'
+import type { ApplicationChannel, ClientDevice, ElementAnimator, SharedCall, ViewEditor } from './ports'
 import { attachWindowEvents } from './windowEvents'
 import { WidgetRegistry } from './widgetRegistry'
 
@@ -51,10 +51,13 @@ export class Client {
   /** Name of the widget class that frames popup views; a widget set may put its own here. */
   dialogClass = 'Dialog'
 
-  /** Role in a session shared by several people. None until the sharing of sessions gives one. */
+  /** Role in a session that several people share; none in any other. */
   clientType: 'owner' | 'guest' | undefined
   /** A guest's rights: "ro" may only look. */
   clientRole: string | undefined
+  /** Name of the physical device that takes part in the session, or the empty text. */
+  phDeviceConnected = ''
+  sharedCall: SharedCall | undefined
 
   animator: ElementAnimator | undefined
   editor: ViewEditor | undefined
@@ -92,10 +95,8 @@ export class Client {
     return this.options.offline
   }
 
-  /** What an outside script calls when it is ready, if its address says so. */
-  callback(): void {
-    this.mainFrame.requirements.onCallback()
-  }
+  /** What an outside script calls when it is ready, if its address says so; it may call it as a bare function. */
+  readonly callback = (): void => this.mainFrame.requirements.onCallback()
 }
 
 function firstPathSegment(): string {

@@ -74,10 +74,12 @@ export function recordOf(client: Client, event: Event): SavedEvent {
 }
 
 function onPageEvent(element: Element, event: Event): void {
-  const isClick = event.type === 'click' || event.type === 'dblclick'
-  if (isClick && !acceptsClick(element, event)) return
+  if (event.type === 'click' || event.type === 'dblclick') {
+    if (element.client.mainFrame.isClickPrevented()) return
+    keepFromOthers(element, event)
+    if (!acceptsClick(element, event)) return
+  }
   if (event.type === 'contextmenu') event.preventDefault()
-  if (isClick) keepFromOthers(element, event)
   const events: ClientEvent[] = event.type === 'scroll' ? scrollChanges(element) : []
   events.push({
     obj: element.id,
@@ -87,20 +89,23 @@ function onPageEvent(element: Element, event: Event): void {
   element.client.mainFrame.sendEvents(events)
 }
 
+/**
+ * Only the innermost element that listens to clicks gets one, also when it drops it: the second tap on a button must
+ * not open the list item around it.
+ */
+function keepFromOthers(element: Element, event: Event): void {
+  if (element.preventClickPolicy() === 'prevent') element.client.mainFrame.preventClick()
+  else event.stopPropagation()
+}
+
 function acceptsClick(element: Element, event: Event): boolean {
   const { domObj, debouncingTimeout, lastClickTime } = element
-  if (('disabled' in domObj && domObj.disabled) || element.client.mainFrame.isClickPrevented()) return false
+  if ('disabled' in domObj && domObj.disabled) return false
   if (event.type !== 'click' || !debouncingTimeout) return true
   const now = performance.now()
   if (lastClickTime !== undefined && now - lastClickTime < debouncingTimeout) return false
   element.lastClickTime = now
   return true
-}
-
-/** Only the innermost element that listens to clicks sends one. */
-function keepFromOthers(element: Element, event: Event): void {
-  if (element.preventClickPolicy() === 'prevent') element.client.mainFrame.preventClick()
-  else event.stopPropagation()
 }
 
 /** A list that shows a window of its rows reports its position itself. */

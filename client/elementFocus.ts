@@ -28,7 +28,9 @@ export function focus(element: Element): void {
 
 export function blur(element: Element): void {
   cancelFocus(element)
-  element.domObj.blur()
+  const focused = document.activeElement
+  // It may be a field inside the element that got the focus.
+  if (focused instanceof HTMLElement && element.domObj.contains(focused)) focused.blur()
 }
 
 export function cancelFocus(element: Element): void {

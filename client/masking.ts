@@ -8,7 +8,7 @@ const HIDDEN_MARKUP = '********'
 
 /** What this client may see of a property's value. */
 export function masked(element: Element, name: string, value: unknown): unknown {
-  if (!element.ds || element.client.clientRole === undefined) return value
+  if (!element.ds || element.client.clientType !== 'guest') return value
   switch (name) {
     case 'value':
     case 'innerText':

@@ -54,6 +54,17 @@ export interface ElementAnimator {
   play(element: Element, trigger: AnimationTrigger): void
 }
 
+/** The call between the people who share a session. Without one they share the screen alone. */
+export interface SharedCall {
+  open(sending: { sendVideo: boolean; sendAudio: boolean }, style: unknown): void
+  call(peerId: string): void
+  /** Connects again after the page has changed. */
+  restore(role: 'owner' | 'guest' | undefined): void
+  end(): void
+  /** Puts the call's popup into this node. */
+  moveTo(node: HTMLElement): void
+}
+
 /**
  * The development-time view editor, which changes how elements behave while they are edited. The running app has
  * none.

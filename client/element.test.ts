@@ -1,0 +1,260 @@
+// Elements in Chromium: their properties, their events, their place in the tree, focus and keys.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { ClientEvent } from '../common/protocol'
+import { launchBrowser } from '../test/support/browser'
+import { openRendererPage } from '../test/support/rendererPage'
+import type * as ClientFixture from './client.fixture'
+
+declare const kit: typeof ClientFixture
+/** Put into the page by `open`. */
+declare const fixture: ClientFixture.Fixture
+
+let browser: Browser
+
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+
+afterAll(() => browser.close())
+
+/** A page with one screen of these elements. */
+async function open(elements: object[], options: Parameters<typeof openRendererPage>[1] = {}): Promise<Page> {
+  const page = await openRendererPage(browser, options)
+  await page.evaluate(
+    ([given, isMobile]) => {
+      const started = kit.startClient({}, { isMobile })
+      started.run([{ id: 'openView', cnt: { id: 'view', elements: given } }])
+      started.sent.length = 0
+      Object.assign(window, { fixture: started })
+    },
+    [elements, options.hasTouch ?? false] as const,
+  )
+  return page
+}
+
+function run(page: Page, obj: string, id: string, cnt?: unknown): Promise<void> {
+  return page.evaluate(([command]) => fixture.run([command]), [{ obj, id, cnt }] as const)
+}
+
+const html = (page: Page): Promise<string> => page.evaluate(() => fixture.client.root.innerHTML)
+const sent = (page: Page): Promise<ClientEvent[]> => page.evaluate(() => fixture.sent.splice(0))
+const names = async (page: Page): Promise<string[]> => (await sent(page)).map(({ obj, id }) => `${obj} ${id}`)
+
+test('properties reach the node, except the own echo, what a node only lets read, and scripts', async () => {
+  const page = await open([{ id: '1', c: 'Box' }])
+  await run(page, '1', 'updateElement', {
+    className: 'a',
+    title: 'mine',
+    clientWidth: 5,
+    clid: { title: await page.evaluate(() => fixture.client.id), className: '000000' },
+    style: { color: 'red !important', 'font-size': '2em', backgroundColor: 'blue' },
+  })
+  expect(await html(page)).toBe(
+    '<div id="1" class="a" style="color: red !important; font-size: 2em; background-color: blue;"></div>',
+  )
+  await run(page, '1', 'updateElement', { style: 'top: 1px' })
+  expect(await html(page)).toBe('<div id="1" class="a" style="top: 1px;"></div>')
+  await run(page, '1', 'updateElement', {
+    style: '',
+    innerHTML:
+      '<b style="color: red" onclick="x()">Sale</b><script>x()</script><img src="a.png" onerror="x()">' +
+      '<a href="javascript:x()">a</a><a href="https://shop" target="_blank">b</a><a href="tel:1">c</a>',
+  })
+  expect(await page.evaluate(() => fixture.client.root.firstElementChild!.innerHTML)).toBe(
+    '<b style="color: red">Sale</b><img src="a.png">' +
+      '<a>a</a><a href="https://shop" target="_blank">b</a><a href="tel:1">c</a>',
+  )
+  expect(await sent(page)).toEqual([])
+})
+
+test('links and frames take no script address', async () => {
+  const page = await open([{ id: '1', c: 'Box', tag: 'a', href: 'java\nscript:x()', t: 'link' }])
+  expect(await html(page)).toBe('<a id="1" href="">link</a>')
+  await run(page, '1', 'setAttribute', { params: ['href', 'javascript:x()'] })
+  await run(page, '1', 'updateElement', { href: '/shop' })
+  expect(await html(page)).toBe('<a id="1" href="/shop">link</a>')
+})
+
+test('hiding keeps the display value and tells the children; only guests see masked texts', async () => {
+  const page = await open([{ id: '1', c: 'Box', s: { display: 'flex' }, d: true }])
+  await run(page, '1', 'updateElement', { visible: false })
+  expect(await html(page)).toBe('<div id="1" style="display: none;"></div>')
+  await run(page, '1', 'updateElement', { visible: true, ds: true, innerText: 'Anna' })
+  expect(await html(page)).toBe('<div id="1" style="display: flex;">Anna</div>')
+  await page.evaluate(() => {
+    for (const client of ['guest', 'owner']) fixture.run([{ id: 'setClientProperties', cnt: { client } }])
+  })
+  await run(page, '1', 'updateElement', { innerText: 'Anna', innerHTML: '<b>Anna</b>' })
+  expect(await page.evaluate(() => fixture.client.root.innerText)).toBe('********')
+})
+
+test('attributes of the node, of the page and of descendants', async () => {
+  const page = await open([{ id: '1', c: 'Box', h: '<i class="icon"></i>', cn: 'a' }])
+  await run(page, '1', 'setAttribute', { params: ['class+', 'b c'] })
+  await run(page, '1', 'setAttribute', { params: ['icon title', 'Cart'] })
+  await run(page, '1', 'setAttribute', { params: ['BODY class+', 'dark'] })
+  await run(page, '1', 'setAttribute', { params: ['id', null] })
+  expect(await html(page)).toBe('<div class="a b c"><i class="icon" title="Cart"></i></div>')
+  expect(await page.evaluate(() => document.body.className)).toBe('dark')
+})
+
+test('children are inserted, moved and removed in the list and in the page', async () => {
+  const page = await open([{ id: '1', c: 'Box', children: [{ id: 'a', c: 'Box' }] }])
+  const order = (): Promise<unknown> =>
+    page.evaluate(() => {
+      const parent = fixture.client.eleMap.get('1') as ClientFixture.Box
+      return [parent.elements!.map(({ id }) => id), [...parent.domObj.children].map(({ id }) => id)]
+    })
+  const subview = {
+    id: 'design',
+    type: 'view',
+    elements: [
+      { id: 's1', c: 'Box' },
+      { id: 's2', c: 'Box' },
+    ],
+  }
+  await run(page, '1', 'insertBefore', { child: { id: 'b', c: 'Box' }, sib: 'a' })
+  await run(page, '1', 'insertBefore', { child: subview, id: 'sub', sib: 'a' })
+  await run(page, '1', 'insertBefore', { child: { id: 'c', c: 'Box' }, sib: 'sub' })
+  await run(page, '1', 'insertBefore', { child: { id: 'd', c: 'Box' }, sib: 'nobody' })
+  expect(await order()).toEqual([
+    ['b', 'c', 'sub', 'a', 'd'],
+    ['b', 'c', 's1', 's2', 'a', 'd'],
+  ])
+  await run(page, '1', 'insertBefore', { child: { id: 'd' }, sib: 'b' })
+  await run(page, '1', 'removeChild', { id: 'sub' })
+  await run(page, '1', 'removeChild', { id: 'nobody' })
+  expect(await order()).toEqual([
+    ['d', 'b', 'c', 'a'],
+    ['d', 'b', 'c', 'a'],
+  ])
+  await run(page, 'view', 'removeChild', '1')
+  expect(await page.evaluate(() => [...fixture.client.eleMap.keys()])).toEqual([
+    'device-ui',
+    'header-list-ui',
+    'view',
+  ])
+  expect(await sent(page)).toEqual([])
+})
+
+test('only the innermost element that listens sends a click, and none that is disabled or too fast', async () => {
+  const inner = { id: '2', c: 'Box', tag: 'button', t: 'Buy', events: ['onClick'], debouncingTimeout: 2000 }
+  const page = await open([
+    { id: '1', c: 'Box', events: ['onClick'], children: [inner, { id: '3', c: 'Box', t: 'x' }] },
+  ])
+  await page.clock.install()
+  const buy = page.getByText('Buy')
+  await buy.click()
+  const [event, ...others] = await sent(page)
+  expect(event).toMatchObject({ obj: '2', id: 'onClick', content: { target: '2', button: 0, detail: 1 } })
+  expect(others).toEqual([])
+  await buy.click()
+  expect(await sent(page)).toEqual([])
+  await page.clock.runFor(2500)
+  await buy.click()
+  await page.getByText('x').click()
+  expect(await names(page)).toEqual(['2 onClick', '1 onClick'])
+  await page.evaluate(() => fixture.client.mainFrame.preventClick())
+  await page.getByText('x').click()
+  expect(await sent(page)).toEqual([])
+  await page.clock.runFor(300)
+  await page.getByText('x').click()
+  expect(await names(page)).toEqual(['1 onClick'])
+})
+
+test('a scroll tells the sizes first', async () => {
+  const page = await open([
+    {
+      id: '1',
+      c: 'Box',
+      events: ['onScroll'],
+      s: { height: '50px', overflow: 'auto' },
+      h: '<p style="height: 500px">',
+    },
+  ])
+  await page.evaluate(() => (fixture.client.root.firstElementChild!.scrollTop = 40))
+  await page.waitForFunction(() => fixture.sent.length > 0)
+  const events = (await sent(page)).map(({ id, content }) => [id, (content as { name?: string }).name])
+  expect(events).toEqual([
+    ['chgProp', 'clientWidth'],
+    ['chgProp', 'clientHeight'],
+    ['chgProp', 'scrollTop'],
+    ['onScroll', undefined],
+  ])
+})
+
+test('asked-for keys are reported from where they were asked for, until the element closes', async () => {
+  const page = await open([
+    { id: '1', c: 'Box' },
+    { id: '2', c: 'Box', tag: 'input' },
+  ])
+  const save = { type: 'down', keys: '^s,@Comma', inputs: true, cancel: true }
+  await run(page, '1', 'enableKeyEvent', { params: [{ target: 'body', ...save }] })
+  await page.locator('input').focus()
+  for (const key of ['Control+s', ',', 's']) await page.keyboard.press(key)
+  expect(await sent(page)).toMatchObject([
+    {
+      obj: '1',
+      id: 'onKey',
+      content: { key: 's', ctrlKey: true, type: 'keydown', input: true, target: '2' },
+    },
+  ])
+  await page.locator('input').blur()
+  await page.keyboard.press(',')
+  expect(await names(page)).toEqual(['1 onKey'])
+  await run(page, 'view', 'removeChild', '1')
+  await page.keyboard.press('Control+s')
+  expect(await sent(page)).toEqual([])
+})
+
+test('an activation key finds its element from a field, unless the field needs the key', async () => {
+  const page = await open([
+    { id: '1', c: 'Box', children: [{ id: 'field', c: 'Box', tag: 'input', value: 'ab' }] },
+    { id: 'hidden', c: 'Box', tag: 'button', events: ['onClick'], d: false },
+    { id: 'ok', c: 'Box', tag: 'button', events: ['onClick'] },
+  ])
+  await page.evaluate(() => {
+    for (const id of ['hidden', 'ok']) (fixture.client.eleMap.get(id) as ClientFixture.Box).cmdKey = 'CTRL-S'
+    ;(fixture.client.eleMap.get('ok') as ClientFixture.Box).cmdKey = 'ENTER'
+  })
+  await page.locator('input').focus()
+  await page.keyboard.press('Control+s')
+  expect(await names(page)).toEqual([])
+  await page.keyboard.press('Enter')
+  expect(await names(page)).toEqual(['ok onClick'])
+  expect(await page.evaluate(() => document.activeElement!.id)).toBe('ok')
+})
+
+test('the focus waits until the element can take it, and gives up in the end', async () => {
+  const page = await open([
+    { id: '1', c: 'Box', d: false, children: [{ id: 'group', c: 'Box', h: '<label><input id="inner">' }] },
+  ])
+  await page.clock.install()
+  const focused = (): Promise<string> => page.evaluate(() => document.activeElement!.id)
+  await run(page, 'group', 'focus')
+  await page.clock.runFor(500)
+  await run(page, '1', 'updateElement', { visible: true })
+  expect(await focused()).toBe('')
+  await page.clock.runFor(200)
+  expect(await focused()).toBe('inner')
+  await run(page, 'group', 'blur')
+  await run(page, '1', 'updateElement', { visible: false })
+  await run(page, 'group', 'focus')
+  await page.clock.runFor(3000)
+  await run(page, '1', 'updateElement', { visible: true })
+  await page.clock.runFor(3000)
+  expect(await focused()).not.toBe('inner')
+})
+
+test('two renderers in one page keep their elements apart', async () => {
+  const page = await open([{ id: '1', c: 'Box', t: 'first' }])
+  const texts = await page.evaluate(() => {
+    const other = kit.startClient()
+    other.run([{ id: 'openView', cnt: { id: 'view', elements: [{ id: '1', c: 'Box', t: 'second' }] } }])
+    other.run([{ obj: '1', id: 'updateElement', cnt: { innerText: 'changed' } }])
+    return [fixture.client.root.innerText, other.client.root.innerText]
+  })
+  expect(texts).toEqual(['first', 'changed'])
+})

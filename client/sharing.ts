@@ -1,0 +1,56 @@
+// Several people in one session: the first is its owner, the others are guests. The session gives each renderer its
+// role; the call between them belongs to a part that a page may bring along.
+
+import { webAddress } from './addresses'
+import type { Client } from './client'
+import type { MainFrame } from './mainFrame'
+import { nodeById } from './nodes'
+
+interface RoleMessage {
+  client: 'owner' | 'guest'
+  settings?: {
+    /** "ro": this guest may only look. */
+    clientRole?: string
+    /** What the owner and the guests send: "a" for audio, "v" for video, both or nothing. */
+    ownerStream?: string
+    guestStream?: string
+    ownerPeerId?: string
+    webRTCsettings?: unknown
+  }
+}
+
+export const sharingCommands = {
+  setClientProperties,
+  callOwner: ({ client }: MainFrame, peerId: string) => callOwner(client, peerId),
+  restoreCall: ({ client }: MainFrame) => client.sharedCall?.restore(client.clientType),
+  closeOwnerRtc({ client }: MainFrame) {
+    if (client.clientType === 'owner') client.sharedCall?.end()
+  },
+  closeGuest({ client }: MainFrame) {
+    client.sharedCall?.end()
+    if (client.clientType === 'guest' && webAddress(client.exitUrl)) location.assign(client.exitUrl)
+  },
+  setWebRTCProperties({ client }: MainFrame, { parent }: { parent?: string }) {
+    const node = parent ? nodeById(client, parent) : null
+    if (node) client.sharedCall?.moveTo(node)
+  },
+  setPhDevice({ client }: MainFrame, { device }: { device?: string }) {
+    client.phDeviceConnected = device ?? ''
+  },
+}
+
+/** A renderer takes its role once: the owner's role goes to all, and a guest keeps his. */
+function setClientProperties({ client }: MainFrame, { client: role, settings = {} }: RoleMessage): void {
+  if (client.clientType) return
+  client.clientType = role
+  if (role === 'guest') client.clientRole = settings.clientRole
+  const stream = (role === 'guest' ? settings.guestStream : settings.ownerStream) ?? ''
+  const sending = { sendVideo: stream.includes('v'), sendAudio: stream.includes('a') }
+  if (!sending.sendVideo && !sending.sendAudio) return
+  client.sharedCall?.open(sending, settings.webRTCsettings)
+  if (settings.ownerPeerId) callOwner(client, settings.ownerPeerId)
+}
+
+function callOwner({ clientType, sharedCall }: Client, peerId: string): void {
+  if (clientType !== 'owner') sharedCall?.call(peerId)
+}

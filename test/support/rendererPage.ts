@@ -1,0 +1,38 @@
+// A page with a renderer of its own and no application side: tests play that part.
+
+import type { Browser, BrowserContextOptions, Page } from 'playwright-core'
+import { onTestFinished } from 'vitest'
+import { addModule } from './page'
+
+export const SITE = 'http://renderer.test'
+const PAGE = '<!doctype html><meta name="viewport" content="width=device-width">'
+
+interface RendererPageOptions {
+  fixture?: string
+  /** Scripts that the site has, by path. */
+  files?: Record<string, () => Promise<string>>
+  /** Stops the page's clock at this time; timers go on. */
+  time?: number
+}
+
+/** Opens the page at an address that exists only for it, and runs the fixture module there as `kit`. */
+export async function openRendererPage(
+  browser: Browser,
+  options: BrowserContextOptions & RendererPageOptions = {},
+): Promise<Page> {
+  const { fixture = 'client/client.fixture.ts', files = {}, time, ...contextOptions } = options
+  const context = await browser.newContext(contextOptions)
+  onTestFinished(() => context.close())
+  await context.route(`${SITE}/**`, async (route) => {
+    const { pathname } = new URL(route.request().url())
+    const file = files[pathname]
+    if (pathname === '/app1/') await route.fulfill({ contentType: 'text/html', body: PAGE })
+    else if (file) await route.fulfill({ contentType: 'text/javascript', body: await file() })
+    else await route.fulfill({ status: 404 })
+  })
+  if (time !== undefined) await context.clock.setFixedTime(time)
+  const page = await context.newPage()
+  await page.goto(`${SITE}/app1/`)
+  await addModule(page, fixture, 'kit')
+  return page
+}
