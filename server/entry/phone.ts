@@ -1,0 +1,53 @@
+// The application side in the phone's page: the first script that the page loads. The app's own scripts follow.
+
+import type { ClientMessage } from '../../common/protocol'
+import { isRecord } from '../../common/values'
+import { Application } from '../application'
+import { LocalDriver } from '../fs/browser/localDriver'
+import type { RendererProxy } from '../session/neighbours'
+import type { Session } from '../session/session'
+
+/** What a script of the app exports. */
+export interface AppScript {
+  /** Registers the classes that the script brings. */
+  register(application: Application): void
+}
+
+export function createApplication(): PhoneApplication {
+  return new PhoneApplication()
+}
+
+export class PhoneApplication {
+  private readonly application = new Application({ offline: true })
+
+  constructor() {
+    const { application } = this
+    application.fileDriver = new LocalDriver()
+    application.resourceOrigin = location.origin
+    // The browser reports the errors itself that none of its handlers takes over.
+    window.addEventListener('error', (event) => {
+      application.handleException(event.error ?? event.message)
+      event.preventDefault()
+    })
+    window.addEventListener('unhandledrejection', (event) => {
+      application.handleException(event.reason)
+      event.preventDefault()
+    })
+  }
+
+  addScript(script: unknown): void {
+    if (!isRecord(script) || typeof script.register !== 'function')
+      throw new Error('A script of the app exports no "register"')
+    ;(script as unknown as AppScript).register(this.application)
+  }
+
+  createSession(proxy: RendererProxy): Session {
+    const session = this.application.createSession()
+    session.proxy = proxy
+    return session
+  }
+
+  processAppMessage(message: ClientMessage): void {
+    this.application.processAppMessage(message)
+  }
+}
