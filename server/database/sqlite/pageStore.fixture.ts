@@ -1,0 +1,16 @@
+// A database in the page for the tests, with the engine's file at an address that they serve.
+
+import initSqlJs from 'sql.js'
+import type { SqliteConnection, SqliteValue } from './engine'
+import { IndexedDbStorage } from './indexedDbStorage'
+import { SqlJsEngine } from './sqlJsEngine'
+
+export function open(): Promise<SqliteConnection> {
+  const start = (): ReturnType<typeof initSqlJs> => initSqlJs({ locateFile: () => '/engine.wasm' })
+  return new SqlJsEngine(start, new IndexedDbStorage()).open('test')
+}
+
+export async function texts(connection: SqliteConnection): Promise<SqliteValue[]> {
+  const { rows } = await connection.query('select text from notes order by rowid', [], true)
+  return rows.map(({ text }) => text!)
+}
