@@ -1,0 +1,39 @@
+// Carries messages between the hosts that share one PostgreSQL, so that a balancer may put several side by side.
+
+import { createAdapter } from '@socket.io/postgres-adapter'
+import pg from 'pg'
+import type { Server } from 'socket.io'
+import { log } from './log'
+
+// In a schema of its own, apart from the app's tables.
+const SCHEMA = 'host'
+const TABLE = `${SCHEMA}.socket_attachments`
+
+/** Returns what closes the connections again. */
+export async function connectHosts(io: Server, databaseUrl: string): Promise<() => Promise<void>> {
+  const pool = new pg.Pool({ connectionString: databaseUrl, max: 4 })
+  // A lost connection is replaced by the pool; without a listener it would end the process.
+  pool.on('error', (error) => log('WARN', `Connection to the other hosts lost: ${error.message}`))
+  await createTable(pool)
+  const errorHandler = (error: Error): void =>
+    log('WARN', `Message to the other hosts not sent: ${error.message}`)
+  io.adapter(createAdapter(pool, { tableName: TABLE, errorHandler }))
+  return () => pool.end()
+}
+
+async function createTable(pool: pg.Pool): Promise<void> {
+  const client = await pool.connect()
+  try {
+    // Hosts that start together take turns, since two creations at once collide in spite of "if not exists".
+    await client.query("begin; select pg_advisory_xact_lock(hashtext('host.socket_attachments'))")
+    await client.query(`create schema if not exists ${SCHEMA}`)
+    await client.query(
+      `create table if not exists ${TABLE} (id bigserial unique, created_at timestamptz default now(), payload bytea)`,
+    )
+    await client.query('commit')
+    client.release()
+  } catch (error) {
+    client.release(true)
+    throw error
+  }
+}

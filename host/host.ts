@@ -1,0 +1,217 @@
+// The hosting process: serves the pages and public files, holds the sockets of phones and browsers, takes uploads,
+// and runs the application in child processes between which it relays the messages.
+
+import { cp, mkdir } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join, resolve } from 'node:path'
+import { Server } from 'socket.io'
+import type { Socket } from 'socket.io'
+import type { BroadcastContent, MessageToApp, MessageToHost } from '../common/hostProtocol'
+import type { CookieMap } from '../common/protocol'
+import { connectHosts } from './broadcast'
+import { createDatabase } from './databases'
+import { log } from './log'
+import type { LogLevel } from './log'
+import { Phones } from './phones'
+import { sendPublicFile } from './publicFiles'
+import type { FileFolder } from './publicFiles'
+import { Renderers } from './renderers'
+import { RestRequests } from './restRequests'
+import type { HostSettings } from './settings'
+import type { AppWorker } from './worker'
+import { WorkerPool } from './workerPool'
+
+const APP_NAME = 'BE'
+const PHONE_PAGE = '/client/offlineLocal.html'
+/** Opens a session that runs here; further browsers join it at the same address. */
+const ONLINE_ADDRESS = `/${APP_NAME}`
+const ONLINE_PAGE = '/client/index.html'
+const APP_ADDRESS = '/app'
+const BROADCAST = 'syncBroad'
+const MOST_MESSAGE_BYTES = 10 * 1024 * 1024
+
+export interface Host {
+  port: number
+  stop(): Promise<void>
+}
+
+export async function startHost(settings: HostSettings, distFolder: string): Promise<Host> {
+  const appRoot = join(settings.dataFolder, 'app')
+  await mkdir(join(appRoot, 'files/private'), { recursive: true })
+  await cp(join(distFolder, 'public/resources'), join(appRoot, 'resources'), { recursive: true, force: true })
+
+  const http = createServer((request, response) => {
+    answer(request, response).catch((error: unknown) => {
+      log('WARN', `${request.method} ${pathOf(request)} failed: ${String(error)}`)
+      response.destroy()
+    })
+  })
+  const io = new Server(http, {
+    // Without long polling no request of a connection can reach another host behind the balancer.
+    transports: ['websocket'],
+    maxHttpBufferSize: MOST_MESSAGE_BYTES,
+    serveClient: false,
+  })
+  const disconnectHosts = await connectHosts(io, settings.databaseUrl)
+
+  const firstMessages = (index: number): MessageToApp[] => [
+    { type: 'conDB', username: '', constring: '', remoteDBurls: { DBVyk: settings.databaseUrl } },
+    {
+      type: 'initApp',
+      sender: 'master',
+      appid: APP_NAME,
+      name: APP_NAME,
+      url: settings.publicUrl,
+      online: true,
+      path: appRoot,
+      publicUrl: settings.publicUrl + APP_ADDRESS,
+      params: {},
+      workerIdx: index,
+    },
+  ]
+  const workers = new WorkerPool(settings.workers, join(distFolder, 'cloud/app.js'), firstMessages, {
+    onMessage: relay,
+    onLost(worker) {
+      phones.workerLost(worker)
+      renderers.workerLost(worker)
+    },
+  })
+  const phones = new Phones(workers)
+  const renderers = new Renderers(workers, ONLINE_ADDRESS)
+  const uploads = {
+    folder: join(appRoot, 'files/temp'),
+    publicUrl: `${settings.publicUrl}${APP_ADDRESS}/files/temp`,
+    limit: settings.uploadLimit,
+  }
+  const rest = new RestRequests(workers, renderers, uploads, resolve(appRoot))
+
+  io.on('connection', (socket: Socket) => {
+    const remoteAddress = addressOf(socket.request)
+    phones.accept(socket, remoteAddress)
+    renderers.accept(socket, remoteAddress, cookiesOf(socket.request))
+  })
+  io.on(BROADCAST, (content: BroadcastContent) => workers.broadcast({ type: BROADCAST, cnt: content }))
+
+  const pageHeaders = {
+    // No other site may show the app in a frame of its own and pass for the native shell.
+    'content-security-policy': `frame-ancestors 'self' ${settings.shellOrigins}`.trim(),
+  }
+  // People upload what they like; a browser must not run it as a page of ours.
+  const fileHeaders = { 'content-security-policy': 'sandbox' }
+  const folders: FileFolder[] = [
+    {
+      prefix: `${APP_ADDRESS}/files/`,
+      root: join(appRoot, 'files'),
+      headers: fileHeaders,
+      hidden: ['private'],
+    },
+    { prefix: `${APP_ADDRESS}/resources/`, root: join(appRoot, 'resources'), headers: fileHeaders },
+    { prefix: '/', root: join(distFolder, 'public'), headers: pageHeaders },
+  ]
+
+  await new Promise<void>((done, failed) => {
+    http.once('error', failed)
+    http.listen(settings.port, settings.bind, done)
+  })
+
+  return {
+    port: (http.address() as AddressInfo).port,
+    async stop() {
+      // Phones first: each session ends what it has begun while its process still runs.
+      io.disconnectSockets(true)
+      await workers.stop()
+      await io.close()
+      await disconnectHosts()
+    },
+  }
+
+  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://localhost')
+    if (searchParams.get('mode') === 'rest') {
+      await rest.handle(request, response, searchParams, addressOf(request))
+    } else if (request.method !== 'GET' && request.method !== 'HEAD') {
+      response.writeHead(405, { allow: 'GET, HEAD' }).end()
+    } else if (pathname === '/') {
+      response.writeHead(302, { location: PHONE_PAGE }).end()
+    } else if (pathname === ONLINE_ADDRESS || pathname === `${ONLINE_ADDRESS}/`) {
+      openOnline(response, searchParams)
+    } else if (pathname === '/client/configuration.json') {
+      sendConfiguration(response)
+    } else if (!(await sendPublicFile(folders, request, response, pathname))) {
+      response.writeHead(404, { 'content-type': 'text/plain; charset=utf-8' }).end('Not found')
+    }
+  }
+
+  /** The page reads its ids from the cookies and deletes them. */
+  function openOnline(response: ServerResponse, query: URLSearchParams): void {
+    const { sid, cid } = renderers.admit(query.get('sid'), query.get('ctoken'))
+    const cookies = [`sid=${sid}`, `cid=${cid}`].map((cookie) => `${cookie}; Path=/client; SameSite=Strict`)
+    response
+      .writeHead(302, { location: ONLINE_PAGE, 'set-cookie': cookies, 'cache-control': 'no-store' })
+      .end()
+  }
+
+  /** What a phone gets from its shell, for a plain browser. */
+  function sendConfiguration(response: ServerResponse): void {
+    const configuration = { launcherID: settings.launcherId, syncServerUrl: settings.publicUrl }
+    response.writeHead(200, { 'content-type': 'application/json', 'cache-control': 'no-cache' })
+    response.end(JSON.stringify(configuration))
+  }
+
+  function relay(worker: AppWorker, message: MessageToHost): void {
+    switch (message.type) {
+      case 'sync':
+        phones.deliver(message.sid.sidsrv, message.cnt)
+        return
+      case 'syncBroad':
+        workers.broadcast(message)
+        io.serverSideEmit(BROADCAST, message.cnt)
+        return
+      case 'pr':
+        renderers.deliver(message.sid, message.cidr, message.content)
+        return
+      case 'rest':
+        rest.answer(message.sid, message)
+        return
+      case 'ctop':
+        renderers.addToken(message.sid, message.cnt.ctoken)
+        return
+      case 'delses':
+        renderers.ended(message.sid)
+        worker.send({ type: 'dcas', sid: message.sid })
+        return
+      case 'log':
+        log(message.level as LogLevel, message.message, { ...message.data, sender: message.sender })
+        return
+      case 'cdb':
+        createDatabase(settings.databaseUrl, message.dbname)
+          .then((err) => worker.send({ type: 'cdbres', dbname: message.dbname, err }))
+          .catch((error: unknown) => log('ERROR', `Creating a database failed: ${String(error)}`))
+        return
+      default:
+        // Answers to questions that this host never asks.
+        return
+    }
+  }
+
+  function addressOf(request: IncomingMessage): string {
+    const forwarded = settings.trustProxy
+      ? String(request.headers['x-forwarded-for'] ?? '')
+          .split(',')[0]
+          ?.trim()
+      : ''
+    return forwarded || (request.socket.remoteAddress ?? '')
+  }
+}
+
+function pathOf(request: IncomingMessage): string {
+  // The query holds session ids, which have no place in a log.
+  return (request.url ?? '').split('?')[0]!
+}
+
+function cookiesOf(request: IncomingMessage): CookieMap {
+  const pairs = (request.headers.cookie ?? '').split(';').map((pair) => pair.trim().split('='))
+  return Object.fromEntries(pairs.filter(([name]) => name).map(([name, ...value]) => [name, value.join('=')]))
+}

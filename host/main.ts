@@ -1,0 +1,34 @@
+// The server as a process of its own. `npm start` runs it with an embedded database.
+
+import { dirname } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { startHost } from './host'
+import { log } from './log'
+import { readSettings } from './settings'
+
+const databaseUrl = process.env.DATABASE_URL
+if (!databaseUrl) {
+  console.error('The setting DATABASE_URL names no PostgreSQL database.')
+  process.exit(1)
+}
+
+const settings = readSettings(process.env, databaseUrl)
+// This script lies in dist/cloud/.
+const host = await startHost(settings, dirname(dirname(fileURLToPath(import.meta.url))))
+log('INFO', `The app is ready at ${settings.publicUrl}/`)
+
+let stopping = false
+for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+  process.on(signal, () => {
+    if (stopping) return
+    stopping = true
+    log('INFO', 'The server stops')
+    host.stop().then(
+      () => process.exit(0),
+      (error: unknown) => {
+        log('ERROR', `Stopping failed: ${String(error)}`)
+        process.exit(1)
+      },
+    )
+  })
+}

@@ -1,0 +1,96 @@
+// The phones' synchronisation sockets. Each socket has one session of its own in one of the worker processes; which
+// one is decided here and by nothing that a phone sends.
+
+import type { Socket } from 'socket.io'
+import type { MessageToApp, SyncContent } from '../common/hostProtocol'
+import { generateUID36 } from '../common/ids'
+import { isRecord } from '../common/values'
+import type { WorkerPool } from './workerPool'
+import type { AppWorker } from './worker'
+
+/** What a phone may send; everything else is this server's alone. */
+const PHONE_MESSAGES = new Set(['connect', 'msg', 'ack', 'sync', 'topicsChg', 'perfLog'])
+
+interface Phone {
+  socket: Socket
+  worker: AppWorker
+}
+
+export class Phones {
+  private readonly phones = new Map<string, Phone>()
+
+  constructor(private readonly workers: WorkerPool) {}
+
+  get count(): number {
+    return this.phones.size
+  }
+
+  /** Takes over a socket with the first envelope it sends. */
+  accept(socket: Socket, remoteAddress: string): void {
+    let sid: string | null = null
+    socket.on('sync', (envelope: unknown) => {
+      const content = phoneContent(envelope)
+      if (!content) return
+      if (content.id === 'connect') {
+        // A second "connect" would hand the session to somebody else.
+        if (sid !== null) return
+        sid = this.open(socket, content, remoteAddress)
+      } else if (sid !== null) {
+        this.phones.get(sid)?.worker.send({ type: 'sync', sid: { sidsrv: sid }, cnt: content })
+      }
+    })
+    socket.on('disconnect', () => {
+      if (sid !== null) this.close(sid)
+    })
+  }
+
+  /** An envelope of the application for a phone. */
+  deliver(sid: string, content: SyncContent): void {
+    const phone = this.phones.get(sid)
+    if (!phone) return
+    if (content.id === 'disconnect') phone.socket.disconnect(true)
+    else phone.socket.emit('sync', { sid: { sidsrv: sid }, cnt: content })
+  }
+
+  /** Its phones lose their sockets, and come back by themselves to another process. */
+  workerLost(worker: AppWorker): void {
+    for (const [sid, phone] of this.phones) {
+      if (phone.worker !== worker) continue
+      this.phones.delete(sid)
+      phone.socket.disconnect(true)
+    }
+  }
+
+  private open(socket: Socket, content: SyncContent, remoteAddress: string): string | null {
+    const sid = generateUID36()
+    const worker = this.workers.leastBusy()
+    const message: MessageToApp = {
+      type: 'sync',
+      sid: { sidsrv: sid },
+      cnt: content,
+      request: { remoteAddress },
+    }
+    if (!worker?.send(message)) {
+      socket.disconnect(true)
+      return null
+    }
+    worker.sessions += 1
+    this.phones.set(sid, { socket, worker })
+    return sid
+  }
+
+  private close(sid: string): void {
+    const phone = this.phones.get(sid)
+    if (!phone) return
+    this.phones.delete(sid)
+    phone.worker.sessions -= 1
+    phone.worker.send({ type: 'sync', sid: { sidsrv: sid }, cnt: { id: 'disconnect' } })
+  }
+}
+
+/** The envelope's content with nothing in it that only this server may say. */
+function phoneContent(envelope: unknown): SyncContent | null {
+  const content = isRecord(envelope) ? envelope.cnt : null
+  if (!isRecord(content) || typeof content.id !== 'string' || !PHONE_MESSAGES.has(content.id)) return null
+  return { id: content.id, params: content.params }
+}

@@ -1,0 +1,82 @@
+// Serves the built pages and the app's public files.
+
+import { createReadStream } from 'node:fs'
+import { stat } from 'node:fs/promises'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { extname, join, sep } from 'node:path'
+import { pipeline } from 'node:stream/promises'
+
+const TYPES: Record<string, string> = {
+  '.css': 'text/css; charset=utf-8',
+  '.gif': 'image/gif',
+  '.html': 'text/html; charset=utf-8',
+  '.jpeg': 'image/jpeg',
+  '.jpg': 'image/jpeg',
+  '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json',
+  '.map': 'application/json',
+  '.pdf': 'application/pdf',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.txt': 'text/plain; charset=utf-8',
+  '.wasm': 'application/wasm',
+  '.webp': 'image/webp',
+  '.woff': 'font/woff',
+  '.woff2': 'font/woff2',
+}
+
+export interface FileFolder {
+  /** Beginning of the addresses that lead into the folder, with a final "/". */
+  prefix: string
+  root: string
+  headers: Record<string, string>
+  /** Names of direct sub-folders that are never served. */
+  hidden?: readonly string[]
+}
+
+/** Answers with the file of the address. False when none of the folders has it. */
+export async function sendPublicFile(
+  folders: readonly FileFolder[],
+  request: IncomingMessage,
+  response: ServerResponse,
+  pathname: string,
+): Promise<boolean> {
+  const folder = folders.find(({ prefix }) => pathname.startsWith(prefix))
+  const path = folder && filePath(folder, pathname.slice(folder.prefix.length))
+  const found = path ? await stat(path).catch(() => null) : null
+  if (!folder || !path || !found?.isFile()) return false
+  const tag = `"${found.size.toString(36)}-${Math.trunc(found.mtimeMs).toString(36)}"`
+  const headers = {
+    // A file keeps its name when it changes, except for those with a hash in it.
+    'cache-control': /-[A-Z0-9]{8}\.\w+$/.test(path) ? 'public, max-age=31536000, immutable' : 'no-cache',
+    'x-content-type-options': 'nosniff',
+    etag: tag,
+    ...folder.headers,
+  }
+  if (request.headers['if-none-match'] === tag) {
+    response.writeHead(304, headers).end()
+    return true
+  }
+  response.writeHead(200, {
+    ...headers,
+    'content-type': TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream',
+    'content-length': found.size,
+  })
+  if (request.method === 'HEAD') response.end()
+  else await pipeline(createReadStream(path), response)
+  return true
+}
+
+/** The file below the folder, or null for an address that leads out of it or into what is hidden. */
+function filePath({ root, hidden = [] }: FileFolder, address: string): string | null {
+  let relative: string
+  try {
+    relative = decodeURIComponent(address)
+  } catch {
+    return null
+  }
+  const path = join(root, relative)
+  if (relative.includes('\0') || !path.startsWith(root + sep)) return null
+  const first = path.slice(root.length + 1).split(sep)[0] ?? ''
+  return hidden.includes(first) ? null : path
+}

@@ -1,0 +1,147 @@
+// Browsers that show a session which runs here on the server. Several of them can share one session: its owner, and
+// guests who came with a token that the application gave out.
+
+import type { Socket } from 'socket.io'
+import type { MessageToApp } from '../common/hostProtocol'
+import { generateUID36, isGuid } from '../common/ids'
+import type { ClientEvent, CookieMap } from '../common/protocol'
+import { isRecord } from '../common/values'
+import type { AppWorker } from './worker'
+import type { WorkerPool } from './workerPool'
+
+/** How long a session waits for a browser that went away, by a reload or a lost connection. */
+const ABANDONED_AFTER = 5 * 60_000
+
+interface OnlineSession {
+  worker: AppWorker
+  owner: string
+  /** Clients that may join: the owner and the guests who showed a token. */
+  admitted: Set<string>
+  tokens: Set<string>
+  sockets: Map<string, Socket>
+  abandoned?: NodeJS.Timeout
+}
+
+export interface ClientIds {
+  sid: string
+  cid: string
+}
+
+export class Renderers {
+  private readonly sessions = new Map<string, OnlineSession>()
+
+  constructor(
+    private readonly workers: WorkerPool,
+    /** Where a browser gets ids for a new session. */
+    private readonly startAddress: string,
+  ) {}
+
+  /** Ids for a browser that opens the page: of a new session, or of the one that the token lets it join. */
+  admit(sid: string | null, token: string | null): ClientIds {
+    const cid = generateUID36()
+    const session = sid === null ? undefined : this.sessions.get(sid)
+    // A token opens the door once.
+    if (!sid || !token || !session?.tokens.delete(token)) return { sid: generateUID36(), cid }
+    session.admitted.add(cid)
+    return { sid, cid }
+  }
+
+  worker(sid: string): AppWorker | undefined {
+    return this.sessions.get(sid)?.worker
+  }
+
+  accept(socket: Socket, remoteAddress: string, cookies: CookieMap): void {
+    let ids: ClientIds | null = null
+    socket.on('asid', (message: unknown) => {
+      ids ??= this.join(socket, message)
+      // The page starts anew, with ids of its own.
+      if (!ids) socket.emit('redirect', this.startAddress)
+    })
+    socket.on('appmsg', (message: unknown) => {
+      const session = ids && this.sessions.get(ids.sid)
+      if (!ids || !session || !isRecord(message) || !Array.isArray(message.events)) return
+      session.worker.send({
+        type: 'appmsg',
+        sid: ids.sid,
+        cid: ids.cid,
+        content: message.events.filter(isRecord) as unknown as ClientEvent[],
+        master: ids.cid === session.owner,
+        cookies,
+        request: { remoteAddress },
+      })
+    })
+    socket.on('disconnect', () => {
+      if (ids) this.leave(ids, socket)
+    })
+  }
+
+  /** Commands of a session for all its browsers, or for the one named by `cidr`. */
+  deliver(sid: string, cidr: string | undefined, commands: unknown): void {
+    const session = this.sessions.get(sid)
+    if (!session) return
+    const receivers = cidr ? [session.sockets.get(cidr)] : session.sockets.values()
+    for (const socket of receivers) socket?.emit('appmsg', { content: commands })
+  }
+
+  addToken(sid: string, token: string): void {
+    this.sessions.get(sid)?.tokens.add(token)
+  }
+
+  /** The application has ended the session. */
+  ended(sid: string): void {
+    const session = this.sessions.get(sid)
+    if (!session) return
+    clearTimeout(session.abandoned)
+    this.sessions.delete(sid)
+    session.worker.sessions -= 1
+  }
+
+  /** The sessions of a lost process begin anew when their browsers connect again. */
+  workerLost(worker: AppWorker): void {
+    for (const [sid, session] of this.sessions) {
+      if (session.worker !== worker) continue
+      clearTimeout(session.abandoned)
+      this.sessions.delete(sid)
+      for (const socket of session.sockets.values()) socket.disconnect(true)
+    }
+  }
+
+  private join(socket: Socket, message: unknown): ClientIds | null {
+    if (!isRecord(message)) return null
+    const { sid, cid } = message
+    if (typeof sid !== 'string' || typeof cid !== 'string' || !isGuid(sid) || !isGuid(cid)) return null
+    const session = this.sessions.get(sid) ?? this.begin(sid, cid)
+    if (!session?.admitted.has(cid)) return null
+    clearTimeout(session.abandoned)
+    session.sockets.get(cid)?.disconnect(true)
+    session.sockets.set(cid, socket)
+    return { sid, cid }
+  }
+
+  private begin(sid: string, owner: string): OnlineSession | null {
+    const worker = this.workers.leastBusy()
+    if (!worker) return null
+    worker.sessions += 1
+    const session = {
+      worker,
+      owner,
+      admitted: new Set([owner]),
+      tokens: new Set<string>(),
+      sockets: new Map(),
+    }
+    this.sessions.set(sid, session)
+    return session
+  }
+
+  private leave({ sid, cid }: ClientIds, socket: Socket): void {
+    const session = this.sessions.get(sid)
+    if (session?.sockets.get(cid) !== socket) return
+    session.sockets.delete(cid)
+    if (session.sockets.size > 0) return
+    const message: MessageToApp = { type: 'dcas', sid }
+    session.abandoned = setTimeout(() => {
+      session.worker.send(message)
+      this.ended(sid)
+    }, ABANDONED_AFTER)
+  }
+}

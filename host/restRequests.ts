@@ -1,0 +1,124 @@
+// HTTP requests that the application answers: uploads and its own REST interface.
+
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import type { FileHandle } from 'node:fs/promises'
+import { open } from 'node:fs/promises'
+import { resolve, sep } from 'node:path'
+import type { RestAnswer } from '../common/hostProtocol'
+import { base64ToBuffer } from '../common/buffers'
+import { generateUID36 } from '../common/ids'
+import { log } from './log'
+import type { Renderers } from './renderers'
+import { receiveBody, TooLargeError } from './uploads'
+import type { UploadTarget } from './uploads'
+import type { WorkerPool } from './workerPool'
+
+const ANSWER_TIMEOUT = 60_000
+
+interface WaitingRequest {
+  response: ServerResponse
+  timer: NodeJS.Timeout
+}
+
+export class RestRequests {
+  /** By session; the answers of one session come in the order of its requests. */
+  private readonly waiting = new Map<string, WaitingRequest[]>()
+
+  constructor(
+    private readonly workers: WorkerPool,
+    private readonly renderers: Renderers,
+    private readonly uploads: UploadTarget,
+    /** What the application may answer with a file from. */
+    private readonly fileRoot: string,
+  ) {}
+
+  async handle(
+    request: IncomingMessage,
+    response: ServerResponse,
+    query: URLSearchParams,
+    remoteAddress: string,
+  ): Promise<void> {
+    const asked = query.get('sid')
+    const worker = asked === null ? this.workers.leastBusy() : this.renderers.worker(asked)
+    if (!worker) {
+      // An upload belongs to a session that runs; without one nothing is received at all.
+      answerText(response, asked === null ? 503 : 404, 'No such session')
+      return
+    }
+    try {
+      const received = await receiveBody(request, this.uploads)
+      const sid = asked ?? generateUID36()
+      this.wait(sid, response)
+      const sent = worker.send({
+        type: 'appmsg',
+        sid,
+        content: [],
+        request: { ...received, query: Object.fromEntries(query), remoteAddress },
+      })
+      if (!sent) this.answer(sid, { code: 503, text: 'The application is starting' })
+    } catch (error) {
+      const tooLarge = error instanceof TooLargeError
+      if (!tooLarge) log('WARN', `Request not received: ${String(error)}`)
+      answerText(response, tooLarge ? 413 : 400, tooLarge ? error.message : 'The request could not be read')
+    }
+  }
+
+  answer(sid: string, { code, text, options }: RestAnswer): void {
+    const queue = this.waiting.get(sid)
+    const next = queue?.shift()
+    if (queue?.length === 0) this.waiting.delete(sid)
+    if (!next) return
+    clearTimeout(next.timer)
+    if (options?.type === 'file') {
+      this.sendFile(next.response, code, text, options.headers).catch((error: unknown) => {
+        log('WARN', `File not sent: ${String(error)}`)
+        answerText(next.response, 500, 'The file could not be read')
+      })
+    } else if (options?.type === 'buffer') {
+      next.response.writeHead(code, { 'content-type': 'application/octet-stream', ...options.headers })
+      next.response.end(base64ToBuffer(text))
+    } else {
+      answerText(next.response, code, text, options?.headers)
+    }
+  }
+
+  private wait(sid: string, response: ServerResponse): void {
+    const timer = setTimeout(() => {
+      log('WARN', 'A REST request got no answer in time')
+      this.answer(sid, { code: 504, text: 'No answer in time' })
+    }, ANSWER_TIMEOUT)
+    const queue = this.waiting.get(sid)
+    if (queue) queue.push({ response, timer })
+    else this.waiting.set(sid, [{ response, timer }])
+  }
+
+  private async sendFile(
+    response: ServerResponse,
+    code: number,
+    path: string,
+    headers: Record<string, string> = {},
+  ): Promise<void> {
+    if (!resolve(path).startsWith(this.fileRoot + sep)) throw new Error('outside the files of the app')
+    const file: FileHandle = await open(path)
+    const { size } = await file.stat()
+    response.writeHead(code, {
+      'content-type': 'application/octet-stream',
+      ...headers,
+      'content-length': size,
+    })
+    file.createReadStream().pipe(response)
+  }
+}
+
+function answerText(
+  response: ServerResponse,
+  code: number,
+  text: string,
+  headers: Record<string, string> = {},
+): void {
+  if (response.headersSent) {
+    response.destroy()
+    return
+  }
+  response.writeHead(code, { 'content-type': 'text/plain; charset=utf-8', ...headers }).end(text)
+}

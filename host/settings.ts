@@ -1,0 +1,48 @@
+// What the environment says about how this server runs.
+
+import { availableParallelism } from 'node:os'
+import { resolve } from 'node:path'
+
+export interface HostSettings {
+  port: number
+  /** Address to listen on. */
+  bind: string
+  /** Under which phones and browsers reach this server, without a final "/". */
+  publicUrl: string
+  databaseUrl: string
+  /** Holds the app's files. Hosts behind one balancer share it. */
+  dataFolder: string
+  /** Child processes that run the application. */
+  workers: number
+  /** Most bytes of one uploaded file. */
+  uploadLimit: number
+  /** Tenant that a plain browser shows; a phone gets it from its shell. */
+  launcherId: string
+  /** Further origins, parted by blanks, whose pages may show the app in a frame. */
+  shellOrigins: string
+  /** True behind a balancer that names the client's address in "x-forwarded-for". */
+  trustProxy: boolean
+}
+
+const MEGABYTE = 1024 * 1024
+
+export function readSettings(environment: NodeJS.ProcessEnv, databaseUrl: string): HostSettings {
+  const port = whole(environment.PORT, 8080)
+  return {
+    port,
+    bind: environment.BIND || '127.0.0.1',
+    publicUrl: (environment.PUBLIC_URL || `http://localhost:${port}`).replace(/\/$/, ''),
+    databaseUrl,
+    dataFolder: resolve(environment.DATA_DIR || 'data'),
+    workers: Math.max(1, whole(environment.WORKERS, Math.min(4, availableParallelism()))),
+    uploadLimit: whole(environment.UPLOAD_LIMIT, 10 * MEGABYTE),
+    launcherId: environment.LAUNCHER_ID ?? '',
+    shellOrigins: environment.SHELL_ORIGINS ?? '',
+    trustProxy: environment.TRUST_PROXY === 'true',
+  }
+}
+
+function whole(text: string | undefined, otherwise: number): number {
+  const value = Number(text || otherwise)
+  return Number.isInteger(value) && value >= 0 ? value : otherwise
+}

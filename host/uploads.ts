@@ -1,0 +1,94 @@
+// Takes the files and fields of a form into the temporary folder of the app.
+
+import busboy from 'busboy'
+import { createWriteStream } from 'node:fs'
+import { mkdir, rm } from 'node:fs/promises'
+import type { IncomingMessage } from 'node:http'
+import { extname, join } from 'node:path'
+import type { Readable } from 'node:stream'
+import { text } from 'node:stream/consumers'
+import { pipeline } from 'node:stream/promises'
+import { generateUID36 } from '../common/ids'
+import type { UploadedFile } from '../common/protocol'
+
+const MOST_FILES = 20
+const MOST_FIELD_BYTES = 1024 * 1024
+
+export interface ReceivedBody {
+  files: UploadedFile[]
+  body: unknown
+}
+
+export class TooLargeError extends Error {}
+
+export interface UploadTarget {
+  folder: string
+  /** Public address of the folder. */
+  publicUrl: string
+  limit: number
+}
+
+export async function receiveBody(request: IncomingMessage, target: UploadTarget): Promise<ReceivedBody> {
+  const type = request.headers['content-type'] ?? ''
+  if (type.startsWith('multipart/form-data')) return receiveForm(request, target)
+  return { files: [], body: await text(limited(request, target.limit)) }
+}
+
+async function receiveForm(
+  request: IncomingMessage,
+  { folder, publicUrl, limit }: UploadTarget,
+): Promise<ReceivedBody> {
+  await mkdir(folder, { recursive: true })
+  const fields: Record<string, string> = {}
+  const names: string[] = []
+  const storing: Promise<UploadedFile>[] = []
+  const form = busboy({
+    headers: request.headers,
+    defParamCharset: 'utf8',
+    limits: { files: MOST_FILES, fileSize: limit, fieldSize: MOST_FIELD_BYTES, fields: 1000 },
+  })
+  form.on('field', (name, value) => {
+    Object.defineProperty(fields, name, { value, enumerable: true, configurable: true })
+  })
+  form.on('file', (_field, content, { filename = '' }) => {
+    const name = generateUID36() + safeExtension(filename)
+    names.push(name)
+    const stored = store(content, join(folder, name)).then(() => ({
+      path: name,
+      type: 'temp',
+      publicUrl: `${publicUrl}/${name}`,
+      originalName: filename,
+    }))
+    // Looked at when the whole form has come; until then a failure must not count as unattended.
+    stored.catch(() => {})
+    storing.push(stored)
+  })
+  try {
+    await pipeline(request, form)
+    return { files: await Promise.all(storing), body: fields }
+  } catch (error) {
+    await Promise.allSettled(storing)
+    await Promise.all(names.map((name) => rm(join(folder, name), { force: true })))
+    throw error
+  }
+}
+
+async function store(content: Readable & { truncated?: boolean }, path: string): Promise<void> {
+  await pipeline(content, createWriteStream(path))
+  if (content.truncated) throw new TooLargeError('The file is too large')
+}
+
+/** Only a plain extension is taken from the sender's name; it decides as what the file is served. */
+function safeExtension(filename: string): string {
+  const extension = extname(filename).toLowerCase()
+  return /^\.[a-z0-9]{1,8}$/.test(extension) ? extension : ''
+}
+
+async function* limited(content: Readable, limit: number): AsyncGenerator<Uint8Array> {
+  let size = 0
+  for await (const piece of content as AsyncIterable<Uint8Array>) {
+    size += piece.length
+    if (size > limit) throw new TooLargeError('The request is too large')
+    yield piece
+  }
+}

@@ -1,0 +1,122 @@
+// One child process that runs the application. It is started again when it dies or no longer answers.
+
+import { fork } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
+import { setTimeout as delay } from 'node:timers/promises'
+import type { MessageToApp, MessageToHost } from '../common/hostProtocol'
+import { log } from './log'
+
+const WATCH_INTERVAL = 15_000
+/** A child that is busy may miss an answer; one that missed this many is stuck. */
+const MISSED_ANSWERS = 4
+const FIRST_RESTART_DELAY = 100
+const STOP_QUESTION_INTERVAL = 50
+const END_PATIENCE = 2000
+const LONGEST_RESTART_DELAY = 10_000
+
+export interface WorkerEvents {
+  onMessage(worker: AppWorker, message: MessageToHost): void
+  /** The process is gone, and with it all its sessions. */
+  onLost(worker: AppWorker): void
+}
+
+export class AppWorker {
+  /** Sessions that live here; new ones go where there are fewest. */
+  sessions = 0
+  private child: ChildProcess | null = null
+  private unanswered = 0
+  private restartDelay = FIRST_RESTART_DELAY
+  private restartTimer: NodeJS.Timeout | undefined
+  private readonly watch: NodeJS.Timeout
+  private stopping = false
+  private onStatus: ((sessions: number) => void) | undefined
+
+  constructor(
+    readonly index: number,
+    private readonly script: string,
+    private readonly firstMessages: readonly MessageToApp[],
+    private readonly events: WorkerEvents,
+  ) {
+    this.watch = setInterval(() => this.checkAnswers(), WATCH_INTERVAL)
+    this.start()
+  }
+
+  get running(): boolean {
+    return this.child?.connected ?? false
+  }
+
+  /** False when the process is gone; what was meant for it is then lost with its session. */
+  send(message: MessageToApp): boolean {
+    if (!this.child?.connected) return false
+    this.child.send(message, (error) => {
+      if (error) log('WARN', `Message to process ${this.index} lost: ${error.message}`)
+    })
+    return true
+  }
+
+  /** Lets the sessions end what they have begun, then the process; ends it when that takes too long. */
+  async stop(patience: number): Promise<void> {
+    this.stopping = true
+    clearInterval(this.watch)
+    clearTimeout(this.restartTimer)
+    const deadline = Date.now() + patience
+    while (this.running && Date.now() < deadline && (await this.openSessions()) > 0)
+      await delay(STOP_QUESTION_INTERVAL)
+    const child = this.child
+    if (!child || child.exitCode !== null || child.signalCode !== null) return
+    const ended = new Promise((resolve) => child.once('exit', resolve))
+    // The application ends when its parent has gone.
+    if (child.connected) child.disconnect()
+    const kill = setTimeout(() => child.kill('SIGKILL'), END_PATIENCE)
+    await ended
+    clearTimeout(kill)
+  }
+
+  private start(): void {
+    const child = fork(this.script, { serialization: 'json' })
+    this.child = child
+    this.unanswered = 0
+    child.on('message', (message) => this.receive(message as MessageToHost))
+    child.once('error', (error) => log('ERROR', `Process ${this.index} failed: ${error.message}`))
+    child.once('exit', (code, signal) => this.ended(child, signal ?? `code ${code}`))
+    for (const message of this.firstMessages) this.send(message)
+  }
+
+  private receive(message: MessageToHost): void {
+    this.unanswered = 0
+    if (message.type === 'wdres') this.restartDelay = FIRST_RESTART_DELAY
+    else if (message.type === 'gstr') this.onStatus?.(message.cnt.sessions.length)
+    else this.events.onMessage(this, message)
+  }
+
+  private openSessions(): Promise<number> {
+    return new Promise((resolve) => {
+      this.onStatus = resolve
+      // A process that dies meanwhile has none.
+      this.child?.once('exit', () => resolve(0))
+      if (!this.send({ type: 'gst' })) resolve(0)
+    })
+  }
+
+  private ended(child: ChildProcess, reason: string): void {
+    if (this.child !== child) return
+    this.child = null
+    this.sessions = 0
+    this.events.onLost(this)
+    if (this.stopping) return
+    log('ERROR', `Process ${this.index} ended (${reason}); it starts again in ${this.restartDelay} ms`)
+    this.restartTimer = setTimeout(() => this.start(), this.restartDelay)
+    this.restartDelay = Math.min(this.restartDelay * 2, LONGEST_RESTART_DELAY)
+  }
+
+  private checkAnswers(): void {
+    if (!this.child) return
+    if (this.unanswered >= MISSED_ANSWERS) {
+      log('ERROR', `Process ${this.index} does not answer any more`)
+      this.child.kill('SIGKILL')
+      return
+    }
+    this.unanswered += 1
+    this.send({ type: 'wdreq' })
+  }
+}

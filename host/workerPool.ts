@@ -1,0 +1,38 @@
+// The child processes among which the sessions are spread.
+
+import type { MessageToApp } from '../common/hostProtocol'
+import { AppWorker } from './worker'
+import type { WorkerEvents } from './worker'
+
+/** As long as a phone's command may take. */
+const STOP_PATIENCE = 30_000
+
+export class WorkerPool {
+  private readonly workers: AppWorker[]
+
+  constructor(
+    count: number,
+    script: string,
+    firstMessages: (index: number) => MessageToApp[],
+    events: WorkerEvents,
+  ) {
+    this.workers = Array.from({ length: count }, (_, i) => new AppWorker(i, script, firstMessages(i), events))
+  }
+
+  /** The running process with the fewest sessions; none while all of them start again. */
+  leastBusy(): AppWorker | undefined {
+    const running = this.workers.filter((worker) => worker.running)
+    return running.reduce<AppWorker | undefined>(
+      (best, worker) => (best && best.sessions <= worker.sessions ? best : worker),
+      undefined,
+    )
+  }
+
+  broadcast(message: MessageToApp): void {
+    for (const worker of this.workers) worker.send(message)
+  }
+
+  async stop(): Promise<void> {
+    await Promise.all(this.workers.map((worker) => worker.stop(STOP_PATIENCE)))
+  }
+}
