@@ -6,12 +6,10 @@ import { transPropMap } from '../../common/protocol'
 import { nextTurn } from '../../common/turns'
 import type { Session } from '../session/session'
 import { takeEchoes } from './clientChanges'
-import type { StyleRecord } from './description'
-import { readStyle, sentStyle, styleName } from './elementStyle'
-import { isInternal } from './internalProperties'
+import { sentStyle } from './elementStyle'
+import { styleEntries } from './elementWrapper'
 import type { RemElem } from './remElem'
 import { sentValue } from './sentForm'
-import { TreeNode } from './treeNode'
 
 /** How many elements one turn hands over, so that a screen that changes all over leaves room for other work. */
 const ELEMENTS_PER_TURN = 100
@@ -61,75 +59,8 @@ export class ElementChanges {
   }
 }
 
-/** The element as everybody else addresses it. */
-export function wrapElement<E extends RemElem>(element: E): E {
-  element.style = wrapStyle(element, element.style)
-  return new Proxy<E>(element, elementTraps)
-}
-
-const elementTraps: ProxyHandler<RemElem> = {
-  set(element, name, value: unknown) {
-    if (typeof name === 'symbol') return Reflect.set(element, name, value)
-    if (name === 'style') {
-      replaceStyle(element, value)
-      return true
-    }
-    const old = element.get(name)
-    const stored = Reflect.set(element, name, value)
-    noteChange(element, name, old, value)
-    return stored
-  },
-  deleteProperty(element, name) {
-    const old: unknown = Reflect.get(element, name)
-    const deleted = Reflect.deleteProperty(element, name)
-    if (typeof name === 'string') noteChange(element, name, old, undefined)
-    return deleted
-  },
-}
-
-function noteChange(element: RemElem, name: string, old: unknown, value: unknown): void {
-  if (!element.obs || value === old || isInternal(name)) return
-  if (typeof value === 'function' || value instanceof TreeNode) return
-  element.app.elementChanges.add(element, name)
-}
-
-function replaceStyle(element: RemElem, value: unknown): void {
-  const old = element.style
-  const record = readStyle(value)
-  // A text that is no record is CSS text: the renderer takes it as it is.
-  element.style = record ? wrapStyle(element, record) : (value as StyleRecord)
-  if (!element.obs) return
-  // Entries that the new style no longer has must leave the page too.
-  const names = record ? [...Object.keys(old), ...Object.keys(record)] : []
-  element.app.elementChanges.add(element, 'style', names)
-}
-
-function wrapStyle(element: RemElem, style: StyleRecord): StyleRecord {
-  return new Proxy(style, new StyleTraps(element))
-}
-
-class StyleTraps implements ProxyHandler<StyleRecord> {
-  constructor(private readonly element: RemElem) {}
-
-  set(style: StyleRecord, name: string, value: string | number): boolean {
-    this.change(style, styleName(name), value)
-    return true
-  }
-
-  deleteProperty(style: StyleRecord, name: string): boolean {
-    this.change(style, styleName(name), undefined)
-    return true
-  }
-
-  private change(style: StyleRecord, name: string, value: string | number | undefined): void {
-    const changed = style[name] !== value
-    if (value === undefined) delete style[name]
-    else style[name] = value
-    if (changed && this.element.obs) this.element.app.elementChanges.add(this.element, 'style', [name])
-  }
-}
-
 function updateCommand(element: RemElem, change: ElementChange): ClientCommand | null {
+  const echoes = takeEchoes(element)
   if (!element.sendChg) return null
   const online = !element.app.application.isOffline()
   const content: Record<string, unknown> = {}
@@ -137,15 +68,14 @@ function updateCommand(element: RemElem, change: ElementChange): ClientCommand |
     const value = name === 'style' ? changedStyle(element, change.style, online) : sentValue(element, name)
     content[online ? (transPropMap.get(name) ?? name) : name] = value
   }
-  const echoes = takeEchoes(element)
   if (echoes) content['clid'] = echoes
   return { obj: element.id, id: 'updateElement', cnt: content }
 }
 
 /** The changed entries; those that have gone are cleared on the page by an empty text. */
 function changedStyle(element: RemElem, names: Set<string>, online: boolean): unknown {
-  const { style } = element
-  if (typeof style === 'string') return style
+  const style = styleEntries(element)
+  if (!style) return element.style
   const entries = [...names].map((name) => [name, style[name] ?? ''] as const)
   return sentStyle(element.app, Object.fromEntries(entries), online)
 }

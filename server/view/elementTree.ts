@@ -1,6 +1,7 @@
 // Changes of the tree below an element: what the renderer must know goes out as one command.
 
 import type { RequirementList, SentElement, SentView } from './description'
+import { styleEntries, unwrap, writeStyle } from './elementWrapper'
 import type { RemElem } from './remElem'
 import { TreeNode } from './treeNode'
 import type { CloneMap, TreeParent } from './treeNode'
@@ -60,14 +61,7 @@ export function removeChild(element: RemElem, child: TreeNode, triggerAnimation?
 export function cloneElement<E extends RemElem>(source: E, map: CloneMap | undefined, view: View): E {
   const copy = new (source.constructor as new (view: View, parent: null) => E)(view, null)
   map?.set(source.id, copy)
-  for (const [name, value] of Object.entries(source) as [string, unknown][])
-    if (isCopied(name, value)) copy.set(name, value)
-  // The rules are applied to the copy anew, on what the source had before them.
-  for (const { property, oldValue } of source.definedProperties) copy.set(property, oldValue)
-  copy.style = { ...source.style }
-  copy.animations = [...source.animations]
-  copy.dataMap = source.dataMap
-  copy.acsRules = source.acsRules
+  copyProperties(unwrap(source), unwrap(copy))
   copy.id = source.app.generateCounter()
   source.app.eleMap.set(copy.id, copy)
   if (source.elements) copy.elements = []
@@ -82,6 +76,13 @@ export function cloneElement<E extends RemElem>(source: E, map: CloneMap | undef
   return copy
 }
 
-function isCopied(name: string, value: unknown): boolean {
-  return name !== 'id' && name !== 'style' && !isInternal(name) && !(value instanceof TreeNode)
+function copyProperties(source: RemElem, copy: RemElem): void {
+  for (const [name, value] of Object.entries(source) as [string, unknown][])
+    if (name !== 'style' && !isInternal(name) && !(value instanceof TreeNode)) copy.set(name, value)
+  // The rules are applied to the copy anew, on what the source had before them.
+  for (const { property, oldValue } of source.definedProperties) copy.set(property, oldValue)
+  writeStyle(copy, styleEntries(source) ?? source.style)
+  copy.animations = [...source.animations]
+  copy.dataMap = source.dataMap
+  copy.acsRules = source.acsRules
 }

@@ -4,6 +4,7 @@ import { transPropMap } from '../../common/protocol'
 import { cloneObject, isRecord } from '../../common/values'
 import type { SentElement, SentView } from './description'
 import { sentStyle } from './elementStyle'
+import { styleEntries, unwrap } from './elementWrapper'
 import { isInternal } from './internalProperties'
 import type { RemElem } from './remElem'
 import { TreeNode } from './treeNode'
@@ -11,7 +12,8 @@ import { TreeNode } from './treeNode'
 const PASSWORD_MARK = '§'
 const LONGEST_MARK = 8
 
-export function sentForm(element: RemElem): SentElement {
+export function sentForm(wrapped: RemElem): SentElement {
+  const element = unwrap(wrapped)
   const sent: SentElement = {}
   const events: string[] = []
   for (const [name, value] of Object.entries(element) as [string, unknown][]) {
@@ -54,8 +56,8 @@ function maskPassword(element: RemElem, value: unknown): unknown {
 }
 
 function addStyle(element: RemElem, sent: SentElement): void {
-  const { style } = element
-  if (typeof style === 'string') sent['style'] = style
+  const style = styleEntries(element)
+  if (!style) sent['style'] = element.style
   else if (Object.keys(style).length > 0) sent.s = sentStyle(element.app, style, true)
 }
 

@@ -1,0 +1,97 @@
+// The wrappers around an element and its style. They notice every assignment, so that app code just sets properties.
+
+import type { StyleRecord } from './description'
+import { readStyle, styleName } from './elementStyle'
+import { isInternal } from './internalProperties'
+import type { RemElem } from './remElem'
+import { TreeNode } from './treeNode'
+
+const INNER = Symbol('inner')
+
+/** The element as everybody else addresses it. */
+export function wrapElement<E extends RemElem>(element: E): E {
+  writeStyle(element, element.style)
+  return wrap<E>(element, elementTraps)
+}
+
+/**
+ * The object inside its wrapper, for work on many properties: walking them is many times faster without the wrapper.
+ * What is written there goes unnoticed.
+ */
+export function unwrap<T extends object>(wrapped: T): T {
+  return (Reflect.get(wrapped, INNER) as T | undefined) ?? wrapped
+}
+
+/** Gives the element a style of its own; anything but a record or its JSON text is CSS text, for the renderer. */
+export function writeStyle(element: RemElem, value: unknown): void {
+  const record = readStyle(value)
+  element.style = record ? wrap(record, new StyleTraps(element)) : (value as StyleRecord)
+}
+
+function wrap<T extends object>(inner: T, traps: ProxyHandler<T>): T {
+  Object.defineProperty(inner, INNER, { value: inner })
+  return new Proxy(inner, traps)
+}
+
+const elementTraps: ProxyHandler<RemElem> = {
+  set(element, name, value: unknown) {
+    if (name === 'style') {
+      replaceStyle(element, value)
+      return true
+    }
+    const old: unknown = Reflect.get(element, name)
+    const isStored = Reflect.set(element, name, value)
+    noteChange(element, name, old, value)
+    return isStored
+  },
+  deleteProperty(element, name) {
+    const old: unknown = Reflect.get(element, name)
+    const isDeleted = Reflect.deleteProperty(element, name)
+    noteChange(element, name, old, undefined)
+    return isDeleted
+  },
+}
+
+function noteChange(element: RemElem, name: string | symbol, old: unknown, value: unknown): void {
+  if (!element.obs || value === old || typeof name === 'symbol' || isInternal(name)) return
+  if (typeof value === 'function' || value instanceof TreeNode) return
+  element.app.elementChanges.add(element, name)
+}
+
+function replaceStyle(element: RemElem, value: unknown): void {
+  const old = styleEntries(element)
+  writeStyle(element, value)
+  if (!element.obs) return
+  // Entries that the new style no longer has must leave the page too.
+  const names = [...Object.keys(old ?? {}), ...Object.keys(styleEntries(element) ?? {})]
+  element.app.elementChanges.add(element, 'style', names)
+}
+
+/** The entries of the style, or null where it is CSS text. */
+export function styleEntries({ style }: RemElem): StyleRecord | null {
+  return typeof style === 'object' ? unwrap(style) : null
+}
+
+class StyleTraps implements ProxyHandler<StyleRecord> {
+  constructor(private readonly element: RemElem) {}
+
+  set(style: StyleRecord, name: string, value: string | number): boolean {
+    const key = styleName(name)
+    const old = style[key]
+    style[key] = value
+    this.noteChange(key, old, value)
+    return true
+  }
+
+  deleteProperty(style: StyleRecord, name: string): boolean {
+    const key = styleName(name)
+    const old = style[key]
+    delete style[key]
+    this.noteChange(key, old, undefined)
+    return true
+  }
+
+  private noteChange(name: string, old: unknown, value: unknown): void {
+    if (this.element.obs && old !== value) this.element.app.elementChanges.add(this.element, 'style', [name])
+  }
+}
