@@ -1,15 +1,20 @@
 // Bundles everything that runs into dist/: the pages with the renderer, the application side of the phone's page,
 // and the cloud's processes. `--watch` bundles again at each change; `--development` adds the pages of development.
 
-import type { BuildOptions } from 'esbuild'
+import type { BuildOptions, Metafile } from 'esbuild'
 import { build, context } from 'esbuild'
-import { rm } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
+import { join, relative, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 
-/** What the pages load, by its path under dist/public/. */
+/** What the pages load, by its path under dist/public/. Each page is a script and the HTML file beside it. */
 const PAGES = {
   'client/offlineLocal': 'client/page/offlineLocal.ts',
   'client/index': 'client/page/index.ts',
+}
+
+const DEVELOPMENT_PAGES = {
+  'client/development': 'client/page/development.ts',
 }
 
 /**
@@ -21,18 +26,14 @@ const CLASS_SCRIPTS = {
   'server/app': 'test/app/app.ts',
 }
 
-const DEVELOPMENT_PAGES = {
-  'client/development': 'client/page/development.ts',
-}
-
 /** The cloud's processes, by their path under dist/cloud/. */
-const PROCESSES: Record<string, string> = {
-  app: 'server/entry/cloud.ts',
-  // The app's classes, which that process loads from beside itself.
-  classes: 'test/app/app.ts',
-}
+const PROCESSES: Record<string, string> = {}
+
+const CHUNKS = 'client/chunks'
 
 export interface BuildSettings {
+  /** Where everything goes. */
+  folder?: string
   /** Adds the pages that run code sent by a development server. */
   development?: boolean
   /**
@@ -42,7 +43,18 @@ export interface BuildSettings {
   shellOrigins?: string
 }
 
-export function bundles({ development = false, shellOrigins = '' }: BuildSettings = {}): BuildOptions[] {
+export async function buildAll(settings: BuildSettings = {}): Promise<void> {
+  const [pages] = await Promise.all(bundles(settings).map((bundle) => build({ ...bundle, metafile: true })))
+  await removeOldChunks(publicFolder(settings), pages!.metafile)
+}
+
+export function publicFolder({ folder = 'dist' }: BuildSettings): string {
+  return join(folder, 'public')
+}
+
+/** What to bundle, the pages first. */
+function bundles(settings: BuildSettings): BuildOptions[] {
+  const { folder = 'dist', development = false, shellOrigins = '' } = settings
   const shared: BuildOptions = {
     bundle: true,
     format: 'esm',
@@ -54,17 +66,18 @@ export function bundles({ development = false, shellOrigins = '' }: BuildSetting
     minifyWhitespace: true,
     logLevel: 'warning',
   }
+  const pages = { ...PAGES, ...(development ? DEVELOPMENT_PAGES : {}) }
   const page: BuildOptions = {
     ...shared,
     // One run for all scripts of the pages: whatever two of them need goes into a chunk of its own that both import
     // under the same address. A script that is loaded with the app's version in its address is therefore never
     // imported without it, which would give every class in it a twin.
-    entryPoints: entries({ ...PAGES, ...CLASS_SCRIPTS, ...(development ? DEVELOPMENT_PAGES : {}) }),
-    outdir: 'dist/public',
-    chunkNames: 'client/chunks/[name]-[hash]',
+    entryPoints: [...entries(pages), ...entries(pages, '.html'), ...entries(CLASS_SCRIPTS)],
+    outdir: publicFolder(settings),
+    chunkNames: `${CHUNKS}/[name]-[hash]`,
     assetNames: 'client/assets/[name]-[hash]',
     platform: 'browser',
-    loader: { '.html': 'copy', '.woff': 'file', '.woff2': 'file', '.svg': 'file' },
+    loader: { '.html': 'copy', '.svg': 'file', '.wasm': 'file', '.woff': 'file', '.woff2': 'file' },
     define: {
       CLASSES_TO_LOAD: JSON.stringify(Object.keys(CLASS_SCRIPTS).map((path) => `../${path}.js`)),
       SHELL_ORIGINS: JSON.stringify(shellOrigins.split(/\s+/).filter((origin) => origin !== '')),
@@ -73,33 +86,30 @@ export function bundles({ development = false, shellOrigins = '' }: BuildSetting
   const cloud: BuildOptions = {
     ...shared,
     entryPoints: entries(PROCESSES),
-    outdir: 'dist/cloud',
+    outdir: join(folder, 'cloud'),
     platform: 'node',
     packages: 'external',
   }
-  return [page, cloud].filter(({ entryPoints }) => (entryPoints as unknown[]).length > 0)
-}
-
-export async function buildAll(settings?: BuildSettings): Promise<void> {
-  // Chunks carry a hash in their names; those of earlier builds would pile up.
-  await rm('dist', { recursive: true, force: true })
-  await Promise.all(bundles(settings).map((bundle) => build(bundle)))
+  return Object.keys(PROCESSES).length > 0 ? [page, cloud] : [page]
 }
 
 async function watch(settings: BuildSettings): Promise<void> {
-  await rm('dist', { recursive: true, force: true })
   const contexts = await Promise.all(
     bundles(settings).map((bundle) => context({ ...bundle, logLevel: 'info' })),
   )
   await Promise.all(contexts.map((running) => running.watch()))
 }
 
-/** A page is a script and the HTML file beside it. */
-function entries(table: Record<string, string>): { in: string; out: string }[] {
-  return Object.entries(table).flatMap(([out, path]) => {
-    const script = { in: path, out }
-    return path.startsWith('client/page/') ? [script, { in: path.replace(/\.ts$/, '.html'), out }] : [script]
-  })
+function entries(table: Record<string, string>, extension = '.ts'): { in: string; out: string }[] {
+  return Object.entries(table).map(([out, path]) => ({ in: path.replace(/\.ts$/, extension), out }))
+}
+
+/** Chunks carry a hash in their names, so that those of earlier builds would pile up. */
+async function removeOldChunks(folder: string, { outputs }: Metafile): Promise<void> {
+  const chunks = join(folder, CHUNKS)
+  const current = new Set(Object.keys(outputs).map((path) => relative(chunks, resolve(path))))
+  const files = await readdir(chunks).catch(() => [])
+  await Promise.all(files.filter((file) => !current.has(file)).map((file) => rm(join(chunks, file))))
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {

@@ -6,6 +6,8 @@ import { Device } from '../objects/base/device'
 
 export function createClient(options: Partial<ClientOptions> & Pick<ClientOptions, 'offline'>): Client {
   const client = new Client({ createDevice: (owner) => new Device(owner, SHELL_ORIGINS), ...options })
+  // Outside scripts call it when they are ready, and pages that hold this one reach the renderer here.
+  Object.assign(window, { Client: client })
   window.addEventListener('pagehide', ({ persisted }) => {
     // A page that the browser keeps comes back as it was, with its session.
     if (!persisted) client.mainFrame?.onTerminate()
