@@ -22,11 +22,10 @@ export function insertBefore(parent: Element, entry: InsertEntry): TreeNode | un
   const { client, view } = parent
   if (!client.mainFrame.loadRequirementsOf(entry.child)) return undefined
   const children = (parent.elements ??= [])
-  const known = children.findIndex((candidate) => candidate.id === entry.child.id)
+  const description = withEntryId(entry)
+  const known = children.findIndex((candidate) => candidate.id === description.id)
   const child =
-    known < 0
-      ? view.createElement(startingHidden(withEntryId(entry)), parent, view)
-      : children.splice(known, 1)[0]!
+    known < 0 ? view.createElement(startingHidden(description), parent, view) : children.splice(known, 1)[0]!
   const position = placeChild(children, child, entry.sib)
   if (position >= 0) parent.onPositionChildObject(position)
   client.editor?.onInsertChild(parent)
@@ -35,10 +34,10 @@ export function insertBefore(parent: Element, entry: InsertEntry): TreeNode | un
 }
 
 export function removeChild(parent: Element, content: { id: string; triggerAnimation?: boolean }): void {
-  const position = parent.elements?.findIndex((child) => child.id === content.id) ?? -1
-  if (position < 0) return
-  const [child] = parent.elements!.splice(position, 1)
-  child!.close(true, content.triggerAnimation)
+  const child = parent.elements?.find((candidate) => candidate.id === content.id)
+  if (!child) return
+  child.close(true, content.triggerAnimation)
+  parent.elements = parent.elements!.filter((candidate) => candidate !== child)
 }
 
 export function closeElement(element: Element, firstLevel: boolean, triggerAnimation: boolean): void {

@@ -1,3 +1,5 @@
+// Searches that ask one candidate after the other.
+
 /** The first answer that is one. */
 export function firstOf<T, R>(
   items: readonly T[] | undefined,

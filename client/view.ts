@@ -76,10 +76,10 @@ export class View implements ClientObject {
   }
 
   removeChild(id: string): void {
-    const position = this.elements.findIndex((child) => child.id === id)
-    if (position < 0) return
-    const [child] = this.elements.splice(position, 1)
-    child!.close(true)
+    const child = this.elements.find((candidate) => candidate.id === id)
+    if (!child) return
+    child.close(true)
+    this.elements = this.elements.filter((candidate) => candidate !== child)
   }
 
   close(): void {

@@ -56,6 +56,7 @@ function watchFocus(frame: MainFrame): void {
   client.root.addEventListener('blur', (event) => elementOf(event)?.closePopup(), true)
   // So that the root itself can have the focus, and keys reach it.
   client.root.tabIndex = 0
+  client.root.style.outline = 'none'
   client.root.addEventListener('keydown', (event) => onKeyDown(frame, event))
 }
 
