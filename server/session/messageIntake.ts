@@ -1,6 +1,6 @@
 // The one way in for what renderers send and for HTTP requests: finds the session, takes the cookies and hands on.
 
-import type { ClientMessage, CookieMap } from '../../common/protocol'
+import type { ClientEvent, ClientMessage, CookieMap } from '../../common/protocol'
 import { isRecord } from '../../common/values'
 import type { Application } from '../application'
 import { handleEvents } from './eventHandling'
@@ -8,8 +8,9 @@ import { handleRestRequest, handleWebApiRequest } from './restRequests'
 import type { Session } from './session'
 import { handleUpload } from './uploads'
 
-export function processAppMessage(application: Application, message: ClientMessage): void {
+export function processAppMessage(application: Application, received: ClientMessage): void {
   application.observer.markObservers()
+  const message = { ...received, content: readEvents(received.content) }
   const { sid, request } = message
   const isRest = request?.query?.mode === 'rest'
   if (isRest && request.query?.msgType !== undefined) {
@@ -24,6 +25,15 @@ export function processAppMessage(application: Application, message: ClientMessa
   if (isRest) handleRestRequest(session, request)
   else if (request?.class) handleWebApiRequest(session, request)
   else handleEvents(session, message)
+}
+
+/** Anybody can send anything; what isn't an event is dropped. */
+function readEvents(content: unknown): ClientEvent[] {
+  return Array.isArray(content) ? content.filter(isEvent) : []
+}
+
+function isEvent(value: unknown): value is ClientEvent {
+  return isRecord(value) && typeof value.id === 'string' && ['string', 'undefined'].includes(typeof value.obj)
 }
 
 /** Only a start or a request makes a session. */

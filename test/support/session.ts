@@ -1,5 +1,6 @@
 // A session without a page: tests read the commands that a renderer would get.
 
+import type { MessageToHost } from '../../common/hostProtocol'
 import type { ClientCommand } from '../../common/protocol'
 import { turnEnded } from '../../common/turns'
 import { Application } from '../../server/application'
@@ -10,6 +11,8 @@ export interface TestSession {
   session: Session
   /** The commands that have left since the last call. */
   sent(): Promise<ClientCommand[]>
+  /** What a session on the cloud has sent to the hosting process. */
+  toHost: MessageToHost[]
 }
 
 /** `register` gives the application its classes. */
@@ -20,8 +23,10 @@ export function openSession({
   const application = new Application({ offline })
   register?.(application)
   const commands: ClientCommand[] = []
+  const toHost: MessageToHost[] = []
   application.host = {
     send(message) {
+      toHost.push(message)
       if (message.type === 'pr') commands.push(...message.content)
     },
     exit() {},
@@ -31,6 +36,7 @@ export function openSession({
   return {
     application,
     session,
+    toHost,
     async sent() {
       // Changed elements queue their commands on one turn, and the queue leaves on the one after.
       await turnEnded()

@@ -1,0 +1,62 @@
+import { expect, test, vi } from 'vitest'
+import type { ClientCommand, ClientEvent } from '../../common/protocol'
+import { openSession } from '../../test/support/session'
+
+function answer(command: ClientCommand | undefined, result: object): ClientEvent {
+  const { cbId } = command?.cnt as { cbId: string }
+  return { id: 'popupBoxReturn', content: { ...result, cbId } }
+}
+
+test('a question is answered once, and closed in the other renderers each time', async () => {
+  const { application, session, sent } = openSession()
+  const confirmed = session.confirm({ total: 3 })
+  const failed = session.eval('nothing()')
+  const [question, script] = await sent()
+  expect(question).toMatchObject({ id: 'confirm', cnt: { txt: '{"total":3}' } })
+  const content = [answer(question, { res: true }), answer(question, { res: false }), answer(script, { err: 'no' })]
+  application.processAppMessage({ sid: 'S1', content })
+  expect(await confirmed).toBe(true)
+  await expect(failed).rejects.toThrow('no')
+  const { cbId } = question?.cnt as { cbId: string }
+  expect((await sent()).slice(0, 2)).toEqual([
+    { id: 'closePopup', cnt: cbId },
+    { id: 'closePopup', cnt: cbId },
+  ])
+})
+
+test('inside the native shell its own dialogs ask', async () => {
+  const { session, sent } = openSession()
+  session.device.setProp({ _isInsideShell: true })
+  const confirmed = session.confirm('Sicuro?')
+  const name = session.prompt('Nome?', 'Ada')
+  const cancelled = session.prompt('Nome?')
+  const [first, second, third] = await sent()
+  expect([first, second]).toMatchObject([
+    { obj: 'device-notification', id: 'confirm', cnt: { message: 'Sicuro?' } },
+    { obj: 'device-notification', id: 'prompt', cnt: { message: 'Nome?', defaultText: 'Ada' } },
+  ])
+  const { notification } = session.device
+  notification.handleEvent({ id: 'confirmCB', content: { result: 2, cbId: first?.cbId } })
+  notification.handleEvent({ id: 'promptCB', content: { result: { buttonIndex: 1, input1: 'Eva' }, cbId: second?.cbId } })
+  notification.handleEvent({ id: 'promptCB', content: { result: { buttonIndex: 2, input1: 'x' }, cbId: third?.cbId } })
+  expect([await confirmed, await name, await cancelled]).toEqual([false, 'Eva', undefined])
+})
+
+test('code that waits for the user is let go when the session ends, and nobody is told of an error', async () => {
+  const { application, session } = openSession()
+  const log = vi.spyOn(application, 'log').mockReturnValue()
+  const released = vi.fn<() => void>()
+  session.onStart = async () => {
+    try {
+      await session.confirm('Ancora?')
+    } finally {
+      released()
+    }
+  }
+  application.processAppMessage({ sid: 'S1', content: [{ id: 'onStart' }] })
+  await session.sleep(0)
+  await session.terminate()
+  await session.sleep(0)
+  expect(released).toHaveBeenCalledTimes(1)
+  expect(log).not.toHaveBeenCalled()
+})

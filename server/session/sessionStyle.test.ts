@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import { openSession } from '../../test/support/session'
+import { STYLE_MAP } from '../device/theme'
+
+test('the look is sent once, and again after a change of the theme', async () => {
+  const { session, sent } = openSession()
+  session.stylePayload = () => ({ css: 'a { color: $primary; }', req: { 'a.css': { type: 'cs', name: 'a' } } })
+  Object.assign(session.theme, { primary: '#AAA', count: 3 })
+  session.defineStyle()
+  session.defineStyle()
+  const [look, viewport, ...more] = await sent()
+  expect(look).toEqual({
+    id: 'loadStyle',
+    cnt: {
+      css: 'a { color: #aaa; }',
+      svg: [],
+      req: { 'a.css': { type: 'cs', name: 'a' } },
+      theme: { primary: '#AAA', count: 3 },
+    },
+  })
+  expect(viewport).toMatchObject({ obj: 'device-ui', id: 'setViewport' })
+  expect(more).toEqual([])
+
+  session.updateTheme({})
+  expect(await sent()).toEqual([{ id: 'updateTheme', cnt: { theme: { primary: '#AAA', count: 3 } } }])
+  session.updateTheme({ primary: 'red' })
+  expect(await sent()).toMatchObject([
+    { id: 'updateTheme', cnt: { theme: { primary: 'red' } } },
+    { id: 'loadStyle', cnt: { css: 'a { color: red; }' } },
+    { id: 'setViewport' },
+  ])
+})
+
+test('style names are those of the device, or short ones', () => {
+  const { session } = openSession()
+  for (const [name, statements] of STYLE_MAP) session.style.set(name, statements)
+  session.device.setProp({ ua: 'safari13' })
+  expect(session.findStylePropValue('transform', true)).toBe('-webkit-transform')
+  expect(session.findStylePropValue('backgroundColor', true)).toBe('bc')
+  expect(session.findStylePropValue('backgroundColor')).toBe('backgroundColor')
+  expect(session.customizeStyle('a { justify-content: x; justify-content-x: y }')).toBe(
+    'a { -webkit-justify-content: x; justify-content-x: y }',
+  )
+})
