@@ -1,43 +1,34 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import type { ClientCommand } from '../../common/protocol'
-import { Application } from '../application'
-import { Locale } from '../session/locale'
+import { openSession } from '../../test/support/session'
+import type { TestSession } from '../../test/support/session'
+import { LocalDriver } from '../fs/browser/localDriver'
+import { SessionEndedError } from '../session/exceptions'
+import type { Session } from '../session/session'
 import { Device } from './device'
-import type { DeviceSession } from './session'
 import { createTheme } from './theme'
 
-let sent: ClientCommand[]
-let warnings: string[]
-let session: DeviceSession
+let session: Session
 let device: Device
+let opened: TestSession
+const sent = (): Promise<ClientCommand[]> => opened.sent()
 
-function newDevice(offline = true): Device {
-  sent = []
-  warnings = []
-  session = {
-    id: 'S1',
-    application: new Application({ offline }),
-    locale: new Locale(),
-    fs: { file: (path: string) => ({ path }) } as unknown as DeviceSession['fs'],
-    cookies: { a: '0', b: '2' },
-    theme: createTheme(),
-    eleMap: new Map(),
-    dttobj: { addWarning: (_id, message) => warnings.push(message) },
-    sendCommands: (commands) => sent.push(...commands),
-  }
-  return new Device(session)
+beforeEach(() => open())
+
+function open(offline = true): void {
+  opened = openSession({ offline })
+  ;({ session } = opened)
+  ;({ device } = session)
+  session.application.fileDriver = new LocalDriver()
 }
-
-beforeEach(() => {
-  device = newDevice()
-})
 
 describe('plugin calls', () => {
   test('carry named parameters and are answered by their callback ids, in any order, once', async () => {
     device.vibration.vibrate(300)
     const first = device.geolocation.getCurrentPosition({ timeout: 1 })
     const second = device.geolocation.getCurrentPosition()
-    expect(sent).toEqual([
+    const calls = await sent()
+    expect(calls).toEqual([
       { obj: 'device-vibration', id: 'vibrate', cnt: { time: 300 } },
       {
         obj: 'device-geolocation',
@@ -52,9 +43,9 @@ describe('plugin calls', () => {
         id: 'getCurrentPositionCB',
         content: { ...content, cbId: call?.cbId },
       })
-    answer(sent[2], { error: { message: 'denied', code: 1 } })
-    answer(sent[1], { result: 'here' })
-    answer(sent[1], { result: 'there' })
+    answer(calls[2], { error: { message: 'denied', code: 1 } })
+    answer(calls[1], { result: 'here' })
+    answer(calls[1], { result: 'there' })
     expect(await first).toBe('here')
     await expect(second).rejects.toThrow('denied')
   })
@@ -66,15 +57,24 @@ describe('plugin calls', () => {
   })
 
   test('one at a time where the plugin can take only one', async () => {
+    session.cookies = { a: '0', b: '2' }
     const cookies = device.lscookies.getCookies()
     await expect(device.lscookies.getCookies()).rejects.toThrow('error: you are already reading the cookies')
-    expect(sent).toHaveLength(1)
-    device.lscookies.handleEvent({ id: 'getCookiesCB', content: { result: { a: '1' }, cbId: sent[0]?.cbId } })
+    const [call, ...others] = await sent()
+    expect(others).toEqual([])
+    const content = { result: { a: '1' }, cbId: call?.cbId }
+    device.lscookies.handleEvent({ id: 'getCookiesCB', content })
     expect(await cookies).toEqual({ a: '1', b: '2' })
+  })
+
+  test('end with the session', async () => {
+    const scan = device.barcodeScanner.scan()
+    device.release()
+    await expect(scan).rejects.toThrow(SessionEndedError)
   })
 })
 
-test('events reach the handlers that the app has set, and nothing else', () => {
+test('events reach the handlers that the app has set, and nothing else', async () => {
   const clicks: unknown[] = []
   device.notification.onClick = (notification) => clicks.push(notification)
   device.notification.handleEvent({ id: 'onClick', content: { id: 7 } })
@@ -82,32 +82,23 @@ test('events reach the handlers that the app has set, and nothing else', () => {
   device.notification.handleEvent({ id: 'constructor', content: 3 })
   device.notification.handleEvent({ id: 'onTrigger' })
   expect(clicks).toEqual([{ id: 7 }])
-  expect(sent).toEqual([])
+  expect(await sent()).toEqual([])
 })
 
-test('a saved picture is opened where the device is, not on the cloud', () => {
-  const event = { id: 'onPreUpload', content: { file: [{ path: 'uploaded/a.jpg', type: 'permanent' }] } }
-  for (const [offline, expected] of [
-    [true, [{ path: 'uploaded/a.jpg' }]],
-    [false, []],
-  ] as const) {
-    const files: unknown[] = []
-    const { camera } = newDevice(offline)
-    camera.onUpload = (file) => files.push(file)
-    camera.handleEvent(event)
-    expect(files).toEqual(expected)
-  }
+test.each([true, false])('a saved picture is opened where the device is: on a phone %s', (offline) => {
+  open(offline)
+  const files: unknown[] = []
+  device.camera.onUpload = (file) => files.push(file)
+  const content = { file: [{ path: 'uploaded/a.jpg', type: 'permanent', publicUrl: 'file:///a.jpg' }] }
+  device.camera.handleEvent({ id: 'onPreUpload', content })
+  expect(files).toEqual(offline ? [expect.objectContaining({ path: 'uploaded/a.jpg' })] : [])
 })
 
 describe('reports', () => {
-  test('set time zone, language and platform, once for the language', () => {
+  test('set time zone and platform, and once the language', () => {
     session.application.i18m.languages.set('it', new Map())
-    device.setProp({
-      timeZone: 'Europe/Rome',
-      language: 'it-IT',
-      userAgent: 'Android iPhone',
-      platform: 'Linux',
-    })
+    device.setProp({ timeZone: 'Europe/Rome', language: 'it-IT', userAgent: 'Android iPhone', platform: 'x' })
+    expect(device.platform).toBe('Android')
     device.setProp({ language: 'en-US', platform: 'Linux', networkState: 'none' })
     expect(session.locale).toMatchObject({ timeZone: 'Europe/Rome', language: 'it' })
     expect(session.langCode).toBe('it')
@@ -116,6 +107,7 @@ describe('reports', () => {
   })
 
   test('of a phone choose the look of its system, except in the preview', () => {
+    Object.assign(session.theme, createTheme())
     device.setProp({ _isMobile: true, operatingSystem: 'ios' })
     expect(session.theme.ionPlatform).toBe('ios')
     device.setProp({ operatingSystem: 'android' })
@@ -135,6 +127,8 @@ describe('reports', () => {
   })
 
   test('change nothing that the device is made of', () => {
+    const warnings: string[] = []
+    session.application.logWriter = ({ message }) => warnings.push(message)
     const report = JSON.parse(
       '{"session": 1, "setProp": 1, "__proto__": {"x": 1}, "constructor": 1, "onChange": 1, "camera": 1, "isMobile": true}',
     ) as Record<string, unknown>
@@ -150,14 +144,16 @@ describe('reports', () => {
     ])
   })
 
-  test('give a new user segment back to the shell once', () => {
+  test('give a new user segment back to the shell once', async () => {
     device.setProp({ userSegment: 'beta' })
     device.setProp({ userSegment: 'beta' })
-    expect(sent).toEqual([{ obj: 'device-device', id: 'setUserSegment', cnt: { userSegment: 'beta' } }])
+    expect(await sent()).toEqual([
+      { obj: 'device-device', id: 'setUserSegment', cnt: { userSegment: 'beta' } },
+    ])
   })
 })
 
-test('a viewport is kept and passed on, unless a physical device decides', () => {
+test('a viewport is kept and passed on, unless a physical device decides', async () => {
   const viewport = (...params: unknown[]): object => ({
     obj: 'device-ui',
     id: 'setViewport',
@@ -168,7 +164,7 @@ test('a viewport is kept and passed on, unless a physical device decides', () =>
   session.application.phDeviceConnected = 'phone'
   device.setViewport('desktop', 'vertical', 'C3', false)
   device.sendViewport()
-  expect(sent).toEqual([
+  expect(await sent()).toEqual([
     viewport('none', undefined, 'server', false),
     viewport('tablet', 'horizontal', 'C2', false),
     viewport('tablet', 'horizontal', 'server', true),

@@ -4,6 +4,8 @@ import { generateUID24 } from '../../common/ids'
 import type { ClientCommand, ClientEvent, DeviceProperties } from '../../common/protocol'
 import { plainText } from '../../common/texts'
 import { isRecord } from '../../common/values'
+import { SessionEndedError } from '../session/exceptions'
+import type { Session } from '../session/session'
 import { Camera } from './camera'
 import { LSCookies } from './lscookies'
 import { Notification } from './notification'
@@ -11,7 +13,6 @@ import { DevicePlugin } from './plugin'
 import type { Operations, Plugins } from './plugin'
 import { APP_MANAGER, PLUGINS } from './pluginTable'
 import { ReportedFields } from './reportedFields'
-import type { DeviceMember, DeviceSession } from './session'
 
 /** What the renderer and the native shell are known to report. Any other field is kept under its name as well. */
 export interface ReportedProperties extends Partial<DeviceProperties> {
@@ -50,19 +51,19 @@ const PLUGIN_CLASSES = new Map([
 /** Only declares the fields that reports and the table of plugins fill. */
 const DeviceFields = Object as unknown as new () => ReportedProperties & Plugins
 
-export class Device extends DeviceFields implements DeviceMember {
+export class Device extends DeviceFields {
   readonly id = 'device-ui'
   readonly lscookies: LSCookies
   readonly appManager: DevicePlugin & Operations<typeof APP_MANAGER>
   readonly viewport: Viewport = { devicetype: 'none' }
   /** Called with each report on the device itself; the app may set it. */
   onChange: ((report: Record<string, unknown>) => unknown) | undefined = undefined
-  /** Waiting calls by callback id. A call that is never answered waits as long as the session lives. */
+  /** Waiting calls by callback id. Some wait for the user, so that no time limit ends them but the session's end. */
   private readonly cbmap = new Map<string, WaitingCall>()
   private segment: unknown = undefined
   private readonly reported: ReportedFields
 
-  constructor(readonly session: DeviceSession) {
+  constructor(readonly session: Session) {
     super()
     const plugins = Object.entries(PLUGINS).map(([name, operations]) => {
       const PluginClass = PLUGIN_CLASSES.get(name) ?? DevicePlugin
@@ -162,6 +163,12 @@ export class Device extends DeviceFields implements DeviceMember {
   /** Looks for a newer launcher and newer apps. */
   checkForUpdates(options?: unknown): void {
     this.callShell('checkForUpdates', options)
+  }
+
+  /** The session ends: no answer will come any more. */
+  release(): void {
+    for (const call of this.cbmap.values()) call.reject(new SessionEndedError())
+    this.cbmap.clear()
   }
 
   /** Takes over the viewport that a renderer reports and passes it to the session's other renderers. */

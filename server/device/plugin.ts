@@ -6,7 +6,6 @@ import { isRecord } from '../../common/values'
 import type { Device } from './device'
 import type { PLUGINS, PluginOperations } from './pluginTable'
 import { ReportedFields } from './reportedFields'
-import type { DeviceMember } from './session'
 
 export type PluginName = keyof typeof PLUGINS
 
@@ -25,7 +24,7 @@ export type Plugins = { readonly [Name in PluginName]: Plugin<Name> }
 
 export type PluginEventHandler = (content: unknown) => unknown
 
-export class DevicePlugin implements DeviceMember {
+export class DevicePlugin {
   /** Handlers of the device's events, set by the app. */
   [handler: `on${Capitalize<string>}`]: PluginEventHandler | undefined
 
