@@ -27,7 +27,11 @@ const CLASS_SCRIPTS = {
 }
 
 /** The cloud's processes, by their path under dist/cloud/. */
-const PROCESSES: Record<string, string> = {}
+const PROCESSES: Record<string, string> = {
+  app: 'server/entry/cloud.ts',
+  // The app's classes, which that process loads from beside itself.
+  classes: 'test/app/app.ts',
+}
 
 const CHUNKS = 'client/chunks'
 

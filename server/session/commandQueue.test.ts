@@ -21,7 +21,12 @@ test('each change of the receiver begins a new message', async () => {
   send('d')
   await sent()
   const receivers = toHost.map((message) => message.type === 'pr' && [message.cidr, message.cide])
-  expect(receivers).toEqual([['c7', true], [undefined, undefined], ['c7', true], [undefined, undefined]])
+  expect(receivers).toEqual([
+    ['c7', true],
+    [undefined, undefined],
+    ['c7', true],
+    [undefined, undefined],
+  ])
 })
 
 test('without a renderer the commands wait for one', async () => {

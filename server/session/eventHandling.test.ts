@@ -54,7 +54,10 @@ describe('a start', () => {
     test1 = open(false)
     const { session, sent, toHost } = test1
     session.theme.primary = '#ffc700'
-    send(start, { cid: 'c1', cookies: { $device: { uuid: 'u1' }, $info: { launcherID: 'other' }, user: 'x' } })
+    send(start, {
+      cid: 'c1',
+      cookies: { $device: { uuid: 'u1' }, $info: { launcherID: 'other' }, user: 'x' },
+    })
     const first = await sent()
     expect(first.map(({ id }) => id)).toEqual(['ls', 'setViewport', 'ov', 'setPhDevice'])
     expect(first[0]?.cnt).toMatchObject({ css: 'a { color: #ffc700; }' })
@@ -222,7 +225,9 @@ describe('events', () => {
 
   test("the renderer's own errors reach the log", () => {
     const log = vi.spyOn(test1.application, 'log').mockReturnValue()
-    send([{ id: 'onUpdateElementError', content: { id: 'ue', error: { message: 'FE: no node', stack: '' } } }])
+    send([
+      { id: 'onUpdateElementError', content: { id: 'ue', error: { message: 'FE: no node', stack: '' } } },
+    ])
     expect(log.mock.calls.map(([, message]) => message)).toEqual(['Exception: FE: no node'])
   })
 })

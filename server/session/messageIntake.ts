@@ -19,7 +19,9 @@ export function processAppMessage(application: Application, received: ClientMess
   }
   const session = findSession(application, message, isRest)
   if (!session) return
-  takeCookies(session, message.content[0]?.cookies ?? message.cookies)
+  const [first] = message.content
+  // Later messages carry the cookies of the start, which the app may have changed since.
+  if (!first || first.id === 'onStart') takeCookies(session, first?.cookies ?? message.cookies)
   session.dttobj.beginRequest(message.content)
   if (request?.remoteAddress) session.device.ipAddress = request.remoteAddress
   if (isRest) handleRestRequest(session, request)

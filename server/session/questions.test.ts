@@ -2,9 +2,12 @@ import { expect, test, vi } from 'vitest'
 import type { ClientCommand, ClientEvent } from '../../common/protocol'
 import { openSession } from '../../test/support/session'
 
+function callbackId(command: ClientCommand | undefined): string {
+  return (command as { cnt: { cbId: string } }).cnt.cbId
+}
+
 function answer(command: ClientCommand | undefined, result: object): ClientEvent {
-  const { cbId } = command?.cnt as { cbId: string }
-  return { id: 'popupBoxReturn', content: { ...result, cbId } }
+  return { id: 'popupBoxReturn', content: { ...result, cbId: callbackId(command) } }
 }
 
 test('a question is answered once, and closed in the other renderers each time', async () => {
@@ -13,11 +16,15 @@ test('a question is answered once, and closed in the other renderers each time',
   const failed = session.eval('nothing()')
   const [question, script] = await sent()
   expect(question).toMatchObject({ id: 'confirm', cnt: { txt: '{"total":3}' } })
-  const content = [answer(question, { res: true }), answer(question, { res: false }), answer(script, { err: 'no' })]
+  const content = [
+    answer(question, { res: true }),
+    answer(question, { res: false }),
+    answer(script, { err: 'no' }),
+  ]
   application.processAppMessage({ sid: 'S1', content })
   expect(await confirmed).toBe(true)
   await expect(failed).rejects.toThrow('no')
-  const { cbId } = question?.cnt as { cbId: string }
+  const cbId = callbackId(question)
   expect((await sent()).slice(0, 2)).toEqual([
     { id: 'closePopup', cnt: cbId },
     { id: 'closePopup', cnt: cbId },
@@ -37,8 +44,14 @@ test('inside the native shell its own dialogs ask', async () => {
   ])
   const { notification } = session.device
   notification.handleEvent({ id: 'confirmCB', content: { result: 2, cbId: first?.cbId } })
-  notification.handleEvent({ id: 'promptCB', content: { result: { buttonIndex: 1, input1: 'Eva' }, cbId: second?.cbId } })
-  notification.handleEvent({ id: 'promptCB', content: { result: { buttonIndex: 2, input1: 'x' }, cbId: third?.cbId } })
+  notification.handleEvent({
+    id: 'promptCB',
+    content: { result: { buttonIndex: 1, input1: 'Eva' }, cbId: second?.cbId },
+  })
+  notification.handleEvent({
+    id: 'promptCB',
+    content: { result: { buttonIndex: 2, input1: 'x' }, cbId: third?.cbId },
+  })
   expect([await confirmed, await name, await cancelled]).toEqual([false, 'Eva', undefined])
 })
 

@@ -376,6 +376,7 @@ export class Session {
   release(): void {
     this.timeout.stop()
     this.questions.dropAll()
+    this.device.release()
     const files = this.fileSystem
     if (files) sync(this, () => files.deleteTempFiles())
   }

@@ -4,7 +4,10 @@ import { STYLE_MAP } from '../device/theme'
 
 test('the look is sent once, and again after a change of the theme', async () => {
   const { session, sent } = openSession()
-  session.stylePayload = () => ({ css: 'a { color: $primary; }', req: { 'a.css': { type: 'cs', name: 'a' } } })
+  session.stylePayload = () => ({
+    css: 'a { color: $primary; }',
+    req: { 'a.css': { type: 'cs', name: 'a' } },
+  })
   Object.assign(session.theme, { primary: '#AAA', count: 3 })
   session.defineStyle()
   session.defineStyle()

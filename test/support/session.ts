@@ -10,7 +10,7 @@ export interface TestSession {
   application: Application
   session: Session
   /** The commands that have left since the last call. */
-  sent(): Promise<ClientCommand[]>
+  sent: () => Promise<ClientCommand[]>
   /** What a session on the cloud has sent to the hosting process. */
   toHost: MessageToHost[]
 }

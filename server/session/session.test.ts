@@ -1,0 +1,69 @@
+import { expect, test, vi } from 'vitest'
+import { openSession } from '../../test/support/session'
+import { screen } from '../view/screen'
+
+class Shop extends screen({ name: 'Shop', elements: [] }) {}
+
+test('element ids count in base 36', () => {
+  const { session } = openSession()
+  const ids = Array.from({ length: 37 }, () => session.generateCounter())
+  expect([ids[0], ids[10], ids[35], ids[36]]).toEqual(['0', 'a', 'z', '10'])
+})
+
+test('classes have one shared instance: a screen opens, a database is made', () => {
+  const { session } = openSession({
+    register({ classes }) {
+      classes.register('Shop', Shop)
+      classes.register('Data', Date)
+    },
+  })
+  const shop = session.getDefaultInstance('Shop')
+  expect(shop).toMatchObject({ isOpen: true })
+  expect(session.getDefaultInstance('Shop')).toBe(shop)
+  expect(session.getDefaultInstance('Data')).toBe(session.getDefaultInstance('Data'))
+  expect(session.getDefaultInstance('Nothing')).toBeUndefined()
+  expect(() => session.createView('Data')).toThrow('There is no screen Data')
+})
+
+test('a changed document reaches each holder once, also when handling it changes another', () => {
+  const { session } = openSession()
+  const seen: string[] = []
+  const [changed, other] = [{ name: 'changed' }, { name: 'other' }]
+  const held = {
+    handleDocUpdate(document: { name: string }): void {
+      if (!session.checkDocUpdateLoop(held)) return
+      seen.push(document.name)
+      if (document === changed) session.handleDocUpdate(other)
+    },
+  }
+  Object.assign(session, { order: held, sameOrder: held })
+  session.handleDocUpdate(changed)
+  expect(seen).toEqual(['changed', 'other'])
+  session.handleDocUpdate(other)
+  expect(seen).toHaveLength(3)
+})
+
+test('a cookie without a lifetime is forgotten, here and in the renderer', async () => {
+  const { session, sent } = openSession()
+  session.setCookie('user', 'ada', { exdays: 30 })
+  session.setCookie('cart', '7')
+  session.setCookie('user', '', { exdays: 0 })
+  expect(session.cookies).toEqual({ cart: '7' })
+  expect(await sent()).toHaveLength(3)
+})
+
+test('an error of nobody goes to the log once, and the app decides whether to go on', async () => {
+  const { application, sent } = openSession()
+  const log = vi.spyOn(application, 'log').mockReturnValue()
+  application.uncaughtExceptionHandler = (options) => {
+    options.terminate = true
+  }
+  application.handleException('out of paper')
+  expect(log.mock.calls[0]).toEqual([
+    'WARN',
+    expect.stringMatching(/^Caught app exception: out of paper - /),
+    'App.startServerApp',
+  ])
+  expect(log).toHaveBeenCalledTimes(2)
+  expect(await sent()).toEqual([{ id: 'terminate' }])
+})
