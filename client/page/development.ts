@@ -28,9 +28,12 @@ async function startDevelopment(): Promise<void> {
   // The runtime alone; the app's own scripts come over the socket.
   const scripts = await loadClasses({ classesToLoad: CLASSES_TO_LOAD.slice(0, 1), appVersion: '' })
   if (!scripts) return
-  const application = (scripts[0] as ApplicationScript).createApplication()
-  // Sent code hands over its classes with App.addScript({ register(application) { … } }).
-  Object.assign(globalThis, { App: application })
+  const runtime = scripts[0] as ApplicationScript
+  const application = runtime.createApplication()
+  // Sent code derives its classes from App.Session and App.screen(design), and hands them over with
+  // App.addScript({ register(application) { … } }).
+  const addScript = (script: unknown): void => application.addScript(script)
+  Object.assign(globalThis, { App: { ...runtime, addScript } })
 
   const appid = getQueryVariable(client, 'appid')
   const socket = io(client.resourceOrigin)

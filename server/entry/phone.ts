@@ -7,6 +7,10 @@ import { LocalDriver } from '../fs/browser/localDriver'
 import type { RendererProxy } from '../session/neighbours'
 import type { Session } from '../session/session'
 
+// Scripts that a development server sends were not bundled with this one: they find here what they derive from.
+export { Session } from '../session/session'
+export { screen } from '../view/screen'
+
 /** What a script of the app exports. */
 export interface AppScript {
   /** Registers the classes that the script brings. */

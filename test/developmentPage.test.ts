@@ -1,0 +1,62 @@
+// The page of development: a server sends the app's code over a socket.
+
+import { existsSync } from 'node:fs'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { Server } from 'socket.io'
+import { expect, onTestFinished, test } from 'vitest'
+import { buildAll, publicFolder } from '../tools/build'
+import { launchBrowser } from './support/browser'
+
+const APP_CODE = `App.addScript({ register({ classes }) {
+  classes.register('Session', class extends App.Session {
+    onStart() { this.eval('document.title = "sent"') }
+    onCommand(request) { this.eval('document.title = ' + JSON.stringify(request.query.title)) }
+  })
+} })`
+
+test('runs the code and the events that the development server sends', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'development-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  await buildAll({ folder, development: true })
+  const http = createServer()
+  const sockets = new Server(http)
+  await new Promise<void>((resolve) => http.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => sockets.close())
+  const heard: unknown[] = []
+  sockets.on('connection', (socket) => {
+    socket.on('asid', (ids) => heard.push(ids))
+    socket.on('offmsg', ({ content }: { content: { request: string } }) => {
+      heard.push(content)
+      if (content.request !== 'offcode') return
+      socket.emit('offmsg', { type: 'eval', content: 'this is no script' })
+      socket.emit('offmsg', { type: 'eval', content: APP_CODE })
+      socket.emit('offmsg', { type: 'codecomplete' })
+    })
+  })
+
+  const browser = await launchBrowser()
+  onTestFinished(() => browser.close())
+  const page = await browser.newPage()
+  const origin = `http://127.0.0.1:${(http.address() as AddressInfo).port}`
+  await page.route(/\/(client|server)\//, (route) => {
+    const { pathname } = new URL(route.request().url())
+    return route.fulfill({ path: join(publicFolder({ folder }), pathname) })
+  })
+  await page.goto(`${origin}/client/development.html?sid=a1&cid=c1`)
+  await page.waitForFunction(() => document.title === 'sent')
+  expect(heard).toEqual([{ sid: 'a1', cid: 'c1' }, { request: 'offcode' }])
+  const event = { id: 'onCommand', content: { query: { title: 'told' } } }
+  sockets.emit('offmsg', { type: 'events', content: [event] })
+  await page.waitForFunction(() => document.title === 'told')
+})
+
+test('other builds hold no page that runs sent code', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'pages-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  await buildAll({ folder })
+  expect(existsSync(join(publicFolder({ folder }), 'client/development.js'))).toBe(false)
+})
