@@ -25,6 +25,21 @@ test('classes have one shared instance: a screen opens, a database is made', () 
   expect(() => session.createView('Data')).toThrow('There is no screen Data')
 })
 
+test('a screen that closes itself while it loads leaves nothing behind', () => {
+  const { session } = openSession()
+  let isWelcome = false
+  class Welcome extends screen({ name: 'Welcome', elements: [] }) {
+    override onLoad(): unknown {
+      return isWelcome || this.close()
+    }
+  }
+  session.application.classes.register('Welcome', Welcome)
+  expect(Welcome.show(session)).toBeNull()
+  expect(session.views).toEqual([])
+  isWelcome = true
+  expect(Welcome.show(session)?.isOpen).toBe(true)
+})
+
 test('a changed document reaches each holder once, also when handling it changes another', () => {
   const { session } = openSession()
   const seen: string[] = []

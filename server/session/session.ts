@@ -141,7 +141,6 @@ export class Session {
   show<V extends View>(viewClass: ViewClass<V>, options?: OpenOptions): V {
     this.defineStyle()
     const view = createView(viewClass, this, undefined, options)
-    this.views.push(view)
     this.analytics?.logPage(view)
     view.show(options)
     return view
@@ -163,7 +162,9 @@ export class Session {
     const viewClass = classes.find(name, View)
     const otherClass = classes.get(name) as (new (session: Session) => object) | undefined
     const instance = viewClass ? this.show(viewClass, options) : otherClass && new otherClass(this)
-    if (instance) this.defaultInstance.set(name, instance)
+    // A screen that closed itself while it loaded makes room for the next one.
+    const isClosed = instance instanceof View && !this.eleMap.has(instance.id)
+    if (instance && !isClosed) this.defaultInstance.set(name, instance)
     return instance
   }
 
