@@ -8,7 +8,7 @@ import { mustLog, toError } from './exceptions'
 import type { FailureOptions } from './exceptions'
 import type { Session } from './session'
 import { SESSION_EVENTS } from './sessionEvents'
-import { startRenderer } from './start'
+import { isStart, startRenderer } from './start'
 import { sync } from './sync'
 
 /** A target of events: an element, a screen, or a plugin of the device. */
@@ -22,7 +22,7 @@ export function handleEvents(session: Session, { content, cid, request, master }
   application.session = session
   session.cid = cid
   try {
-    if (first?.id === 'onStart' && !first.obj) {
+    if (isStart(first)) {
       dttobj.setRequestName('App.onStart')
       // The start is always followed by the request for the style.
       session.styleDefined = false

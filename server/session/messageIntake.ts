@@ -6,6 +6,7 @@ import type { Application } from '../application'
 import { handleEvents } from './eventHandling'
 import { handleRestRequest, handleWebApiRequest } from './restRequests'
 import type { Session } from './session'
+import { isStart } from './start'
 import { handleUpload } from './uploads'
 
 export function processAppMessage(application: Application, received: ClientMessage): void {
@@ -21,7 +22,7 @@ export function processAppMessage(application: Application, received: ClientMess
   if (!session) return
   const [first] = message.content
   // Later messages carry the cookies of the start, which the app may have changed since.
-  if (!first || first.id === 'onStart') takeCookies(session, first?.cookies ?? message.cookies)
+  if (!first || isStart(first)) takeCookies(session, first?.cookies ?? message.cookies)
   session.dttobj.beginRequest(message.content)
   if (request?.remoteAddress) session.device.ipAddress = request.remoteAddress
   if (isRest) handleRestRequest(session, request)
@@ -46,7 +47,7 @@ function findSession(
 ): Session | null {
   const known = application.sessionMap.get(sid)
   if (known) return known
-  if (isRest || request?.class || content[0]?.id === 'onStart') return application.createSession(sid)
+  if (isRest || request?.class || isStart(content[0])) return application.createSession(sid)
   // The renderer still talks to a session that ended, or that was lost with its process. It has to start again.
   if (!application.isOffline()) application.sendToHost({ type: 'delses', sid })
   return null

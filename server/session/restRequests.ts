@@ -26,6 +26,8 @@ interface WebApiClass {
 
 /** After this time the hosting process has answered in the session's place. */
 const ANSWER_TIME_LIMIT = 60_000
+/** By then the hosting process has opened a file that was the answer. */
+const FILE_DELAY = 10_000
 
 export function sendResponse(
   session: Session,
@@ -42,7 +44,7 @@ export function sendResponse(
     options: { ...options, ...(headers && { headers }) },
   })
   session.dttobj.endRequest()
-  if (!session.runningSession) forget(session)
+  if (!session.runningSession) forget(session, options?.type === 'file' ? FILE_DELAY : 0)
 }
 
 function readAnswer({ application }: Session, code: number, body: ResponseBody): RestAnswer {
@@ -55,10 +57,17 @@ function readAnswer({ application }: Session, code: number, body: ResponseBody):
   return { code: 500, text: 'The file could not be read' }
 }
 
-/** The session was there for this one request. */
-function forget(session: Session): void {
+/** The session was there for this one request. Its temporary files go with it, the answer possibly among them. */
+function forget(session: Session, delay: number): void {
   session.application.deleteSession(session.id)
-  sync(session, () => session.terminate({ force: true }))
+  sync(session, async () => {
+    if (delay > 0) await session.sleep(delay)
+    await session.terminate({ force: true })
+  })
+}
+
+function isAnswered({ application, id, runningSession }: Session): boolean {
+  return !runningSession && !application.sessionMap.has(id)
 }
 
 /** Gives the request to the app. */
@@ -73,7 +82,7 @@ export function handleRestRequest(session: Session, request: HostRequest): void 
       const data = { sid: session.logId, stack: error.stack }
       if (mustLog(error))
         session.application.log('WARN', `App REST exception: ${error.message}`, undefined, data)
-      session.sendResponse(500, error.message)
+      if (!isAnswered(session)) session.sendResponse(500, error.message)
     }
   })
 }
@@ -85,12 +94,12 @@ export function handleWebApiRequest(session: Session, request: HostRequest): voi
   sync(session, async () => {
     try {
       await session.onCommand?.({ ...request, files: receivedFiles(session, request) })
-      if (session.terminating) return
+      if (isAnswered(session)) return
       const asked: (AnyClass & WebApiClass) | undefined = session.application.classes.get(request.class ?? '')
       if (!asked?.webApiService) throw new Error(`There is no web API for ${request.class}`)
       await new asked.webApiService(session).processRequest(request)
     } catch (thrown) {
-      if (!session.terminating) session.sendResponse(500, toError(thrown).message)
+      if (!isAnswered(session)) session.sendResponse(500, toError(thrown).message)
     }
   })
 }
@@ -99,6 +108,6 @@ export function handleWebApiRequest(session: Session, request: HostRequest): voi
 function limitTime(session: Session): void {
   if (session.runningSession) return
   setTimeout(() => {
-    if (!session.terminating && !session.runningSession) session.sendResponse(504, 'No answer in time')
+    if (!session.runningSession && !isAnswered(session)) session.sendResponse(504, 'No answer in time')
   }, ANSWER_TIME_LIMIT)
 }
