@@ -1,0 +1,12 @@
+// The key that activates a widget from anywhere in its view, as "ENTER" or "CTRL-S".
+
+import { plainText } from '../../../common/texts'
+import type { PropertySet } from '../../description'
+import type { Element } from '../../element'
+
+/** Key names are compared in upper case. */
+export function takeCommandKey(element: Element, props: PropertySet): void {
+  if (props.cmdKey === undefined) return
+  element.cmdKey = props.cmdKey === null ? undefined : plainText(props.cmdKey).toUpperCase()
+  delete props.cmdKey
+}

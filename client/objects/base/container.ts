@@ -1,0 +1,114 @@
+// Holds other elements and lays them out in a row, in a column, in the cells of a table, each at its own place, or
+// just one after the other. Most widgets that hold others derive from it.
+
+import { declareCommands } from '../../clientObject'
+import type { ElementDescription, PropertySet } from '../../description'
+import { Element, elementCommands } from '../../element'
+import type { TreeNode } from '../../element'
+import { updateContainer } from './containerLayout'
+import type { Layout } from './containerLayout'
+import { reportScrolling, reportsAlways } from './containerScroll'
+import * as table from './tableLayout'
+
+export const containerCommands = declareCommands<Container>(
+  ['addTableRow', 'addTableColumn', 'setCellContent', 'removeCellContent', 'setRowSpan', 'setColSpan'],
+  elementCommands,
+)
+
+export class Container extends Element {
+  layout: Layout | undefined
+  /** Columns of the table layout. */
+  numCols: number | undefined
+  /** The row of the table that takes the next child. */
+  lastRowInserted: HTMLElement | undefined
+  /** When the application side last scrolled the container, in ms of the page's clock. */
+  scrollSetTime: number | undefined
+
+  override get commands(): ReadonlySet<string> {
+    return containerCommands
+  }
+
+  protected override createNode(description: ElementDescription): HTMLElement {
+    if (description.layout === 'table') return document.createElement('table')
+    const { tag } = description
+    delete description.tag
+    return document.createElement(typeof tag === 'string' && tag !== '' ? tag : 'div')
+  }
+
+  override updateElement(props: PropertySet): void {
+    updateContainer(this, props, (others) => super.updateElement(others))
+  }
+
+  override attachEvents(events: string[] = []): void {
+    if (events.includes('onScroll') || reportsAlways(this.client)) reportScrolling(this)
+    super.attachEvents(events.filter((name) => name !== 'onScroll'))
+  }
+
+  override appendChildObject(child: TreeNode, node: HTMLElement): void {
+    if (this.layout === 'table') table.placeInCell(this, node)
+    else super.appendChildObject(child, node)
+  }
+
+  override onRemoveChildObject(child: TreeNode): void {
+    if (this.layout === 'table') table.removeEmptiedCells(this, child)
+  }
+
+  /** The new child landed in the cell of its sibling; it needs one of its own. */
+  override onPositionChildObject(_position: number): void {
+    if (this.layout === 'table') this.changeLayout()
+  }
+
+  /** Lays all children out again, in the order of their list. */
+  changeLayout(): void {
+    this.domObj.replaceChildren()
+    this.lastRowInserted = undefined
+    for (const child of this.elements ?? []) {
+      for (const node of child.rootNodes()) this.appendChildObject(child, node)
+    }
+  }
+
+  // --- Commands of the table layout; rows and columns count from 0, and without a position the end is meant ---
+
+  addTableRow(position?: number | null): void {
+    table.addRow(this, position)
+  }
+
+  addTableColumn(position?: number | null): void {
+    table.addColumn(this, position)
+  }
+
+  /** Moves an element into a cell; "replace" empties the cell first. */
+  setCellContent(elementId: string, row: number, column: number, operation?: string): void {
+    table.setCellContent(this, elementId, { row, column }, operation === 'replace')
+  }
+
+  removeCellContent(row: number, column: number): void {
+    table.removeCellContent(this, { row, column })
+  }
+
+  setRowSpan(row: number, column: number, rowspan: number): void {
+    table.setRowSpan(this, { row, column }, rowspan)
+  }
+
+  setColSpan(row: number, column: number, colspan: number): void {
+    table.setColSpan(this, { row, column }, colspan)
+  }
+
+  // --- Widgets that scroll by other means than their node replace these four ---
+
+  getScrollTop(): number {
+    return this.domObj.scrollTop
+  }
+
+  setScrollTop(top: number): void {
+    this.domObj.scrollTop = top
+  }
+
+  getScrollLeft(): number {
+    return this.domObj.scrollLeft
+  }
+
+  setScrollLeft(left: number): void {
+    this.domObj.scrollLeft = left
+  }
+}

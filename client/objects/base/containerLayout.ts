@@ -1,0 +1,62 @@
+// The properties of a container. Widgets that are none, but understand the same properties, call `updateContainer`
+// too.
+
+import { plainText } from '../../../common/texts'
+import type { PropertySet } from '../../description'
+import type { Element } from '../../element'
+import { takeListProperties } from './listProperties'
+
+const LAYOUTS = ['horizontal', 'vertical', 'absolute', 'table'] as const
+export type Layout = (typeof LAYOUTS)[number]
+
+const DEFAULT_COLUMNS = 2
+
+export interface ContainerFields {
+  layout?: Layout | undefined
+  numCols?: number | undefined
+  scrollSetTime?: number | undefined
+  changeLayout?(): void
+}
+
+/** `applyOthers` gets what the container doesn't handle itself. */
+export function updateContainer(
+  element: Element & ContainerFields,
+  props: PropertySet,
+  applyOthers: (props: PropertySet) => void,
+): void {
+  // Before anything else: the echo of the user's own scrolling must not move the container again.
+  element.purgeMyProp(props)
+  takeListProperties(element, props)
+  if (props.scrollTop !== undefined || props.scrollLeft !== undefined)
+    element.scrollSetTime = performance.now()
+  if (props.className !== undefined && element.layout)
+    props.className = `${layoutClass(element.layout)} ${plainText(props.className ?? '')}`
+  const { layout, numCols, numRows } = props
+  for (const name of ['layout', 'numCols', 'numRows']) delete props[name]
+  applyOthers(props)
+  const columns = Number(numCols) || Number(numRows)
+  if (layout) setLayout(element, layout, columns || DEFAULT_COLUMNS)
+  else if (element.layout === 'table' && columns) setColumns(element, Number(numCols) || element.numCols)
+}
+
+function setLayout(element: Element & ContainerFields, layout: unknown, columns: number): void {
+  const before = element.layout
+  element.layout = LAYOUTS.find((known) => known === layout)
+  element.domObj.classList.remove(...LAYOUTS.map(layoutClass))
+  if (element.layout === 'table') {
+    setColumns(element, columns)
+    return
+  }
+  if (element.layout) element.domObj.classList.add(layoutClass(element.layout))
+  if (before === 'table') element.changeLayout?.()
+}
+
+function setColumns(element: Element & ContainerFields, columns: number | undefined): void {
+  element.numCols = columns
+  // A new container has no children yet, and text that came in the same description must stay.
+  if (element.elements) element.changeLayout?.()
+}
+
+function layoutClass(layout: Layout): string {
+  return `container-${layout}`
+}

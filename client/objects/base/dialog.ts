@@ -1,0 +1,198 @@
+// Floats over the app: the frame of a popup view, an error message beside its field, the list of a menu. It stands in
+// the middle, at given sides, or next to the element that it belongs to.
+
+import { isRecord } from '../../../common/values'
+import type { ElementDescription } from '../../description'
+import type { DialogElement } from '../../ports'
+import { findElemPos } from '../../nodes'
+import type { Box } from '../../nodes'
+import { Container } from './container'
+import { SIDES, calculatePopupRelativeCoord } from './dialogPlacement'
+import type { Placement, Side } from './dialogPlacement'
+import { onEachPress } from './presses'
+import { calculateWhiskerCoord, drawWhisker, getBorderWidth } from './whisker'
+import type { WhiskerCoord } from './whisker'
+
+export interface DialogOptions {
+  /** Dims the app and takes every press. */
+  modal?: boolean
+  /** Further classes of the backdrop. */
+  extcls?: string
+  /** A press outside asks the session to close the view. */
+  autoclose?: boolean
+  /** Names of the sides to stick to, as "bottomleft", or distances from the sides. */
+  position?: string | Partial<Record<Side, string>>
+  /** Closes the dialog after so many ms. */
+  timeout?: number
+  ref?: DialogReference
+}
+
+/** The element that the dialog belongs to. */
+export interface DialogReference {
+  id: string
+  /** The side to stand on, the bottom without one. */
+  position?: string
+  whisker?: boolean
+  whiskerSize?: number
+  /** Distance beside the room for the whisker. */
+  offset?: number
+  /** The side of the dialog that looks at the reference; known once it is placed. */
+  whiskerPosition?: Side
+}
+
+const WHISKER_SIZE = 9
+const WHISKER_DIFFERENCE = 0.5
+
+export class Dialog extends Container implements DialogElement {
+  opt!: DialogOptions
+  backgroundDiv!: HTMLElement
+  /** The node that placement moves and measures. */
+  wrapperObj!: HTMLElement
+  private timer: ReturnType<typeof setTimeout> | undefined
+  private stopListening: (() => void) | undefined
+
+  override build(description: ElementDescription): void {
+    this.opt = takeOptions(description)
+    this.domObj = this.createNode(description)
+    this.createFrame()
+    this.updateElement(description)
+    this.attachEvents(description.events)
+    if (this.opt.autoclose)
+      this.stopListening = onEachPress(this.pressedNode(), (event) => this.autoClose(event))
+    this.createChildren(description)
+  }
+
+  /** Puts the box into its backdrop and the backdrop into the page. */
+  protected createFrame(): void {
+    const { modal, extcls } = this.opt
+    this.backgroundDiv = document.createElement('div')
+    this.backgroundDiv.className = modal ? 'dialog-ext-modal' : 'dialog-ext'
+    if (extcls) this.backgroundDiv.className += ` ${extcls}`
+    this.domObj.className = 'dialog-int'
+    this.wrapperObj = this.domObj
+    this.backgroundDiv.append(this.domObj)
+    this.viewNode().append(this.backgroundDiv)
+  }
+
+  override getRootObject(): HTMLElement {
+    return this.backgroundDiv
+  }
+
+  /** It floats, so it has no place among its parent's nodes. */
+  override rootNodes(): HTMLElement[] {
+    return []
+  }
+
+  positionElement(): void {
+    const { position, timeout, ref } = this.opt
+    if (typeof position === 'string') this.stickTo(position)
+    else if (position) this.placeAt(position)
+    if (timeout) this.timer = setTimeout(() => this.close(), timeout)
+    const reference = ref && this.client.eleMap.get(ref.id)
+    if (reference && 'domObj' in reference) this.placeBeside(reference.domObj as HTMLElement, ref)
+  }
+
+  /** Draws the whisker of a dialog that has been placed. */
+  protected createWhisker(side: Side, reference: Box, size: number): void {
+    const style = getComputedStyle(this.wrapperObj)
+    const coord = this.calculateWhiskerCoord(side, reference, size)
+    this.wrapperObj.after(...drawWhisker(side, style, coord, size, WHISKER_DIFFERENCE))
+  }
+
+  protected calculateWhiskerCoord(side: Side, reference: Box, size: number): WhiskerCoord {
+    const { wrapperObj } = this
+    const placed = {
+      position: findElemPos(this.client, wrapperObj, this.backgroundDiv),
+      size: { width: wrapperObj.offsetWidth, height: wrapperObj.offsetHeight },
+      border: getBorderWidth(getComputedStyle(wrapperObj)),
+    }
+    return calculateWhiskerCoord(side, reference, placed, size, WHISKER_DIFFERENCE)
+  }
+
+  /** The user pressed somewhere: outside the box the session is asked to close the view, and may refuse. */
+  protected autoClose(event: Event): void {
+    const pressed = event.target as globalThis.Element
+    // The box itself, between what stands in it, counts as outside.
+    if (this.domObj.contains(pressed.parentNode)) return
+    // Another dialog, such as the message beside a field of this one.
+    const dialog = pressed.closest('.dialog-ext, .dialog-ext-modal')
+    if (dialog && dialog !== this.backgroundDiv) return
+    this.client.mainFrame.sendEvents([{ obj: this.view.id, id: 'close', content: {} }])
+  }
+
+  override close(): void {
+    clearTimeout(this.timer)
+    this.stopListening?.()
+    super.close()
+    this.backgroundDiv.remove()
+    const { view } = this
+    if (view.dialog !== this) return
+    view.dialog = undefined
+    view.close()
+  }
+
+  private stickTo(position: string): void {
+    for (const side of SIDES)
+      if (position.includes(side)) this.wrapperObj.style.setProperty(`margin-${side}`, '0px')
+  }
+
+  private placeAt(position: Partial<Record<Side, string>>): void {
+    for (const side of SIDES) if (position[side]) this.wrapperObj.style[side] = position[side]
+    this.wrapperObj.style.position = 'absolute'
+  }
+
+  private placeBeside(node: HTMLElement, ref: DialogReference): void {
+    const whisker = ref.whisker ? ref.whiskerSize || WHISKER_SIZE : 0
+    // The backdrop scrolls with the app, so positions inside it stay right.
+    const reference = findElemPos(this.client, node, this.backgroundDiv)
+    const placement = this.findPlace(node, reference, whisker, ref)
+    if (!placement) {
+      delete this.opt.ref
+      return
+    }
+    const { style } = this.wrapperObj
+    style.position = 'absolute'
+    style.top = `${placement.top}px`
+    style.left = `${placement.left}px`
+    ref.whiskerPosition = placement.wSide
+    if (whisker) this.createWhisker(placement.wSide, reference, whisker)
+  }
+
+  private findPlace(
+    node: HTMLElement,
+    reference: Box,
+    whisker: number,
+    { position = 'bottom', offset = 0 }: DialogReference,
+  ): Placement | undefined {
+    const { root } = this.client
+    return calculatePopupRelativeCoord(position, {
+      reference,
+      shown: findElemPos(this.client, node),
+      dialog: { width: this.wrapperObj.offsetWidth, height: this.wrapperObj.offsetHeight },
+      area: { width: root.offsetWidth, height: root.offsetHeight },
+      windowHeight: window.innerHeight,
+      whisker,
+      offset,
+    })
+  }
+
+  /** The node that presses are watched on. */
+  private pressedNode(): HTMLElement {
+    return this.opt.modal ? this.backgroundDiv : this.viewNode()
+  }
+
+  /** A popup view's own node is a dialog's box; what floats above that belongs to the app's root. */
+  private viewNode(): HTMLElement {
+    return this.view.parent ? this.view.domObj : this.client.root
+  }
+}
+
+/** The session may still hold the record, and placement writes into it. */
+function takeOptions(description: ElementDescription): DialogOptions {
+  const options = { ...(isRecord(description.options) ? description.options : {}) } as DialogOptions
+  delete description.options
+  // The box has a class of its own.
+  delete description.className
+  if (options.ref) options.ref = { ...options.ref }
+  return options
+}

@@ -1,0 +1,88 @@
+// Where a dialog stands next to the element that it belongs to, and where its whisker points. All measures are
+// pixels from the corner of the node that holds the dialog.
+
+import type { Box } from '../../nodes'
+
+export const SIDES = ['top', 'right', 'bottom', 'left'] as const
+export type Side = (typeof SIDES)[number]
+
+export interface Size {
+  width: number
+  height: number
+}
+
+/** What a placement has to go by. */
+export interface Surroundings {
+  /** The reference element's box in the scrolled content, and as it stands on the screen. */
+  reference: Box
+  shown: Box
+  dialog: Size
+  area: Size
+  windowHeight: number
+  /** Room for the whisker, and what the dialog asks for beside it. */
+  whisker: number
+  offset: number
+}
+
+export interface Placement {
+  top: number
+  left: number
+  /** The side of the dialog that looks at the reference. */
+  wSide: Side
+}
+
+const OPPOSITE: Record<Side, Side> = { top: 'bottom', right: 'left', bottom: 'top', left: 'right' }
+
+export function invertSide(side: Side): Side {
+  return OPPOSITE[side]
+}
+
+/** On the asked side, else on the opposite one; nothing when the dialog fits on neither. */
+export function calculatePopupRelativeCoord(side: string, around: Surroundings): Placement | undefined {
+  const asked = SIDES.find((known) => known === side)
+  return asked && (POPUPS[asked](around) ?? POPUPS[invertSide(asked)](around))
+}
+
+const POPUPS: Record<Side, (around: Surroundings) => Placement | undefined> = {
+  top: popupTop,
+  right: popupRight,
+  bottom: popupBottom,
+  left: popupLeft,
+}
+
+function popupBottom(around: Surroundings): Placement | undefined {
+  const { reference, shown, dialog, whisker, offset, windowHeight } = around
+  if (shown.bottom + whisker + dialog.height > windowHeight) return undefined
+  return { top: reference.bottom + whisker + offset, left: centredLeft(around), wSide: 'top' }
+}
+
+function popupTop(around: Surroundings): Placement | undefined {
+  const { reference, dialog, whisker, offset } = around
+  const top = reference.top - dialog.height - whisker - offset
+  return top < 0 ? undefined : { top, left: centredLeft(around), wSide: 'bottom' }
+}
+
+function popupRight(around: Surroundings): Placement | undefined {
+  const { reference, shown, dialog, area, whisker, offset } = around
+  if (shown.right + whisker + dialog.width > area.width) return undefined
+  return { top: centredTop(around, 0), left: reference.right + whisker + offset, wSide: 'left' }
+}
+
+function popupLeft(around: Surroundings): Placement | undefined {
+  const { reference, dialog, whisker, offset } = around
+  const left = reference.left - dialog.width - whisker - offset
+  return left < 0 ? undefined : { top: centredTop(around, reference.top), left, wSide: 'right' }
+}
+
+function centredLeft({ reference, dialog, area }: Surroundings): number {
+  const left = (reference.left + reference.right - dialog.width) / 2
+  if (left < 0) return 0
+  return left + dialog.width > area.width ? reference.right - dialog.width : left
+}
+
+/** `least` takes the place of a position above the area. */
+function centredTop({ reference, dialog, area }: Surroundings, least: number): number {
+  const top = (reference.top + reference.bottom - dialog.height) / 2
+  if (top < 0) return least
+  return top + dialog.height > area.height ? reference.bottom - dialog.height : top
+}

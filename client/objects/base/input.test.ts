@@ -1,0 +1,298 @@
+// Fields in Chromium, edited by real key presses and touches.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { ClientEvent, PropertyChange } from '../../../common/protocol'
+import { launchBrowser } from '../../../test/support/browser'
+import { openWidgets } from './openWidgets.fixture'
+import type * as WidgetsFixture from './widgets.fixture'
+
+declare const fixture: WidgetsFixture.Fixture
+
+let browser: Browser
+
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+
+afterAll(() => browser.close())
+
+const open = (elements: object[], options?: Parameters<typeof openWidgets>[2]): Promise<Page> =>
+  openWidgets(browser, elements, options)
+
+function update(page: Page, id: string, cnt: object): Promise<void> {
+  return page.evaluate(([command]) => fixture.run([command]), [
+    { obj: id, id: 'updateElement', cnt },
+  ] as const)
+}
+
+/** What the application side was told since the last call: "id.property" with the value, or the event's name. */
+async function told(page: Page): Promise<unknown[]> {
+  // Events hold page events, which don't leave the page.
+  const events = await page.evaluate(() => JSON.stringify(fixture.sent.splice(0)))
+  return (JSON.parse(events) as ClientEvent[]).map(({ obj, id, content }) => {
+    if (id !== 'chgProp') return `${obj} ${id}`
+    const { name, value } = content as PropertyChange
+    return [`${obj}.${name}`, value]
+  })
+}
+
+test.each<[properties: object, keys: string[], name: string, value: unknown]>([
+  [{ type: 'text', v: 'ab' }, ['End', 'c'], 'value', 'abc'],
+  [{ type: 'password', maxLength: 12, v: '§§§§§§§§' }, ['p', 'w'], 'value', 'pw'],
+  [{ type: 'number', v: 7 }, ['Backspace', '0'], 'value', 0],
+  [{ type: 'number', v: 0 }, ['Backspace'], 'value', null],
+  [{ type: 'number', step: 0.25 }, ['1', '.', '2', '5'], 'value', 1.25],
+  [{ type: 'number', step: 0.01 }, ['-', '1', '2', '.', '3', '4', '5'], 'value', -12.34],
+  [{ type: 'number', min: 10 }, ['1', '5'], 'value', 15],
+  [{ type: 'number', min: 10, max: 20 }, ['5'], 'value', 10],
+  [{ type: 'date' }, ['1', '2', '2', '4', '2', '0', '2', '6'], 'value', '2026-12-24'],
+  [
+    { type: 'date', v: '2026-12-24T00:00:00' },
+    ['Backspace', 'ArrowRight', 'Backspace', 'ArrowRight', 'Backspace'],
+    'value',
+    '',
+  ],
+  [
+    { type: 'datetime-local', v: '2026-12-24 18:30' },
+    ['ArrowRight', 'ArrowRight', 'ArrowRight', '7'],
+    'value',
+    '2026-12-24T19:30',
+  ],
+  [{ type: 'textarea', v: 'a' }, ['Control+End', 'Enter', 'b'], 'value', 'a\nb'],
+  [
+    {
+      type: 'select',
+      v: 0,
+      list: [
+        { n: 'One', v: 1 },
+        { n: 'None', v: 0 },
+        { n: 'Two', v: 2 },
+      ],
+    },
+    ['T'],
+    'value',
+    '2',
+  ],
+  [{ type: 'checkbox' }, ['Space'], 'checked', true],
+  [{ type: 'range', min: 100, max: 200, v: 150 }, ['ArrowRight'], 'value', '151'],
+])('a field with %o takes %j', async (properties, keys, name, value) => {
+  const page = await open([{ id: 'f', c: 'Input', ...properties }])
+  await page.locator('#f').focus()
+  for (const key of keys) await page.keyboard.press(key)
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+  expect((await told(page)).slice(-2)).toEqual([
+    ['f.errorText', ''],
+    [`f.${name}`, value],
+  ])
+})
+
+test('the caret stays where the user types while a number is put in order', async () => {
+  const page = await open([{ id: 'f', c: 'Input', type: 'number', step: 0.01, v: 12.34 }])
+  await page.locator('#f').focus()
+  for (const key of ['End', 'ArrowLeft', 'ArrowLeft', '9', '-', '5']) await page.keyboard.press(key)
+  expect(await page.inputValue('#f')).toBe('12.95')
+})
+
+test('every key press is told when asked for, and the end of the edit only if it changes something', async () => {
+  const page = await open([{ id: 'f', c: 'Input', type: 'number', min: 10, events: ['onInput'] }])
+  await page.locator('#f').focus()
+  await page.keyboard.type('15')
+  const tooSmall = await page.evaluate(() => {
+    const probe = Object.assign(document.createElement('input'), { type: 'number', min: '10', value: '1' })
+    return probe.validationMessage
+  })
+  const events = await told(page)
+  expect(events).toEqual([
+    ['f.errorText', tooSmall],
+    ['f.value', 1],
+    'f onInput',
+    ['f.errorText', ''],
+    ['f.value', 15],
+    'f onInput',
+  ])
+  await page.keyboard.press('Enter')
+  expect(await told(page)).toEqual([])
+  await page.keyboard.press('Backspace')
+  await told(page)
+  await page.keyboard.press('Enter')
+  expect(await told(page)).toEqual([['f.errorText', ''], ['f.value', 10], 'f onInput'])
+})
+
+test('touching a radio field tells that the others of its group are off', async () => {
+  const radio = (id: string, radioGroup = 'pay'): object => ({
+    id: `label-${id}`,
+    c: 'Container',
+    tag: 'label',
+    children: [{ id, c: 'Input', type: 'radio', radioGroup, events: ['onChange'] }],
+  })
+  const page = await open([radio('a'), radio('b'), radio('c'), radio('d', 'other')], { hasTouch: true })
+  await page.locator('#b').tap()
+  expect(await told(page)).toEqual([
+    ['b.errorText', ''],
+    ['b.checked', true],
+    ['a.checked', false],
+    ['c.checked', false],
+    'b onChange',
+  ])
+})
+
+test('half a date is an error once the user leaves it, and not before', async () => {
+  const page = await open([{ id: 'f', c: 'Input', type: 'date' }])
+  await page.locator('#f').focus()
+  await page.keyboard.type('12')
+  expect(await told(page)).toEqual([])
+  await page.keyboard.press('Enter')
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+  const [, , [property, message]] = (await told(page)) as [unknown, unknown, [string, string]]
+  expect(property).toBe('f.errorText')
+  expect(message).not.toBe('')
+})
+
+test('a value keeps its choice when the list comes later, also 0, and the user keeps his when it comes again', async () => {
+  const page = await open([{ id: 'f', c: 'Input', type: 'select', v: 0 }])
+  const list = [
+    { n: '<b>One</b>', v: 1 },
+    { n: 'None', v: 0 },
+  ]
+  await update(page, 'f', { list: JSON.stringify(list) })
+  expect(await page.inputValue('#f')).toBe('0')
+  await page.selectOption('#f', { label: '<b>One</b>' })
+  await update(page, 'f', { list: [{ n: 'Two', v: 2 }, ...list] })
+  expect(await page.inputValue('#f')).toBe('1')
+})
+
+test('the choices follow the rows of a data map', async () => {
+  const page = await open([{ id: 'f', c: 'Input', type: 'select', v: 'c' }])
+  const choices = (): Promise<unknown> =>
+    page
+      .locator('option')
+      .evaluateAll((all) => all.map((option) => [option.getAttribute('value'), option.textContent]))
+  await update(page, 'f', {
+    data: {
+      columns: ['id', 'name'],
+      data: [
+        ['a', 'Anna'],
+        ['b', null],
+      ],
+    },
+  })
+  await update(page, 'f', { data: { data: ['c', 'Carla'] } })
+  expect(await page.inputValue('#f')).toBe('c')
+  await update(page, 'f', { data: { pos: 1, data: ['b', 'Bruno'] } })
+  await update(page, 'f', { data: { pos: 0 } })
+  expect(await choices()).toEqual([
+    ['b', 'Bruno'],
+    ['c', 'Carla'],
+  ])
+})
+
+test('a field whose type changes keeps its text and goes on telling', async () => {
+  const page = await open([
+    { id: 'f', c: 'Input', cn: 'wide', placeholder: 'Note', events: ['onChange', 'onClick'] },
+  ])
+  await page.locator('#f').fill('ab')
+  await update(page, 'f', { type: 'textarea' })
+  await told(page)
+  await page.locator('textarea#f.wide[placeholder=Note]').click()
+  await page.keyboard.type('c')
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+  expect(await told(page)).toEqual(['f onClick', ['f.errorText', ''], ['f.value', 'abc'], 'f onChange'])
+})
+
+test("the application side's error stands until the value changes", async () => {
+  const page = await open([{ id: 'f', c: 'Input', v: 'x', usePopupError: true }])
+  await update(page, 'f', { errorText: 'Già preso' })
+  await page.locator('#f').click()
+  await page.getByText('Già preso').waitFor()
+  await page.keyboard.type('y')
+  await page.getByText('Già preso').waitFor({ state: 'detached' })
+  await page.keyboard.press('Backspace')
+  await page.locator('.element-invalid').waitFor()
+  await page.keyboard.type('y')
+  await page.keyboard.press('Enter')
+  expect(await told(page)).toEqual([
+    ['f.errorText', ''],
+    ['f.value', 'xy'],
+  ])
+})
+
+test("another user's edit shows, and one's own echo leaves the caret alone", async () => {
+  const page = await open([{ id: 'f', c: 'Input', v: 'abcd' }])
+  const own = await page.evaluate(() => fixture.client.id)
+  await page.locator('#f').focus()
+  for (const key of ['Home', 'x']) await page.keyboard.press(key)
+  await update(page, 'f', { value: 'abcd', clid: { value: own } })
+  await update(page, 'f', { value: 'xabcd', clid: { value: 'other' } })
+  await page.keyboard.press('y')
+  expect(await page.inputValue('#f')).toBe('xyabcd')
+  await update(page, 'f', { value: 'new', clid: { value: 'other' } })
+  expect(await page.inputValue('#f')).toBe('new')
+})
+
+test('a text area of height "auto" grows with its text, until it gets a height', async () => {
+  const page = await open([{ id: 'f', c: 'Input', type: 'textarea', s: { height: 'auto' } }])
+  const height = async (): Promise<number> => (await page.locator('#f').boundingBox())!.height
+  const before = await height()
+  await page.locator('#f').fill('a\n'.repeat(9))
+  expect(await height()).toBeGreaterThan(2 * before)
+  await update(page, 'f', { style: { height: '70px', boxSizing: 'border-box' } })
+  await page.locator('#f').fill('a\n'.repeat(20))
+  expect(await height()).toBe(70)
+})
+
+test('the selection is read, set and told', async () => {
+  const page = await open([{ id: 'f', c: 'Input', v: 'hello', events: ['onSelectionChange'] }])
+  await page.locator('#f').focus()
+  await page.evaluate(() => {
+    fixture.run([
+      { obj: 'f', id: 'setSelection', cnt: { params: [1, 4] } },
+      { obj: 'f', id: 'getSelection', cnt: { params: ['c1'] } },
+    ])
+  })
+  await page.waitForFunction(() => fixture.sent.length === 2)
+  const selection = { start: 1, end: 4, text: 'ell' }
+  expect(await page.evaluate(() => fixture.sent)).toEqual([
+    { obj: 'f', id: 'cb', content: { res: selection, cbId: 'c1' } },
+    { obj: 'f', id: 'onSelectionChange', content: selection },
+  ])
+})
+
+test('chosen files go to the application side, and a refusal shows at the field', async () => {
+  const page = await open([{ id: 'f', c: 'Input', type: 'file', multiple: true, events: ['onUpload'] }])
+  const files = ['a.txt', 'b.txt'].map((name) => ({
+    name,
+    mimeType: 'text/plain',
+    buffer: Buffer.from(name),
+  }))
+  const answers = [200, 413]
+  const posts: (string | null)[] = []
+  await page.route('**/?mode=rest*', async (route) => {
+    const request = route.request()
+    posts.push(`${new URL(request.url()).search} ${request.postData()?.match(/name="file"/g)?.length}`)
+    await route.fulfill({ status: answers.shift()!, contentType: 'text/plain', body: 'Too large' })
+  })
+  await page.setInputFiles('#f', files)
+  await page.setInputFiles('#f', files[0]!)
+  await page.waitForFunction(
+    () => (document.getElementById('f') as HTMLInputElement).validationMessage === 'Too large',
+  )
+  expect(posts).toEqual([
+    '?mode=rest&sid=&msgType=input-upload&objId=f 2',
+    '?mode=rest&sid=&msgType=input-upload&objId=f 1',
+  ])
+  expect((await told(page)).at(-1)).toEqual(['f.errorText', 'Too large'])
+})
+
+test('a scripted text is typed letter by letter', async () => {
+  const page = await open([{ id: 'f', c: 'Input', events: ['onInput', 'onChange'] }])
+  await page.evaluate(() =>
+    fixture.run([{ obj: 'f', id: 'setProperty', cnt: { propName: 'value', propValue: 'abc' } }]),
+  )
+  expect((await told(page)).filter((event) => typeof event === 'string')).toEqual([
+    'f onInput',
+    'f onInput',
+    'f onInput',
+    'f onChange',
+  ])
+})

@@ -1,0 +1,235 @@
+// Every kind of field: a line of text, a number, a date, a choice, a file, a longer text, and text to read only.
+
+import autosize from 'autosize'
+import type { ClientEvent } from '../../../common/protocol'
+import { plainText } from '../../../common/texts'
+import { nextTurn } from '../../../common/turns'
+import { isRecord } from '../../../common/values'
+import { declareCommands } from '../../clientObject'
+import type { ElementDescription, PropertySet } from '../../description'
+import { Element, elementCommands } from '../../element'
+import type { PropertyChangeOptions } from '../../elementAttributes'
+import { takeCommandKey } from './commandKey'
+import { FIELD_EVENTS, SelectionWatch, listenToField, selectionOf } from './inputEvents'
+import { takeOptions } from './inputOptions'
+import { editedProperty, errorText, fieldText, isField, isPresent } from './inputValue'
+import { acceptNumber, tidyNumber } from './numberField'
+
+const inputCommands = declareCommands<Input>(
+  ['getSelection', 'setSelection', 'copySelection'],
+  elementCommands,
+)
+
+const TAGS: ReadonlyMap<unknown, string> = new Map([
+  ['static', 'p'],
+  ['textarea', 'textarea'],
+  ['select', 'select'],
+])
+/** The browser changes or drops a value that doesn't fit these, so they are set before it. */
+const CONSTRAINTS = ['type', 'min', 'max', 'step', 'maxLength', 'multiple']
+/** Shown in place of a password, which never comes back from the application side. */
+const PASSWORD_MARKS = /^§+$/
+
+export class Input extends Element {
+  /** What the field shows, as the application side or the user has last set it. */
+  value: unknown
+  /** A longer text that grows with its content. */
+  autosize: boolean | undefined
+  private asked!: ReadonlySet<string>
+  private reported: string | undefined
+  private selection: SelectionWatch | undefined
+
+  override get commands(): ReadonlySet<string> {
+    return inputCommands
+  }
+
+  override build(description: ElementDescription): void {
+    super.build(description)
+    const { browserName, isMobile } = this.client.mainFrame.device
+    // Its lists of old entries would cover the app's own.
+    if (browserName === 'Chrome' && !isMobile && !this.domObj.hasAttribute('autocomplete'))
+      this.domObj.setAttribute('autocomplete', 'off')
+  }
+
+  /** The tag of the node for a type. */
+  getDOMObjectType(type: unknown): string {
+    return TAGS.get(type) ?? 'input'
+  }
+
+  protected override createNode(description: ElementDescription): HTMLElement {
+    const node = document.createElement(this.getDOMObjectType(description.type))
+    if (this.client.clientRole === 'ro') node.setAttribute('readonly', '')
+    if (node instanceof HTMLInputElement) node.addEventListener('focus', () => clearPasswordMarks(node))
+    return node
+  }
+
+  override updateElement(props: PropertySet): void {
+    this.purgeMyProp(props)
+    takeCommandKey(this, props)
+    if (props.type !== undefined) this.changeType(props.type)
+    const hasNewOptions = takeOptions(this.domObj, props)
+    this.takeAttribute(props, 'radioGroup', 'name')
+    this.takeAttribute(props, 'dontHoldCaret', 'dontholdcaret')
+    this.applyConstraints(props)
+    if ('value' in props) this.value = props.value
+    if ('value' in props || (hasNewOptions && isPresent(this.value))) this.showValue()
+    delete props.value
+    const height = isRecord(props.style) ? props.style.height : undefined
+    if (height !== undefined && height !== 'auto') this.stopGrowing()
+    super.updateElement(props)
+    if (height === 'auto') this.startGrowing()
+  }
+
+  override attachEvents(events: string[] = []): void {
+    this.asked = new Set(events)
+    super.attachEvents(events.filter((name) => !FIELD_EVENTS.has(name)))
+    listenToField(this, this.domObj, this.asked)
+  }
+
+  /** What the user has entered: the error text and the value. */
+  changeValueEvent(): ClientEvent[] {
+    if (!isField(this.domObj)) return []
+    const { name, value } = editedProperty(this.domObj)
+    if (name === 'value') this.value = value
+    this.reported = this.currentState()
+    return [this.changeEvent('errorText', errorText(this.domObj)), this.changeEvent(name, value)]
+  }
+
+  /** True when the application side has not been told of the field as it is now. */
+  hasNews(): boolean {
+    return this.reported !== this.currentState()
+  }
+
+  /** Keeps a number field's text a number; false while it still needs a digit. */
+  validate(isFinal = false): boolean {
+    const { domObj } = this
+    if (!(domObj instanceof HTMLInputElement) || domObj.type !== 'number') return true
+    return tidyNumber(domObj, isFinal)
+  }
+
+  /** The browser keeps the field invalid for as long as the message stands. */
+  override setError(message: string | undefined, fromServer = false): void {
+    super.setError(message, fromServer)
+    if (isField(this.domObj)) this.domObj.setCustomValidity(message ?? '')
+  }
+
+  override checkError(final = false): void {
+    // An older message would hide what the browser says of the new value.
+    if (isField(this.domObj)) this.domObj.setCustomValidity('')
+    super.checkError(final)
+  }
+
+  /** Types a text for the user, so that the field sees each letter come. */
+  override setProperty(options: PropertyChangeOptions): void {
+    const { propName, propValue } = options
+    if (propName === 'value' && typeof propValue === 'string') {
+      for (let length = 1; length <= propValue.length; length++)
+        super.setProperty({ ...options, propValue: propValue.slice(0, length), events: ['input'] })
+    }
+    const isEdit = propName === 'value' || propName === 'checked'
+    super.setProperty(isEdit ? { ...options, events: ['change'] } : options)
+  }
+
+  getSelection(cbId: unknown): void {
+    this.sendResult(selectionOf(this.domObj), cbId)
+  }
+
+  setSelection(start: number, end: number): void {
+    const field = this.domObj as HTMLInputElement
+    // Fields such as numbers have none.
+    if (isField(field) && field.selectionStart !== null) field.setSelectionRange?.(start, end)
+  }
+
+  copySelection(action: string | null | undefined, cbId: unknown): void {
+    this.sendResult(document.execCommand(action ?? 'copy'), cbId)
+  }
+
+  checkSelection(): void {
+    if (isField(this.domObj)) (this.selection ??= new SelectionWatch()).check(this, this.domObj)
+  }
+
+  override visibilityChanged(visible: boolean): void {
+    if (visible && this.autosize) autosize.update(this.domObj)
+    super.visibilityChanged(visible)
+  }
+
+  override close(firstLevel = false, triggerAnimation = false): void {
+    this.selection?.stop()
+    this.stopGrowing()
+    super.close(firstLevel, triggerAnimation)
+  }
+
+  /** A field of another kind takes the node's place; to the user it stays the same field. */
+  private changeType(type: unknown): void {
+    const tag = this.getDOMObjectType(type)
+    const before = this.domObj
+    if (before.localName === tag) return
+    this.stopGrowing()
+    const node = this.createNode({ id: this.id, type })
+    for (const { name, value } of before.attributes) if (name !== 'type') node.setAttribute(name, value)
+    for (const name of this.asked ?? []) {
+      const handler = name.toLowerCase()
+      Reflect.set(node, handler, Reflect.get(before, handler))
+    }
+    before.replaceWith(node)
+    this.domObj = node
+    if (this.asked) listenToField(this, node, this.asked)
+    this.showValue()
+  }
+
+  private applyConstraints(props: PropertySet): void {
+    const constraints: PropertySet = {}
+    for (const name of CONSTRAINTS) {
+      if (props[name] === null) this.domObj.removeAttribute(name)
+      else if (props[name] !== undefined) constraints[name] = props[name]
+      delete props[name]
+    }
+    super.updateElement(constraints)
+  }
+
+  private showValue(): void {
+    const { domObj, value } = this
+    if (!isField(domObj)) {
+      super.updateElement({ innerText: fieldText('', value) })
+      return
+    }
+    const text = fieldText(domObj.type, value)
+    // The page may not name a file for the user.
+    if (domObj.type === 'file' && text !== '') return
+    // Writing the same again would move the caret.
+    if (text === '' || domObj.value !== text) super.updateElement({ value: text })
+    if (domObj instanceof HTMLInputElement) acceptNumber(domObj)
+    if (this.autosize) autosize.update(domObj)
+  }
+
+  private currentState(): string {
+    const field = this.domObj
+    return isField(field) ? JSON.stringify([errorText(field), editedProperty(field).value]) : ''
+  }
+
+  private takeAttribute(props: PropertySet, property: string, attribute: string): void {
+    const value = props[property]
+    delete props[property]
+    if (value === null) this.domObj.removeAttribute(attribute)
+    else if (value !== undefined) this.domObj.setAttribute(attribute, plainText(value))
+  }
+
+  /** Waits for the field to stand in the page, where it has a width. */
+  private startGrowing(): void {
+    if (!(this.domObj instanceof HTMLTextAreaElement)) return
+    this.autosize = true
+    nextTurn(() => {
+      if (this.autosize) autosize.update(autosize(this.domObj))
+    })
+  }
+
+  private stopGrowing(): void {
+    if (this.autosize) autosize.destroy(this.domObj)
+    this.autosize = false
+  }
+}
+
+/** The user starts from an empty field. */
+function clearPasswordMarks(field: HTMLInputElement): void {
+  if (field.type === 'password' && PASSWORD_MARKS.test(field.value)) field.value = ''
+}

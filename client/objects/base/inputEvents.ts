@@ -1,0 +1,112 @@
+// Tells the application side what the user enters: the field's error text first, its value second, and then the event
+// that the application asked for, all in one list.
+
+import type { ClientEvent } from '../../../common/protocol'
+import { findElementFromDomObj } from '../../nodes'
+import type { Input } from './input'
+import { errorText, isDateField, isField, isRadio } from './inputValue'
+import type { Field } from './inputValue'
+import { uploadFiles } from './upload'
+
+/** What `listenToField` handles itself, in place of the plain events of all elements. */
+export const FIELD_EVENTS: ReadonlySet<string> = new Set([
+  'onChange',
+  'onInput',
+  'onSelectionChange',
+  'onUpload',
+])
+
+const SELECTION_EVENTS = ['keyup', 'touchend', 'select', 'input', 'mouseup']
+const SELECTION_DELAY = 100
+
+/** `asked` are the events that the application wants to hear. */
+export function listenToField(input: Input, field: HTMLElement, asked: ReadonlySet<string>): void {
+  if (!isField(field)) return
+  field.onchange = (event) => {
+    if (asked.has('onUpload') && field instanceof HTMLInputElement && field.files) upload(input, field.files)
+    input.validate(true)
+    input.checkError(true)
+    if (asked.has('onChange') || !asked.has('onInput'))
+      report(input, event, asked.has('onChange') && 'onChange')
+    // Every key press was told; what the end of the edit has changed was not.
+    else if (input.hasNews()) report(input, event, 'onInput')
+  }
+  field.oninput = (event) => {
+    if (!input.validate()) return
+    input.checkError()
+    if (asked.has('onInput')) report(input, event, 'onInput')
+  }
+  if (isDateField(field)) reportIncompleteDate(input, field)
+  if (asked.has('onSelectionChange'))
+    for (const name of SELECTION_EVENTS) field.addEventListener(name, () => input.checkSelection())
+}
+
+function report(input: Input, event: Event, name: string | false): void {
+  const events = [...input.changeValueEvent(), ...uncheckedRadios(input)]
+  if (name) events.push({ obj: input.id, id: name, content: input.saveEvent(event) })
+  input.client.mainFrame.sendEvents(events)
+}
+
+/** The browser takes the mark off the other fields of the group without a word. */
+function uncheckedRadios({ client, domObj }: Input): ClientEvent[] {
+  if (!isRadio(domObj) || domObj.name === '') return []
+  const group = document.querySelectorAll<HTMLInputElement>(
+    `input[type=radio][name=${CSS.escape(domObj.name)}]`,
+  )
+  return [...group]
+    .filter((radio) => radio !== domObj && radio.form === domObj.form)
+    .flatMap((radio) => findElementFromDomObj(client, radio) ?? [])
+    .map(({ id }) => ({
+      obj: id,
+      id: 'chgProp',
+      content: { name: 'checked', value: false, clid: client.id },
+    }))
+}
+
+/** A date without all its parts changes nothing in the field, so leaving it must tell that it is wrong. */
+function reportIncompleteDate(input: Input, field: HTMLInputElement): void {
+  const onLeave = (event: Event): void => {
+    if (field.value === '' && (field.validationMessage || input.errorMessage)) field.onchange?.(event)
+  }
+  field.addEventListener('blur', onLeave)
+  field.addEventListener('keydown', (event) => {
+    if (event.key === 'Enter') onLeave(event)
+  })
+}
+
+/** What goes wrong shows at the field, in the words of whoever refused the files. */
+function upload(input: Input, files: FileList): void {
+  uploadFiles(input.client, input.id, files).catch((error: Error) => {
+    console.error(`The upload of ${input.name} failed:`, error)
+    input.setError(error.message)
+    input.client.mainFrame.sendEvents([input.changeEvent('errorText', error.message)])
+  })
+}
+
+/** Waits for the selection to rest, and tells it once. */
+export class SelectionWatch {
+  private timer: ReturnType<typeof setTimeout> | undefined
+  private start: number | null = null
+  private end: number | null = null
+
+  check(input: Input, field: Field): void {
+    this.timer ??= setTimeout(() => {
+      this.timer = undefined
+      const { selectionStart, selectionEnd } = field as HTMLInputElement
+      if (selectionStart === this.start && selectionEnd === this.end) return
+      this.start = selectionStart
+      this.end = selectionEnd
+      input.sendEvent('onSelectionChange', selectionOf(field))
+    }, SELECTION_DELAY)
+  }
+
+  stop(): void {
+    clearTimeout(this.timer)
+  }
+}
+
+/** Fields such as numbers have no selection that can be read. */
+export function selectionOf(field: HTMLElement): { start: number | null; end: number | null; text: string } {
+  const { selectionStart: start = null, selectionEnd: end = null, value = '' } = field as HTMLInputElement
+  return { start, end, text: start === null || end === null ? '' : value.slice(start, end) }
+}

@@ -1,0 +1,54 @@
+// The choices of a select: a list of values with their texts, or the rows of a data map, which come all at once and
+// then change one by one.
+
+import { plainText } from '../../../common/texts'
+import type { PropertySet } from '../../description'
+
+interface ListItem {
+  /** The text shown. */
+  n: unknown
+  v: unknown
+}
+
+/** `data` holds rows when `columns` is there, else one row; a row is value and text. */
+interface RowPayload {
+  columns?: unknown
+  data?: unknown[]
+  pos?: number
+}
+
+/** Takes the choices out of the set; true when there were any. */
+export function takeOptions(node: HTMLElement, props: PropertySet): boolean {
+  const { list, data } = props
+  delete props.list
+  delete props.data
+  if (!(node instanceof HTMLSelectElement) || (!list && !data)) return false
+  if (list) {
+    const items = (typeof list === 'string' ? JSON.parse(list) : list) as ListItem[]
+    node.replaceChildren(...items.map(({ v, n }) => createOption(v, n)))
+  }
+  if (data) applyRows(node, data as RowPayload)
+  return true
+}
+
+function applyRows(select: HTMLSelectElement, { columns, data, pos }: RowPayload): void {
+  if (columns) {
+    const rows = (data ?? []) as unknown[][]
+    select.replaceChildren(...rows.map(([value, text]) => createOption(value, text)))
+  } else if (pos === undefined) {
+    if (data) select.append(createOption(data[0], data[1]))
+  } else if (data) {
+    select.options[pos]?.replaceWith(createOption(data[0], data[1], select.options[pos]!.selected))
+  } else {
+    select.remove(pos)
+  }
+}
+
+/** The texts of options come from the app's data and are never markup. */
+function createOption(value: unknown, text: unknown, isSelected = false): HTMLOptionElement {
+  return new Option(optionText(text), optionText(value), false, isSelected)
+}
+
+function optionText(value: unknown): string {
+  return value === undefined || value === null ? '' : plainText(value)
+}

@@ -1,0 +1,58 @@
+// What a field shows for a value, and what it says of the user's edit.
+
+import { moment } from '../../../common/moment'
+import { plainText } from '../../../common/texts'
+
+export type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
+
+const DATE_FORMATS: ReadonlyMap<string, string> = new Map([
+  ['date', 'YYYY-MM-DD'],
+  ['datetime-local', 'YYYY-MM-DDTHH:mm'],
+])
+
+export function isField(node: HTMLElement): node is Field {
+  return (
+    node instanceof HTMLInputElement ||
+    node instanceof HTMLTextAreaElement ||
+    node instanceof HTMLSelectElement
+  )
+}
+
+export function isDateField(node: HTMLElement): node is HTMLInputElement {
+  return node instanceof HTMLInputElement && DATE_FORMATS.has(node.type)
+}
+
+export function isRadio(node: HTMLElement): node is HTMLInputElement {
+  return node instanceof HTMLInputElement && node.type === 'radio'
+}
+
+/** True for a value that a field can show; 0 and false are such values. */
+export function isPresent(value: unknown): boolean {
+  return value !== null && value !== undefined && value !== ''
+}
+
+/** The value as the text that a field of this type takes. */
+export function fieldText(type: string, value: unknown): string {
+  if (!isPresent(value)) return ''
+  const format = DATE_FORMATS.get(type)
+  if (!format) return plainText(value)
+  const date = moment(value as string | number | Date)
+  return date.isValid() ? date.format(format) : ''
+}
+
+/** The property that the user's edit changes, with its value; an empty number is null. */
+export function editedProperty(field: Field): { name: 'checked' | 'value'; value: unknown } {
+  if (field instanceof HTMLInputElement) {
+    if (field.type === 'checkbox' || field.type === 'radio') return { name: 'checked', value: field.checked }
+    if (field.type === 'number')
+      return { name: 'value', value: Number.isNaN(field.valueAsNumber) ? null : field.valueAsNumber }
+  }
+  return { name: 'value', value: field.value }
+}
+
+/** What is wrong with the field's value, for the browser or by the application side's own judgement. */
+export function errorText(field: Field): string {
+  // A date being typed is no error yet.
+  const isBeingTyped = isDateField(field) && field.value === '' && document.activeElement === field
+  return isBeingTyped ? '' : field.validationMessage
+}

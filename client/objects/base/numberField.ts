@@ -1,0 +1,57 @@
+// Keeps the text of a number field a number while the user types. The field itself answers with an empty value for a
+// text that is none, so what stands there is read through the page's selection.
+
+import type { NumberLimits } from './numberText'
+import { cleanNumberText, decimalsOf, isIncomplete, keepNumber } from './numberText'
+
+/** The field's text, parted by the caret. */
+interface TextAroundCaret {
+  before: string
+  after: string
+}
+
+/** The last text of each field that was in order. */
+const accepted = new WeakMap<HTMLInputElement, string>()
+
+/** False when the text still needs a digit to be a number. */
+export function tidyNumber(field: HTMLInputElement, isFinal: boolean): boolean {
+  if (field.validationMessage === '' && field.maxLength <= 0) return true
+  const around = document.activeElement === field ? readText(field) : undefined
+  const typed = field.value || `${around?.before ?? ''}${around?.after ?? ''}`
+  if (typed === '') return true
+  const limits = limitsOf(field)
+  if (isIncomplete(typed, limits)) return false
+  const cleaned = cleanNumberText(typed, limits, { isFinal, accepted: accepted.get(field) })
+  accepted.set(field, cleaned)
+  if (cleaned === field.value) return true
+  field.value = cleaned
+  if (around) moveCaretBack(cleaned.length - keepNumber(around.before, decimalsOf(limits.step)).length)
+  return true
+}
+
+/** The application side has set another value: what was typed before counts no more. */
+export function acceptNumber(field: HTMLInputElement): void {
+  if (field.type === 'number') accepted.set(field, field.value)
+}
+
+function limitsOf({ step, min, max, maxLength }: HTMLInputElement): NumberLimits {
+  return { step, min, max, maxLength }
+}
+
+function readText(field: HTMLInputElement): TextAroundCaret | undefined {
+  const selection = getSelection()
+  if (!selection) return undefined
+  selection.modify('extend', 'backward', 'lineboundary')
+  const before = selection.toString()
+  if (before !== '') selection.collapseToEnd()
+  selection.modify('extend', 'forward', 'lineboundary')
+  const after = selection.toString()
+  if (after !== '') selection.collapseToEnd()
+  moveCaretBack(after.length)
+  return field.isConnected ? { before, after } : undefined
+}
+
+function moveCaretBack(characters: number): void {
+  const selection = getSelection()
+  for (let i = 0; i < characters; i++) selection?.modify('move', 'backward', 'character')
+}

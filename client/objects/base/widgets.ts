@@ -1,0 +1,15 @@
+// The widgets that every app has. Each other set of widgets brings a registering function like this one.
+
+import type { WidgetRegistry } from '../../widgetRegistry'
+import './base.css'
+import { Button } from './button'
+import { Container } from './container'
+import { Dialog } from './dialog'
+import { Input } from './input'
+
+export function registerBaseWidgets(registry: WidgetRegistry): void {
+  registry.register('Button', Button)
+  registry.register('Container', Container)
+  registry.register('Dialog', Dialog)
+  registry.register('Input', Input)
+}
