@@ -38,5 +38,5 @@ export interface DriverConnection {
   commit(): Promise<void>
   rollback(): Promise<void>
   /** Gives the connection back. One with an open transaction or a lost database is thrown away. */
-  release(): Promise<void>
+  release(): void
 }

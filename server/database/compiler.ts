@@ -1,0 +1,202 @@
+// Turns query objects into SQL. The query stays as it was, so it can be compiled again.
+
+import { Expressions } from './expressions'
+import type { QueryObject, QueryToken, TableToken } from './query'
+
+const INDENT = '  '
+
+export abstract class Compiler extends Expressions {
+  /** Adds the values that the driver binds to `parameters`, which go along when the statement runs. */
+  createSqlStatement(query: QueryObject, parameters: unknown[]): string {
+    const outer = this.compilation
+    const select = query.type === 's'
+    this.compilation = {
+      queries: select ? [] : [query],
+      parameters,
+      placeholders: new Map(),
+      padding: select ? '' : INDENT,
+      comparing: false,
+    }
+    try {
+      switch (query.type) {
+        case 's':
+          return this.createSelectStatement(query)
+        case 'i':
+          return this.createInsertStatement(query)
+        case 'u':
+          return this.createUpdateStatement(query)
+        case 'd':
+          return this.createDeleteStatement(query)
+        default:
+          return (query.custom ?? []).map((token) => this.createSqlExpression(token)).join('')
+      }
+    } finally {
+      this.compilation = outer
+    }
+  }
+
+  protected createSelectStatement(query: QueryObject): string {
+    const { compilation } = this
+    const { padding } = compilation
+    const line = `\n${padding}`
+    compilation.queries.push(query)
+    compilation.padding = padding + INDENT
+
+    const { select = [], from = [], where = [], order = [], union } = query
+    // Conditions on aggregates hold for groups, not for rows.
+    const onGroups = where.filter((condition) => this.useAggregateFunctions(condition))
+    const onRows = onGroups.length > 0 ? where.filter((condition) => !onGroups.includes(condition)) : where
+
+    let text = `select${query.distinct ? ' distinct' : ''}${this.writeSelected(select)}`
+    if (from.length > 0) text += `${line}from${this.writeTables(from)}`
+    if (onRows.length > 0) text += `${line}where${this.writeConditions(onRows)}`
+    if (
+      query.group ||
+      query.having ||
+      onGroups.length > 0 ||
+      select.some((token) => this.useAggregateFunctions(token))
+    ) {
+      const group = this.completeGroup(query.group, select)
+      const having = this.completeHaving(query.having, onGroups)
+      if (group.length > 0) text += `${line}group by${this.writeList(group)}`
+      if (having.length > 0) text += `${line}having${this.writeConditions(having)}`
+    }
+    if (union) {
+      compilation.padding = padding
+      text += `${line}union${union.all ? ' all' : ''}${line}${this.createSelectStatement(union)}`
+      compilation.padding = padding + INDENT
+    }
+    if (order.length > 0) text += `${line}order by${this.writeList(order)}`
+    for (const clause of this.limitClauses(this.writeLimit(query.top), this.writeLimit(query.offset))) {
+      text += line + clause
+    }
+
+    compilation.padding = padding
+    compilation.queries.pop()
+    return text
+  }
+
+  protected createInsertStatement({ table, schema, select = [], subquery }: QueryObject): string {
+    const fields = select.flatMap(({ field }) =>
+      field === undefined ? [] : [this.quoteField(table!, field)],
+    )
+    const values = select.filter(hasValue).map((token) => this.createSqlExpression(token))
+    let text = `insert into ${this.composeTableName(table!, schema)}`
+    if (fields.length > 0) text += ` (\n${INDENT}${fields.join(`,\n${INDENT}`)}\n)`
+    if (values.length > 0) text += ` values (\n${INDENT}${values.join(`,\n${INDENT}`)}\n)`
+    if (!subquery) return text
+    this.compilation.padding = ''
+    return `${text}\n${this.createSelectStatement(subquery)}`
+  }
+
+  /** The clauses at the end of a select that limit its rows. */
+  protected limitClauses(top: string | undefined, offset: string | undefined): string[] {
+    return [...(top ? [`limit ${top}`] : []), ...(offset ? [`offset ${offset}`] : [])]
+  }
+
+  private createUpdateStatement({ table, schema, select = [], where }: QueryObject): string {
+    const assignments = select.map((token) => {
+      const text = this.createSqlExpression(token)
+      return token.field === undefined ? text : `${this.quoteField(table!, token.field)} = ${text}`
+    })
+    const name = this.composeTableName(table!, schema)
+    return `update ${name} set\n${INDENT}${assignments.join(`,\n${INDENT}`)}${this.writeWhere(where)}`
+  }
+
+  private createDeleteStatement({ table, schema, alias, where }: QueryObject): string {
+    const name = this.composeTableName(table!, schema)
+    return `delete from ${name}${alias ? ` ${this.quote(alias)}` : ''}${this.writeWhere(where)}`
+  }
+
+  private writeWhere(where: readonly QueryToken[] = []): string {
+    return where.length > 0 ? `\nwhere${this.writeConditions(where)}` : ''
+  }
+
+  private writeSelected(select: readonly QueryToken[]): string {
+    const item = `\n${this.compilation.padding}`
+    let text = ''
+    for (const token of select) {
+      const next = this.createSqlExpression(token, true)
+      if (next !== '') text += (text === '' || text.endsWith(',') ? '' : ',') + item + next
+    }
+    return text
+  }
+
+  private writeTables(from: readonly TableToken[]): string {
+    const item = `\n${this.compilation.padding}`
+    return from
+      .map((entry, i) => (i > 0 && !entry.join ? ',' : '') + item + this.createSqlJoinExpression(entry))
+      .join('')
+  }
+
+  private writeConditions(conditions: readonly QueryToken[]): string {
+    const item = `\n${this.compilation.padding}`
+    const texts = conditions.map((condition) => {
+      const text = this.createSqlExpression(condition)
+      return conditions.length > 1 && isAlternative(condition) ? `(${text})` : text
+    })
+    return item + texts.join(`${item}and `)
+  }
+
+  private writeList(tokens: readonly QueryToken[]): string {
+    const item = `\n${this.compilation.padding}`
+    return item + tokens.map((token) => this.createSqlExpression(token)).join(`,${item}`)
+  }
+
+  private writeLimit(token: QueryToken | undefined): string | undefined {
+    const text = token && this.createSqlExpression(token)
+    return text === 'null' ? undefined : text
+  }
+
+  /** Beside aggregates every other selected expression must be grouped. */
+  private completeGroup(group: readonly QueryToken[] = [], select: readonly QueryToken[]): QueryToken[] {
+    const complete = [...group]
+    for (const [i, token] of select.entries()) {
+      if (isConstant(token) || this.useAggregateFunctions(token)) continue
+      const text = this.textToCompare(token)
+      const name = token.alias ?? (token.from === undefined ? undefined : token.expr)
+      const isGrouped = complete.some((known) => {
+        const grouped = this.textToCompare(known)
+        return grouped === text || grouped === name || Number(grouped) === i + 1
+      })
+      if (!isGrouped) complete.push(token)
+    }
+    return complete
+  }
+
+  private completeHaving(having: readonly QueryToken[] = [], onGroups: readonly QueryToken[]): QueryToken[] {
+    const known = having.map((condition) => this.textToCompare(condition))
+    return [...having, ...onGroups.filter((condition) => !known.includes(this.textToCompare(condition)))]
+  }
+
+  private textToCompare(token: QueryToken): string {
+    this.compilation.comparing = true
+    const text = this.createSqlExpression(token)
+    this.compilation.comparing = false
+    return text
+  }
+
+  private quoteField(table: string, field: string): string {
+    return this.quote(this.getObjDMCode(table, field))
+  }
+}
+
+function hasValue(token: QueryToken): boolean {
+  const { expr, p, asPar, subquery } = token
+  return (
+    expr !== undefined || p !== undefined || asPar === true || subquery !== undefined || 'locVar' in token
+  )
+}
+
+/** Whether "and" beside the condition would tear it apart. */
+function isAlternative({ expr, p }: QueryToken): boolean {
+  if (!p?.length) return false
+  return expr === 'or' || (expr === undefined && p.some((item) => item.expr === 'or'))
+}
+
+/** The same for all rows, so no group depends on it. */
+function isConstant(token: QueryToken): boolean {
+  return (
+    'locVar' in token || token.asPar === true || token.clientRef === true || typeof token.expr === 'number'
+  )
+}

@@ -1,0 +1,149 @@
+// Runs statements and reads their results. An instance takes a connection from its driver when it has something to run
+// and gives it back as soon as nothing runs any more.
+
+import { mustLog } from '../session/exceptions'
+import { Compiler } from './compiler'
+import type { DriverConnection, Row, StatementResult } from './driver'
+import { createRowReader, guessColumns } from './rows'
+import type { ColumnDefinition, RowReader, RowSchema } from './rows'
+import { StatementError, withoutValues } from './statementError'
+
+export interface OffsetPage {
+  /** A compiled select with its parameters. */
+  readonly sql: string
+  readonly parameters?: readonly unknown[]
+  /** Rows on a page, and rows before it. */
+  readonly limit: number
+  readonly offset: number
+}
+
+/** The connection that statements share while they overlap. */
+interface SharedConnection {
+  readonly opening: Promise<DriverConnection>
+  opened?: DriverConnection
+  users: number
+}
+
+export abstract class Execution extends Compiler {
+  private shared: SharedConnection | undefined
+  private readonly readers = new WeakMap<StatementResult, { schema: RowSchema; read: RowReader }>()
+
+  /** A connection of the driver, as a rule from its pool. */
+  protected abstract connect(): Promise<DriverConnection>
+
+  /** `readOnly`: the statement only reads. `parameters`: as `createSqlStatement` has filled them. */
+  async executeSQL(
+    sql: string,
+    readOnly: boolean,
+    parameters: readonly unknown[] = [],
+  ): Promise<StatementResult> {
+    const start = Date.now()
+    try {
+      const result = await this.useConnection(readOnly, (connection) =>
+        connection.query(sql, parameters, readOnly),
+      )
+      result.times ??= { qry: Date.now() - start }
+      return result
+    } catch (thrown) {
+      throw this.failure(thrown, sql, parameters)
+    }
+  }
+
+  /** One page of a select that knows nothing of pages. */
+  queryOffsetPaging({ sql, parameters, limit, offset }: OffsetPage): Promise<StatementResult> {
+    return this.executeSQL(`select * from (${sql}) A limit ${limit} offset ${offset}`, true, parameters)
+  }
+
+  getRowCount(result: StatementResult): number {
+    return result.rows.length
+  }
+
+  /** A row as it came, or with a schema exactly its columns, each in its type. */
+  getRow(result: StatementResult, position: number, schema?: RowSchema): Row {
+    const row = result.rows[position]!
+    return schema ? this.rowReader(result, schema)(row) : row
+  }
+
+  getRows(result: StatementResult, schema?: RowSchema): readonly Row[] {
+    return schema ? result.rows.map(this.rowReader(result, schema)) : result.rows
+  }
+
+  getColumnsDefByResult(result: StatementResult): ColumnDefinition[] {
+    return guessColumns(result.rows)
+  }
+
+  /** Opens the connection ahead of the first statement. */
+  async openConnection(): Promise<void> {
+    await this.shareConnection().opening
+  }
+
+  /** Gives back a connection that nothing uses. */
+  async closeConnection(): Promise<void> {
+    const { shared } = this
+    await shared?.opening.catch(() => undefined)
+    if (shared?.users === 0) this.release(shared)
+  }
+
+  /** The connection for one statement. Statements that overlap share it. */
+  protected async useConnection<T>(
+    _readOnly: boolean,
+    use: (connection: DriverConnection) => Promise<T>,
+  ): Promise<T> {
+    const shared = this.shareConnection()
+    shared.users++
+    try {
+      return await use(await shared.opening)
+    } finally {
+      shared.users--
+      if (shared.users === 0) this.release(shared)
+    }
+  }
+
+  /** Reports a failed statement and gives the error that its caller gets. */
+  protected failure(thrown: unknown, sql: string, parameters: readonly unknown[] = []): Error {
+    if (thrown instanceof StatementError) return thrown
+    const dataModel = this.schema.name
+    const error = new StatementError(thrown, { offendingCommand: sql, parameters, dataModel })
+    if (!this.app) return error
+    const { application, dttobj } = this.app
+    if (!application.isOffline() && mustLog(error)) {
+      const data = { database: dataModel, sql: withoutValues(sql) }
+      application.log('ERROR', `Error while executing query: ${error.message}`, 'Database.executeSQL', data)
+    }
+    dttobj.addException('', error)
+    return error
+  }
+
+  private shareConnection(): SharedConnection {
+    if (this.shared && this.shared.opened?.usable !== false) return this.shared
+    const opening = this.connect().then(
+      (connection) => (shared.opened = connection),
+      (error: unknown) => {
+        // The next statement tries again.
+        this.forget(shared)
+        throw error
+      },
+    )
+    const shared: SharedConnection = { opening, users: 0 }
+    this.shared = shared
+    return shared
+  }
+
+  private release(shared: SharedConnection): void {
+    this.forget(shared)
+    shared.opened?.release()
+  }
+
+  private forget(shared: SharedConnection): void {
+    if (this.shared === shared) this.shared = undefined
+  }
+
+  /** Rows are often asked for one by one, so the way to read them is kept for the next one. */
+  private rowReader(result: StatementResult, schema: RowSchema): RowReader {
+    const known = this.readers.get(result)
+    if (known?.schema === schema) return known.read
+    const read = createRowReader(result, schema, (value, dataType) => this.convertValue(value, dataType))
+    this.readers.set(result, { schema, read })
+    return read
+  }
+}

@@ -1,0 +1,187 @@
+// Writes the elements of a query: columns, functions, operators, values and lists.
+
+import { needsBrackets } from './functions'
+import type { SqlFunction } from './functions'
+import type { QueryObject, QueryToken, TableToken } from './query'
+import { Values } from './values'
+
+/** A statement while it is being written. */
+export interface Compilation {
+  /** The queries around the current place, the innermost last. */
+  readonly queries: QueryObject[]
+  /** Values for the driver, in the order of their placeholders. */
+  readonly parameters: unknown[]
+  readonly placeholders: Map<QueryToken, string>
+  /** Indentation of the current line. */
+  padding: string
+  /** The text is only compared with another one, so its values are written out. */
+  comparing: boolean
+}
+
+export abstract class Expressions extends Values {
+  protected compilation!: Compilation
+
+  /** Adds the token's value to the parameters and answers the placeholder that stands for it. */
+  protected abstract defineQueryParameter(token: QueryToken): string
+
+  protected abstract createSelectStatement(query: QueryObject): string
+
+  /** `selected`: the token stands in a select list, where it gets its name. */
+  protected createSqlExpression(token: QueryToken, selected = false): string {
+    let text = this.writeToken(token)
+    if (selected) {
+      const alias = token.alias ?? this.lostName(token)
+      if (alias) text = addAlias(text, this.quote(alias), token)
+    }
+    return token.order ? `${text} ${token.order === 'a' ? 'asc' : 'desc'}` : text
+  }
+
+  /** Text of a token that is neither column, value, function nor operator. */
+  protected createSqlToken({ expr }: QueryToken): string {
+    return String(expr)
+  }
+
+  protected createSqlJoinExpression({ expr, alias, schema, join, p }: TableToken): string {
+    let text = join ? `${join} ` : ''
+    text += this.composeTableName(expr, schema)
+    if (alias) text += ` ${this.quote(alias)}`
+    // Columns may go on naming the table as the definition does.
+    else if (this.getObjDMCode(expr) !== expr) text += ` ${this.quote(expr)}`
+    return p ? `${text} on ${this.createSqlList(p)}` : text
+  }
+
+  /**
+   * The items in their order. The first operator takes what stands before and after it as its operands, so that the
+   * dialect's way of writing it applies.
+   */
+  protected createSqlList(items: readonly QueryToken[]): string {
+    const position = items.findIndex((item) => this.isListOperator(item))
+    const operator = items[position]
+    if (!operator) return this.joinList(items)
+    const before = items.slice(0, position)
+    const after = items.slice(position + 1)
+    const isPrefix = this.functions.get(String(operator.expr))!.prefix
+    const operands = (isPrefix ? [after] : [before, after]).filter((side) => side.length > 0).map(toOperand)
+    const text = this.createSqlExpression({ expr: operator.expr!, op: true, p: operands })
+    return isPrefix && before.length > 0 ? `${this.createSqlList(before)} ${text}` : ` ${text}`
+  }
+
+  protected useAggregateFunctions(token: QueryToken): boolean {
+    if (token.from !== undefined) return false
+    if (token.funct && token.aggr) return true
+    if (token.p?.some((operand) => this.useAggregateFunctions(operand))) return true
+    return this.functions.get(String(token.expr))?.aggr === true
+  }
+
+  /** The table that an alias stands for in the queries around the current place. */
+  protected getTableFromAlias(alias: string): string {
+    const { queries } = this.compilation
+    for (let i = queries.length - 1; i >= 0; i--) {
+      const { from, table } = queries[i]!
+      if (table !== undefined) return table
+      const found = alias ? from?.find((entry) => (entry.alias ?? entry.expr) === alias) : from?.[0]
+      if (found) return found.expr
+    }
+    throw new Error(`The query has no table ${alias || 'for its columns'}`)
+  }
+
+  private writeToken(token: QueryToken): string {
+    if (token.from !== undefined) return this.writeColumn(token, token.from)
+    if (token.subquery) return `(${this.createSelectStatement(token.subquery).trim()})`
+    if (token.asPar) return this.writeParameter(token)
+    if (token.clientRef && token.value !== undefined) return this.toSql(token.value)
+    if (token.expr) return this.writeNamed(token)
+    if ('locVar' in token) return this.toSql(token.locVar)
+    return token.p ? this.createSqlList(token.p) : 'null'
+  }
+
+  private writeColumn({ expr }: QueryToken, alias: string): string {
+    const column = this.quote(this.getObjDMCode(this.getTableFromAlias(alias), String(expr)))
+    return alias ? `${this.quote(alias)}.${column}` : column
+  }
+
+  /** What the result would call a column without an alias whose name in the database is another one. */
+  private lostName({ expr, from }: QueryToken): string | undefined {
+    if (from === undefined) return undefined
+    const name = String(expr)
+    return this.getObjDMCode(this.getTableFromAlias(from), name) === name ? undefined : name
+  }
+
+  private writeParameter(token: QueryToken): string {
+    const { comparing, placeholders } = this.compilation
+    if (comparing) return this.toSql(token.value, token.dt)
+    const placeholder = this.defineQueryParameter(token)
+    placeholders.set(token, placeholder)
+    return placeholder
+  }
+
+  private writeNamed(token: QueryToken): string {
+    const { expr, op, funct, p = [] } = token
+    const known = this.functions.get(String(expr))
+    if (known?.expr) {
+      if (p.length > 0) return this.fillTemplate(known, token, p)
+      return funct ? known.expr : String(expr)
+    }
+    if (funct) return `${expr}(${p.map((operand) => this.createSqlExpression(operand)).join(', ')})`
+    if (!op) return this.createSqlToken(token)
+    const operands = p.map((operand) => this.createSqlExpression(operand))
+    return operands.length < 2 ? [expr, ...operands].join(' ') : operands.join(` ${expr} `)
+  }
+
+  private fillTemplate(known: SqlFunction, { expr }: QueryToken, operands: readonly QueryToken[]): string {
+    const texts = operands.map((operand) => this.writeOperand(operand, known))
+    if (known.digits && !texts.every((text) => /^\d+$/.test(text)))
+      throw new Error(`${expr} takes only plain numbers`)
+    // "a and b and c", and a lone condition of a list that happened to hold one.
+    const chained =
+      known.operandCount === 2 && (texts.length > 2 || known.binding === 0 || known.binding === 1)
+    if (chained) return texts.reduce((left, right) => fill(known, [left, right]))
+    if (texts.length < known.operandCount) throw new Error(`${expr} takes ${known.operandCount} operands`)
+    return fill(known, texts)
+  }
+
+  private writeOperand(operand: QueryToken, outer: SqlFunction): string {
+    const text = this.createSqlExpression(operand)
+    const inner = operand.op && operand.p?.length ? this.functions.get(String(operand.expr)) : undefined
+    return inner && needsBrackets(inner, outer) ? `(${text})` : text
+  }
+
+  private isListOperator({ expr, from, p }: QueryToken): boolean {
+    if (from !== undefined || p?.length || expr === undefined || expr === 'between') return false
+    return this.functions.get(String(expr))?.op === true
+  }
+
+  private joinList(items: readonly QueryToken[]): string {
+    let text = ''
+    let last = ''
+    for (const [i, item] of items.entries()) {
+      const next = this.createSqlExpression(item)
+      if (i > 0 && (items[i - 1]!.op || needsSpace(last, next))) text += ' '
+      text += next
+      last = next
+    }
+    return text
+  }
+}
+
+function toOperand(items: readonly QueryToken[]): QueryToken {
+  return items.length === 1 ? items[0]! : { p: [...items] }
+}
+
+function fill({ pieces }: SqlFunction, operands: readonly string[]): string {
+  let text = ''
+  for (const piece of pieces) text += typeof piece === 'string' ? piece : operands[piece]!
+  return text
+}
+
+function needsSpace(last: string, next: string): boolean {
+  if (last === '' || next === '' || last.endsWith(' ') || next.startsWith(' ')) return false
+  return !['(', '.', '['].includes(last) && !['(', ')', '.', '[', ']', ','].includes(next.trim())
+}
+
+/** The expression may end with a comment, which would swallow its name. */
+function addAlias(text: string, alias: string, { p }: QueryToken): string {
+  const comment = String(p?.at(-1)?.expr ?? '')
+  if (!comment.trimStart().startsWith('--')) return `${text} as ${alias}`
+  return `${text.slice(0, -comment.length - 1)} as ${alias}${comment}`
+}

@@ -1,0 +1,79 @@
+// An open transaction.
+
+import { throwUncaught } from '../../common/turns'
+import type { DriverConnection } from './driver'
+import type { UnitScope } from './scope'
+import { Unit } from './unit'
+
+/** Hears whether everything was stored. Whoever ends the transaction waits for it. */
+export type EndListener = (committed: boolean) => unknown
+
+export interface TransactionOwner {
+  readonly scope: UnitScope
+  /** Reports a failure and gives the error for the caller. */
+  report(thrown: unknown, step: string): Error
+  /** The next transaction may begin. */
+  ended(): void
+}
+
+export class Transaction extends Unit {
+  private readonly listeners: EndListener[] = []
+
+  constructor(
+    connection: DriverConnection,
+    private readonly owner: TransactionOwner,
+  ) {
+    super(connection)
+  }
+
+  /** Makes whatever the routine runs part of the transaction. */
+  run<T>(routine: () => Promise<T>): Promise<T> {
+    return this.owner.scope.run(this, routine)
+  }
+
+  onEnd(listener: EndListener): void {
+    this.listeners.push(listener)
+  }
+
+  /** Fails when nothing was stored, also because of a failed statement whose error somebody swallowed. */
+  async commit(): Promise<void> {
+    try {
+      await this.turns.run(async () => {
+        this.mustBeOpen()
+        if (this.failure)
+          throw new Error(`Nothing was stored after a failed statement: ${this.failure.message}`)
+        await this.connection.commit()
+        this.state = 'kept'
+      })
+    } catch (thrown) {
+      await this.rollback()
+      throw this.owner.report(thrown, 'commit')
+    }
+    await this.end()
+  }
+
+  /** Never fails: a connection that can't roll back is thrown away, which undoes the transaction too. */
+  async rollback(): Promise<void> {
+    if (!this.isOpen) return
+    this.state = 'undone'
+    try {
+      await this.turns.run(() => this.connection.rollback())
+    } catch (thrown) {
+      this.owner.report(thrown, 'rollback')
+    }
+    await this.end()
+  }
+
+  private async end(): Promise<void> {
+    this.connection.release()
+    this.owner.ended()
+    for (const listener of this.listeners) {
+      try {
+        await listener(this.isKept)
+      } catch (error) {
+        // The transaction has ended as it has; the listener's trouble is not the caller's.
+        throwUncaught(error)
+      }
+    }
+  }
+}

@@ -1,0 +1,69 @@
+// Statements that hold together: all of them are stored or none. A transaction is one, and a part of it that can be
+// undone alone is another one inside.
+
+import type { DriverConnection } from './driver'
+import { TurnQueue } from './turnQueue'
+
+export class Unit {
+  protected readonly turns = new TurnQueue()
+  protected state: 'open' | 'kept' | 'undone' = 'open'
+  /** The first failed statement. It undoes the unit, even if somebody swallowed the error. */
+  protected failure: Error | undefined
+
+  constructor(
+    protected readonly connection: DriverConnection,
+    readonly outer?: Unit,
+  ) {}
+
+  get isOpen(): boolean {
+    return this.state === 'open'
+  }
+
+  get isKept(): boolean {
+    return this.state === 'kept'
+  }
+
+  /** Runs a statement once those before it have ended. */
+  use<T>(routine: (connection: DriverConnection) => Promise<T>): Promise<T> {
+    return this.turns.run(async () => {
+      this.mustBeOpen()
+      try {
+        return await routine(this.connection)
+      } catch (thrown) {
+        this.failure ??= thrown instanceof Error ? thrown : new Error(String(thrown))
+        throw thrown
+      }
+    })
+  }
+
+  /** Runs a part that is undone alone when it fails. The other statements of this unit wait until it has ended. */
+  runPart<T>(routine: (part: Unit) => Promise<T>): Promise<T> {
+    return this.turns.run(async () => {
+      this.mustBeOpen()
+      await this.connection.query('savepoint part', [], false)
+      const part = new Unit(this.connection, this)
+      try {
+        const result = await routine(part)
+        await part.close()
+        await this.connection.query('release savepoint part', [], false)
+        return result
+      } catch (error) {
+        part.state = 'undone'
+        await this.connection.query('rollback to savepoint part', [], false)
+        throw error
+      }
+    })
+  }
+
+  mustBeOpen(): void {
+    if (this.state !== 'open') throw new Error('The transaction that this belongs to has ended')
+  }
+
+  /** Lets the last statements end; fails when one of them had failed. */
+  private async close(): Promise<void> {
+    await this.turns.run(async () => {
+      if (this.failure) throw this.failure
+      this.state = 'kept'
+    })
+  }
+}

@@ -1,0 +1,208 @@
+// Names and values on their way into SQL, and values on their way back.
+
+import { toBytes } from '../../common/buffers'
+import type { Bytes } from '../../common/buffers'
+import { moment } from '../../common/moment'
+import { isNull } from '../../common/values'
+import { DATA_TYPE_CLASSES } from '../session/convert'
+import type { DataType } from '../session/convert'
+import { Locale } from '../session/locale'
+import type { Session } from '../session/session'
+import type { Dialect } from './dialect'
+import type { FunctionTable } from './functions'
+import type { DataModelSchema, FieldDefinition } from './schema/definition'
+
+type Sized = Pick<FieldDefinition, 'datatype' | 'maxlen' | 'scale'>
+
+/** For databases that are used with SQL alone. */
+const NO_SCHEMA: DataModelSchema = { id: '', name: '', type: '', cs: false, tables: [] }
+
+const DEFAULT_LENGTHS: Partial<Record<DataType, number>> = { i: 9, ai: 9, f: 7, d: 10, id: 36 }
+const DEFAULT_SCALES: Partial<Record<DataType, number>> = { d: 2 }
+
+export abstract class Values {
+  protected abstract readonly dialect: Dialect
+
+  schema: DataModelSchema = NO_SCHEMA
+  /** Names in the database where they differ from those of the definition: of a table under "_", of its columns. */
+  dmCodesMap: Readonly<Record<string, Readonly<Record<string, string>>>> = {}
+
+  private zone: Locale | undefined
+  private readonly tableSubstitutions = new Map<string, string>()
+
+  /** `app`: the session that the instance belongs to; tools work without one. */
+  constructor(readonly app?: Session) {}
+
+  get typemap(): Dialect['typemap'] {
+    return this.dialect.typemap
+  }
+
+  get functions(): FunctionTable {
+    return this.dialect.functions
+  }
+
+  get caseSensitive(): boolean {
+    return this.schema.cs
+  }
+
+  /** Zone of the date-times in a database that stores them without one; empty for none. */
+  get timeZone(): string {
+    return this.zone?.timeZone ?? ''
+  }
+
+  set timeZone(name: string) {
+    this.zone = name ? new Locale() : undefined
+    if (this.zone) this.zone.timeZone = name
+  }
+
+  // --- Names ---
+
+  quote(name: string, force = false): string {
+    const mustQuote =
+      force ||
+      this.dialect.keywords.has(name.toUpperCase()) ||
+      (this.caseSensitive && this.requireCaseSensitivity(name)) ||
+      /\W/.test(name)
+    return mustQuote ? `"${name.replaceAll('"', '""')}"` : name
+  }
+
+  /** The name as the database's catalogue holds it when nobody asks for its case to be kept. */
+  normalizeName(name: string): string {
+    return name.toLowerCase()
+  }
+
+  requireCaseSensitivity(name: string): boolean {
+    return this.normalizeName(name) !== name
+  }
+
+  compareNames(first: string, second: string): boolean {
+    return this.caseSensitive ? first === second : first.toLowerCase() === second.toLowerCase()
+  }
+
+  /** Name in the database of a table, or of one of its columns. */
+  getObjDMCode(table: string, field?: string): string {
+    return this.dmCodesMap[table]?.[field ?? '_'] ?? field ?? table
+  }
+
+  composeTableName(table: string, schema?: string): string {
+    let name = this.getObjDMCode(table)
+    for (const [part, replacement] of this.defaultInstance().tableSubstitutions) {
+      name = name.replace(part, () => replacement)
+    }
+    const prefix = schema && !this.app?.runsLocally() ? `${this.quote(schema)}.` : ''
+    return prefix + this.quote(name)
+  }
+
+  /** From now on statements name other tables: the first occurrence of `part` in a name is replaced. */
+  addTableSubstitution(part: string, replacement: string): void {
+    this.tableSubstitutions.set(part, replacement)
+  }
+
+  clearTableSubstitutions(): void {
+    this.tableSubstitutions.clear()
+  }
+
+  // --- Values ---
+
+  /** The value as a literal. */
+  toSql(value: unknown, dataType?: DataType, maxLength?: number, scale?: number): string {
+    if (Array.isArray(value) && dataType !== 'j') {
+      const items = value.map((item: unknown) => this.toSql(item, dataType, maxLength, scale))
+      return `(${items.join(',') || 'null'})`
+    }
+    const prepared = this.forSql(value, dataType)
+    if (typeof prepared === 'string') return quoteString(prepared)
+    if (typeof prepared === 'number' && dataType === 'd' && scale !== undefined)
+      return prepared.toFixed(scale)
+    return String(prepared)
+  }
+
+  /** The value as the driver takes it. */
+  forSql(value: unknown, dataType?: DataType): unknown {
+    if (isNull(value)) return null
+    if (value instanceof Date || moment.isMoment(value)) return this.dateForSql(value, dataType)
+    if (dataType === 'bl') return toBytes(value as Bytes).slice()
+    if (dataType === 'j' || typeof value === 'object') return toJson(value)
+    if (dataType === 'b') return value ? 1 : 0
+    return dataType && DATA_TYPE_CLASSES[dataType] === 'text' ? String(value) : value
+  }
+
+  /** The value as the application uses it. */
+  convertValue(value: unknown, dataType?: DataType): unknown {
+    if (!this.app || !dataType || hasType(value, dataType)) return value
+    const zone = dataType === 'dt' && this.zone
+    return this.app.locale.convertValue(value, { dstDT: dataType, ...(zone ? { moment: zone.moment } : {}) })
+  }
+
+  // --- Columns ---
+
+  /** 0 for a column without a length. */
+  getFieldMaxLength({ maxlen, datatype }: Sized): number {
+    return toSize(maxlen) ?? DEFAULT_LENGTHS[datatype] ?? 0
+  }
+
+  getFieldScale({ scale, datatype }: Sized): number {
+    return toSize(scale) ?? DEFAULT_SCALES[datatype] ?? 0
+  }
+
+  /** The column's default as a definition states it. */
+  getFieldDefVal({
+    defval,
+    datatype,
+  }: Pick<FieldDefinition, 'defval' | 'datatype'>): FieldDefinition['defval'] {
+    if (defval === undefined || defval === '') return defval
+    const kind = DATA_TYPE_CLASSES[datatype]
+    if (kind === 'dateTime' && (defval === 'now' || defval === 'today' || defval === 'time')) {
+      return this.functions.get(defval)!.expr
+    }
+    return kind === 'dateTime' || kind === 'text' ? quoteString(String(defval)) : defval
+  }
+
+  /** The instance that the session's calls by the name of the data model reach. */
+  private defaultInstance(): Values {
+    const instance = this.app?.defaultInstance.get(this.schema.name)
+    return instance instanceof Values ? instance : this
+  }
+
+  private dateForSql(value: Date | moment.Moment, dataType: DataType | undefined): unknown {
+    if (!this.app) return value.toISOString()
+    const zone = dataType === 'dt' && this.zone
+    return this.app.locale.convertValue(value, {
+      dstDT: 'vc',
+      ...(dataType ? { srcDT: dataType } : {}),
+      ...(zone ? { moment: zone.moment, withoutTimeZone: true } : {}),
+    })
+  }
+}
+
+/** The text as a literal. */
+export function quoteString(text: string): string {
+  return `'${text.replaceAll("'", "''")}'`
+}
+
+/** Most values arrive in the type that they are wanted in, and there are many of them. */
+function hasType(value: unknown, dataType: DataType): boolean {
+  const kind = DATA_TYPE_CLASSES[dataType]
+  switch (typeof value) {
+    case 'string':
+      return kind === 'text'
+    case 'boolean':
+      return kind === 'boolean'
+    case 'number':
+      return kind === 'number' && Number.isInteger(value)
+    default:
+      return value instanceof Date && kind === 'dateTime'
+  }
+}
+
+function toJson(value: unknown): string {
+  try {
+    return JSON.stringify(value)
+  } catch {
+    return String(value)
+  }
+}
+
+function toSize(size: number | undefined): number | undefined {
+  return size !== undefined && size >= 0 ? Math.trunc(size) : undefined
+}
