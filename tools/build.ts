@@ -3,7 +3,8 @@
 
 import type { BuildOptions, Metafile } from 'esbuild'
 import { build, context } from 'esbuild'
-import { readdir, rm } from 'node:fs/promises'
+import { existsSync } from 'node:fs'
+import { cp, readdir, rm } from 'node:fs/promises'
 import { join, relative, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 
@@ -50,6 +51,7 @@ export interface BuildSettings {
 export async function buildAll(settings: BuildSettings = {}): Promise<void> {
   const [pages] = await Promise.all(bundles(settings).map((bundle) => build({ ...bundle, metafile: true })))
   await removeOldChunks(publicFolder(settings), pages!.metafile)
+  await copyResources(settings)
 }
 
 export function publicFolder({ folder = 'dist' }: BuildSettings): string {
@@ -102,6 +104,13 @@ async function watch(settings: BuildSettings): Promise<void> {
     bundles(settings).map((bundle) => context({ ...bundle, logLevel: 'info' })),
   )
   await Promise.all(contexts.map((running) => running.watch()))
+  await copyResources(settings)
+}
+
+/** Pictures, icons and fonts stand beside the pages' folder: "../resources/…". */
+async function copyResources(settings: BuildSettings): Promise<void> {
+  if (existsSync('resources'))
+    await cp('resources', join(publicFolder(settings), 'resources'), { recursive: true })
 }
 
 function entries(table: Record<string, string>, extension = '.ts'): { in: string; out: string }[] {

@@ -6,5 +6,10 @@ import { servePages } from './pageServer'
 const settings = { shellOrigins: process.env.SHELL_ORIGINS }
 await buildAll(settings)
 const port = Number(process.env.PORT ?? 8080)
-const { origin } = await servePages({ ...settings, folder: publicFolder(settings), port })
-console.log(`The app is ready at ${origin}/`)
+try {
+  const { origin } = await servePages({ ...settings, folder: publicFolder(settings), port })
+  console.log(`The app is ready at ${origin}/`)
+} catch (error) {
+  console.error(`The app can't be served on port ${port}: ${String(error)}`)
+  process.exitCode = 1
+}
