@@ -22,7 +22,7 @@ export function handleEvents(session: Session, { content, cid, request, master }
   application.session = session
   session.cid = cid
   try {
-    if (isStart(first)) {
+    if (first && isStart(first)) {
       dttobj.setRequestName('App.onStart')
       // The start is always followed by the request for the style.
       session.styleDefined = false

@@ -47,7 +47,7 @@ function findSession(
 ): Session | null {
   const known = application.sessionMap.get(sid)
   if (known) return known
-  if (isRest || request?.class || isStart(content[0])) return application.createSession(sid)
+  if (isRest || request?.class || content.slice(0, 1).some(isStart)) return application.createSession(sid)
   // The renderer still talks to a session that ended, or that was lost with its process. It has to start again.
   if (!application.isOffline()) application.sendToHost({ type: 'delses', sid })
   return null

@@ -6,8 +6,8 @@ import { readParameters } from './parameters'
 import type { Session } from './session'
 import { sync } from './sync'
 
-export function isStart(event: ClientEvent | undefined): event is ClientEvent {
-  return event?.id === 'onStart' && !event.obj
+export function isStart(event: ClientEvent): boolean {
+  return event.id === 'onStart' && !event.obj
 }
 
 /** All commands up to the end of the message go to this renderer alone. `master`: it isn't a guest. */
