@@ -61,7 +61,8 @@ test('a screen shows with those inside it, and asks for what all of them need', 
 test('closing closes the nested screens first, forgets everything and tells the owner', async () => {
   const { session, sent, outer } = open()
   const owner = createView(Inner, session)
-  owner.onBack = vi.fn<(view: View, info: unknown) => void>()
+  const onBack = vi.fn<(view: View, info: unknown) => void>()
+  owner.onBack = onBack
   outer.show({ owner: owner.id })
   outer.clock.enabled = true
   await sent()
@@ -69,7 +70,7 @@ test('closing closes the nested screens first, forgets everything and tells the 
   expect(await outer.close('done')).toBe(true)
   const closed = (await sent()).map(({ id, cnt }) => [id, (cnt as { id: string }).id])
   expect(closed).toEqual([...nested, outer.id].map((id) => ['closeView', id]))
-  expect(owner.onBack).toHaveBeenCalledWith(outer, 'done')
+  expect(onBack).toHaveBeenCalledWith(outer, 'done')
   expect([...session.eleMap.values()]).not.toContain(outer.page.button)
   expect(outer.clock.enabled).toBe(false)
   expect(session.views).not.toContain(outer)

@@ -18,4 +18,9 @@ export class AppSession extends Session {
   override onStart(): void {
     this.show(Shell)
   }
+
+  /** Whoever joins may edit as well. */
+  override onConnectingClient(settings: ClientSettings): void {
+    settings.clientRole = 'rw'
+  }
 }

@@ -93,4 +93,8 @@ export const css = `
 }
 .dialog input { width: 100%; margin-bottom: 1rem; }
 .dialog .line { justify-content: flex-end; }
+@media (max-width: 30rem) {
+  .pages { width: 100%; gap: 0; }
+  .frame .pages button { flex: 1; padding: .5rem .25rem; font-size: .9375rem; }
+}
 `

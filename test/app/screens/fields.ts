@@ -84,19 +84,19 @@ export class Fields extends screen(design) {
       form.notes,
     ]) {
       const entry = known.entry.clone()
-      entry.term.innerText = caption.innerText
-      known.appendChild(entry)
       const show = (): void => {
         entry.text.innerText = knownText(input)
       }
+      entry.term.innerText = caption.innerText
       input.onChange = show
       show()
+      known.appendChild(entry)
     }
   }
 }
 
-function knownText(input: Input): string {
-  if (input.type === 'checkbox' || input.type === 'radio') return input.checked ? 'sì' : 'no'
-  if (input.type === 'password') return `${String(input.value ?? '').length} caratteri`
-  return JSON.stringify(input.value ?? null)
+function knownText({ type, value, checked }: Input): string {
+  if (type === 'checkbox' || type === 'radio') return checked ? 'sì' : 'no'
+  if (type === 'password') return `${String(value ?? '').length} caratteri`
+  return value === null || value === undefined || value === '' ? '—' : String(value)
 }

@@ -1,0 +1,207 @@
+// The fixture app in one web page: what a person does with it, in real time.
+
+import type { Browser, BrowserContextOptions, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import type { Client } from '../../client/client'
+import type { ClientEvent } from '../../common/protocol'
+import type { PageServer } from '../../tools/pageServer'
+import { startPages } from '../support/appPages'
+import { launchBrowser } from '../support/browser'
+
+declare global {
+  interface Window {
+    Client: Client
+  }
+}
+
+const PHONE = { hasTouch: true, isMobile: true, viewport: { width: 400, height: 800 } }
+
+/** A native shell as far as the start goes: it hands over the cookies and notes what the app shows when it says so. */
+const SHELL = `<iframe src="/client/offlineLocal.html" style="width: 100%; height: 700px"></iframe><script>
+addEventListener('message', ({ source, data }) => {
+  if (data.id === 'getCookies')
+    source.postMessage({ id: 'startWithCookies', cnt: {}, client: true, source: 'shell', destination: 'app' }, '*')
+  if (data.viewmsg === 'appStarted') {
+    const title = source.document.querySelector('h1')
+    document.body.dataset.shown = title?.checkVisibility({ visibilityProperty: true }) ? title.innerText : ''
+  }
+})
+</script>`
+
+let server: PageServer
+let browser: Browser
+
+beforeAll(async () => {
+  server = await startPages()
+  browser = await launchBrowser()
+})
+
+afterAll(async () => {
+  await browser.close()
+  await server.close()
+})
+
+async function newPage(options?: BrowserContextOptions): Promise<Page> {
+  const page = await browser.newPage({ locale: 'it-IT', ...options })
+  onTestFinished(() => page.close())
+  return page
+}
+
+async function openApp(options?: BrowserContextOptions): Promise<Page> {
+  const page = await newPage(options)
+  await page.goto(server.origin)
+  await page.getByText('Buongiorno!').waitFor()
+  return page
+}
+
+test('a click whose handler waits changes a text', async () => {
+  const page = await openApp()
+  await page.getByTitle('Nome').click()
+  await page.keyboard.type('Ada')
+  await page.keyboard.press('Enter')
+  await page.getByText('Un momento…').waitFor()
+  await page.getByText('Piacere, Ada.').waitFor()
+})
+
+test('touches do what clicks do', async () => {
+  const page = await openApp(PHONE)
+  await page.getByRole('button', { name: 'Spesa' }).tap()
+  await page.getByTitle('Articolo').tap()
+  await page.keyboard.type('Latte')
+  await page.getByRole('button', { name: 'Aggiungi' }).tap()
+  await page.getByText('3 articoli nel cesto').waitFor()
+  await page.getByTitle('Togli').first().tap()
+  await page.getByText('2 articoli nel cesto').waitFor()
+  expect(await page.locator('li').allInnerTexts()).toEqual([
+    expect.stringContaining('Basilico'),
+    expect.stringContaining('Latte'),
+  ])
+})
+
+test('a dialog changes the row it was opened from; a press outside or a question refused changes nothing', async () => {
+  const page = await openApp()
+  await page.getByRole('button', { name: 'Spesa' }).click()
+  await page.getByText('Pane di casa').click()
+  await page.getByTitle('Nuovo articolo').fill('Focaccia')
+  await page.getByRole('button', { name: 'Salva' }).click()
+  await page.getByText('Focaccia').click()
+  await page.getByText('Cambia articolo').waitFor()
+  await page.mouse.click(5, 5)
+  await page.getByText('Cambia articolo').waitFor({ state: 'detached' })
+
+  const clear = page.getByRole('button', { name: 'Svuota' })
+  const [first] = await Promise.all([page.waitForEvent('dialog'), clear.click()])
+  await first.dismiss()
+  expect(await page.locator('li').count()).toBe(2)
+  const [second] = await Promise.all([page.waitForEvent('dialog'), clear.click()])
+  await second.accept()
+  await page.getByText('0 articoli nel cesto').waitFor()
+})
+
+test('fields of every kind bring what is typed or chosen to the application', async () => {
+  const page = await openApp()
+  await page.getByRole('button', { name: 'Consegna' }).click()
+  const known = (field: string) => page.locator(`dt:text-is("${field}") + dd`).innerText()
+  const type = async (field: string, ...keys: string[]) => {
+    await page.getByLabel(field, { exact: true }).click()
+    for (const key of keys) await page.keyboard.press(key)
+    await page.keyboard.press('Tab')
+    await expect.poll(() => known(field)).not.toBe('')
+  }
+  expect(await Promise.all(['Ospiti', 'Negozio', 'In contanti', 'Giorno'].map(known))).toEqual([
+    '4',
+    '0',
+    'sì',
+    '—',
+  ])
+
+  await type('Nome', 'A', 'd', 'a')
+  await expect.poll(() => known('Nome')).toBe('Ada')
+  await type('Parola segreta', 'x', 'y', 'z')
+  await expect.poll(() => known('Parola segreta')).toBe('3 caratteri')
+  await type('Mele (kg)', '1', '.', '7', '5')
+  await expect.poll(() => known('Mele (kg)')).toBe('1.75')
+  await type('Mele (kg)', 'Control+a', '0')
+  await expect.poll(() => known('Mele (kg)')).toBe('0')
+  // Beyond the most, which counts only once the number is finished.
+  await type('Ospiti', 'Control+a', '2', '5')
+  await expect.poll(() => known('Ospiti')).toBe('20')
+  // Reads the same whether the browser puts the day or the month first.
+  await type('Giorno', '1', '2', '1', '2', '2', '0', '2', '6')
+  await expect.poll(() => known('Giorno')).toBe('2026-12-12')
+  await page.getByLabel('Giorno').fill('')
+  await expect.poll(() => known('Giorno')).toBe('—')
+  await page.getByLabel('Ora precisa').fill('2026-12-24T19:30')
+  await expect.poll(() => known('Ora precisa')).toBe('2026-12-24T19:30')
+  await page.getByLabel('Negozio').selectOption('Forno Rossi')
+  await expect.poll(() => known('Negozio')).toBe('1')
+  await page.getByLabel('Negozio').selectOption('Il più vicino')
+  await expect.poll(() => known('Negozio')).toBe('0')
+  await type('Mancia', 'Home')
+  await expect.poll(() => known('Mancia')).toBe('0')
+  await page.getByLabel('Consegna al piano').click()
+  await expect.poll(() => known('Consegna al piano')).toBe('sì')
+  await page.getByLabel('Con carta').click()
+  await expect.poll(() => Promise.all(['In contanti', 'Con carta'].map(known))).toEqual(['no', 'sì'])
+  await type('Note', 'a', 'Enter', 'b')
+  await expect.poll(() => known('Note')).toBe('a\nb')
+})
+
+test('the native shell hears that the app has started once its screen stands', async () => {
+  const page = await newPage(PHONE)
+  await page.route('**/shell.html', (route) => route.fulfill({ contentType: 'text/html', body: SHELL }))
+  await page.goto(`${server.origin}/shell.html`)
+  await page.waitForFunction(() => 'shown' in document.body.dataset)
+  expect(await page.evaluate(() => document.body.dataset.shown)).toBe('Buongiorno!')
+})
+
+test('a screen opens although its scripts are late, missing or never ready', async () => {
+  const page = await newPage()
+  await page.clock.install()
+  const asked: string[] = []
+  await page.route('**/scripts/*', async (route) => {
+    const { pathname } = new URL(route.request().url())
+    asked.push(pathname.split('/').at(-1) ?? '')
+    if (pathname.endsWith('slow.js')) await new Promise((resolve) => setTimeout(resolve, 300))
+    if (pathname.endsWith('missing.js')) await route.fulfill({ status: 404 })
+    else await route.fulfill({ contentType: 'text/javascript', body: '' })
+  })
+  await page.goto(server.origin)
+  await page.getByRole('button', { name: 'Script' }).click()
+  await expect.poll(() => asked).toEqual(['slow.js', 'missing.js', 'silent.js'])
+  await expect
+    .poll(async () => {
+      await page.clock.runFor(5000)
+      return page.getByText('Eccoci lo stesso').isVisible()
+    })
+    .toBe(true)
+})
+
+test('events made by hand change nothing and leave one warning each', async () => {
+  const page = await openApp()
+  const warnings: string[] = []
+  page.on('console', (message) => {
+    if (message.text().includes('WARN')) warnings.push(message.text())
+  })
+  const shown = await page.locator('body').innerHTML()
+  const button = (await page.getByRole('button', { name: 'Saluta' }).getAttribute('id')) ?? ''
+  const view = await page.evaluate(() => window.Client.mainFrame.views[0]?.id)
+  const change = (name: string): ClientEvent => ({ obj: button, id: 'chgProp', content: { name, value: {} } })
+  const hostile: ClientEvent[] = [
+    { id: 'terminate' },
+    { id: 'constructor' },
+    { id: 'show', content: {} },
+    { obj: view, id: 'removeChild', content: '0' },
+    { obj: button, id: 'build', content: {} },
+    { obj: button, id: '__proto__' },
+    { obj: 'device-ui', id: 'constructor' },
+    ...['onClick', 'app', 'view', 'close', '__proto__', 'constructor', 'parent', 'id'].map(change),
+    { obj: button, id: 'chgProp' },
+  ]
+  for (const event of hostile)
+    await page.evaluate((sent) => window.Client.mainFrame.sendEvents([sent]), event)
+  await expect.poll(() => warnings).toHaveLength(hostile.length)
+  expect(await page.locator('body').innerHTML()).toBe(shown)
+  await page.getByRole('button', { name: 'Saluta' }).click()
+  await page.getByText('Piacere!').waitFor()
+})
