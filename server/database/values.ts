@@ -3,6 +3,7 @@
 import { toBytes } from '../../common/buffers'
 import type { Bytes } from '../../common/buffers'
 import { moment } from '../../common/moment'
+import { plainText } from '../../common/texts'
 import { isNull } from '../../common/values'
 import { DATA_TYPE_CLASSES } from '../session/convert'
 import type { DataType } from '../session/convert'
@@ -124,7 +125,7 @@ export abstract class Values {
     if (dataType === 'bl') return toBytes(value as Bytes).slice()
     if (dataType === 'j' || typeof value === 'object') return toJson(value)
     if (dataType === 'b') return value ? 1 : 0
-    return dataType && DATA_TYPE_CLASSES[dataType] === 'text' ? String(value) : value
+    return dataType && DATA_TYPE_CLASSES[dataType] === 'text' ? plainText(value) : value
   }
 
   /** The value as the application uses it. */

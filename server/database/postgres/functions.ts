@@ -1,0 +1,42 @@
+// The functions and operators that PostgreSQL writes in its own way.
+
+import type { FunctionTexts } from '../functions'
+
+export const FUNCTIONS: FunctionTexts = {
+  operators: {
+    '%': 'MOD(@1, @2)',
+    like: '@1 ILIKE @2',
+    'not like': '@1 NOT ILIKE @2',
+  },
+  functions: {
+    time: 'LOCALTIME',
+    toDate: "DATE '@1-@2-@3'",
+    toTime: "TIME '@1:@2:@3'",
+    year: 'EXTRACT(YEAR FROM @1)',
+    month: 'EXTRACT(MONTH FROM @1)',
+    day: 'EXTRACT(DAY FROM @1)',
+    hour: 'EXTRACT(HOUR FROM @1)',
+    minute: 'EXTRACT(MINUTE FROM @1)',
+    second: 'TRUNC(EXTRACT(SECOND FROM @1))',
+    weekDay: 'EXTRACT(DOW FROM @1)',
+    yearDay: 'EXTRACT(DOY FROM @1)',
+    week: 'EXTRACT(WEEK FROM @1)',
+    getDate: 'DATE(@1)',
+
+    int: 'TRUNC(@1)',
+    ceil: 'CEILING(@1)',
+    floor: 'FLOOR(@1)',
+    round: 'ROUND(CAST(@1 AS NUMERIC), @2)',
+    trunc: 'TRUNC(CAST(@1 AS NUMERIC), @2)',
+    log10: 'LOG(@1)',
+
+    left: 'SUBSTRING((@1) FROM 1 FOR (@2))',
+    right: 'SUBSTRING(@1 FROM (LENGTH(@1)-(@2)+1) for (@2))',
+    substr: 'SUBSTRING(@1, @2, @3)',
+    spaces: "LPAD(' ', @1)",
+    replicate: 'REPEAT(SUBSTRING((@1) FROM 1 FOR 1), @2)',
+    lpad: 'LPAD(@1, @2, SUBSTR(@3, 1, 1))',
+    rpad: 'RPAD(@1, @2, SUBSTR(@3, 1, 1))',
+    find: 'POSITION(@1 IN @2)',
+  },
+}

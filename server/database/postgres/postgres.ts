@@ -1,0 +1,141 @@
+// PostgreSQL, the database of the cloud.
+
+import type { PoolConfig } from 'pg'
+import { bufferToHex } from '../../../common/buffers'
+import type { Bytes } from '../../../common/buffers'
+import { isNull } from '../../../common/values'
+import type { DataType } from '../../session/convert'
+import type { Session } from '../../session/session'
+import { Database } from '../database'
+import type { DriverConnection, StatementResult } from '../driver'
+import { list, sql } from '../query'
+import type { QueryObject, QueryToken } from '../query'
+import type { ColumnDefinition } from '../rows'
+import type { DataModelSchema } from '../schema/definition'
+import { PostgresDdl } from '../schema/postgresDdl'
+import { CallChainScope } from './callChainScope'
+import { PostgresConnection } from './connection'
+import { POSTGRES } from './dialect'
+import type { PostgresPools } from './pools'
+import { TYPE_IDS } from './typemap'
+
+export abstract class Postgres extends Database {
+  /** Shared by all instances that connect in the same way. */
+  protected abstract readonly pools: PostgresPools
+
+  readonly defaultSchema = 'public'
+  /** Connections that one process opens at most. */
+  maxConnections = 100
+  /** Milliseconds that a statement waits for a free one. */
+  connectionTimeout = 30_000
+  protected override readonly dialect = POSTGRES
+  protected override readonly scope = new CallChainScope()
+  protected override readonly ddl = new PostgresDdl(this)
+  private options: PoolConfig | undefined
+  private floats: { readonly schema: DataModelSchema; readonly columns: ReadonlySet<string> } | undefined
+
+  /** A connection text, or options of the client library. Without them the hosting process says where to connect. */
+  setOptions(options: string | PoolConfig): void {
+    this.options = typeof options === 'string' ? { connectionString: options } : options
+  }
+
+  /** Name of the database on the server. */
+  getDBName(): string {
+    const prefix = this.app?.application.username
+    return prefix ? `${prefix}-${this.schema.name}` : this.schema.name
+  }
+
+  /** The role that owns the tables, where it is another one than the role that connects. */
+  get dbnamePrefix(): string | undefined {
+    const { username, remoteDBurls } = this.app?.application ?? {}
+    return this.options || remoteDBurls?.[this.getDBName()] ? undefined : username
+  }
+
+  override async createDb(): Promise<void> {
+    const application = this.app?.application
+    if (application?.host) await application.createDatabase(this.schema.name)
+  }
+
+  override getColumnsDefByResult({ columns = [] }: StatementResult): ColumnDefinition[] {
+    return columns.map(({ name, typeId = 0 }) => {
+      const datatype = TYPE_IDS.get(typeId)
+      return datatype ? { name, datatype } : { name }
+    })
+  }
+
+  override toSql(value: unknown, dataType?: DataType, maxLength?: number, scale?: number): string {
+    if (dataType === 'bl' && !isNull(value)) return `'\\x${bufferToHex(value as Bytes)}'`
+    return super.toSql(value, dataType, maxLength, scale)
+  }
+
+  override forSql(value: unknown, dataType?: DataType): unknown {
+    return dataType === 'b' && !isNull(value) ? Boolean(value) : super.forSql(value, dataType)
+  }
+
+  /** The client library has parsed JSON already. */
+  override convertValue(value: unknown, dataType?: DataType): unknown {
+    return dataType === 'j' ? value : super.convertValue(value, dataType)
+  }
+
+  protected override async connect(): Promise<DriverConnection> {
+    const options = {
+      max: this.maxConnections,
+      connectionTimeoutMillis: this.connectionTimeout,
+      ...(this.options ?? this.hostOptions()),
+    }
+    return new PostgresConnection(await this.pools.get(options).connect())
+  }
+
+  /** Written twice, as when it is selected and grouped, a token must stay one parameter. */
+  protected override defineQueryParameter(token: QueryToken): string {
+    const { parameters, placeholders } = this.compilation
+    return placeholders.get(token) ?? `$${parameters.push(this.forSql(token.value, token.dt))}`
+  }
+
+  protected override createInsertStatement(query: QueryObject): string {
+    const text = super.createInsertStatement(query)
+    if (query.counter === undefined) return text
+    return `${text} returning ${this.quote(this.getObjDMCode(query.table!, query.counter))} as counter`
+  }
+
+  protected override createSqlExpression(token: QueryToken, selected?: boolean): string {
+    const { expr, p } = token
+    const comparesFloats = expr === '=' && p?.length === 2 && this.floatColumns().size > 0
+    return super.createSqlExpression(
+      comparesFloats ? { ...token, p: p.map((operand) => this.exactly(operand)) } : token,
+      selected,
+    )
+  }
+
+  /** A float column equals a decimal number only once it is rounded to one. */
+  private exactly(operand: QueryToken): QueryToken {
+    if (operand.from === undefined) return operand
+    const table = this.getTableFromAlias(operand.from)
+    return this.floatColumns().has(`${table}.${operand.expr}`) ? list(operand, sql('::numeric')) : operand
+  }
+
+  private floatColumns(): ReadonlySet<string> {
+    const { schema } = this
+    if (this.floats?.schema !== schema) {
+      const names = schema.tables.flatMap(({ name, fields }) =>
+        fields.filter(({ datatype }) => datatype === 'f').map((field) => `${name}.${field.name}`),
+      )
+      this.floats = { schema, columns: new Set(names) }
+    }
+    return this.floats.columns
+  }
+
+  private hostOptions(): PoolConfig {
+    if (!this.app) throw new Error(`Nothing says where the database ${this.schema.name} is`)
+    const { defaultConString, remoteDBurls } = this.app.application
+    const name = this.getDBName()
+    return { connectionString: remoteDBurls[name] ?? `${defaultConString}/${name}` }
+  }
+}
+
+/** The class with its connections, for the entry module of the cloud. */
+export function postgresClass(pools: PostgresPools): new (app?: Session) => Postgres {
+  return class extends Postgres {
+    protected override readonly pools = pools
+  }
+}
