@@ -6,7 +6,7 @@ import { DevicePlugin } from './plugin'
 
 export class Camera extends DevicePlugin {
   /** The shell has saved a picture among the app's files; the app's `onUpload` gets it as a file. */
-  onPreUpload = (content: unknown): unknown => {
+  onPreUpload(content: unknown): unknown {
     const { session } = this.device
     const { err, file } = isRecord(content) ? content : {}
     const saved: unknown = Array.isArray(file) ? file[0] : undefined

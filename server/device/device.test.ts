@@ -6,6 +6,9 @@ import { LocalDriver } from '../fs/browser/localDriver'
 import { SessionEndedError } from '../session/exceptions'
 import type { Session } from '../session/session'
 import { Device } from './device'
+import type { DevicePlugin } from './plugin'
+import { APP_MANAGER, PLUGINS } from './pluginTable'
+import type { PluginOperations } from './pluginTable'
 import { createTheme } from './theme'
 
 let session: Session
@@ -48,6 +51,28 @@ describe('plugin calls', () => {
     answer(calls[1], { result: 'there' })
     expect(await first).toBe('here')
     await expect(second).rejects.toThrow('denied')
+  })
+
+  test('leave for every operation of every plugin', async () => {
+    const rows: [string, PluginOperations][] = [...Object.entries(PLUGINS), ['appManager', APP_MANAGER]]
+    const operations = rows.flatMap(([name, { answered, sent: unanswered }]) =>
+      Object.entries({ ...answered, ...unanswered }).map(([method, parameters]) => ({
+        name,
+        method,
+        parameters,
+      })),
+    )
+    for (const { name, method, parameters } of operations) {
+      const plugin = Reflect.get(device, name) as Record<string, (...args: unknown[]) => unknown>
+      const answer = plugin[method]!(...parameters)
+      const call = (await sent()).find(({ id }) => id === method)
+      expect(call?.obj?.toLowerCase()).toBe(`device-${name}`.toLowerCase())
+      expect(call?.cnt).toEqual(Object.fromEntries(parameters.map((parameter) => [parameter, parameter])))
+      expect(typeof call?.cbId).toBe(answer instanceof Promise ? 'string' : 'undefined')
+      ;(plugin as unknown as DevicePlugin).handleEvent({ id: `${method}CB`, content: { cbId: call?.cbId } })
+      await answer
+    }
+    expect(operations).toHaveLength(210 + 8)
   })
 
   test('an answer without an id settles the latest call', async () => {

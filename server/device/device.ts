@@ -11,8 +11,8 @@ import { LSCookies } from './lscookies'
 import { Notification } from './notification'
 import { DevicePlugin } from './plugin'
 import type { Operations, Plugins } from './plugin'
-import { APP_MANAGER, PLUGINS } from './pluginTable'
-import { ReportedFields } from './reportedFields'
+import { APP_MANAGER, LS_COOKIES, PLUGINS } from './pluginTable'
+import { takeReported } from './reportedFields'
 
 /** What the renderer and the native shell are known to report. Any other field is kept under its name as well. */
 export interface ReportedProperties extends Partial<DeviceProperties> {
@@ -43,38 +43,53 @@ interface WaitingCall {
 }
 
 /** Plugins that the session has a part in; the others only pass calls and answers. */
-const PLUGIN_CLASSES = new Map([
+const BASES: ReadonlyMap<string, typeof DevicePlugin> = new Map([
   ['camera', Camera],
   ['notification', Notification],
+  ['lscookies', LSCookies],
 ])
 
+/** One class for each plugin: name of the device's member, and the class. */
+const PLUGIN_CLASSES = [
+  ...Object.entries(PLUGINS).map(([name, row]) => [name, name, row] as const),
+  ['lscookies', 'lscookies', LS_COOKIES] as const,
+  ['appManager', 'appmanager', APP_MANAGER] as const,
+].map(([member, name, row]) => [member, DevicePlugin.fromTable(name, row, BASES.get(name))] as const)
+
+const OWN_FIELDS: ReadonlySet<string> = new Set([
+  ...PLUGIN_CLASSES.map(([member]) => member),
+  'id',
+  'session',
+  'viewport',
+  'cbmap',
+  'segment',
+])
+
+interface DeviceMembers extends ReportedProperties, Plugins {
+  readonly lscookies: LSCookies & Operations<typeof LS_COOKIES>
+  readonly appManager: DevicePlugin & Operations<typeof APP_MANAGER>
+}
+
 /** Only declares the fields that reports and the table of plugins fill. */
-const DeviceFields = Object as unknown as new () => ReportedProperties & Plugins
+const DeviceFields = Object as unknown as new () => DeviceMembers
 
 export class Device extends DeviceFields {
   readonly id = 'device-ui'
-  readonly lscookies: LSCookies
-  readonly appManager: DevicePlugin & Operations<typeof APP_MANAGER>
   readonly viewport: Viewport = { devicetype: 'none' }
   /** Called with each report on the device itself; the app may set it. */
   onChange: ((report: Record<string, unknown>) => unknown) | undefined = undefined
   /** Waiting calls by callback id. Some wait for the user, so that no time limit ends them but the session's end. */
   private readonly cbmap = new Map<string, WaitingCall>()
   private segment: unknown = undefined
-  private readonly reported: ReportedFields
 
   constructor(readonly session: Session) {
     super()
-    const plugins = Object.entries(PLUGINS).map(([name, operations]) => {
-      const PluginClass = PLUGIN_CLASSES.get(name) ?? DevicePlugin
-      return [name, new PluginClass(this, name, operations)] as const
-    })
-    Object.assign(this, Object.fromEntries(plugins))
-    this.lscookies = new LSCookies(this)
-    this.appManager = new DevicePlugin(this, 'appmanager', APP_MANAGER) as typeof this.appManager
-    const members = [this, ...plugins.map(([, plugin]) => plugin), this.lscookies, this.appManager]
-    for (const member of members) session.eleMap.set(member.id, member)
-    this.reported = new ReportedFields(this)
+    session.eleMap.set(this.id, this)
+    for (const [member, PluginClass] of PLUGIN_CLASSES) {
+      const plugin = new PluginClass(this)
+      Reflect.set(this, member, plugin)
+      session.eleMap.set(plugin.id, plugin)
+    }
   }
 
   get isMobile(): boolean {
@@ -140,7 +155,7 @@ export class Device extends DeviceFields {
   takeFields(fields: Readonly<Record<string, unknown>>): void {
     const { userSegment, ...others } = fields
     if ('userSegment' in fields) this.userSegment = userSegment
-    this.warnOfRefused(this.id, this.reported.assign(others))
+    this.warnOfRefused(this.id, takeReported(this, others, OWN_FIELDS))
   }
 
   warnOfRefused(id: string, names: readonly string[]): void {

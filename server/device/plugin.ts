@@ -5,7 +5,7 @@ import type { ClientEvent } from '../../common/protocol'
 import { isRecord } from '../../common/values'
 import type { Device } from './device'
 import type { PLUGINS, PluginOperations } from './pluginTable'
-import { ReportedFields } from './reportedFields'
+import { takeReported } from './reportedFields'
 
 export type PluginName = keyof typeof PLUGINS
 
@@ -24,48 +24,42 @@ export type Plugins = { readonly [Name in PluginName]: Plugin<Name> }
 
 export type PluginEventHandler = (content: unknown) => unknown
 
+const OWN_FIELDS: ReadonlySet<string> = new Set(['device', 'latestCall'])
+
 export class DevicePlugin {
   /** Handlers of the device's events, set by the app. */
   [handler: `on${Capitalize<string>}`]: PluginEventHandler | undefined
 
-  readonly id: string
+  // These two stand on the prototype of each plugin's class.
+  declare readonly id: string
+  declare protected readonly operations: PluginOperations
+
   /** Callback id of the latest call that waits: the one that an answer without an id belongs to. */
   private latestCall: string | null = null
-  private readonly reported: ReportedFields
 
-  constructor(
-    protected readonly device: Device,
-    name: string,
-    private readonly operations: PluginOperations,
-  ) {
-    this.id = `device-${name}`
-    for (const [method, parameters] of Object.entries(operations.sent))
-      this.define(method, (...args) => this.send(method, named(parameters, args)))
-    for (const [method, parameters] of Object.entries(operations.answered))
-      this.define(method, (...args) => this.call(method, named(parameters, args)))
-    this.reported = new ReportedFields(this)
-  }
+  constructor(protected readonly device: Device) {}
 
-  /** Settles the call that an answer belongs to, or gives an event to the app's handler, whose result comes back. */
+  /** Settles the call that an answer belongs to, or gives an event to its handler, whose result comes back. */
   handleEvent({ id, content }: ClientEvent): unknown {
-    if (id.startsWith('on')) {
-      const handler = Object.hasOwn(this, id) && (Reflect.get(this, id) as unknown)
+    if (/^on[A-Z]/.test(id)) {
+      const handler = Reflect.get(this, id) as unknown
       return typeof handler === 'function' ? (handler as PluginEventHandler).call(this, content) : undefined
     }
     const isAnswer = id.endsWith('CB') && Object.hasOwn(this.operations.answered, id.slice(0, -2))
-    if (!isAnswer) return
+    if (!isAnswer) return undefined
     const answer = isRecord(content) ? content : {}
     const latestCall = this.latestCall
     this.latestCall = null
     this.device.cb(answer.cbId ? answer : { ...answer, cbId: latestCall })
+    return undefined
   }
 
   /** Takes over the fields of a report that names this plugin. */
   takeFields(fields: Readonly<Record<string, unknown>>): void {
-    this.device.warnOfRefused(this.id, this.reported.assign(fields))
+    this.device.warnOfRefused(this.id, takeReported(this, fields, OWN_FIELDS))
   }
 
-  protected call(method: string, parameters: unknown): Promise<unknown> {
+  protected callDevice(method: string, parameters: unknown): Promise<unknown> {
     const refusal = this.latestCall && this.operations.busy?.[method]
     if (refusal) return Promise.reject(new Error(refusal))
     return new Promise((resolve, reject) => {
@@ -75,14 +69,34 @@ export class DevicePlugin {
     })
   }
 
-  protected send(method: string, parameters: unknown): void {
+  protected sendToDevice(method: string, parameters: unknown): void {
     this.device.session.sendCommands([{ obj: this.id, id: method, cnt: parameters }])
   }
 
-  private define(method: string, operation: (...args: unknown[]) => unknown): void {
-    // A class that does more than call the device brings the operation itself.
-    if (method in this) return
-    Object.defineProperty(this, method, { value: operation, writable: true, configurable: true })
+  /**
+   * Makes the class of one plugin from its row of the table, once for all sessions. An operation that the base has
+   * already does more than call the device.
+   */
+  static fromTable(
+    name: string,
+    operations: PluginOperations,
+    Base: typeof DevicePlugin = DevicePlugin,
+  ): typeof DevicePlugin {
+    class TablePlugin extends Base {}
+    const define = (member: string, value: unknown): void => {
+      if (!(member in TablePlugin.prototype)) Object.defineProperty(TablePlugin.prototype, member, { value })
+    }
+    define('id', `device-${name}`)
+    define('operations', operations)
+    for (const [method, parameters] of Object.entries(operations.answered))
+      define(method, function (this: TablePlugin, ...args: unknown[]) {
+        return this.callDevice(method, named(parameters, args))
+      })
+    for (const [method, parameters] of Object.entries(operations.sent))
+      define(method, function (this: TablePlugin, ...args: unknown[]) {
+        this.sendToDevice(method, named(parameters, args))
+      })
+    return TablePlugin
   }
 }
 
