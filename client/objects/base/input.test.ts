@@ -4,7 +4,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ClientEvent, PropertyChange } from '../../../common/protocol'
 import { launchBrowser } from '../../../test/support/browser'
-import { openWidgets } from './openWidgets.fixture'
+import { openWidgets } from '../../../test/support/widgetsPage'
 import type * as WidgetsFixture from './widgets.fixture'
 
 declare const fixture: WidgetsFixture.Fixture

@@ -4,7 +4,7 @@
 import type { ClientEvent } from '../../../common/protocol'
 import { findElementFromDomObj } from '../../nodes'
 import type { Input } from './input'
-import { errorText, isDateField, isField, isRadio } from './inputValue'
+import { isDateField, isField, isRadio } from './inputValue'
 import type { Field } from './inputValue'
 import { uploadFiles } from './upload'
 
@@ -107,6 +107,7 @@ export class SelectionWatch {
 
 /** Fields such as numbers have no selection that can be read. */
 export function selectionOf(field: HTMLElement): { start: number | null; end: number | null; text: string } {
-  const { selectionStart: start = null, selectionEnd: end = null, value = '' } = field as HTMLInputElement
-  return { start, end, text: start === null || end === null ? '' : value.slice(start, end) }
+  const { selectionStart: start, selectionEnd: end, value } = field as Partial<HTMLInputElement>
+  if (typeof start !== 'number' || typeof end !== 'number') return { start: null, end: null, text: '' }
+  return { start, end, text: value!.slice(start, end) }
 }

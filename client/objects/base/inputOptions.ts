@@ -27,7 +27,7 @@ export function takeOptions(node: HTMLElement, props: PropertySet): boolean {
     const items = (typeof list === 'string' ? JSON.parse(list) : list) as ListItem[]
     node.replaceChildren(...items.map(({ v, n }) => createOption(v, n)))
   }
-  if (data) applyRows(node, data as RowPayload)
+  if (data) applyRows(node, data)
   return true
 }
 
@@ -38,7 +38,8 @@ function applyRows(select: HTMLSelectElement, { columns, data, pos }: RowPayload
   } else if (pos === undefined) {
     if (data) select.append(createOption(data[0], data[1]))
   } else if (data) {
-    select.options[pos]?.replaceWith(createOption(data[0], data[1], select.options[pos]!.selected))
+    const before = select.options[pos]
+    before?.replaceWith(createOption(data[0], data[1], before.selected))
   } else {
     select.remove(pos)
   }

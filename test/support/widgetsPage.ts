@@ -1,8 +1,8 @@
 // Opens a page with one screen of base widgets.
 
 import type { Browser, Page } from 'playwright-core'
-import { openRendererPage } from '../../../test/support/rendererPage'
-import type * as WidgetsFixture from './widgets.fixture'
+import type * as WidgetsFixture from '../../client/objects/base/widgets.fixture'
+import { openRendererPage } from './rendererPage'
 
 declare const kit: typeof WidgetsFixture
 

@@ -1,0 +1,181 @@
+// Containers and buttons in Chromium: the layouts, the cells of tables, and what scrolling and pressing tells.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { launchBrowser } from '../../../test/support/browser'
+import { openWidgets } from '../../../test/support/widgetsPage'
+import type * as WidgetsFixture from './widgets.fixture'
+
+declare const fixture: WidgetsFixture.Fixture
+
+let browser: Browser
+
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+
+afterAll(() => browser.close())
+
+const open = (elements: object[], options?: Parameters<typeof openWidgets>[2]): Promise<Page> =>
+  openWidgets(browser, elements, options)
+
+function run(page: Page, obj: string, id: string, cnt: unknown): Promise<void> {
+  return page.evaluate(([command]) => fixture.run([command]), [{ obj, id, cnt }] as const)
+}
+
+const box = (id: string, more: object = {}): object => ({ id, c: 'Container', t: id, ...more })
+
+/** The table's rows, each cell as the text that a user sees in it. */
+function cells(page: Page): Promise<string[][]> {
+  return page.locator('tr').evaluateAll((rows) =>
+    rows.map((row) =>
+      Array.from(row.children)
+        .filter((cell) => getComputedStyle(cell).display !== 'none')
+        .map((cell) => (cell as HTMLElement).innerText),
+    ),
+  )
+}
+
+const table = (ids: string[], more: object = {}): object => ({
+  id: 'table',
+  c: 'Container',
+  layout: 'table',
+  numCols: 2,
+  children: ids.map((id) => box(id)),
+  ...more,
+})
+
+test('layouts place the children, and the layout class survives a change of classes', async () => {
+  const page = await open([box('row', { t: '', layout: 'horizontal', children: [box('a'), box('b')] })])
+  const isBeside = (): Promise<boolean> =>
+    page.evaluate(() => {
+      const [a, b] = ['a', 'b'].map((id) => document.getElementById(id)!.getBoundingClientRect())
+      return a!.top === b!.top && a!.right <= b!.left
+    })
+  expect(await isBeside()).toBe(true)
+  await run(page, 'row', 'updateElement', { className: 'wide' })
+  expect(await isBeside()).toBe(true)
+  await run(page, 'row', 'updateElement', { layout: 'vertical' })
+  expect(await isBeside()).toBe(false)
+  expect(await page.locator('#row').getAttribute('class')).toBe('wide container-vertical')
+})
+
+test('a table fills its rows, leaves no hole for hidden elements and closes up behind removed ones', async () => {
+  const page = await open([table(['a', 'b', 'c', 'd'])])
+  expect(await cells(page)).toEqual([
+    ['a', 'b'],
+    ['c', 'd'],
+  ])
+  await run(page, 'b', 'updateElement', { visible: false })
+  expect(await cells(page)).toEqual([['a'], ['c', 'd']])
+  await run(page, 'b', 'updateElement', { visible: true })
+  await run(page, 'table', 'removeChild', { id: 'd' })
+  await run(page, 'table', 'removeChild', { id: 'c' })
+  expect(await cells(page)).toEqual([['a', 'b']])
+  await run(page, 'table', 'insertBefore', { child: box('e') })
+  await run(page, 'table', 'insertBefore', { child: box('f'), sib: 'a' })
+  expect(await cells(page)).toEqual([
+    ['f', 'a'],
+    ['b', 'e'],
+  ])
+  await run(page, 'table', 'updateElement', { numCols: 3 })
+  expect(await cells(page)).toEqual([['f', 'a', 'b'], ['e']])
+  await run(page, 'table', 'updateElement', { layout: 'vertical' })
+  expect(await page.locator('#table > div').allInnerTexts()).toEqual(['f', 'a', 'b', 'e'])
+})
+
+test('hidden children take no column', async () => {
+  const page = await open([
+    table([], { children: [box('a'), box('hidden', { d: false }), box('b'), box('c')] }),
+  ])
+  expect(await cells(page)).toEqual([['a', 'b'], ['c']])
+})
+
+test('cells are added, joined, filled and emptied by command; what was removed stays away', async () => {
+  const page = await open([table(['a', 'b', 'c', 'd']), box('other')])
+  const command = (id: string, ...params: unknown[]): Promise<void> => run(page, 'table', id, { params })
+  await command('addTableColumn', 1)
+  await command('addTableRow', null)
+  await command('addTableRow', 9)
+  await command('setCellContent', 'other', 2, 0)
+  expect(await cells(page)).toEqual([
+    ['a', '', 'b'],
+    ['c', '', 'd'],
+    ['other', '', ''],
+  ])
+  await command('setColSpan', 0, 0, 3)
+  await command('setRowSpan', 1, 0, 2)
+  await command('removeCellContent', 7, 7)
+  expect(await cells(page)).toEqual([['a'], ['c', '', 'd'], ['', '']])
+  expect(await page.evaluate(() => ['b', 'other'].map((id) => fixture.client.eleMap.has(id)))).toEqual([
+    false,
+    false,
+  ])
+  await run(page, 'table', 'updateElement', { numCols: 2 })
+  expect(await cells(page)).toEqual([['a', 'c'], ['d']])
+})
+
+test("scrolling is told with what has changed, but not the application side's own", async () => {
+  const list = box('list', {
+    t: '',
+    events: ['onScroll'],
+    s: { height: '100px', overflow: 'auto' },
+    children: [box('long', { s: { height: '1000px' } })],
+  })
+  const page = await open([list], { time: 1000 })
+  await page.evaluate(() => {
+    const scrolled = new Promise((resolve) => {
+      document.getElementById('list')!.addEventListener('scroll', resolve)
+    })
+    fixture.run([{ obj: 'list', id: 'updateElement', cnt: { scrollTop: 50 } }])
+    return scrolled.then(() => true)
+  })
+  expect(await page.evaluate(() => fixture.sent.length)).toBe(0)
+  await page.clock.setFixedTime(2000)
+  await page.locator('#list').hover()
+  await page.mouse.wheel(0, 30)
+  await page.waitForFunction(() => fixture.sent.length > 0)
+  const [position, scroll] = await page.evaluate(() =>
+    fixture.sent.map(({ id, content }) => ({ id, content })),
+  )
+  expect(position).toMatchObject({ id: 'chgProp', content: { name: 'scrollTop' } })
+  expect(scroll).toMatchObject({ id: 'onScroll' })
+})
+
+test('a list that would need to load rows says that it does not', async () => {
+  const page = await open([box('list')])
+  await run(page, 'list', 'updateElement', { rowCount: 500, moreRows: null, className: 'rows' })
+  expect(await page.locator('#list.rows').count()).toBe(1)
+  expect(await page.evaluate(() => fixture.sent)).toMatchObject([
+    {
+      id: 'onUpdateElementError',
+      content: { id: 'list', error: { message: expect.stringContaining('rowCount') } },
+    },
+  ])
+})
+
+test('a button changes its text, keeps its icon and is pressed by finger and by key', async () => {
+  const icon = { id: 'icon', c: 'Container', tag: 'i', t: '★' }
+  const page = await open(
+    [
+      box('form', {
+        t: '',
+        tag: 'form',
+        children: [
+          { id: 'field', c: 'Input' },
+          { id: 'save', c: 'Button', cmdKey: 'f5', t: 'Save', events: ['onClick'], children: [icon] },
+        ],
+      }),
+    ],
+    { hasTouch: true },
+  )
+  await run(page, 'save', 'updateElement', { innerText: 'OK' })
+  expect(await page.locator('#save').innerText()).toBe('OK★')
+  await page.locator('#save').tap()
+  await page.locator('#field').focus()
+  await page.keyboard.press('F5')
+  expect(await page.evaluate(() => fixture.sent.map(({ obj, id }) => `${obj} ${id}`))).toEqual([
+    'save onClick',
+    'save onClick',
+  ])
+})
