@@ -8,8 +8,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Server } from 'socket.io'
 import { expect, onTestFinished, test } from 'vitest'
-import { buildAll, publicFolder } from '../tools/build'
-import { launchBrowser } from './support/browser'
+import { buildAll, publicFolder } from '../../tools/build'
+import { launchBrowser } from '../support/browser'
 
 const APP_CODE = `App.addScript({ register({ classes }) {
   classes.register('Session', class extends App.Session {
