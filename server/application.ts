@@ -15,6 +15,7 @@ import { processAppMessage } from './session/messageIntake'
 import type { SyncChannel } from './session/neighbours'
 import { SchemaPreparation } from './session/schemaPreparation'
 import { Session } from './session/session'
+import type { AccessTable, Visitor } from './sync/access'
 import { Observer } from './view/observer'
 
 /** Where the application side runs. */
@@ -68,6 +69,14 @@ export class Application {
   /** Registered names of the databases whose tables the app keeps up to date. */
   databaseList: readonly string[] = []
   readonly schemas = new SchemaPreparation(this)
+  /** Finds out on the cloud who a phone is, from what it sends when it connects. Fails when that can't be told now. */
+  identify:
+    | ((session: Session, connectOptions: Readonly<Record<string, unknown>>) => Promise<Visitor>)
+    | null = null
+  /** What phones may do with the documents of each class. */
+  accessTable: AccessTable = new Map()
+  /** Columns by table that never leave the cloud and are never written from outside it. */
+  secretColumns: ReadonlyMap<string, ReadonlySet<string>> = new Map()
 
   // --- Set by the hosting process; nothing on a phone ---
   host: HostPort | null = null

@@ -10,4 +10,6 @@ export interface Dialect {
   readonly keywords: ReadonlySet<string>
   /** Made with `functionTable`, from what differs from the usual functions. */
   readonly functions: FunctionTable
+  /** Columns of the tables in which the synchronisation channel keeps its messages. */
+  readonly messageColumns: readonly string[]
 }

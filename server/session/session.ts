@@ -17,6 +17,7 @@ import { LogTrace } from '../trace/trace'
 import type { Trace } from '../trace/trace'
 import { createView } from '../view/createView'
 import type { ElementDescription, OpenOptions, RequirementList } from '../view/description'
+import type { Visitor } from '../sync/access'
 import { ElementChanges } from '../view/elementChanges'
 import type { TreeNode } from '../view/treeNode'
 import { View } from '../view/view'
@@ -73,6 +74,8 @@ export class Session {
   acs: AccessRules | null = null
   /** As the renderer sends them; the page or the native shell keeps them. */
   cookies: CookieMap = {}
+  /** On the cloud: whom the session serves. Nothing there for somebody unknown. */
+  visitor: Visitor = new Map()
   /** The renderer in the same page; nothing on the cloud. */
   proxy: RendererProxy | null = null
   /** The client whose message is being handled. */

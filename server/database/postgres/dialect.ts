@@ -10,4 +10,14 @@ export const POSTGRES: Dialect = {
   typemap: TYPEMAP,
   keywords: KEYWORDS,
   functions: functionTable(FUNCTIONS),
+  messageColumns: [
+    'id serial not null primary key',
+    'uid char(24) unique',
+    'device text',
+    'sender text',
+    'topics text',
+    'body text',
+    'ts timestamp with time zone default CURRENT_TIMESTAMP',
+    'expire timestamp with time zone',
+  ],
 }

@@ -1,0 +1,63 @@
+// What runs around each connect attempt: the channel's own hook, then every plugin's, in the order of the plugins.
+
+import type { Sync } from './sync'
+import type { ConnectOutcome, ConnectRequest } from './types'
+
+/** What a hook reports doesn't stop the attempt. */
+export async function beforeConnect(sync: Sync, request: ConnectRequest): Promise<void> {
+  const steps = [
+    () => sync.beforeConnect?.(request),
+    ...sync.plugins.map((plugin) => () => plugin.fireBeforeConnect(request)),
+  ]
+  for (const step of steps) {
+    try {
+      await step()
+    } catch (error) {
+      sync.app.dttobj.addException('', asError(error))
+    }
+  }
+}
+
+/** Resolves with the first error that a hook or plugin reported; the others run all the same. */
+export async function onConnect(sync: Sync, outcome: ConnectOutcome): Promise<unknown> {
+  const errors: unknown[] = []
+  outcome.skip = true
+  try {
+    await sync.onConnect?.(outcome)
+    // By default the channel's own messages are not sent again; the app's hook asks for it.
+    if (outcome.success && !outcome.skip) sync.run(() => replayOwnMessages(sync))
+  } catch (error) {
+    errors.push(error)
+  }
+  for (const plugin of sync.plugins) {
+    outcome.skip = false
+    try {
+      await plugin.fireOnConnect(outcome)
+    } catch (error) {
+      errors.push(error)
+    }
+  }
+  return errors[0]
+}
+
+export async function onDisconnect(sync: Sync): Promise<void> {
+  sync.perfLog.disconnect()
+  sync.run(() => sync.onDisconnect?.())
+  for (const plugin of sync.plugins) sync.run(() => plugin.fireOnDisconnect())
+  const { log } = sync.perfLog
+  if (sync.performanceLogEnabled && log.hasErrors) {
+    sync.warn(
+      `Sync.fireOnDisconnect: Synchronization's session ended with errors; performanceLog: ${JSON.stringify(log)}`,
+    )
+  }
+  for (const answer of sync.disconnectCallers.splice(0)) answer()
+}
+
+async function replayOwnMessages(sync: Sync): Promise<void> {
+  await sync.sendStoredMessages()
+  await sync.requestStoredMessages()
+}
+
+function asError(thrown: unknown): Error {
+  return thrown instanceof Error ? thrown : new Error(String(thrown))
+}

@@ -1,0 +1,163 @@
+// What one synchronisation session took: attempts, outcome, and counters by kind of message. Both ends hold the same
+// record, since each tells the other of its changes.
+
+import { nextTurn } from '../../common/turns'
+import { isRecord } from '../../common/values'
+import { serializeError } from './errors'
+import type { Sync } from './sync'
+import type { ConnectOutcome } from './types'
+
+type LogRecord = Record<string, unknown>
+type Side = 'client' | 'server'
+
+export interface PerformanceUpdate {
+  delta: LogRecord
+  options: { full?: boolean; handler?: string; side?: Side }
+}
+
+export type MessageStatus = 'Sent' | 'Received' | 'Skipped' | 'Acknowledged'
+
+export class PerformanceLog {
+  log: LogRecord = {}
+  private readonly queue: PerformanceUpdate[] = []
+  private planned = false
+
+  constructor(private readonly sync: Sync) {}
+
+  connectAttempt(): void {
+    if (!this.enabled) return
+    const { autoReconnectAttempts, autoReconnectTimeout, ports } = this.sync
+    // The attempts of one series of reconnections belong to one record.
+    if (autoReconnectAttempts <= 1) this.log = { connectTS: ports.clock.now() }
+    this.log.connectAttempts = autoReconnectAttempts
+    this.log.connectAttemptDelay = autoReconnectTimeout ?? 0
+  }
+
+  connected({ cancel, cancelReason, error }: ConnectOutcome): void {
+    if (!this.enabled) return
+    const { app, topics, maxMessages, ports } = this.sync
+    Object.assign(this.log, {
+      connectedTS: ports.clock.now(),
+      networkType: app.device.networkState,
+      topics,
+      maxMessages,
+    })
+    if (cancel) Object.assign(this.log, { connectCancel: true, connectCancelReason: cancelReason })
+    if (error) Object.assign(this.log, { connectError: serializeError(error), hasErrors: true })
+    this.send({ delta: { ...this.log }, options: {} }, false)
+  }
+
+  disconnect(): void {
+    this.log.disconnectTS = this.sync.ports.clock.now()
+    this.queue.length = 0
+  }
+
+  loadingStarted(handler: string): void {
+    const side = this.side(handler)
+    if (!this.enabled || side.loading || side.startTS) return
+    const loading: LogRecord = { startTS: this.sync.ports.clock.now() }
+    if (this.sync.isServer) loading.startID = this.sync.lastMessageSent.get(handler) ?? 1
+    this.update(handler, { loading }, side, false)
+  }
+
+  loadingEnded(handler: string, error?: unknown): void {
+    const loading = this.side(handler).loading
+    if (!this.enabled || !isRecord(loading) || loading.endTS) return
+    const delta: LogRecord = { endTS: this.sync.ports.clock.now() }
+    if (error) {
+      delta.error = serializeError(error)
+      this.markErrors()
+    }
+    if (this.sync.isServer) delta.endID = this.sync.lastMessageSent.get(handler)
+    this.update(handler, { loading: delta }, this.side(handler), false)
+  }
+
+  diffMessage(handler: string, status: MessageStatus): void {
+    this.count(handler, { [`messages${status}`]: 1 })
+  }
+
+  diffQuery(handler: string, started: Date): void {
+    const milliseconds = this.sync.ports.clock.now().getTime() - started.getTime()
+    this.count(handler, { loadQueriesCount: 1, loadQueriesMS: milliseconds })
+  }
+
+  /** What the other end has changed in its part of the record. */
+  receive(updates: unknown): void {
+    if (!this.enabled || !Array.isArray(updates)) return
+    const other: Side = this.sync.isServer ? 'client' : 'server'
+    for (const update of updates.filter(isRecord) as unknown as PerformanceUpdate[]) {
+      if (!isRecord(update.delta) || !isRecord(update.options)) continue
+      const { full, handler = '' } = update.options
+      applyDelta(full === false ? this.side(String(handler), other) : this.log, update.delta)
+    }
+  }
+
+  private get enabled(): boolean {
+    return this.sync.performanceLogEnabled
+  }
+
+  private markErrors(): void {
+    if (this.log.hasErrors) return
+    this.log.hasErrors = true
+    this.send({ delta: { hasErrors: true }, options: {} }, true)
+  }
+
+  /** Counts in the running load, and beside it once it has ended. */
+  private count(handler: string, steps: Record<string, number>): void {
+    if (!this.enabled) return
+    const side = this.side(handler)
+    const running = isRecord(side.loading) && !side.loading.endTS ? side.loading : null
+    const place = running ?? side
+    const counters = Object.fromEntries(
+      Object.entries(steps).map(([name, step]) => [name, Number(place[name] ?? 0) + step]),
+    )
+    this.update(handler, running ? { loading: counters } : counters, side, true)
+  }
+
+  private update(handler: string, delta: LogRecord, side: LogRecord, delayed: boolean): void {
+    applyDelta(side, delta)
+    this.send({ delta, options: { full: false, handler, side: this.ownSide } }, delayed)
+  }
+
+  private get ownSide(): Side {
+    return this.sync.isServer ? 'server' : 'client'
+  }
+
+  /** One side's part of the record of a kind of message. */
+  private side(handler: string, side: Side = this.ownSide): LogRecord {
+    return child(child(child(this.log, handler), 'diff'), side)
+  }
+
+  private send(update: PerformanceUpdate, delayed: boolean): void {
+    this.queue.push(update)
+    if (!delayed) this.flush()
+    else if (!this.planned) {
+      this.planned = true
+      nextTurn(() => this.flush())
+    }
+  }
+
+  private flush(): void {
+    this.planned = false
+    if (this.queue.length > 0) this.sync.sendToProxy('perfLog', this.queue.splice(0))
+  }
+}
+
+/** Lays the changes over the record; names that end in "TS" hold dates, which travel as texts. */
+export function applyDelta(record: LogRecord, delta: LogRecord): void {
+  for (const [name, value] of Object.entries(delta)) {
+    if (name === '__proto__') continue
+    if (name.endsWith('TS')) record[name] = new Date(value as string | Date)
+    else if (value instanceof Error) record[name] = serializeError(value)
+    else if (isRecord(value)) applyDelta(child(record, name), value)
+    else record[name] = value
+  }
+}
+
+function child(record: LogRecord, name: string): LogRecord {
+  const known = Object.hasOwn(record, name) ? record[name] : undefined
+  if (isRecord(known)) return known
+  const made: LogRecord = {}
+  if (name !== '__proto__') record[name] = made
+  return made
+}

@@ -1,0 +1,226 @@
+// The phone's connection to the cloud: connecting, its time limits, coming back after a loss, and closing in the
+// background.
+
+import { beforeConnect, onConnect, onDisconnect } from './connectChain'
+import type { SocketEnd } from './phoneSocket'
+import type { Sync } from './sync'
+import { autoConnectTypes } from './types'
+import type { ConnectOutcome, ConnectRequest } from './types'
+
+const NO_LIMIT = 9_999_999
+const FIRST_RECONNECT_DELAY = 125
+const LONGEST_RECONNECT_DELAY = 4000
+const BACKGROUND_CLOSE_IN_SHELL = 20_000
+const BACKGROUND_CLOSE_IN_BROWSER = 5 * 60_000
+
+export function setEnabled(sync: Sync, enabled: boolean): void {
+  const { observer } = sync.app.application
+  if (enabled) {
+    checkConnection(sync)
+    observer.observe(sync.app.device, sync.networkWatcher)
+  } else {
+    sync.run(() => disconnect(sync))
+    observer.unobserve(sync.app.device, sync.networkWatcher)
+  }
+}
+
+export function checkConnection(sync: Sync): void {
+  if (sync.autoConnect !== autoConnectTypes.manual) sync.run(() => connect(sync))
+}
+
+export function connect(sync: Sync): Promise<boolean> {
+  if (!sync.isClientProxy() || !sync.enabled || sync.isOffline()) return Promise.resolve(false)
+  if (sync.connectionStatus === 'connected') return Promise.resolve(true)
+  const answer = new Promise<boolean>((resolve) => sync.connectCallers.push(resolve))
+  if (sync.connectionStatus === 'disconnected') sync.run(() => attempt(sync))
+  return answer
+}
+
+export function disconnect(sync: Sync): Promise<void> {
+  forgetReconnect(sync)
+  if (sync.connectionStatus === 'disconnected') {
+    answerConnectCallers(sync, false)
+    return Promise.resolve()
+  }
+  const closed = new Promise<void>((resolve) => sync.disconnectCallers.push(resolve))
+  if (sync.isConnected()) {
+    sync.changeStatus('disconnecting')
+    sync.ports.clock.stop(sync.idleTimer)
+    sync.ports.clock.stop(sync.connectTimer)
+    sync.connectTimer = undefined
+    if (sync.isServer) sync.sendToProxy('disconnect')
+    else sync.socket?.close()
+  }
+  return closed
+}
+
+/** The cloud's answer to a connect request. */
+export async function connected(sync: Sync, outcome: ConnectOutcome): Promise<void> {
+  if (sync.connectionStatus !== 'connecting') return
+  sync.ports.clock.stop(sync.connectTimer)
+  sync.connectTimer = undefined
+  sync.perfLog.connected(outcome)
+  if (outcome.cancel || outcome.error) {
+    sync.warn('synchronization has been disabled because the connection could not be established')
+    reportRefusal(sync, outcome)
+    sync.enabled = false
+  } else {
+    outcome.success = true
+    sync.sessid = outcome.sidsrv
+    delete outcome.sidsrv
+    sync.changeStatus('connected')
+    sync.sendHeldBack()
+    armIdleTimer(sync)
+  }
+  await finishAttempt(sync, outcome)
+}
+
+/** Closes a channel that connects as needed after a time of silence. */
+export function armIdleTimer(sync: Sync): void {
+  const { clock } = sync.ports
+  clock.stop(sync.idleTimer)
+  sync.idleTimer = undefined
+  if (!sync.isConnected() || !sync.isClientProxy() || sync.autoConnect === autoConnectTypes.alwaysConnected)
+    return
+  sync.idleTimer = clock.start(sync.autoDisconnectTimeout, () => sync.run(() => disconnect(sync)))
+}
+
+export function onPause(sync: Sync): void {
+  if (sync.autoConnect !== autoConnectTypes.alwaysConnected || !sync.enabled || sync.backgroundTimer) return
+  const delay = sync.app.device.isInsideShell() ? BACKGROUND_CLOSE_IN_SHELL : BACKGROUND_CLOSE_IN_BROWSER
+  sync.backgroundTimer = sync.ports.clock.start(delay, () => {
+    sync.enabled = false
+    sync.warn('synchronization has been temporarily disabled until the app returns to foreground')
+  })
+}
+
+export function onResume(sync: Sync): void {
+  if (sync.autoConnect !== autoConnectTypes.alwaysConnected || !sync.backgroundTimer) return
+  sync.ports.clock.stop(sync.backgroundTimer)
+  sync.backgroundTimer = undefined
+  sync.enabled = true
+}
+
+async function attempt(sync: Sync): Promise<void> {
+  const { clock, openSocket } = sync.ports
+  const timeout = sync.connectionTimeout > 0 ? sync.connectionTimeout : NO_LIMIT
+  sync.perfLog.connectAttempt()
+  sync.changeStatus('connecting')
+  // Late events of a socket that a newer attempt has replaced concern nobody.
+  const isCurrent = (): boolean => sync.socket === socket
+  const socket = openSocket(sync.serverUrl, timeout, {
+    onUp() {
+      if (!isCurrent()) return
+      forgetReconnect(sync)
+      if (sync.connectionTimeout <= 0) return
+      sync.connectTimer = clock.start(sync.connectionTimeout, () => sync.run(() => answerMissing(sync)))
+    },
+    onEnvelope(envelope) {
+      sync.app.application.observer.markObservers()
+      if (isCurrent()) sync.run(() => sync.onProxyMessage(envelope))
+    },
+    onEnd(end) {
+      sync.app.application.observer.markObservers()
+      if (isCurrent()) sync.run(() => closed(sync, end))
+    },
+  })
+  sync.socket = socket
+  const request = connectRequest(sync)
+  await beforeConnect(sync, request)
+  if (isCurrent() && sync.connectionStatus === 'connecting') sync.sendToProxy('connect', request)
+}
+
+function connectRequest(sync: Sync): ConnectRequest {
+  const { application, device, locale } = sync.app
+  const request: ConnectRequest = {
+    topics: sync.topics,
+    senderId: sync.senderId,
+    id: sync.id,
+    maxMessages: sync.maxMessages,
+    connectOptions: sync.connectOptions,
+    info: application.info,
+    timeZone: locale.timeZone,
+    dateFormat: locale.dateFormat,
+    timeFormat: locale.timeFormat,
+    language: device.language,
+  }
+  if (!device.isInsideShell()) return request
+  if (device.uuid) request.uuid = device.uuid
+  else sync.warn('Device uuid is undefined upon connection')
+  return request
+}
+
+/** The transport is up, but the cloud's session never answered. */
+async function answerMissing(sync: Sync): Promise<void> {
+  sync.connectTimer = undefined
+  sync.enabled = false
+  sync.warn('synchronization has been disabled because the connection was not established within the timeout')
+  await finishAttempt(sync, { timeout: true })
+}
+
+async function closed(sync: Sync, end: SocketEnd): Promise<void> {
+  const { clock } = sync.ports
+  const wasUnanswered = sync.connectTimer !== undefined
+  const wasAsked = sync.connectionStatus === 'disconnecting'
+  clock.stop(sync.connectTimer)
+  clock.stop(sync.idleTimer)
+  sync.connectTimer = undefined
+  sync.socket = null
+  sync.sessid = undefined
+  sync.heldBack = []
+  sync.sendingStoredMessages.clear()
+  sync.lastMessageSent.clear()
+  // What is not acknowledged stays stored and is sent again.
+  sync.messagesToAck.clear()
+  sync.messagesStoredWhenPaused.clear()
+  sync.changeStatus('disconnected')
+  const attempts = sync.autoReconnectAttempts
+  if (end.reason === 'closed') forgetReconnect(sync)
+  planReconnect(sync)
+  if (end.reason === 'error') await finishAttempt(sync, { error: end.error, attempts })
+  else if (end.reason === 'timeout') await finishAttempt(sync, { timeout: true, attempts })
+  else if (wasUnanswered && !wasAsked) await finishAttempt(sync, { error: new Error('Connection refused') })
+  else await onDisconnect(sync)
+  for (const answer of sync.disconnectCallers.splice(0)) answer()
+  // Nobody will answer them any more once no further attempt is planned.
+  if (!sync.reconnectTimer && sync.connectionStatus === 'disconnected') answerConnectCallers(sync, false)
+}
+
+async function finishAttempt(sync: Sync, outcome: ConnectOutcome): Promise<void> {
+  const error = await onConnect(sync, outcome)
+  if (error) sync.app.dttobj.addException('', error instanceof Error ? error : new Error(String(error)))
+  // An automatic attempt that timed out is followed by another, which answers them.
+  if (!(outcome.timeout && outcome.attempts)) answerConnectCallers(sync, outcome.success ?? false)
+}
+
+function answerConnectCallers(sync: Sync, connected: boolean): void {
+  for (const answer of sync.connectCallers.splice(0)) answer(connected)
+}
+
+function planReconnect(sync: Sync): void {
+  const always = sync.autoConnect === autoConnectTypes.alwaysConnected
+  if (!sync.enabled || !sync.isClientProxy() || (!always && sync.autoReconnectTimeout === undefined)) return
+  const last = sync.autoReconnectTimeout
+  const delay = last === undefined ? FIRST_RECONNECT_DELAY : last < LONGEST_RECONNECT_DELAY ? last * 2 : last
+  sync.autoReconnectTimeout = delay
+  sync.ports.clock.stop(sync.reconnectTimer)
+  sync.reconnectTimer = sync.ports.clock.start(delay, () => {
+    sync.reconnectTimer = undefined
+    sync.autoReconnectAttempts += 1
+    sync.run(() => connect(sync))
+  })
+}
+
+function forgetReconnect(sync: Sync): void {
+  sync.ports.clock.stop(sync.reconnectTimer)
+  sync.reconnectTimer = undefined
+  sync.autoReconnectTimeout = undefined
+  sync.autoReconnectAttempts = 0
+}
+
+function reportRefusal(sync: Sync, { error, cancelReason }: ConnectOutcome): void {
+  const text = error
+    ? `Connection failed due to an error: ${(error as Error).message}`
+    : `Connection refused by server: ${cancelReason ?? 'unwnown reason'}`
+  sync.app.dttobj.addWarning('', text)
+}

@@ -1,0 +1,119 @@
+// After a connection each end sends the other the stored messages that it has not seen: the phone those that nobody has
+// acknowledged, the cloud those after the last one that the phone knows of.
+
+import { isRecord } from '../../common/values'
+import { turnEnded } from '../../common/turns'
+import { filterByTopics, sendMessageToProxy } from './messages'
+import {
+  BOOKKEEPING_ROW,
+  deleteExpiredMessages,
+  getLastId,
+  getLastSynchronization,
+  loadMessages,
+  updateStoredMessage,
+} from './storedMessages'
+import type { Sync } from './sync'
+import type { SyncMessage } from './types'
+
+/** The cloud tells of a burst of messages once, when it is over. */
+const SYNC_END_DELAY = 200
+
+/** The phone asks the cloud for what came after the last message it has. */
+export async function requestStoredMessages(sync: Sync, handler: string): Promise<void> {
+  const { id: from, ts } = await getLastSynchronization(sync, handler)
+  sync.sendToProxy('sync', { from, ts, class: handler })
+}
+
+/** The cloud's answer to that. */
+export async function syncRequested(sync: Sync, params: unknown): Promise<void> {
+  if (!isRecord(params)) return
+  const handler = typeof params.class === 'string' ? params.class : ''
+  const from = Number(params.from)
+  // An empty one begins after the bookkeeping row.
+  if (!sync.lastMessageSent.has(handler))
+    sync.lastMessageSent.set(handler, from > 0 ? Math.trunc(from) : BOOKKEEPING_ROW)
+  sync.run(() => deleteExpiredMessages(sync, handler))
+  const plugin = sync.plugin(handler)
+  await (plugin ? plugin.sendStoredMessages() : sendStoredMessages(sync, ''))
+}
+
+/** False when the connection is down or lost, or when the same replay runs already. */
+export async function sendStoredMessages(sync: Sync, handler: string): Promise<boolean> {
+  sync.perfLog.loadingStarted(handler)
+  sync.checkConnection()
+  if (!sync.isConnected() || sync.sendingStoredMessages.has(handler)) return false
+  sync.sendingStoredMessages.add(handler)
+  try {
+    const complete = await sendPages(sync, handler)
+    sync.perfLog.loadingEnded(handler)
+    const plugin = sync.plugin(handler)
+    if (complete && plugin) plugin.paused = false
+    return complete
+  } catch (error) {
+    sync.perfLog.loadingEnded(handler, error)
+    throw error
+  } finally {
+    sync.sendingStoredMessages.delete(handler)
+  }
+}
+
+/** How far the phone has got: the phone keeps it, the cloud announces it. */
+export async function setSynchronized(sync: Sync, handler: string, lastId: number): Promise<void> {
+  if (sync.isClientProxy()) {
+    await updateStoredMessage(sync, {
+      class: handler,
+      id: BOOKKEEPING_ROW,
+      ts: sync.ports.clock.now(),
+      body: lastId,
+    })
+    await sync.plugin(handler)?.onSynchronized(lastId)
+    return
+  }
+  const known = sync.lastMessageSent.get(handler)
+  if (!sync.isServer || !lastId || known === undefined || lastId < known) return
+  const { clock } = sync.ports
+  sync.lastMessageSent.set(handler, lastId)
+  clock.stop(sync.synchronizedTimers.get(handler))
+  const timer = clock.start(SYNC_END_DELAY, () => {
+    sync.synchronizedTimers.delete(handler)
+    sync.sendToProxy('syncEnd', { class: handler, lastId })
+  })
+  sync.synchronizedTimers.set(handler, timer)
+}
+
+async function sendPages(sync: Sync, handler: string): Promise<boolean> {
+  const topics = sync.isServer ? { topics: sync.topics } : {}
+  let fromId = (sync.lastMessageSent.get(handler) ?? BOOKKEEPING_ROW) + 1
+  if (!sync.lastMessageSent.has(handler)) sync.lastMessageSent.set(handler, BOOKKEEPING_ROW)
+  for (;;) {
+    // Read before the page: a message stored meanwhile is beyond this mark and reaches the phone by itself.
+    const lastId = sync.isServer ? await getLastId(sync, handler) : 0
+    const started = sync.ports.clock.now()
+    const page = await loadMessages(sync, handler, { fromId, top: sync.maxMessages, ...topics })
+    sync.perfLog.diffQuery(handler, started)
+    for (const message of page) {
+      // Each on a turn of its own, so that other traffic gets its share of a long replay.
+      await turnEnded()
+      if (!sync.isConnected()) return false
+      await sendStoredMessage(sync, handler, message)
+    }
+    if (page.length < sync.maxMessages) {
+      // Only now is the phone up to date, also when the last messages were not for it.
+      if (sync.isServer) await setSynchronized(sync, handler, lastId)
+      return true
+    }
+    fromId = page.at(-1)!.id! + 1
+  }
+}
+
+async function sendStoredMessage(sync: Sync, handler: string, message: SyncMessage): Promise<void> {
+  if (!sync.isServer) {
+    sendMessageToProxy(sync, message)
+  } else if (sync.messagesStoredWhenPaused.delete(message.uid ?? '')) {
+    // The phone sent it during this replay.
+  } else if (await filterByTopics(sync, message)) {
+    sendMessageToProxy(sync, message)
+  } else {
+    sync.perfLog.diffMessage(handler, 'Skipped')
+  }
+}

@@ -1,0 +1,154 @@
+// Commands with answers: the phone asks, its session on the cloud does it and says how it went. Every command ends, by
+// its answer, its time limit or the loss of the connection.
+
+import { generateUID24 } from '../../common/ids'
+import { isRecord } from '../../common/values'
+import type { Timer } from './clock'
+import { deserializeError, serializeError } from './errors'
+import type { Sync } from './sync'
+import { SyncPlugin } from './syncPlugin'
+import type { ConnectOutcome, SyncMessage } from './types'
+import { deserializeObject, serializeObject } from './values'
+import type { SerializeOptions } from './values'
+
+/** `id` names it; the other fields are its arguments. */
+export interface Command {
+  id: string
+  [argument: string]: unknown
+}
+
+export interface CommandResult {
+  result?: unknown
+  options?: SerializeOptions
+}
+
+export type CommandHandler = (command: Command) => Promise<CommandResult | void> | CommandResult | void
+
+interface PendingCommand {
+  command: Command
+  resolve(result: unknown): void
+  reject(error: unknown): void
+  timer: Timer | undefined
+}
+
+export class SyncCmd extends SyncPlugin {
+  /** Milliseconds until a command without an answer fails; none or less for no limit. */
+  commandTimeout = 30_000
+  /** Does the commands that the phone sends. */
+  onCommand?: CommandHandler
+  private readonly pending = new Map<string, PendingCommand>()
+  private readonly running = new Set<Promise<void>>()
+
+  constructor(sync: Sync, id: string) {
+    super(sync, id)
+  }
+
+  async sendCommand(command: Command): Promise<unknown> {
+    if (!this.sync.enabled)
+      throw new Error(`Unable to execute the command ${describe(command)}: sync is disabled`)
+    const uid = generateUID24()
+    const answer = new Promise<unknown>((resolve, reject) => {
+      const timer = this.commandTimeout > 0 ? this.startTimer(uid) : undefined
+      this.pending.set(uid, { command, resolve, reject, timer })
+    })
+    await this.sync.sendMessage({ type: 'cmd', cmd: command, class: this.id, uid })
+    return answer
+  }
+
+  override onProxyMessage(message: SyncMessage): void {
+    if (message.type === 'res') this.answered(message)
+    else if (message.type === 'cmd' && this.sync.isServer) this.execute(message)
+  }
+
+  override async fireOnConnect(outcome: ConnectOutcome): Promise<void> {
+    if (!outcome.success) this.connectionClosed()
+    await super.fireOnConnect(outcome)
+  }
+
+  override async fireOnDisconnect(): Promise<void> {
+    this.connectionClosed()
+    await super.fireOnDisconnect()
+  }
+
+  /** What a phone that has gone had asked for still ends whole, within the time that a command may take. */
+  override async commandsEnded(): Promise<void> {
+    const { clock } = this.sync.ports
+    let timer: Timer | undefined
+    const timeUp = new Promise<void>((resolve) => {
+      if (this.commandTimeout > 0) timer = clock.start(this.commandTimeout, resolve)
+    })
+    await Promise.race([Promise.all(this.running), timeUp])
+    clock.stop(timer)
+  }
+
+  private execute(message: SyncMessage): void {
+    if (!this.sync.isConnected()) return
+    const work = this.answer(message)
+    this.running.add(work)
+    this.sync.run(async () => {
+      try {
+        await work
+      } finally {
+        this.running.delete(work)
+      }
+    })
+  }
+
+  private async answer({ cmd, uid }: SyncMessage): Promise<void> {
+    const answer: SyncMessage = { type: 'res', cmdId: uid, class: this.id }
+    try {
+      if (!isRecord(cmd) || typeof cmd.id !== 'string') throw new Error('The command has no name')
+      const { result, options } = (await this.onCommand?.(cmd as Command)) ?? {}
+      if (result !== undefined) answer.result = serializeObject(result, options)
+    } catch (error) {
+      answer.error = serializeError(error)
+    }
+    this.sync.sendToProxy('msg', answer)
+  }
+
+  private answered({ cmdId, error, result }: SyncMessage): void {
+    const command = this.take(String(cmdId))
+    if (!command) return
+    if (error !== undefined) {
+      command.reject(deserializeError(isRecord(error) ? { ...error, serverSide: true } : error))
+      return
+    }
+    try {
+      command.resolve(deserializeObject(this.sync.app, result))
+    } catch (failure) {
+      command.reject(failure)
+    }
+  }
+
+  private connectionClosed(): void {
+    for (const uid of [...this.pending.keys()]) {
+      const pending = this.take(uid)!
+      const text = 'The connection was unexpectedly interrupted during the execution of the command'
+      pending.reject(new InterruptedError(`${text} ${describe(pending.command)}`))
+    }
+  }
+
+  private startTimer(uid: string): Timer {
+    return this.sync.ports.clock.start(this.commandTimeout, () => {
+      const pending = this.take(uid)
+      if (!pending) return
+      const text = `Execution timeout after ${this.commandTimeout} ms for command ${describe(pending.command)}`
+      pending.reject(new InterruptedError(text))
+    })
+  }
+
+  private take(uid: string): PendingCommand | undefined {
+    const pending = this.pending.get(uid)
+    this.pending.delete(uid)
+    this.sync.ports.clock.stop(pending?.timer)
+    return pending
+  }
+}
+
+/** No answer came: the command may have been done all the same. */
+export class InterruptedError extends Error {}
+
+/** For error texts. Arguments can hold passwords and whole documents, so only the names of what was asked are told. */
+function describe({ id, met, class: className }: Command): string {
+  return JSON.stringify({ id, met, class: className })
+}

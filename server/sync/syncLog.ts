@@ -1,0 +1,50 @@
+// Carries log lines of a phone to its session on the cloud.
+
+import type { LogLevel } from '../session/log'
+import type { Sync } from './sync'
+import { SyncPlugin } from './syncPlugin'
+import type { SyncMessage } from './types'
+import { deserializeObject, serializeObject } from './values'
+
+const LEVELS = new Map<unknown, LogLevel>([
+  ['log', 'INFO'],
+  ['warn', 'WARN'],
+  ['error', 'ERROR'],
+])
+
+export class SyncLog extends SyncPlugin {
+  constructor(sync: Sync) {
+    super(sync, 'log')
+  }
+
+  log(...values: unknown[]): Promise<void> {
+    return this.sendMessage('log', values)
+  }
+
+  warn(...values: unknown[]): Promise<void> {
+    return this.sendMessage('warn', values)
+  }
+
+  error(...values: unknown[]): Promise<void> {
+    return this.sendMessage('error', values)
+  }
+
+  override onProxyMessage(message: SyncMessage): void {
+    this.onClientMessage(message)
+  }
+
+  private async sendMessage(type: string, values: unknown[]): Promise<void> {
+    if (!this.sync.isClientProxy()) return
+    const args = serializeObject(values)
+    await this.sync.sendMessage({ ts: this.sync.ports.clock.now(), class: this.id, type, args })
+  }
+
+  private onClientMessage({ type, args }: SyncMessage): void {
+    const level = LEVELS.get(type)
+    if (!level) return
+    const { application, logId } = this.sync.app
+    const values = deserializeObject(this.sync.app, args)
+    const texts = [values].flat().map((value) => (value instanceof Error ? value.message : value))
+    application.log(level, 'Log of a phone', 'SyncLog', { sid: logId, values: texts })
+  }
+}
