@@ -1,6 +1,7 @@
 // The session of the fixture app.
 
 import { STYLE_MAP, createTheme } from '../../server/device/theme'
+import type { ClientSettings } from '../../server/session/guests'
 import { Session } from '../../server/session/session'
 import { Shell } from './screens/shell'
 import { css } from './style'

@@ -24,6 +24,8 @@ const design = {
         {
           name: 'form',
           class: 'Container',
+          // Radio fields exclude each other within one form.
+          tag: 'form',
           className: 'fields',
           children: [
             field('customer', 'Nome', { type: 'text', maxLength: 40, autocomplete: 'off' }),
@@ -69,7 +71,7 @@ export class Fields extends screen(design) {
     const { form, known } = this.card
     // The entry of the design is the pattern; each field gets a copy of its own.
     known.removeChild(known.entry)
-    for (const { caption, input } of [
+    const fields = [
       form.customer,
       form.secret,
       form.apples,
@@ -82,16 +84,19 @@ export class Fields extends screen(design) {
       form.cash,
       form.card,
       form.notes,
-    ]) {
+    ]
+    const entries = fields.map(({ caption, input }) => {
       const entry = known.entry.clone()
-      const show = (): void => {
-        entry.text.innerText = knownText(input)
-      }
       entry.term.innerText = caption.innerText
-      input.onChange = show
-      show()
+      entry.text.innerText = knownText(input)
       known.appendChild(entry)
+      return { input, text: entry.text }
+    })
+    // One change can change others: a radio field that is chosen clears the rest of its group.
+    const update = (): void => {
+      for (const { input, text } of entries) text.innerText = knownText(input)
     }
+    for (const { input } of fields) input.onChange = update
   }
 }
 
