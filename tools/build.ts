@@ -3,10 +3,12 @@
 
 import type { BuildOptions, Metafile } from 'esbuild'
 import { build, context } from 'esbuild'
-import { existsSync } from 'node:fs'
-import { cp, readdir, rm } from 'node:fs/promises'
+import { readdir, rm } from 'node:fs/promises'
 import { join, relative, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { createBuildRecord } from './buildRecord'
+import { writeResources } from './resources'
+import { sheets } from './sheets'
 
 /** What the pages load, by its path under dist/public/. Each page is a script and the HTML file beside it. */
 const PAGES = {
@@ -51,7 +53,7 @@ export interface BuildSettings {
 export async function buildAll(settings: BuildSettings = {}): Promise<void> {
   const [pages] = await Promise.all(bundles(settings).map((bundle) => build({ ...bundle, metafile: true })))
   await removeOldChunks(publicFolder(settings), pages!.metafile)
-  await copyResources(settings)
+  await writeResources(join(publicFolder(settings), 'resources'))
 }
 
 export function publicFolder({ folder = 'dist' }: BuildSettings): string {
@@ -71,6 +73,8 @@ function bundles(settings: BuildSettings): BuildOptions[] {
     minifySyntax: true,
     minifyWhitespace: true,
     logLevel: 'warning',
+    plugins: [sheets],
+    define: { BUILD_RECORD: JSON.stringify(createBuildRecord()) },
   }
   const pages = { ...PAGES, ...(development ? DEVELOPMENT_PAGES : {}) }
   const page: BuildOptions = {
@@ -85,6 +89,7 @@ function bundles(settings: BuildSettings): BuildOptions[] {
     platform: 'browser',
     loader: { '.html': 'copy', '.svg': 'file', '.wasm': 'file', '.woff': 'file', '.woff2': 'file' },
     define: {
+      ...shared.define,
       CLASSES_TO_LOAD: JSON.stringify(Object.keys(CLASS_SCRIPTS).map((path) => `../${path}.js`)),
       SHELL_ORIGINS: JSON.stringify(shellOrigins.split(/\s+/).filter((origin) => origin !== '')),
     },
@@ -104,13 +109,7 @@ async function watch(settings: BuildSettings): Promise<void> {
     bundles(settings).map((bundle) => context({ ...bundle, logLevel: 'info' })),
   )
   await Promise.all(contexts.map((running) => running.watch()))
-  await copyResources(settings)
-}
-
-/** Pictures, icons and fonts stand beside the pages' folder: "../resources/…". */
-async function copyResources(settings: BuildSettings): Promise<void> {
-  if (existsSync('resources'))
-    await cp('resources', join(publicFolder(settings), 'resources'), { recursive: true })
+  await writeResources(join(publicFolder(settings), 'resources'))
 }
 
 function entries(table: Record<string, string>, extension = '.ts'): { in: string; out: string }[] {

@@ -1,0 +1,45 @@
+// What the app says of itself, the databases that it keeps up to date, and the runtime's messages in its languages.
+
+import type { Application } from '../application'
+
+/** Written by the build; the fields' readers are analytics, trace, feedback and the choice of the tenant. */
+export interface BuildRecord {
+  /** Identifier of this build, "@", the edition's id, "-" and the build's number. */
+  buildVersion: string
+  /** Name and version for people. */
+  buildName: string
+  date: string
+  id: string
+  name: string
+  forkID: string
+  forkChainID: string
+  projectID: string
+  branch: string
+}
+
+/** Replaced by the build; tests run without one. */
+declare const BUILD_RECORD: BuildRecord | undefined
+
+export const databaseList: readonly string[] = ['DBVyk']
+
+/** The app's access rules in text form; this build has none. */
+export const accessRules = ''
+
+const MANDATORY = 'x9jFFm+uQdjw1bQ2fNRh0A=='
+
+const translations: Record<string, Record<string, string>> = {
+  en: { [MANDATORY]: '@prop cannot be null' },
+  it: { [MANDATORY]: '@prop non può essere vuoto' },
+}
+
+/** Tells an application what it is. */
+export function applyBuildRecords(application: Application): void {
+  if (typeof BUILD_RECORD !== 'undefined') Object.assign(application.info, BUILD_RECORD)
+  application.databaseList = databaseList
+  const { languages } = application.i18m
+  for (const [language, texts] of Object.entries(translations)) {
+    const table = languages.get(language) ?? new Map<string, string>()
+    for (const [id, text] of Object.entries(texts)) table.set(id, text)
+    languages.set(language, table)
+  }
+}

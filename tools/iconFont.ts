@@ -1,0 +1,31 @@
+// Makes the icon font out of its drawings, in every format that the app offers.
+
+import { Readable } from 'node:stream'
+import { text } from 'node:stream/consumers'
+import svg2ttf from 'svg2ttf'
+import { SVGIcons2SVGFontStream } from 'svgicons2svgfont'
+import ttf2eot from 'ttf2eot'
+import ttf2woff from 'ttf2woff'
+import type { ICON_FONT_FORMATS } from '../server/classes/resMap'
+import { BACK, GLYPHS, MENU } from '../server/classes/style/iconFont'
+import { drawGlyph } from './iconSets'
+
+type Format = (typeof ICON_FONT_FORMATS)[number]
+
+export async function buildIconFont(): Promise<Record<Format, Uint8Array | string>> {
+  const stream = new SVGIcons2SVGFontStream({
+    fontName: 'icomoon',
+    fontHeight: 1024,
+    normalize: true,
+  })
+  const font = text(stream)
+  for (const [name, { code, icon }] of [...GLYPHS, ['back', BACK] as const, ['menu', MENU] as const]) {
+    const metadata = { name, unicode: [String.fromCodePoint(code)] }
+    stream.write(Object.assign(Readable.from([drawGlyph(icon)]), { metadata }))
+  }
+  stream.end()
+  const svg = await font
+  // The same drawings must always give the same file.
+  const ttf = svg2ttf(svg, { ts: 0 }).buffer
+  return { svg, ttf, eot: ttf2eot(ttf), woff: ttf2woff(ttf) }
+}

@@ -1,0 +1,37 @@
+// Puts the app's resources where the page finds them: files of `resources/`, icons and fonts of the packages.
+
+import { copyFile, mkdir, writeFile } from 'node:fs/promises'
+import { createRequire } from 'node:module'
+import { basename, dirname, join } from 'node:path'
+import { CATEGORY_ICON_PREFIX, FILES, ICON_FONT_FORMATS, resMap } from '../server/classes/resMap'
+import { CATEGORY_ICONS, ICONS } from '../server/classes/resourceIcons'
+import { buildIconFont } from './iconFont'
+import { drawIcon } from './iconSets'
+
+const SCRIPTS = ['latin', 'latin-ext', 'cyrillic', 'cyrillic-ext', 'vietnamese']
+const WEIGHTS = [400, 600, 700, 800]
+
+export async function writeResources(folder: string): Promise<void> {
+  await mkdir(folder, { recursive: true })
+  const place = (name: string): string => join(folder, basename(resMap.get(name)!))
+  const iconFont = await buildIconFont()
+  await Promise.all([
+    ...Object.entries(FILES).map(([name, file]) => copyFile(join('resources', file), place(name))),
+    ...Object.entries(ICONS).map(([name, icon]) => writeFile(place(name), drawIcon(icon))),
+    ...Object.entries(CATEGORY_ICONS).map(([name, icon]) =>
+      writeFile(place(CATEGORY_ICON_PREFIX + name), drawIcon(icon)),
+    ),
+    ...ICON_FONT_FORMATS.map((format) => writeFile(place(`icomoon-${format}`), iconFont[format])),
+    ...copyTextFont(folder),
+  ])
+}
+
+function copyTextFont(folder: string): Promise<void>[] {
+  const fontPackage = dirname(createRequire(import.meta.url).resolve('@fontsource/montserrat/package.json'))
+  return SCRIPTS.flatMap((script) =>
+    WEIGHTS.map((weight) => {
+      const file = `montserrat-${script}-${weight}-normal.woff2`
+      return copyFile(join(fontPackage, 'files', file), join(folder, file))
+    }),
+  )
+}
