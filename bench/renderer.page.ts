@@ -2,6 +2,7 @@
 
 import { startClient } from '../client/client.fixture'
 import type { ElementDescription } from '../client/description'
+import { registerBaseWidgets } from '../client/objects/base/widgets'
 import type { ClientCommand } from '../common/protocol'
 
 export interface Times {
@@ -25,8 +26,9 @@ window.requestAnimationFrame = (callback) => requestFrame((time) => frames.push(
 
 export async function measureUpdates(): Promise<Times> {
   const ids = Array.from({ length: ELEMENTS }, (_, i) => `leaf${i}`)
-  const elements = ids.map((id) => ({ id, c: 'Box', t: id }))
+  const elements = ids.map((id) => ({ id, c: 'Container', t: id }))
   const { client, run } = startClient()
+  registerBaseWidgets(client.widgets)
   run([{ id: 'openView', cnt: { id: 'updated', elements } }])
   client.mainFrame.appStarted = true
   const commands: ClientCommand[] = Array.from({ length: UPDATES }, (_, i) => {
@@ -55,6 +57,7 @@ export async function measureUpdates(): Promise<Times> {
 
 export function measureOpening(): Times {
   const { client, run } = startClient()
+  registerBaseWidgets(client.widgets)
   const elements = Array.from({ length: ROWS }, (_, row) => rowDescription(row))
   const ours = timed(() => run([{ id: 'openView', cnt: { id: 'opened', elements } }]))
 
@@ -73,13 +76,13 @@ function rowDescription(row: number): ElementDescription {
   const children = Array.from({ length: CELLS }, (_, cell) => ({
     id: `cell${row}-${cell}`,
     n: 'cell',
-    c: 'Box',
+    c: 'Container',
     cn: 'cell',
     t: `Cell ${cell}`,
     s: { c: color(cell) },
     d: true,
   }))
-  return { id: `row${row}`, n: 'row', c: 'Box', cn: 'row', d: true, events: ['onClick'], children }
+  return { id: `row${row}`, n: 'row', c: 'Container', cn: 'row', d: true, events: ['onClick'], children }
 }
 
 function rowNode(row: number, onClick: (event: Event) => void): HTMLElement {

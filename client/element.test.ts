@@ -54,8 +54,8 @@ test('properties reach the node, except the own echo, what a node only lets read
   expect(await html(page)).toBe(
     '<div id="1" class="a" style="color: red !important; font-size: 2em; background-color: blue;"></div>',
   )
-  await run(page, '1', 'updateElement', { style: 'top: 1px' })
-  expect(await html(page)).toBe('<div id="1" class="a" style="top: 1px;"></div>')
+  await run(page, '1', 'updateElement', { style: 'top: 1px', title: null, lang: null })
+  expect(await html(page)).toBe('<div id="1" class="a" style="top: 1px;" title="" lang=""></div>')
   await run(page, '1', 'updateElement', {
     style: '',
     innerHTML:

@@ -61,8 +61,8 @@ const PROPERTIES: ReadonlyMap<string, Apply> = new Map<string, Apply>([
   ['textContent', setTextContent],
   ['innerHTML', setHtml],
   // As any other property of the node would be, only faster: nearly every element has them.
-  ['id', (element, value: string) => (element.domObj.id = value)],
-  ['className', (element, value: string) => (element.domObj.className = value)],
+  ['id', (element, value: string | null) => (element.domObj.id = value ?? '')],
+  ['className', (element, value: string | null) => (element.domObj.className = value ?? '')],
   ['src', (element, value: unknown) => setAddress(element, 'src', value)],
   ['href', (element, value: unknown) => setAddress(element, 'href', value)],
   ...DESIGN_PROPERTIES,
@@ -103,7 +103,9 @@ function isShownNow(element: Element, props: PropertySet): boolean {
 
 function setNodeProperty(element: Element, name: string, value: unknown): void {
   const node = element.domObj as unknown as Record<string, unknown>
-  const shown = element.ds ? masked(element, name, value) : value
+  let shown = element.ds ? masked(element, name, value) : value
+  // A text that is set to nothing would read "null".
+  if ((shown === null || shown === undefined) && typeof node[name] === 'string') shown = ''
   try {
     node[name] = shown
   } catch {

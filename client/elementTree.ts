@@ -48,6 +48,7 @@ export function closeElement(element: Element, firstLevel: boolean, triggerAnima
   if (firstLevel) leavePage(element, triggerAnimation)
   client.editor?.onClose(element)
   cancelFocus(element)
+  element.closePopup()
   element.addTooltip(undefined)
   removeKeyListeners(element)
 }

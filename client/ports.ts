@@ -18,6 +18,7 @@ export interface ApplicationChannel {
 /** The device object, as far as the core needs it. It is registered as "device-ui". */
 export interface ClientDevice extends ClientObject {
   readonly isMobile: boolean
+  readonly browserName: string
   readonly operatingSystem: string
   readonly operatingSystemVersion: string
   /** True in the native shell, false with the browser's emulator of it. */

@@ -41,7 +41,8 @@ export function connect(client: Client): void {
 
 /** Opens the socket; `isReconnection` when an earlier one was lost. */
 export function initSocket(client: Client, ids: SessionIds, isReconnection = false): void {
-  const socket = io(client.resourceOrigin, { forceNew: isReconnection })
+  // Web sockets only: a balancer may send the separate requests of polling to different hosts.
+  const socket = io(client.resourceOrigin, { forceNew: isReconnection, transports: ['websocket'] })
   const { sid, cid, acid, appid } = ids
   client.setProxy({
     send: (_sender: object, events: ClientEvent[]) => void socket.emit('appmsg', { appid, sid, events }),

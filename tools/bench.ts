@@ -18,8 +18,6 @@ for (const file of files) {
     console.error('  can not run:', error)
   }
 }
-// Whatever a benchmark left open ends here.
-process.exit(0)
 
 async function measure({ name, target, run }: Benchmark): Promise<void> {
   try {
