@@ -9,7 +9,7 @@ import type { Times } from './renderer.page'
 
 declare const kit: typeof RendererPage
 
-const ROUNDS = 15
+const ROUNDS = 40
 
 export const benchmarks: Benchmark[] = [
   {
