@@ -53,7 +53,7 @@ export interface BuildSettings {
 export async function buildAll(settings: BuildSettings = {}): Promise<void> {
   const [pages] = await Promise.all(bundles(settings).map((bundle) => build({ ...bundle, metafile: true })))
   await removeOldChunks(publicFolder(settings), pages!.metafile)
-  await writeResources(join(publicFolder(settings), 'resources'))
+  await writeResources(publicFolder(settings))
 }
 
 export function publicFolder({ folder = 'dist' }: BuildSettings): string {
@@ -109,7 +109,7 @@ async function watch(settings: BuildSettings): Promise<void> {
     bundles(settings).map((bundle) => context({ ...bundle, logLevel: 'info' })),
   )
   await Promise.all(contexts.map((running) => running.watch()))
-  await writeResources(join(publicFolder(settings), 'resources'))
+  await writeResources(publicFolder(settings))
 }
 
 function entries(table: Record<string, string>, extension = '.ts'): { in: string; out: string }[] {

@@ -31,11 +31,24 @@ export function drawGlyph(name: string): string {
   return drawing('line', name, '#000')
 }
 
+/** A document with several line icons, which the page shows by their ids in the colour of the text around them. */
+export function drawSprites(icons: ReadonlyMap<string, string>): string {
+  const symbols = [...icons].map(([id, name]) => {
+    const { viewBox, body } = findIcon('line', name)
+    return `<symbol id="${id}" viewBox="${viewBox}">${body}</symbol>`
+  })
+  return `<svg xmlns="http://www.w3.org/2000/svg" style="display: none">${symbols.join('')}</svg>`
+}
+
 function drawing(set: keyof typeof sets, name: string, colour = ''): string {
+  const { viewBox, body } = findIcon(set, name)
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${viewBox}">${body.replaceAll('currentColor', colour)}</svg>`
+}
+
+function findIcon(set: keyof typeof sets, name: string): { viewBox: string; body: string } {
   const { icons, ...size } = sets[set]
   const icon = icons[name]
   if (!icon) throw new Error(`The ${set} icons have no "${name}"`)
-  const { width = size.width ?? 16, height = size.height ?? 16 } = icon
-  const body = icon.body.replaceAll('currentColor', colour)
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}">${body}</svg>`
+  const { width = size.width ?? 16, height = size.height ?? 16, body } = icon
+  return { viewBox: `0 0 ${width} ${height}`, body }
 }

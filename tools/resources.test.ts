@@ -3,16 +3,17 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { resMap } from '../server/classes/resMap'
+import { createStylePayload } from '../server/classes/style/payload'
 import { compileSheet } from './sheets'
 import { writeResources } from './resources'
 
 test('every resource that the app can name, and every font of its sheet, has its file', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'resources-'))
   onTestFinished(() => rm(folder, { recursive: true }))
-  await writeResources(join(folder, 'resources'))
+  await writeResources(folder)
   const { css } = await compileSheet('server/classes/style/app.scss')
   const fonts = Array.from(css.matchAll(/url\("?([^")]+)"?\)/g), ([, address]) => address!)
-  const paths = [...resMap.values(), ...fonts]
+  const paths = [...resMap.values(), ...fonts, ...Object.keys(createStylePayload().req ?? {})]
   expect(fonts).toHaveLength(20)
   expect(new Set(paths).size).toBe(paths.length)
   for (const path of paths) expect((await stat(join(folder, 'client', path))).size).toBeGreaterThan(100)

@@ -6,13 +6,18 @@ import { basename, dirname, join } from 'node:path'
 import { CATEGORY_ICON_PREFIX, FILES, ICON_FONT_FORMATS, resMap } from '../server/classes/resMap'
 import { CATEGORY_ICONS, ICONS } from '../server/classes/resourceIcons'
 import { buildIconFont } from './iconFont'
-import { drawIcon } from './iconSets'
+import { drawIcon, drawSprites } from './iconSets'
 
 const SCRIPTS = ['latin', 'latin-ext', 'cyrillic', 'cyrillic-ext', 'vietnamese']
 const WEIGHTS = [400, 600, 700, 800]
 
-export async function writeResources(folder: string): Promise<void> {
-  await mkdir(folder, { recursive: true })
+/** Icons of the renderer itself, by the ids that it uses. */
+const SPRITES = new Map([['icon-offlinestate', 'wifi-slash']])
+
+/** Writes `resources/` and, beside it, what the pages in `client/` ask for. */
+export async function writeResources(publicFolder: string): Promise<void> {
+  const folder = join(publicFolder, 'resources')
+  await Promise.all([folder, join(publicFolder, 'client')].map((each) => mkdir(each, { recursive: true })))
   const place = (name: string): string => join(folder, basename(resMap.get(name)!))
   const iconFont = await buildIconFont()
   await Promise.all([
@@ -23,6 +28,7 @@ export async function writeResources(folder: string): Promise<void> {
     ),
     ...ICON_FONT_FORMATS.map((format) => writeFile(place(`icomoon-${format}`), iconFont[format])),
     ...copyTextFont(folder),
+    writeFile(join(publicFolder, 'client/svgdefs.svg'), drawSprites(SPRITES)),
   ])
 }
 
