@@ -2,12 +2,12 @@
 
 import { DATA_TYPE_CLASSES } from '../../session/convert'
 import { compare } from './comparison'
+import { quoteString } from '../values'
 import { Ddl } from './ddl'
 import type { SqlWriter } from './ddl'
 import type { FieldDefinition, IndexDefinition, TableDefinition } from './definition'
 
 export interface PostgresWriter extends SqlWriter {
-  quoteString(text: string): string
   /** The role that shall own new tables, where it isn't the one that creates them. */
   readonly dbnamePrefix?: string | undefined
 }
@@ -123,7 +123,7 @@ export class PostgresDdl extends Ddl {
     const using =
       before.datatype === field.datatype ? '' : ` using cast(${this.castSource(before, field)} as ${type})`
     const sequence = this.writer.quote(`${table.name}_${(counted ? before : field).name}_seq`)
-    const [column, name] = [this.quote(field), this.writer.quoteString(sequence)]
+    const [column, name] = [this.quote(field), quoteString(sequence)]
     return [
       `${alter} set data type ${type}${using}`,
       ...(counts && !counted
@@ -148,7 +148,7 @@ export class PostgresDdl extends Ddl {
 
   /** The key's name is the database's own choice, so it is looked up there. */
   private dropPrimaryKey(table: TableDefinition): string {
-    const name = this.writer.quoteString(this.quote(table))
+    const name = quoteString(this.quote(table))
     return `do $$
 declare key text;
 begin

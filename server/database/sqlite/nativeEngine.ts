@@ -1,12 +1,13 @@
 // SQLite in the native shell, reached through the session's device.
 
 import { isRecord } from '../../../common/values'
-import type { SqliteConnection, SqliteEngine, SqliteResult, SqliteValue } from './engine'
+import type { Row, StatementResult } from '../driver'
+import type { SqliteConnection, SqliteEngine } from './engine'
 
 /** The device's plugin; what it answers comes from outside. */
 export interface SqlitePlugin {
   openDatabase(name: string): Promise<unknown>
-  query(id: unknown, sql: string, parameters: readonly SqliteValue[]): Promise<unknown>
+  query(id: unknown, sql: string, parameters: readonly unknown[]): Promise<unknown>
   closeDatabase(id: unknown): Promise<unknown>
 }
 
@@ -27,12 +28,12 @@ class NativeConnection implements SqliteConnection {
     private readonly id: unknown,
   ) {}
 
-  async query(sql: string, parameters: readonly SqliteValue[] = []): Promise<SqliteResult> {
+  async query(sql: string, parameters: readonly unknown[] = []): Promise<StatementResult> {
     const answer = await this.plugin.query(this.id, sql, parameters)
     if (!isRecord(answer)) throw new Error('The device gave no result')
     const { rows, affectedRows, insertId } = answer
     return {
-      rows: Array.isArray(rows) ? (rows as SqliteResult['rows']) : [],
+      rows: Array.isArray(rows) ? (rows as Row[]) : [],
       affectedRows: Number(affectedRows ?? 0),
       insertId: typeof insertId === 'number' ? insertId : undefined,
     }

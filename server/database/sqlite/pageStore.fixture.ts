@@ -1,7 +1,7 @@
 // A database in the page for the tests, with the engine's file at an address that they serve.
 
 import initSqlJs from 'sql.js'
-import type { SqliteConnection, SqliteValue } from './engine'
+import type { SqliteConnection } from './engine'
 import { IndexedDbStorage } from './indexedDbStorage'
 import { SqlJsEngine } from './sqlJsEngine'
 
@@ -10,7 +10,7 @@ export function open(): Promise<SqliteConnection> {
   return new SqlJsEngine(start, new IndexedDbStorage()).open('test')
 }
 
-export async function texts(connection: SqliteConnection): Promise<SqliteValue[]> {
+export async function texts(connection: SqliteConnection): Promise<unknown[]> {
   const { rows } = await connection.query('select text from notes order by rowid', [], true)
-  return rows.map(({ text }) => text!)
+  return rows.map(({ text }) => text)
 }

@@ -1,8 +1,9 @@
 // SQLite in the page: databases in memory, whose bytes are stored at each commit. Another tab of the app may store
 // its own in between, so writing takes turns among the tabs and begins with what was stored last.
 
-import type { Database, InitSqlJsStatic, SqlJsStatic } from 'sql.js'
-import type { SqliteConnection, SqliteEngine, SqliteResult, SqliteValue } from './engine'
+import type { Database, InitSqlJsStatic, SqlJsStatic, SqlValue } from 'sql.js'
+import type { Row, StatementResult } from '../driver'
+import type { SqliteConnection, SqliteEngine } from './engine'
 
 export interface DatabaseStorage {
   /** Waits for the turn to write; the result ends it. */
@@ -63,7 +64,7 @@ class SqlJsDatabase implements SqliteConnection {
     private readonly storage: DatabaseStorage | null,
   ) {}
 
-  async query(sql: string, parameters: readonly SqliteValue[], readOnly: boolean): Promise<SqliteResult> {
+  async query(sql: string, parameters: readonly unknown[], readOnly: boolean): Promise<StatementResult> {
     if (this.endTurn) return this.run(sql, parameters)
     if (readOnly) {
       await this.refresh()
@@ -92,6 +93,7 @@ class SqlJsDatabase implements SqliteConnection {
     }
   }
 
+  /** After a failure the transaction still has to be rolled back. */
   async commit(): Promise<void> {
     this.run('commit')
     try {
@@ -101,9 +103,8 @@ class SqlJsDatabase implements SqliteConnection {
       // What is in memory was never stored: the next statement starts from what is.
       this.version = NOT_READ
       throw error
-    } finally {
-      this.finish()
     }
+    this.finish()
   }
 
   async rollback(): Promise<void> {
@@ -111,7 +112,7 @@ class SqlJsDatabase implements SqliteConnection {
     try {
       this.run('rollback')
     } catch (error) {
-      // After a grave error the engine has rolled back already.
+      // After a grave error the engine has rolled back already, and a commit that wasn't stored has ended it.
       if (!String(error).includes('no transaction is active')) throw error
     } finally {
       this.finish()
@@ -137,11 +138,11 @@ class SqlJsDatabase implements SqliteConnection {
     this.database.run(stored.bytes ? CONNECTION : `${NEW_DATABASE}; ${CONNECTION}`)
   }
 
-  private run(sql: string, parameters: readonly SqliteValue[] = []): SqliteResult {
+  private run(sql: string, parameters: readonly unknown[] = []): StatementResult {
     const database = this.database!
-    const statement = database.prepare(sql, [...parameters])
+    const statement = database.prepare(sql, [...parameters] as SqlValue[])
     try {
-      const rows: SqliteResult['rows'][number][] = []
+      const rows: Row[] = []
       while (statement.step()) rows.push(statement.getAsObject())
       return {
         rows,

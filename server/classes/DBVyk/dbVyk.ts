@@ -1,0 +1,32 @@
+// The app's database: PostgreSQL on the cloud, SQLite on the phone. The entry module of each side binds the definition
+// to its driver and registers the class as "DBVyk".
+
+import { Database } from '../../database/database'
+import type { DataModelSchema } from '../../database/schema/definition'
+import type { Session } from '../../session/session'
+import { definition } from './definition'
+
+type DatabaseClass<T extends Database> = new (app?: Session) => T
+
+export interface AppDatabase {
+  /** The app uses the cloud's tables; only an installation changes them. */
+  readonly readOnlySchema: true
+}
+
+export function defineDBVyk<Driver extends Database>(
+  driver: DatabaseClass<Driver>,
+): DatabaseClass<Driver & AppDatabase> {
+  // Abstract only to the compiler: whatever `Database` leaves open, the driver has.
+  abstract class DBVyk extends (driver as abstract new () => Database) implements AppDatabase {
+    override schema: DataModelSchema = definition
+    readonly readOnlySchema = true
+  }
+  return DBVyk as unknown as DatabaseClass<Driver & AppDatabase>
+}
+
+/** The session's own connection to the database, shared by all its queries and documents. */
+export function dbVyk(session: Session): Database {
+  const database = session.getDefaultInstance(definition.name)
+  if (!(database instanceof Database)) throw new Error(`The app has no database ${definition.name}`)
+  return database
+}

@@ -1,0 +1,191 @@
+import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { definition } from '../../classes/DBVyk/definition'
+import type { Database } from '../database'
+import { stores } from '../databases.fixture'
+import type { TestStore } from '../databases.fixture'
+import type { Row } from '../driver'
+import { asc, field, op, set, table, value } from '../query'
+import type { QueryObject } from '../query'
+import type { DataModelSchema, FieldDefinition, TableDefinition } from './definition'
+
+/** Ids are as good as names here: what keeps its id is the same object. */
+function column(
+  id: string,
+  datatype: FieldDefinition['datatype'],
+  more: Partial<FieldDefinition> = {},
+): FieldDefinition {
+  return { id, name: id, datatype, ...more }
+}
+
+const key = { pk: true, notn: true }
+const shop: TableDefinition = {
+  id: 'shop',
+  name: 'Shop',
+  fields: [
+    column('Code', 'id', key),
+    column('Name', 'vc', { maxlen: 20 }),
+    column('Old', 'b'),
+    column('Rank', 'i'),
+  ],
+  indexes: [{ id: 'byName', name: 'ByName', fields: ['Name'] }],
+}
+const product: TableDefinition = {
+  id: 'product',
+  name: 'Product',
+  fields: [column('Code', 'id', key), column('IDShop', 'id', { notn: true }), column('Price', 'd')],
+  fks: [{ id: 'toShop', name: 'ToShop', t: 'Shop', ur: 'n', dr: 'c', refs: { IDShop: 'Code' } }],
+}
+
+function model(...tables: TableDefinition[]): DataModelSchema {
+  return { id: 'm', name: 'Model', type: 'Model', cs: true, tables }
+}
+
+async function write(database: Database, query: QueryObject): Promise<void> {
+  const parameters: unknown[] = []
+  await database.executeSQL(database.createSqlStatement(query, parameters), false, parameters)
+}
+
+function insert(name: string, record: Record<string, unknown>): QueryObject {
+  return {
+    type: 'i',
+    table: name,
+    select: Object.entries(record).map(([column, v]) => set(column, value(v))),
+  }
+}
+
+/** All rows with the columns that the definition gives the table. */
+async function rowsOf(database: Database, { name, fields }: TableDefinition): Promise<readonly Row[]> {
+  const query: QueryObject = {
+    type: 's',
+    select: fields.map((column) => field(column.name)),
+    from: [table(name)],
+    order: [asc(field('Code'))],
+  }
+  const result = await database.executeSQL(database.createSqlStatement(query, []), true)
+  return database.getRows(result, { columns: new Map(fields.map((column) => [column.name, column])) })
+}
+
+const A = '00000000-0000-4000-8000-00000000000A'
+const B = '00000000-0000-4000-8000-00000000000B'
+const C = '00000000-0000-4000-8000-00000000000C'
+
+describe.each(Object.entries(stores))('%s', (kind, openStore) => {
+  let store: TestStore
+  beforeEach(async () => {
+    store = await openStore()
+  })
+  afterEach(() => store.close())
+
+  /** A database whose tables hold rows. */
+  async function fill(): Promise<Database> {
+    const database = store.open(model(shop, product))
+    await database.updateSchema()
+    await write(database, insert('Shop', { Code: A, Name: "L'ora \\", Old: true, Rank: 3 }))
+    await write(database, insert('Shop', { Code: B, Name: null }))
+    await write(database, insert('Product', { Code: B, IDShop: A, Price: 1.5 }))
+    return database
+  }
+
+  test("the app's definition is installed once", async () => {
+    const database = store.open(definition)
+    expect(await database.updateSchema()).toBe(true)
+    const names = [...definition.tables.map(({ name }) => name), 'z_schema']
+    expect((await database.listTables()).sort()).toEqual(names.sort())
+    expect(await store.open(definition).updateSchema()).toBe(false)
+  })
+
+  test('a change keeps every row', async () => {
+    await fill()
+    const changedShop: TableDefinition = {
+      ...shop,
+      name: 'Store',
+      fields: [
+        column('Code', 'id', key),
+        column('Name', 'vc', { name: 'Title', maxlen: 40 }),
+        column('Rank', 'i', { notn: true }),
+        column('Open', 'b', { notn: true }),
+        column('Since', 'da', { notn: true }),
+        column('Note', 'vc', { notn: true, defval: "it's new" }),
+      ],
+    }
+    const changedProduct: TableDefinition = {
+      ...product,
+      fields: [...product.fields, column('Count', 'i', { notn: true })],
+      fks: [{ ...product.fks![0]!, t: 'Store', dr: 'n' }],
+    }
+    // The table that refers to the other comes first now.
+    const changed = model(changedProduct, changedShop)
+    const database = store.open(changed)
+    expect(await database.updateSchema()).toBe(true)
+    expect(await rowsOf(database, changedShop)).toEqual([
+      { Code: A, Title: "L'ora \\", Rank: 3, Open: false, Since: new Date(0), Note: "it's new" },
+      { Code: B, Title: null, Rank: 0, Open: false, Since: new Date(0), Note: "it's new" },
+    ])
+    expect(await rowsOf(database, changedProduct)).toEqual([{ Code: B, IDShop: A, Price: 1.5, Count: 0 }])
+    expect(await foreignKeys(database, kind)).toEqual([{ table: 'Store', onDelete: 'NO ACTION' }])
+    expect(await store.open(changed).updateSchema()).toBe(false)
+  })
+
+  test('a change that fails leaves everything as it was and can be tried again', async () => {
+    const database = await fill()
+    const before = await rowsOf(database, shop)
+    const wanted: TableDefinition = {
+      ...shop,
+      name: 'Store',
+      fields: shop.fields.map((field) => ({ ...field, notn: true })),
+      indexes: [{ id: 'byName', name: 'ByName', un: true, fields: ['Old'] }],
+    }
+    await write(database, insert('Shop', { Code: C, Old: false }))
+    await expect(store.open(model(wanted)).updateSchema()).rejects.toThrow(/unique/i)
+    expect(await rowsOf(database, shop)).toEqual([...before, { Code: C, Name: null, Old: false, Rank: null }])
+    await write(database, { type: 'd', table: 'Shop', where: [op('=', field('Code'), value(C))] })
+    expect(await store.open(model(wanted)).updateSchema()).toBe(true)
+    expect(await store.open(model(wanted)).listTables()).toEqual(['Store', 'z_schema'])
+  })
+})
+
+test("PostgreSQL holds exactly the definition's columns and keys", async () => {
+  const store = await stores.PostgreSQL()
+  const database = store.open(definition)
+  await database.updateSchema()
+  const tables = definition.tables.map(({ name }) => name)
+  const found = await database.importSchema({ tables })
+  expect(
+    found.tables!.map(({ name, fields = [], fks = [] }) => ({
+      name,
+      fields: fields.map((field) => [field.name, field.dataType, field.notNull, field.pk === true]),
+      keys: fks,
+    })),
+  ).toEqual(
+    definition.tables.map(({ name, fields, fks = [] }: TableDefinition) => ({
+      name,
+      fields: fields.map(({ name: column, datatype, maxlen, notn = false, pk = false }) => {
+        // A text without a limit is what a long text is.
+        return [column, datatype === 'vc' && !maxlen ? 'cl' : datatype, notn, pk]
+      }),
+      keys: fks
+        .map((foreignKey) => ({
+          // PostgreSQL cuts long names.
+          name: `${name}_${foreignKey.name}`.slice(0, 63),
+          derived: foreignKey.t,
+          refs: { [fields.find(({ id }) => id in foreignKey.refs)!.name]: 'Codice' },
+          updateRule: 'n',
+          deleteRule: 'c',
+        }))
+        .sort((one, other) => (one.name < other.name ? -1 : 1)),
+    })),
+  )
+  await store.close()
+})
+
+async function foreignKeys(database: Database, kind: string): Promise<unknown> {
+  if (kind === 'PostgreSQL') {
+    const { tables } = await database.importSchema({ tables: ['Product'] })
+    return tables![0]!.fks!.map(({ derived, deleteRule }) => ({
+      table: derived,
+      onDelete: deleteRule === 'n' ? 'NO ACTION' : deleteRule,
+    }))
+  }
+  const { rows } = await database.executeSQL('pragma foreign_key_list(Product)', true)
+  return rows.map((row) => ({ table: row.table, onDelete: row.on_delete }))
+}

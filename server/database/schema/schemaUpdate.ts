@@ -1,0 +1,63 @@
+// Brings a database to the definition of its class. The differences are worked out from the copy of the definition that
+// the last update left in the database itself, in the table z_schema.
+
+import { quoteString } from '../values'
+import { Catalogue } from './catalogue'
+import { schemaChanges } from './changes'
+import type { Ddl } from './ddl'
+import type { DataModelSchema } from './definition'
+
+const COPY_TABLE = 'z_schema'
+
+export abstract class SchemaUpdate extends Catalogue {
+  protected abstract readonly ddl: Ddl
+
+  /** Has the database itself created, where this process may not do that. */
+  createDb?(): Promise<void>
+
+  /** True when something had to change. A failure leaves the database as it was. */
+  async updateSchema(): Promise<boolean> {
+    await this.createDb?.()
+    const stored = await this.readCopy()
+    const wanted = JSON.stringify(this.schema)
+    if (stored === wanted) return false
+    const before = stored === undefined ? [] : (JSON.parse(stored) as DataModelSchema).tables
+    await this.applyChanges(schemaChanges(before, this.schema.tables, this.ddl), wanted)
+    return true
+  }
+
+  /** Empties the phone's database and creates the definition anew. Refused on the cloud. */
+  async resetSchema(): Promise<boolean> {
+    if (!this.app?.runsLocally()) {
+      this.app?.dttobj.addWarning('', 'resetSchema ignored because not runsLocally')
+      return false
+    }
+    const tables = (await this.listTables()).filter((name) => name !== COPY_TABLE)
+    const drops = tables.map((name) => `drop table ${this.quote(name)}`)
+    const creation = schemaChanges([], this.schema.tables, this.ddl)
+    await this.applyChanges([...drops, ...creation], JSON.stringify(this.schema))
+    this.app.application.schemas.updated.set(this.schema.type, true)
+    return true
+  }
+
+  private async readCopy(): Promise<string | undefined> {
+    const [found] = await this.listTables({ filter: COPY_TABLE })
+    if (!found) return undefined
+    const [row] = this.getRows(await this.executeSQL(`select * from ${COPY_TABLE}`, true))
+    if (typeof row?.schema !== 'string') throw new Error(`The table ${COPY_TABLE} holds no definition`)
+    return row.schema
+  }
+
+  /** The copy is written last, so that it tells what the database holds whatever happens. */
+  private async applyChanges(statements: readonly string[], copy: string): Promise<void> {
+    const all = [
+      ...statements,
+      `create table if not exists ${COPY_TABLE} (${this.quote('schema')} text)`,
+      `delete from ${COPY_TABLE}`,
+      `insert into ${COPY_TABLE} values (${quoteString(copy)})`,
+    ]
+    await this.transaction(async () => {
+      for (const statement of all) await this.executeSQL(statement, false)
+    })
+  }
+}

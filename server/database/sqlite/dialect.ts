@@ -1,0 +1,23 @@
+// SQLite's way of writing SQL.
+
+import type { Dialect } from '../dialect'
+import { functionTable } from '../functions'
+import { FUNCTIONS } from './functions'
+import { KEYWORDS } from './keywords'
+import { TYPEMAP } from './typemap'
+
+export const SQLITE: Dialect = {
+  typemap: TYPEMAP,
+  keywords: KEYWORDS,
+  functions: functionTable(FUNCTIONS),
+  messageColumns: [
+    'id integer primary key autoincrement',
+    'uid char(24) unique',
+    'device text',
+    'sender text',
+    'topics text',
+    'body text',
+    "ts datetime default (STRFTIME('%Y-%m-%dT%H:%M:%fZ','now'))",
+    'expire datetime',
+  ],
+}

@@ -1,0 +1,49 @@
+// The functions and operators that SQLite writes in its own way. They give what the cloud's database gives.
+
+import type { FunctionTexts } from '../functions'
+
+const part = (format: string): string => `CAST(STRFTIME('%${format}', @1) as integer)`
+const twoDigits = (operand: string): string => `SUBSTR('0'||(${operand}),-2)`
+/** The first character of the text, `count` times. The engine itself can repeat only zeros. */
+const repeat = (text: string, count: string): string =>
+  `SUBSTR(REPLACE(HEX(ZEROBLOB((${count})/2+1)),'0',SUBSTR(${text},1,1)),1,${count})`
+
+export const FUNCTIONS: FunctionTexts = {
+  operators: {
+    '%': '@1 % @2',
+  },
+  functions: {
+    now: "STRFTIME('%Y-%m-%dT%H:%M:%fZ','now')",
+    today: "DATE('now','localtime')",
+    time: "STRFTIME('%H:%M:%f','now','localtime')",
+    toDate: `DATE((@1)||'-'||${twoDigits('@2')}||'-'||${twoDigits('@3')})`,
+    toTime: `TIME(${['@1', '@2', '@3'].map(twoDigits).join("||':'||")})||'.000'`,
+    year: part('Y'),
+    month: part('m'),
+    day: part('d'),
+    hour: part('H'),
+    minute: part('M'),
+    second: part('S'),
+    weekDay: part('w'),
+    yearDay: part('j'),
+    week: part('V'),
+    getDate: "DATE(@1,'localtime')",
+    getTime: "TIME(@1,'localtime')",
+
+    int: 'CAST(@1 as integer)',
+    ceil: '(CAST(@1 as integer)+((@1)>CAST(@1 as integer)))',
+    floor: '(CAST(@1 as integer)-((@1)<CAST(@1 as integer)))',
+    round: 'ROUND(@1, @2)',
+    log10: 'LOG10(@1)',
+    sign: 'CASE WHEN @1>0 THEN 1 WHEN @1<0 THEN -1 ELSE 0 END',
+
+    left: 'SUBSTR(@1, 1, @2)',
+    right: 'SUBSTR(@1, -(@2), @2)',
+    substr: 'SUBSTR(@1, @2, @3)',
+    spaces: repeat("' '", '@1'),
+    replicate: repeat('@1', '@2'),
+    lpad: `(${repeat('@3', 'MAX((@2)-LENGTH(@1),0)')}||SUBSTR(@1,1,@2))`,
+    rpad: `SUBSTR(@1||${repeat('@3', '@2')},1,@2)`,
+    find: 'INSTR(@2, @1)',
+  },
+}

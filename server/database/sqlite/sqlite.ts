@@ -1,0 +1,152 @@
+// SQLite, the database of the phone. It runs in the page or, where the device asks for that, in the native shell.
+
+import { bufferToHex, hexToBuffer } from '../../../common/buffers'
+import type { Bytes } from '../../../common/buffers'
+import { isGuid } from '../../../common/ids'
+import { moment } from '../../../common/moment'
+import { isNull } from '../../../common/values'
+import type { DataType } from '../../session/convert'
+import type { Session } from '../../session/session'
+import { Database } from '../database'
+import type { DriverConnection } from '../driver'
+import { fn, op, sql } from '../query'
+import type { QueryObject, QueryToken } from '../query'
+import type { ImportedIndex, ListOptions } from '../schema/catalogue'
+import type { FieldDefinition } from '../schema/definition'
+import { SingleScope } from '../scope'
+import { quoteString } from '../values'
+import { SQLITE } from './dialect'
+import { NativeEngine } from './nativeEngine'
+import type { SqlitePools } from './pools'
+import { SqliteDdl } from './sqliteDdl'
+
+/** "WebSQL" is the engine in the page; with "None" the app has no database on the phone. */
+export type DriverType = 'WebSQL' | 'Native' | 'None'
+
+export abstract class SQLite extends Database {
+  protected abstract readonly pools: SqlitePools
+
+  override readonly dialect = SQLITE
+  protected override readonly scope = new SingleScope()
+  protected override readonly ddl = new SqliteDdl(this)
+  private chosenDriver: DriverType = 'WebSQL'
+
+  /** Only a native shell has an engine of its own, and on some devices nothing else keeps the data. */
+  get driver(): DriverType {
+    const device = this.app?.device
+    if (!device?.isInsideShell() || this.chosenDriver === 'None')
+      return this.chosenDriver === 'None' ? 'None' : 'WebSQL'
+    return device.webview === 'WK' ? 'Native' : this.chosenDriver
+  }
+
+  set driver(driver: DriverType) {
+    this.chosenDriver = driver
+  }
+
+  override get caseSensitive(): boolean {
+    return false
+  }
+
+  override normalizeName(name: string): string {
+    return name
+  }
+
+  override toSql(value: unknown, dataType?: DataType, maxLength?: number, scale?: number): string {
+    if (dataType === 'bl' && !isNull(value)) return `x'${bufferToHex(value as Bytes)}'`
+    return super.toSql(value, dataType, maxLength, scale)
+  }
+
+  override forSql(value: unknown, dataType?: DataType): unknown {
+    // Dates are texts here. Only in one form can they be compared.
+    if (!dataType && (value instanceof Date || moment.isMoment(value))) return value.toISOString()
+    return super.forSql(value, dataType)
+  }
+
+  override convertValue(value: unknown, dataType?: DataType): unknown {
+    if (typeof value === 'string') {
+      if (dataType === 'bl') return hexToBuffer(value)
+      // As the cloud's database gives them, so that a record is the same from both.
+      if (dataType === 'id' && isGuid(value)) return value.toUpperCase()
+    }
+    return super.convertValue(value, dataType)
+  }
+
+  override getFieldDefVal(field: Pick<FieldDefinition, 'defval' | 'datatype'>): FieldDefinition['defval'] {
+    const value = super.getFieldDefVal(field)
+    return field.datatype === 'b' && value !== undefined && value !== ''
+      ? Number(String(value) === 'true')
+      : value
+  }
+
+  protected override connect(): Promise<DriverConnection> {
+    const native = this.driver === 'Native' ? new NativeEngine(this.app!.device.sqlite) : undefined
+    return this.pools.connect(this.schema.name, native)
+  }
+
+  /** Bytes stand in the statement itself: the native shell takes texts and numbers only. */
+  protected override defineQueryParameter(token: QueryToken): string {
+    if (token.dt === 'bl') return this.toSql(token.value, 'bl')
+    const { parameters, placeholders } = this.compilation
+    return placeholders.get(token) ?? `?${parameters.push(this.forSql(token.value, token.dt))}`
+  }
+
+  /** Bytes come back as hexadecimal text, for the same reason. */
+  protected override createSqlExpression(token: QueryToken, selected = false): string {
+    if (!selected || !this.isBlob(token)) return super.createSqlExpression(token, selected)
+    const column = { expr: token.expr!, from: token.from! }
+    const text = fn('if', op('is null', column), sql('null'), fn('HEX', column))
+    return super.createSqlExpression({ ...text, alias: token.alias ?? String(token.expr) }, selected)
+  }
+
+  protected override createSqlToken(token: QueryToken): string {
+    if (token.expr === 'true') return '1'
+    return token.expr === 'false' ? '0' : super.createSqlToken(token)
+  }
+
+  protected override createInsertStatement(query: QueryObject): string {
+    const text = super.createInsertStatement(query)
+    return query.upsert ? text.replace('insert into ', 'insert or replace into ') : text
+  }
+
+  protected override limitClauses(top: string | undefined, offset: string | undefined): string[] {
+    // An offset needs a limit before it; this one means all rows.
+    return super.limitClauses(offset && !top ? '-1' : top, offset)
+  }
+
+  protected override listObjectsSQL({ type = 'table', filter, table }: ListOptions): string {
+    const conditions = [`type = '${type}'`]
+    if (filter !== undefined) conditions.push(`name = ${quoteString(filter)}`)
+    else {
+      if (table !== undefined) conditions.push(`tbl_name = ${quoteString(table)}`)
+      // The engine's own, and those of the platforms that it runs on.
+      for (const prefix of ['sqlite_', '__WebKit', 'android_']) conditions.push(`name not like '${prefix}%'`)
+    }
+    return `select name from sqlite_master where ${conditions.join(' and ')} order by name`
+  }
+
+  protected override async importTableFields(): Promise<[]> {
+    return []
+  }
+
+  protected override async importTableFKs(): Promise<[]> {
+    return []
+  }
+
+  protected override async importTableIndexes(table: string): Promise<ImportedIndex[]> {
+    return (await this.listObjects({ type: 'index', table })).map((name) => ({ name }))
+  }
+
+  private isBlob({ from, expr }: QueryToken): boolean {
+    if (from === undefined) return false
+    const table = this.getTableFromAlias(from)
+    const fields = this.schema.tables.find(({ name }) => name === table)?.fields ?? []
+    return fields.some(({ name, datatype }) => datatype === 'bl' && name === expr)
+  }
+}
+
+/** The class with its databases, for the entry module of the phone's page. */
+export function sqliteClass(pools: SqlitePools): new (app?: Session) => SQLite {
+  return class extends SQLite {
+    protected override readonly pools = pools
+  }
+}

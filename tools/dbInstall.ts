@@ -1,0 +1,19 @@
+// `npm run db:install`: run it once for the database that DATABASE_URL names, and again when the definition has changed.
+
+import { installDatabase } from './installDatabase'
+
+const { DATABASE_URL } = process.env
+if (!DATABASE_URL)
+  fail('Say which database: DATABASE_URL=postgres://user:password@host/name npm run db:install')
+try {
+  const changed = await installDatabase(DATABASE_URL)
+  console.log(changed ? 'The tables are ready.' : 'The tables were up to date.')
+} catch (error) {
+  // The message alone: other parts of the error may repeat the address with its password.
+  fail(`The tables were left as they are: ${error instanceof Error ? error.message : String(error)}`)
+}
+
+function fail(message: string): never {
+  console.error(message)
+  process.exit(1)
+}
