@@ -4,12 +4,22 @@
 import { plainText } from '../../../common/texts'
 import type { PropertySet } from '../../description'
 import type { Element } from '../../element'
-import { takeListProperties } from './listProperties'
+import { LIST_PROPERTIES, takeListProperties } from './listProperties'
 
 const LAYOUTS = ['horizontal', 'vertical', 'absolute', 'table'] as const
 export type Layout = (typeof LAYOUTS)[number]
 
 const DEFAULT_COLUMNS = 2
+
+const OWN_PROPERTIES: ReadonlySet<string> = new Set([
+  ...LIST_PROPERTIES,
+  'scrollTop',
+  'scrollLeft',
+  'className',
+  'layout',
+  'numCols',
+  'numRows',
+])
 
 export interface ContainerFields {
   layout?: Layout | undefined
@@ -26,6 +36,11 @@ export function updateContainer(
 ): void {
   // Before anything else: the echo of the user's own scrolling must not move the container again.
   element.purgeMyProp(props)
+  // Most updates change only a text or a style, and there are many of them.
+  if (!Object.keys(props).some((name) => OWN_PROPERTIES.has(name))) {
+    applyOthers(props)
+    return
+  }
   takeListProperties(element, props)
   if (props.scrollTop !== undefined || props.scrollLeft !== undefined)
     element.scrollSetTime = performance.now()

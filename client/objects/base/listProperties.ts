@@ -4,7 +4,7 @@
 import type { PropertySet } from '../../description'
 import type { Element } from '../../element'
 
-const LIST_PROPERTIES = [
+export const LIST_PROPERTIES = [
   'rowCount',
   'moreRows',
   'scrollDuration',
