@@ -27,7 +27,7 @@ export abstract class TreeNode {
   /** Merges a design into what is there already. */
   applyDefaults?(description: ElementDescription): void
   /** Last step of a screen's construction: data maps find their templates and columns. */
-  link?(): void
+  bindData?(): void
   attachObservers?(on: boolean, children?: boolean): void
   sendChanges?(on: boolean): void
   /** The screens nested in the node have opened or closed on the renderer. */

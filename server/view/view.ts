@@ -122,7 +122,7 @@ export class View extends TreeNode {
     this.onBuild?.()
     if (options) this.takeOptions(options)
     if (definition) this.applyDefaults(definition)
-    for (const child of this.elements) child.link?.()
+    for (const child of this.elements) child.bindData?.()
     this.app.acs?.applyRules(this)
     // The screen shows at once; what it still loads follows.
     sync(this.app, () => this.onLoad?.(options ?? {}))

@@ -89,12 +89,14 @@ test('a dialog changes the row it was opened from; a press outside or a question
   await page.mouse.click(5, 5)
   await page.getByText('Cambia articolo').waitFor({ state: 'detached' })
 
-  const clear = page.getByRole('button', { name: 'Svuota' })
-  const [first] = await Promise.all([page.waitForEvent('dialog'), clear.click()])
-  await first.dismiss()
+  const answers = [false, true]
+  page.on('dialog', async (dialog) => {
+    await (answers.shift() ? dialog.accept() : dialog.dismiss())
+  })
+  await page.getByRole('button', { name: 'Svuota' }).click()
+  await expect.poll(() => answers).toHaveLength(1)
   expect(await page.locator('li').count()).toBe(2)
-  const [second] = await Promise.all([page.waitForEvent('dialog'), clear.click()])
-  await second.accept()
+  await page.getByRole('button', { name: 'Svuota' }).click()
   await page.getByText('0 articoli nel cesto').waitFor()
 })
 

@@ -1,6 +1,7 @@
 // Every kind of field: a line of text, a number, a date, a choice, a file.
 
 import { askClient, callClient } from '../clientMethods'
+import type { File } from '../../fs/file'
 import type { PageEvent } from '../events'
 import { RemElem } from '../remElem'
 
@@ -68,7 +69,7 @@ export class Input extends RemElem {
   onInput?(event: PageEvent, element: this): unknown
   onSelectionChange?(event: TextSelection, element: this): unknown
   /** The user has chosen files; they are on the application side now. */
-  onUpload?(files: readonly object[], element: this): unknown
+  onUpload?(files: readonly File[], element: this): unknown
 
   getSelection(): Promise<TextSelection> {
     return askClient(this, 'getSelection')

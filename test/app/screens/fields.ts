@@ -97,6 +97,12 @@ export class Fields extends screen(design) {
       for (const { input, text } of entries) text.innerText = knownText(input)
     }
     for (const { input } of fields) input.onChange = update
+    // Each key press counts, so that whoever shares the session can read along.
+    form.customer.input.onInput = update
+    form.photo.visible = !this.app.runsLocally()
+    form.photo.input.onUpload = ([photo]) => {
+      form.photo.caption.innerText = `Arrivata: ${photo?.originalName}`
+    }
   }
 }
 

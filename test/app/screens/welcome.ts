@@ -1,4 +1,4 @@
-// Greets by name, after thinking about it for a moment.
+// Greets by name, after thinking about it for a moment, and invites others to look on.
 
 import type { ScreenDesign } from '../../../server/view/screen'
 import { screen } from '../../../server/view/screen'
@@ -44,6 +44,8 @@ const design = {
           ],
         },
         { name: 'answer', class: 'Container', tag: 'p', className: 'answer' },
+        { name: 'invite', class: 'Button', visible: false, '&innerText': { t: 'Invita qualcuno' } },
+        { name: 'link', class: 'Container', tag: 'a', className: 'link' },
       ],
     },
   ],
@@ -51,7 +53,18 @@ const design = {
 
 export class Welcome extends screen(design) {
   override onBuild(): void {
-    this.card.form.greet.onClick = () => this.greet()
+    const { form, invite } = this.card
+    form.greet.onClick = () => this.greet()
+    // A session that runs on the server can be shown by several browsers at once.
+    invite.visible = !this.app.runsLocally()
+    invite.onClick = () => this.invite()
+  }
+
+  private invite(): void {
+    const { link } = this.card
+    const address = this.app.requestConnectionUrl()
+    link.innerText = address
+    link.set('href', address)
   }
 
   private async greet(): Promise<void> {

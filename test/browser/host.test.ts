@@ -1,0 +1,66 @@
+// The hosting process with real child processes, as browsers and strangers meet it.
+
+import { execFileSync } from 'node:child_process'
+import { readdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Browser } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { launchBrowser } from '../support/browser'
+import { startTestHost } from '../support/host'
+import type { TestHost } from '../support/host'
+
+let server: TestHost
+let browser: Browser
+
+beforeAll(async () => {
+  server = await startTestHost()
+  browser = await launchBrowser()
+})
+
+afterAll(async () => {
+  await browser.close()
+  await server.stop()
+})
+
+test('serves what is public and nothing else', async () => {
+  await writeFile(join(server.appFolder, 'files/menu.html'), '<script>alert(1)</script>')
+  await writeFile(join(server.appFolder, 'files/private/keys.txt'), 'secret')
+  const get = (path: string): Promise<Response> => fetch(server.origin + path, { redirect: 'manual' })
+
+  expect((await get('/')).headers.get('location')).toBe('/client/offlineLocal.html')
+  const page = await get('/client/offlineLocal.html')
+  expect(page.headers.get('content-security-policy')).toBe("frame-ancestors 'self'")
+  expect((await get('/app/files/menu.html')).headers.get('content-security-policy')).toBe('sandbox')
+  const strange = [
+    '/app/files/private/keys.txt',
+    '/app/files/x/..%2fprivate/keys.txt',
+    '/app/files/%2e%2e/files/private/keys.txt',
+    '/..%2f..%2fetc%2fpasswd',
+    '/client/%00',
+    '/cloud/app.js',
+  ]
+  for (const path of strange) expect((await get(path)).status, path).toBe(404)
+})
+
+test('an upload without a session that waits for it leaves nothing behind', async () => {
+  const form = new FormData()
+  form.append('file', new Blob(['x']), 'x.txt')
+  const address = `${server.origin}/?mode=rest&msgType=input-upload&sid=${crypto.randomUUID()}&objId=1`
+  expect((await fetch(address, { method: 'POST', body: form })).status).toBe(404)
+  expect(await readdir(join(server.appFolder, 'files')).then((names) => names.sort())).toEqual([
+    'menu.html',
+    'private',
+  ])
+})
+
+test('a browser whose process dies gets a new session by itself', async () => {
+  const page = await browser.newPage({ locale: 'it-IT' })
+  await page.goto(`${server.origin}/BE`)
+  await page.getByText('Buongiorno!').waitFor()
+  const reloaded = page.waitForEvent('load')
+  // Only this test's server has children with that script.
+  execFileSync('pkill', ['-9', '-f', join(server.appFolder, '../../dist/cloud/app.js')])
+  await reloaded
+  await page.getByText('Buongiorno!').waitFor()
+  await page.close()
+})

@@ -1,0 +1,98 @@
+// Two browsers that show one session of the server.
+
+import { mkdtemp, rm, symlink } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { startHost } from '../../host/host'
+import type { Host } from '../../host/host'
+import { buildAll } from '../../tools/build'
+import { launchBrowser } from '../support/browser'
+import { createTestDatabase } from '../support/postgres'
+import type { TestDatabase } from '../support/postgres'
+
+let folder: string
+let database: TestDatabase
+let host: Host
+let browser: Browser
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'shared-'))
+  await buildAll({ folder })
+  // The server's processes find the packages from where they lie.
+  await symlink(resolve('node_modules'), join(folder, 'node_modules'))
+  database = await createTestDatabase()
+  const settings = {
+    port: 0,
+    bind: '127.0.0.1',
+    publicUrl: 'http://127.0.0.1',
+    databaseUrl: database.url,
+    dataFolder: join(folder, 'data'),
+    workers: 1,
+    uploadLimit: 1_000_000,
+    launcherId: '',
+    shellOrigins: '',
+    trustProxy: false,
+  }
+  host = await startHost(settings, folder)
+  browser = await launchBrowser()
+})
+
+afterAll(async () => {
+  await browser.close()
+  await host.stop()
+  await database.drop()
+  await rm(folder, { recursive: true })
+})
+
+/** Each has its own cookies, as two people's browsers have. */
+async function openBrowser(address: string): Promise<Page> {
+  const context = await browser.newContext()
+  onTestFinished(() => context.close())
+  const page = await context.newPage()
+  await page.goto(`http://127.0.0.1:${host.port}${address}`)
+  await page.getByText('Buongiorno!').waitFor()
+  return page
+}
+
+async function openShared(): Promise<{ owner: Page; guest: Page }> {
+  const owner = await openBrowser('/BE')
+  await owner.getByRole('button', { name: 'Invita' }).click()
+  const link = await owner.locator('a.link').innerText()
+  const { pathname, search } = new URL(link)
+  return { owner, guest: await openBrowser(pathname + search) }
+}
+
+test('what one types shows in the other, and the caret stays where the typist put it', async () => {
+  const { owner, guest } = await openShared()
+  await owner.getByRole('button', { name: 'Consegna' }).click()
+  await guest.getByText('La consegna').waitFor()
+  await owner.getByLabel('Nome').click()
+  await owner.keyboard.type('Ada')
+  await expect.poll(() => guest.getByLabel('Nome').inputValue()).toBe('Ada')
+  await owner.keyboard.press('Home')
+  await owner.keyboard.type('Ms ', { delay: 50 })
+  await expect.poll(() => guest.getByLabel('Nome').inputValue()).toBe('Ms Ada')
+  expect(await owner.getByLabel('Nome').inputValue()).toBe('Ms Ada')
+
+  await guest.getByLabel('Mele (kg)').fill('2.5')
+  await guest.getByLabel('Mele (kg)').press('Tab')
+  await expect.poll(() => owner.getByLabel('Mele (kg)').inputValue()).toBe('2.5')
+
+  await owner.reload()
+  await owner.getByText('La consegna').waitFor()
+  expect(await owner.getByLabel('Nome').inputValue()).toBe('Ms Ada')
+  // A second start of the app would show its frame twice.
+  for (const page of [owner, guest]) expect(await page.locator('.brand').count()).toBe(1)
+  await owner.getByRole('button', { name: 'Spesa' }).click()
+  await guest.getByText('2 articoli nel cesto').waitFor()
+})
+
+test('a chosen file reaches the handler of its field', async () => {
+  const page = await openBrowser('/BE')
+  await page.getByRole('button', { name: 'Consegna' }).click()
+  const photo = { name: 'portone.png', mimeType: 'image/png', buffer: Buffer.from('png') }
+  await page.getByLabel('Foto del portone').setInputFiles(photo)
+  await page.getByText('Arrivata: portone.png').waitFor()
+})
