@@ -66,6 +66,8 @@ export class Application {
   resourceOrigin: string | null = null
   /** Makes a session's synchronisation channel. Without it sessions have none. */
   createSync: ((session: Session) => SyncChannel) | null = null
+  /** Starts work outside the caller's transactions, on a place where several call chains run at once. */
+  startApart?: (routine: () => void) => void
   /** Registered names of the databases whose tables the app keeps up to date. */
   databaseList: readonly string[] = []
   readonly schemas = new SchemaPreparation(this)

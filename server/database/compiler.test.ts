@@ -1,29 +1,16 @@
 // Compiles queries with a plain dialect, the common ground of all databases.
 
 import { expect, test } from 'vitest'
+import type { Dialect } from './dialect'
 import { functionTable } from './functions'
 import { Compiler } from './compiler'
-import {
-  as,
-  asc,
-  desc,
-  field,
-  fn,
-  leftJoin,
-  list,
-  op,
-  param,
-  set,
-  sql,
-  subquery,
-  table,
-  value,
-} from './query'
+import { as, asc, desc, field, fn, list, op, param, set, sql, subquery, table, value } from './query'
 import type { QueryObject, QueryToken } from './query'
 
 class PlainDatabase extends Compiler {
-  protected override readonly dialect = {
+  override readonly dialect: Dialect = {
     typemap: new Map(),
+    messageColumns: [],
     keywords: new Set(['ORDER']),
     functions: functionTable({ functions: { toDate: "DATE '@1-@2-@3'", lpad: "LPAD(@1, @2, ' ')" } }),
   }

@@ -1,5 +1,85 @@
-// A database of the application: everything that doesn't depend on its kind, put together.
+// A database of the application, whatever its kind. To what it inherits it adds queries whose result is a data map.
 
+import type { Session } from '../session/session'
+import type { View } from '../view/view'
+import { getClientRefs } from './clientRefs'
+import type { ResultTimes } from './driver'
+import type { QueryObject } from './query'
+import type { ColumnDefinition } from './rows'
 import { SchemaUpdate } from './schema/schemaUpdate'
 
-export abstract class Database extends SchemaUpdate {}
+/** A query with all that its data map needs. */
+export interface QueryRequest {
+  readonly qry: QueryObject
+  readonly sch?: ResultSchema
+  /** Screen and object whose values the query refers to. */
+  readonly view?: View
+  readonly this?: object
+}
+
+/** The columns of a result as the application knows them. */
+export interface ResultSchema {
+  readonly id?: string
+  readonly p: readonly ResultSchemaColumn[]
+}
+
+export interface ResultSchemaColumn extends ColumnDefinition {
+  readonly maxlength?: number
+  readonly scale?: number
+  readonly nullable?: boolean
+  readonly pk?: boolean
+  /** Comes from no table. */
+  readonly unbound?: boolean
+}
+
+/** What a data map offers to a database. */
+export interface QueryMap {
+  dataStore: Database
+  view: View | undefined
+  this: object | undefined
+  query: QueryObject
+  schema: ResultSchema | undefined
+  elapsedTimes: ResultTimes
+  load(): Promise<unknown>
+  /** Gives the references in the query their current values. */
+  resolveClientRefs(query: QueryObject): void
+}
+
+export abstract class Database extends SchemaUpdate {
+  /** Loads a data map with the rows of a select. */
+  async query(request: QueryRequest | string): Promise<QueryMap> {
+    const start = Date.now()
+    const { name } = this.schema
+    const map = this.prepare(
+      typeof request === 'string' ? { qry: { dm: name, custom: [{ expr: request }] } } : request,
+    )
+    await map.load()
+    map.elapsedTimes.tot = Date.now() - start
+    return map
+  }
+
+  /** A data map that is still to be loaded. */
+  prepare(request: QueryRequest): QueryMap {
+    const MapClass = this.app?.application.classes.get('DataMap') as
+      | (new (session: Session | undefined) => QueryMap)
+      | undefined
+    if (!MapClass) throw new Error('Only the database of a session fills data maps')
+    const map = new MapClass(this.app)
+    return Object.assign(map, {
+      dataStore: this,
+      view: request.view,
+      this: request.this,
+      query: request.qry,
+      schema: request.sch,
+    })
+  }
+
+  /** Runs a write and answers the number of rows that it touched. */
+  async execute(request: QueryRequest | string): Promise<number> {
+    if (typeof request === 'string') return (await this.executeSQL(request, false)).affectedRows
+    if (getClientRefs(request.qry).length > 0) this.prepare(request).resolveClientRefs(request.qry)
+    const parameters: unknown[] = []
+    const text = this.createSqlStatement(request.qry, parameters)
+    return (await this.executeSQL(text, false, parameters)).affectedRows
+  }
+}

@@ -1,9 +1,10 @@
 // Runs statements and reads their results. An instance takes a connection from its driver when it has something to run
 // and gives it back as soon as nothing runs any more.
 
+import type { DataType } from '../session/convert'
 import { mustLog } from '../session/exceptions'
 import { Compiler } from './compiler'
-import type { DriverConnection, Row, StatementResult } from './driver'
+import type { DriverConnection, ResultColumn, Row, StatementResult } from './driver'
 import { createRowReader, guessColumns } from './rows'
 import type { ColumnDefinition, RowReader, RowSchema } from './rows'
 import { StatementError, withoutValues } from './statementError'
@@ -70,6 +71,10 @@ export abstract class Execution extends Compiler {
 
   getColumnsDefByResult(result: StatementResult): ColumnDefinition[] {
     return guessColumns(result.rows)
+  }
+
+  isReady(_column: ResultColumn, _dataType?: DataType): boolean {
+    return false
   }
 
   /** Opens the connection ahead of the first statement. */
@@ -142,7 +147,7 @@ export abstract class Execution extends Compiler {
   private rowReader(result: StatementResult, schema: RowSchema): RowReader {
     const known = this.readers.get(result)
     if (known?.schema === schema) return known.read
-    const read = createRowReader(result, schema, (value, dataType) => this.convertValue(value, dataType))
+    const read = createRowReader(result, schema, this)
     this.readers.set(result, { schema, read })
     return read
   }

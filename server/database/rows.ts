@@ -1,7 +1,7 @@
 // Reads the rows of a result.
 
 import type { DataType } from '../session/convert'
-import type { Row, StatementResult } from './driver'
+import type { ResultColumn, Row, StatementResult } from './driver'
 
 /** The columns that somebody wants to read, with their types. */
 export interface RowSchema {
@@ -16,22 +16,37 @@ export interface ColumnDefinition {
 
 export type RowReader = (row: Row) => Row
 
+export interface ValueConverter {
+  convertValue(value: unknown, dataType?: DataType): unknown
+  /** Whether all values of the column arrive in the wanted type. */
+  isReady(column: ResultColumn, dataType?: DataType): boolean
+}
+
 /** Reads exactly the columns of the schema. A database may have changed the case of their names. */
 export function createRowReader(
-  { rows, columns }: StatementResult,
+  { rows, columns = Object.keys(rows[0] ?? {}).map((name) => ({ name })) }: StatementResult,
   schema: RowSchema,
-  convert: (value: unknown, dataType: DataType | undefined) => unknown,
+  converter: ValueConverter,
 ): RowReader {
-  const names = columns?.map(({ name }) => name) ?? Object.keys(rows[0] ?? {})
-  const byLowerCase = new Map(names.map((name) => [name.toLowerCase(), name]))
-  const wanted = [...schema.columns].map(([name, { datatype }]) => ({
-    name,
-    source: names.includes(name) ? name : (byLowerCase.get(name.toLowerCase()) ?? name),
-    datatype,
-  }))
+  const byLowerCase = new Map(columns.map((column) => [column.name.toLowerCase(), column]))
+  const wanted = [...schema.columns].map(([name, { datatype }]) => {
+    const column = columns.find((candidate) => candidate.name === name) ?? byLowerCase.get(name.toLowerCase())
+    return { name, datatype, column }
+  })
+  if (wanted.length === columns.length && wanted.every(({ name }, i) => name === columns[i]!.name)) {
+    // As a rule a query asks for just these columns. Then a row is copied at once, and most values stay as they are.
+    const converted = wanted.filter(({ column, datatype }) => !converter.isReady(column!, datatype))
+    return (row) => {
+      const read = { ...row }
+      for (const { name, datatype } of converted) read[name] = converter.convertValue(read[name], datatype)
+      return read
+    }
+  }
   return (row) => {
     const read: Row = {}
-    for (const { name, source, datatype } of wanted) read[name] = convert(row[source], datatype)
+    for (const { name, datatype, column } of wanted) {
+      read[name] = converter.convertValue(column && row[column.name], datatype)
+    }
     return read
   }
 }

@@ -22,7 +22,7 @@ const DEFAULT_LENGTHS: Partial<Record<DataType, number>> = { i: 9, ai: 9, f: 7, 
 const DEFAULT_SCALES: Partial<Record<DataType, number>> = { d: 2 }
 
 export abstract class Values {
-  protected abstract readonly dialect: Dialect
+  abstract readonly dialect: Dialect
 
   schema: DataModelSchema = NO_SCHEMA
   /** Names in the database where they differ from those of the definition: of a table under "_", of its columns. */
@@ -59,12 +59,14 @@ export abstract class Values {
   // --- Names ---
 
   quote(name: string, force = false): string {
+    // The tests that most names end with come first: a query holds dozens of names.
     const mustQuote =
       force ||
-      this.dialect.keywords.has(name.toUpperCase()) ||
       (this.caseSensitive && this.requireCaseSensitivity(name)) ||
-      /\W/.test(name)
-    return mustQuote ? `"${name.replaceAll('"', '""')}"` : name
+      /\W/.test(name) ||
+      this.dialect.keywords.has(name.toUpperCase())
+    if (!mustQuote) return name
+    return `"${name.includes('"') ? name.replaceAll('"', '""') : name}"`
   }
 
   /** The name as the database's catalogue holds it when nobody asks for its case to be kept. */
@@ -170,7 +172,8 @@ export abstract class Values {
     const zone = dataType === 'dt' && this.zone
     return this.app.locale.convertValue(value, {
       dstDT: 'vc',
-      ...(dataType ? { srcDT: dataType } : {}),
+      // To the millisecond, and with the day of the session's zone for a column that holds days.
+      ...(dataType ? { srcDT: dataType } : { format: 'YYYY-MM-DDTHH:mm:ss.SSSZ' }),
       ...(zone ? { moment: zone.moment, withoutTimeZone: true } : {}),
     })
   }

@@ -2,6 +2,7 @@
 
 import type { MessageToApp } from '../../common/hostProtocol'
 import { Application } from '../application'
+import { startApart } from '../database/postgres/callChainScope'
 import { NodeDriver } from '../fs/node/nodeDriver'
 import { handleMessage } from '../session/hostLink'
 import type { HostedPlatform } from '../session/hostLink'
@@ -21,6 +22,8 @@ application.host = {
   },
   exit: () => process.exit(),
 }
+
+application.startApart = startApart
 
 process.on('uncaughtException', application.handleException)
 process.on('unhandledRejection', application.handleException)

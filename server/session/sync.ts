@@ -7,7 +7,11 @@ import { toError } from './exceptions'
 /** The session on whose behalf the routine runs. */
 export interface RoutineOwner {
   readonly id: string
-  readonly application: { readonly handleException: ExceptionHandler }
+  readonly application: {
+    readonly handleException: ExceptionHandler
+    /** Starts the routine outside the caller's transactions, which don't wait for it. */
+    startApart?(routine: () => void): void
+  }
 }
 
 /**
@@ -24,7 +28,11 @@ export function sync(session: RoutineOwner, routine: () => unknown): void {
       nextTurn(() => session.application.handleException(error))
     }
   }
-  // The one place where a promise may float: `run` never rejects.
-  // oxlint-disable-next-line typescript/no-floating-promises
-  run()
+  const start = (): void => {
+    // The one place where a promise may float: `run` never rejects.
+    // oxlint-disable-next-line typescript/no-floating-promises
+    run()
+  }
+  if (session.application.startApart) session.application.startApart(start)
+  else start()
 }

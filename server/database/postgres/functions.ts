@@ -5,8 +5,9 @@ import type { FunctionTexts } from '../functions'
 export const FUNCTIONS: FunctionTexts = {
   operators: {
     '%': 'MOD(@1, @2)',
-    like: '@1 ILIKE @2',
-    'not like': '@1 NOT ILIKE @2',
+    // A backslash in a search is a backslash, as in other databases.
+    like: "@1 ILIKE @2 ESCAPE ''",
+    'not like': "@1 NOT ILIKE @2 ESCAPE ''",
   },
   functions: {
     time: 'LOCALTIME',

@@ -4,10 +4,11 @@ import type { PoolConfig } from 'pg'
 import { bufferToHex } from '../../../common/buffers'
 import type { Bytes } from '../../../common/buffers'
 import { isNull } from '../../../common/values'
+import { DATA_TYPE_CLASSES } from '../../session/convert'
 import type { DataType } from '../../session/convert'
 import type { Session } from '../../session/session'
 import { Database } from '../database'
-import type { DriverConnection, StatementResult } from '../driver'
+import type { DriverConnection, ResultColumn, StatementResult } from '../driver'
 import { list, sql } from '../query'
 import type { QueryObject, QueryToken } from '../query'
 import type { ColumnDefinition } from '../rows'
@@ -17,18 +18,18 @@ import { CallChainScope } from './callChainScope'
 import { PostgresConnection } from './connection'
 import { POSTGRES } from './dialect'
 import type { PostgresPools } from './pools'
-import { TYPE_IDS } from './typemap'
+import { ARRIVE_AS_TEXT, TYPE_IDS } from './typemap'
 
 export abstract class Postgres extends Database {
   /** Shared by all instances that connect in the same way. */
   protected abstract readonly pools: PostgresPools
 
-  readonly defaultSchema = 'public'
+  override readonly defaultSchema = 'public'
   /** Connections that one process opens at most. */
   maxConnections = 100
   /** Milliseconds that a statement waits for a free one. */
   connectionTimeout = 30_000
-  protected override readonly dialect = POSTGRES
+  override readonly dialect = POSTGRES
   protected override readonly scope = new CallChainScope()
   protected override readonly ddl = new PostgresDdl(this)
   private options: PoolConfig | undefined
@@ -53,7 +54,8 @@ export abstract class Postgres extends Database {
 
   override async createDb(): Promise<void> {
     const application = this.app?.application
-    if (application?.host) await application.createDatabase(this.schema.name)
+    // Whoever gave the address has seen to the database.
+    if (application?.host && !this.options) await application.createDatabase(this.schema.name)
   }
 
   override getColumnsDefByResult({ columns = [] }: StatementResult): ColumnDefinition[] {
@@ -61,6 +63,15 @@ export abstract class Postgres extends Database {
       const datatype = TYPE_IDS.get(typeId)
       return datatype ? { name, datatype } : { name }
     })
+  }
+
+  override isReady({ typeId = 0 }: ResultColumn, dataType?: DataType): boolean {
+    const arriving = TYPE_IDS.get(typeId)
+    if (!arriving || !dataType || ARRIVE_AS_TEXT.has(arriving)) return false
+    return (
+      arriving === dataType ||
+      (arriving !== 'f' && DATA_TYPE_CLASSES[arriving] === DATA_TYPE_CLASSES[dataType])
+    )
   }
 
   override toSql(value: unknown, dataType?: DataType, maxLength?: number, scale?: number): string {

@@ -37,3 +37,6 @@ export const TYPE_IDS: ReadonlyMap<number, DataType> = new Map([
   [1184, 'dt'],
   [2950, 'id'],
 ])
+
+/** Types whose values come as texts and are converted for whoever names the type. */
+export const ARRIVE_AS_TEXT: ReadonlySet<DataType> = new Set(['d', 'da', 'ti'])

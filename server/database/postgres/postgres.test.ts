@@ -1,0 +1,268 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { createTestDatabase } from '../../../test/support/postgres'
+import type { TestDatabase } from '../../../test/support/postgres'
+import { openSession } from '../../../test/support/session'
+import { as, asc, field, fn, op, param, set, sql, table, value } from '../query'
+import type { QueryObject } from '../query'
+import type { RowSchema } from '../rows'
+import { StatementError } from '../statementError'
+import { sync } from '../../session/sync'
+import { startApart } from './callChainScope'
+import { PostgresPools } from './pools'
+import { postgresClass } from './postgres'
+import type { Postgres } from './postgres'
+
+const pools = new PostgresPools()
+const TestPostgres = postgresClass(pools)
+let server: TestDatabase
+let database: Postgres
+
+beforeAll(async () => {
+  server = await createTestDatabase()
+})
+
+afterAll(async () => {
+  await pools.end()
+  await server.drop()
+})
+
+beforeEach(async () => {
+  database = open()
+  await database.executeSQL('drop table if exists shop', false)
+  await database.executeSQL(
+    `create table shop (id serial primary key, code uuid, name text unique, orders bigint, price decimal(10,2),
+      open boolean, since date, at time, seen timestamptz, rate real, data json, photo bytea)`,
+    false,
+  )
+})
+
+/** As for another session, or for a task of its own. */
+function open(): Postgres {
+  const { application, session } = openSession({ offline: false })
+  application.logWriter = () => undefined
+  const opened = new TestPostgres(session)
+  opened.setOptions(server.url)
+  return opened
+}
+
+function gate(): { passed: Promise<void>; open: () => void } {
+  let open = (): void => undefined
+  const passed = new Promise<void>((resolve) => (open = resolve))
+  return { passed, open }
+}
+
+function insert(name: unknown): QueryObject {
+  return { type: 'i', table: 'shop', select: [set('name', value(name))], counter: 'id' }
+}
+
+async function run(query: QueryObject, on = database): ReturnType<Postgres['executeSQL']> {
+  const parameters: unknown[] = []
+  const text = on.createSqlStatement(query, parameters)
+  return on.executeSQL(text, query.type === 's', parameters)
+}
+
+async function names(): Promise<unknown[]> {
+  const query: QueryObject = {
+    type: 's',
+    select: [field('name')],
+    from: [table('shop')],
+    order: [asc(field('id'))],
+  }
+  return (await run(query, open())).rows.map(({ name }) => name)
+}
+
+test.each([
+  ["dall'oste", 'quotes'],
+  ['C:\\', 'a backslash at the end'],
+  ["\\'; drop table shop; --", 'an escaped quote'],
+  ['100%? $1 @1 :P1', 'placeholders'],
+  ['one\r\ntwo\ttabs', 'line breaks'],
+  ['🍕 però', 'emoji'],
+])('%j survives writing, searching and reading', async (text) => {
+  const found = async (token: ReturnType<typeof value>): Promise<unknown> => {
+    const query = {
+      type: 's',
+      select: [field('name')],
+      from: [table('shop')],
+      where: [op('=', field('name'), token)],
+    }
+    return (await run(query as QueryObject)).rows
+  }
+  await run(insert(text))
+  expect(await found(value(text))).toEqual([{ name: text }])
+  expect(await found(param(text, 'vc'))).toEqual([{ name: text }])
+})
+
+test('values keep their types', async () => {
+  const row = {
+    code: '0F0A5A54-9C7E-4C0B-8E1D-3F6C1B2A7D90',
+    name: 'Da Gino',
+    orders: 5_000_000_000,
+    price: 12.5,
+    open: true,
+    since: new Date('2024-02-29T00:00:00Z'),
+    at: new Date('1970-01-01T19:30:00Z'),
+    seen: new Date('2024-05-01T10:20:30.123Z'),
+    data: { tags: ["l'oste"], days: 7 },
+    photo: new Uint8Array([0, 39, 255]),
+  }
+  const types = {
+    code: 'id',
+    name: 'vc',
+    orders: 'i',
+    price: 'd',
+    open: 'b',
+    since: 'da',
+    at: 'ti',
+    seen: 'dt',
+    data: 'j',
+    photo: 'bl',
+  } as const
+  const schema: RowSchema = {
+    columns: new Map(Object.entries(types).map(([name, datatype]) => [name, { datatype }])),
+  }
+  const columns = Object.keys(types) as (keyof typeof types)[]
+  const writings = [
+    columns.map((name) => set(name, param(row[name], types[name]))),
+    columns.map((name) => set(name, sql(database.toSql(row[name], types[name], undefined, 2)))),
+  ]
+  for (const select of writings) {
+    await run({ type: 'i', table: 'shop', select })
+    const result = await run({ type: 's', select: columns.map((name) => field(name)), from: [table('shop')] })
+    const read = database.getRow(result, 0, schema)
+    expect({ ...read, photo: new Uint8Array(read.photo as Uint8Array) }).toEqual(row)
+    await run({ type: 'd', table: 'shop' })
+  }
+})
+
+test('each write answers with its own result', async () => {
+  const results = await Promise.all(['a', 'b', 'c'].map((name) => run(insert(name))))
+  const ids = results.map(({ insertId }) => insertId)
+  expect(new Set(ids).size).toBe(3)
+  for (const [i, name] of ['a', 'b', 'c'].entries()) {
+    const where = [op('=', field('id'), value(ids[i]))]
+    expect(
+      await run({ type: 'd', table: 'shop', where: [...where, op('=', field('name'), value(name))] }),
+    ).toMatchObject({
+      affectedRows: 1,
+    })
+  }
+})
+
+test('a selected expression with a bound value can be grouped', async () => {
+  await run(insert('a'))
+  const select = [
+    as(fn('coalesce', field('open'), param(false, 'b')), 'open'),
+    as(fn('count', sql('*')), 'n'),
+  ]
+  expect((await run({ type: 's', select, from: [table('shop')] })).rows).toEqual([{ open: false, n: 1 }])
+})
+
+test('a failed statement tells its reason, but its values appear in no log', async () => {
+  const lines: string[] = []
+  database.app!.application.logWriter = (entry) => void lines.push(JSON.stringify(entry))
+  await run(insert('secret'))
+  const error = await run(insert('secret')).catch((thrown: unknown) => thrown)
+  expect(error).toBeInstanceOf(StatementError)
+  expect(error).toMatchObject({ code: '23505', message: expect.stringContaining('shop_name_key') as string })
+  expect((error as StatementError).detail.offendingCommand).toContain('secret')
+  expect(lines).toHaveLength(1)
+  expect(lines[0]).toContain('insert into shop')
+  expect(lines[0] + JSON.stringify(error)).not.toContain('secret')
+})
+
+test('a transaction takes in its own call chain and nothing else', async () => {
+  const { passed, open: goOn } = gate()
+  const first = database.transaction(async () => {
+    await run(insert('first'))
+    await database.transaction(() => run(insert('joined')))
+    await passed
+    throw new Error('changed my mind')
+  })
+  const second = database.transaction(() => run(insert('second')))
+  await run(insert('alone'))
+  expect(await names()).toEqual(['alone'])
+  goOn()
+  await expect(first).rejects.toThrow('changed my mind')
+  await second
+  expect(await names()).toEqual(['alone', 'second'])
+})
+
+test('work that a transaction does not wait for is no part of it', async () => {
+  const { passed, open: stored } = gate()
+  const { session } = openSession({ offline: false })
+  session.application.startApart = startApart
+  const saving = database.transaction(async () => {
+    await run(insert('undone'))
+    sync(session, () => database.transaction(() => run(insert('apart'))).then(stored))
+    throw new Error('changed my mind')
+  })
+  await expect(saving).rejects.toThrow('changed my mind')
+  await passed
+  expect(await names()).toEqual(['apart'])
+})
+
+test('a failed statement whose error is swallowed undoes the transaction', async () => {
+  const saving = database.transaction(async () => {
+    await run(insert('one'))
+    await run(insert('one')).catch(() => undefined)
+  })
+  await expect(saving).rejects.toThrow('Nothing was stored')
+  expect(await names()).toEqual([])
+})
+
+test('a savepoint undoes only what failed inside', async () => {
+  await database.transaction(async () => {
+    await run(insert('kept'))
+    const part = database.savepoint(async () => {
+      await run(insert('undone'))
+      await run(insert('kept'))
+    })
+    await expect(part).rejects.toThrow('shop_name_key')
+    await database.savepoint(() => run(insert('also kept')))
+  })
+  expect(await names()).toEqual(['kept', 'also kept'])
+})
+
+test('what still runs after a rollback writes nothing', async () => {
+  const { passed, open: goOn } = gate()
+  let straggler: Promise<unknown> | undefined
+  const saving = database.transaction(async () => {
+    straggler = passed.then(() => run(insert('late')))
+    await Promise.all([straggler, run(insert('a')).then(() => run(insert('a')))])
+  })
+  await expect(saving).rejects.toThrow('shop_name_key')
+  goOn()
+  await expect(straggler).rejects.toThrow('has ended')
+  expect(await names()).toEqual([])
+})
+
+test('a connection that is closed in a transaction leaves nothing behind', async () => {
+  const ended: boolean[] = []
+  const saving = database.transaction(async () => {
+    database.onTransactionEnd((committed) => ended.push(committed))
+    await run(insert('lost'))
+    await database.closeConnection()
+    await run(insert('too late'))
+  })
+  await expect(saving).rejects.toThrow('has ended')
+  expect(ended).toEqual([false])
+  await run(insert('next'))
+  expect(await names()).toEqual(['next'])
+})
+
+test('a lost server ends what waits, and the next statement connects again', async () => {
+  const sleeping = run({ custom: [sql('select pg_sleep(60)')] })
+  const saving = database.transaction(async () => {
+    await run(insert('lost'))
+    await run({ custom: [sql('select pg_sleep(60)')] })
+  })
+  const outcomes = Promise.allSettled([sleeping, saving])
+  const disconnect = `select pid, pg_terminate_backend(pid) from pg_stat_activity
+    where datname = current_database() and pid <> pg_backend_pid() and query like '%pg_sleep(60)'`
+  const lost = new Set<unknown>()
+  while (lost.size < 2) for (const { pid } of (await open().executeSQL(disconnect, true)).rows) lost.add(pid)
+  expect((await outcomes).map(({ status }) => status)).toEqual(['rejected', 'rejected'])
+  await run(insert('back'))
+  expect(await names()).toEqual(['back'])
+})
