@@ -68,6 +68,8 @@ export abstract class SQLite extends Database {
       // As the cloud's database gives them, so that a record is the same from both.
       if (dataType === 'id' && isGuid(value)) return value.toUpperCase()
     }
+    // The engine counts in binary fractions; the rest that they leave is no part of a decimal number.
+    if (typeof value === 'number' && dataType === 'd') return Number(value.toPrecision(15))
     return super.convertValue(value, dataType)
   }
 
@@ -90,12 +92,12 @@ export abstract class SQLite extends Database {
     return placeholders.get(token) ?? `?${parameters.push(this.forSql(token.value, token.dt))}`
   }
 
-  /** Bytes come back as hexadecimal text, for the same reason. */
   protected override createSqlExpression(token: QueryToken, selected = false): string {
-    if (!selected || !this.isBlob(token)) return super.createSqlExpression(token, selected)
-    const column = { expr: token.expr!, from: token.from! }
-    const text = fn('if', op('is null', column), sql('null'), fn('HEX', column))
-    return super.createSqlExpression({ ...text, alias: token.alias ?? String(token.expr) }, selected)
+    if (selected && this.isBlob(token)) return super.createSqlExpression(asHexadecimal(token), selected)
+    const text = super.createSqlExpression(token, selected)
+    // Empty values stand where PostgreSQL has them. The engine of an old device may not know how to say that.
+    if (!token.order || this.driver === 'Native') return text
+    return `${text} nulls ${token.order === 'a' ? 'last' : 'first'}`
   }
 
   protected override createSqlToken(token: QueryToken): string {
@@ -142,6 +144,12 @@ export abstract class SQLite extends Database {
     const fields = this.schema.tables.find(({ name }) => name === table)?.fields ?? []
     return fields.some(({ name, datatype }) => datatype === 'bl' && name === expr)
   }
+}
+
+/** Bytes come back as text too. */
+function asHexadecimal({ expr = '', from = '', alias = String(expr) }: QueryToken): QueryToken {
+  const column = { expr, from }
+  return { ...fn('if', op('is null', column), sql('null'), fn('HEX', column)), alias }
 }
 
 /** The class with its databases, for the entry module of the phone's page. */

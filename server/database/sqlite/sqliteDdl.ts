@@ -70,8 +70,10 @@ export class SqliteDdl extends Ddl {
       case 'vc':
       case 'j':
         return length > 0 ? `varchar(${length})` : 'text'
-      case 'c':
       case 'id':
+        // As on the cloud, the same identifier may be written in capitals or not.
+        return `character(${length})${length === 36 ? ' collate nocase' : ''}`
+      case 'c':
         return `character(${length})`
       default:
         return this.writer.typemap.get(field.datatype)![0]!
