@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ClientCommand } from '../../common/protocol'
+import { turnEnded } from '../../common/turns'
 import { openSession } from '../../test/support/session'
 import { createView } from './createView'
 import { screen } from './screen'
@@ -196,6 +197,39 @@ test('a hidden element hides what it holds, unless it stands beside the content'
   expect(page.row.buy.isVisible()).toBe(false)
   page.exposed = true
   expect(page.row.isVisible()).toBe(true)
+})
+
+test('a generated design changes the elements it names by their ids, where it says so', async () => {
+  const { page } = await openShop()
+  const { pid: id } = page.title
+  page.applyDefaults({
+    id: page.pid,
+    className: 'unmarked, so not for the page',
+    children: [
+      { oid: id, id: 'new', _xc: true, '&innerText': { t: 'Bottega', id: 'x' }, style: '{"color":"red"}' },
+      { id: 'other', name: 'other', class: 'Button' },
+    ],
+  })
+  expect(page.className).toBeUndefined()
+  expect(page.title).toMatchObject({ innerText: 'Bottega', pid: id, style: { color: 'red' } })
+  expect(page.get('other')).toBe(page.elements?.at(-1))
+})
+
+test('a property that follows another object does so until its element closes', async () => {
+  const { page, session } = await openShop()
+  const basket = { total: 1 }
+  page.title.addFormula('innerText', basket, 'total', () => `€ ${basket.total}`)
+  const { observer } = session.application
+  const addToBasket = async (): Promise<void> => {
+    observer.markObservers()
+    basket.total++
+    await turnEnded()
+  }
+  await addToBasket()
+  expect(page.title.innerText).toBe('€ 2')
+  page.removeChild(page.title)
+  await addToBasket()
+  expect(page.title.innerText).toBe('€ 2')
 })
 
 test('class names', async () => {

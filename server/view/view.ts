@@ -43,6 +43,9 @@ const viewOptions = [
   'height',
 ] as const satisfies (keyof ViewOptions)[]
 
+/** Entries of a nested screen's description that aren't properties of the screen. */
+const NOT_FOR_THE_SCREEN: ReadonlySet<string> = new Set(['id', 'oid', '_xc', 'child', 'req', 'class'])
+
 export interface ViewClass<V extends View = View> {
   new (app: Session): V
   readonly designs: readonly ViewDesign[]
@@ -157,7 +160,6 @@ export class View extends TreeNode {
     if (!this.parent && !this.app.views.includes(this)) this.app.views.push(this)
     this.app.sendCommands([{ id: 'openView', cnt: this.getConfig(true) }])
     this.setIsOpen(true)
-    this.shown = true
     return this
   }
 
@@ -290,7 +292,7 @@ export class View extends TreeNode {
     this.definition = definition
     if (definition.id) this.pid = definition.id
     for (const [name, value] of Object.entries(definition))
-      if (!['id', 'child', 'req', 'class'].includes(name)) setFromDesign(this, name, value)
+      if (!NOT_FOR_THE_SCREEN.has(name)) setFromDesign(this, name, value)
     mergeChildren(this, this, definition.child?.elements ?? [])
   }
 
