@@ -66,7 +66,8 @@ export abstract class Expressions extends Values {
     return isPrefix && before.length > 0 ? `${this.createSqlList(before)} ${text}` : ` ${text}`
   }
 
-  protected useAggregateFunctions(token: QueryToken): boolean {
+  /** Whether the token has a value only for a group of rows. Conditions on it belong to `having`. */
+  useAggregateFunctions(token: QueryToken): boolean {
     if (token.from !== undefined) return false
     if (token.funct && token.aggr) return true
     if (token.p?.some((operand) => this.useAggregateFunctions(operand))) return true

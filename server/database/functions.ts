@@ -96,6 +96,8 @@ const FUNCTIONS: Readonly<Record<string, string>> = {
   trim: 'LTRIM(RTRIM(@1))',
   replace: 'REPLACE(@1, @2, @3)',
 
+  /** The value with all its digits, of which dates and numbers of the application lose some. */
+  exactText: 'CAST(@1 AS TEXT)',
   if: 'CASE WHEN @1 THEN @2 ELSE @3 END',
   coalesce: 'COALESCE(@1, @2)',
   blobSize: 'LENGTH(@1)',

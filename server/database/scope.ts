@@ -11,19 +11,18 @@ export interface UnitScope {
 
 /** A phone has one user and one session: while a unit is open, everything belongs to it. */
 export class SingleScope implements UnitScope {
-  private unit: Unit | undefined
+  private readonly running: Unit[] = []
 
   current(): Unit | undefined {
-    return this.unit
+    return this.running.findLast((unit) => unit.isOpen)
   }
 
   async run<T>(unit: Unit, routine: () => Promise<T>): Promise<T> {
-    const outer = this.unit
-    this.unit = unit
+    this.running.push(unit)
     try {
       return await routine()
     } finally {
-      this.unit = outer
+      this.running.splice(this.running.indexOf(unit), 1)
     }
   }
 }

@@ -17,6 +17,9 @@ const PARSERS: ReadonlyMap<number, (text: string) => unknown> = new Map<number, 
   [pg.types.builtins.UUID, toUpperCase],
 ])
 
+/** A statement whose server has vanished from the network fails in the end. */
+const KEEP_ALIVE = { keepAlive: true, keepAliveInitialDelayMillis: 10_000 }
+
 export class PostgresPools {
   private readonly pools = new Map<string, pg.Pool>()
 
@@ -24,7 +27,7 @@ export class PostgresPools {
     const key = JSON.stringify(options)
     let pool = this.pools.get(key)
     if (!pool) {
-      pool = new pg.Pool({ ...options, keepAlive: true, types: { getTypeParser } })
+      pool = new pg.Pool({ ...options, ...KEEP_ALIVE, types: { getTypeParser } })
       // An idle connection was lost and is out of the pool already. Whoever needs the server next hears of it.
       pool.on('error', () => undefined)
       this.pools.set(key, pool)

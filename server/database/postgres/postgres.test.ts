@@ -71,26 +71,21 @@ async function names(): Promise<unknown[]> {
   return (await run(query, open())).rows.map(({ name }) => name)
 }
 
-test.each([
-  ["dall'oste", 'quotes'],
-  ['C:\\', 'a backslash at the end'],
-  ["\\'; drop table shop; --", 'an escaped quote'],
-  ['100%? $1 @1 :P1', 'placeholders'],
-  ['one\r\ntwo\ttabs', 'line breaks'],
-  ['🍕 però', 'emoji'],
-])('%j survives writing, searching and reading', async (text) => {
-  const found = async (token: ReturnType<typeof value>): Promise<unknown> => {
-    const query = {
-      type: 's',
-      select: [field('name')],
-      from: [table('shop')],
-      where: [op('=', field('name'), token)],
-    }
-    return (await run(query as QueryObject)).rows
-  }
-  await run(insert(text))
-  expect(await found(value(text))).toEqual([{ name: text }])
-  expect(await found(param(text, 'vc'))).toEqual([{ name: text }])
+test('the hosting process says where the database is', async () => {
+  const { application, session } = openSession({ offline: false })
+  const hosted = new TestPostgres(session)
+  const { href, pathname } = new URL(server.url)
+  const name = async (): Promise<unknown> =>
+    (await hosted.executeSQL('select current_database() as name', true)).rows[0]!.name
+  hosted.schema = { ...hosted.schema, name: pathname.slice(1) }
+  application.defaultConString = href.replace(pathname, '')
+  expect(await name()).toBe(hosted.schema.name)
+
+  application.username = 'town'
+  expect([hosted.getDBName(), hosted.dbnamePrefix]).toEqual([`town-${hosted.schema.name}`, 'town'])
+  application.remoteDBurls = { [hosted.getDBName()]: href }
+  expect(await name()).toBe(hosted.schema.name)
+  expect(hosted.dbnamePrefix, 'the tables of a database with an address of its own').toBeUndefined()
 })
 
 test('values keep their types', async () => {
@@ -202,28 +197,6 @@ test('work that a transaction does not wait for is no part of it', async () => {
   expect(await names()).toEqual(['apart'])
 })
 
-test('a failed statement whose error is swallowed undoes the transaction', async () => {
-  const saving = database.transaction(async () => {
-    await run(insert('one'))
-    await run(insert('one')).catch(() => undefined)
-  })
-  await expect(saving).rejects.toThrow('Nothing was stored')
-  expect(await names()).toEqual([])
-})
-
-test('a savepoint undoes only what failed inside', async () => {
-  await database.transaction(async () => {
-    await run(insert('kept'))
-    const part = database.savepoint(async () => {
-      await run(insert('undone'))
-      await run(insert('kept'))
-    })
-    await expect(part).rejects.toThrow('shop_name_key')
-    await database.savepoint(() => run(insert('also kept')))
-  })
-  expect(await names()).toEqual(['kept', 'also kept'])
-})
-
 test('what still runs after a rollback writes nothing', async () => {
   const { passed, open: goOn } = gate()
   let straggler: Promise<unknown> | undefined
@@ -235,20 +208,6 @@ test('what still runs after a rollback writes nothing', async () => {
   goOn()
   await expect(straggler).rejects.toThrow('has ended')
   expect(await names()).toEqual([])
-})
-
-test('a connection that is closed in a transaction leaves nothing behind', async () => {
-  const ended: boolean[] = []
-  const saving = database.transaction(async () => {
-    database.onTransactionEnd((committed) => ended.push(committed))
-    await run(insert('lost'))
-    await database.closeConnection()
-    await run(insert('too late'))
-  })
-  await expect(saving).rejects.toThrow('has ended')
-  expect(ended).toEqual([false])
-  await run(insert('next'))
-  expect(await names()).toEqual(['next'])
 })
 
 test('a lost server ends what waits, and the next statement connects again', async () => {

@@ -10,6 +10,7 @@ export const SQLITE: Dialect = {
   typemap: TYPEMAP,
   keywords: KEYWORDS,
   functions: functionTable(FUNCTIONS),
+  nulls: 'first',
   messageColumns: [
     'id integer primary key autoincrement',
     'uid char(24) unique',

@@ -37,6 +37,8 @@ export const FUNCTIONS: FunctionTexts = {
     log10: 'LOG10(@1)',
     sign: 'CASE WHEN @1>0 THEN 1 WHEN @1<0 THEN -1 ELSE 0 END',
 
+    // Date-times are texts already, and a number loses nothing on its way.
+    exactText: '@1',
     left: 'SUBSTR(@1, 1, @2)',
     right: 'SUBSTR(@1, -(@2), @2)',
     substr: 'SUBSTR(@1, @2, @3)',

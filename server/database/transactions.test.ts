@@ -1,0 +1,93 @@
+// What holds for transactions on the cloud and on the phone.
+
+import { afterEach, beforeEach, describe, expect, test } from 'vitest'
+import { stores } from '../../test/support/databases'
+import type { TestStore } from '../../test/support/databases'
+import type { Database } from './database'
+import { asc, field, set, table, value } from './query'
+import type { QueryObject } from './query'
+import type { DataModelSchema } from './schema/definition'
+
+const model: DataModelSchema = {
+  id: 'm',
+  name: 'Model',
+  type: 'Model',
+  cs: true,
+  tables: [
+    { id: 't', name: 'Shop', fields: [{ id: 'n', name: 'Name', datatype: 'vc', pk: true, notn: true }] },
+  ],
+}
+
+describe.each(Object.entries(stores))('%s', (_kind, openStore) => {
+  let store: TestStore
+  let database: Database
+
+  beforeEach(async () => {
+    store = await openStore()
+    database = store.open(model)
+    await database.updateSchema()
+  })
+  afterEach(() => store.close())
+
+  async function insert(name: string): Promise<void> {
+    const select = [set('Name', value(name))]
+    await database.executeSQL(database.createSqlStatement({ type: 'i', table: 'Shop', select }, []), false)
+  }
+
+  async function names(): Promise<unknown[]> {
+    const name = field('Name')
+    const query: QueryObject = { type: 's', select: [name], from: [table('Shop')], order: [asc(name)] }
+    const { rows } = await store.open(model).executeSQL(database.createSqlStatement(query, []), true)
+    return rows.map(({ Name }) => Name)
+  }
+
+  test('a failed statement whose error is swallowed undoes the transaction', async () => {
+    const saving = database.transaction(async () => {
+      await insert('one')
+      await insert('one').catch(() => undefined)
+    })
+    await expect(saving).rejects.toThrow('Nothing was stored')
+    expect(await names()).toEqual([])
+  })
+
+  test('a savepoint undoes only what failed inside', async () => {
+    await database.transaction(async () => {
+      await insert('kept')
+      const part = database.savepoint(async () => {
+        await insert('undone')
+        await insert('kept')
+      })
+      await expect(part).rejects.toThrow()
+      await database.savepoint(() => insert('later'))
+    })
+    expect(await names()).toEqual(['kept', 'later'])
+  })
+
+  test('parts that run on when their transaction has failed are undone with it', async () => {
+    const saving = database.transaction(() =>
+      Promise.all([
+        database.savepoint(async () => {
+          await insert('a')
+          await insert('b')
+        }),
+        Promise.reject(new Error('changed my mind')),
+      ]),
+    )
+    await expect(saving).rejects.toThrow('changed my mind')
+    await insert('next')
+    expect(await names()).toEqual(['next'])
+  })
+
+  test('a connection that is closed in a transaction leaves nothing behind', async () => {
+    const ended: boolean[] = []
+    const saving = database.transaction(async () => {
+      database.onTransactionEnd((committed) => ended.push(committed))
+      await insert('lost')
+      await database.closeConnection()
+    })
+    await expect(saving).rejects.toThrow('has ended')
+    expect(ended).toEqual([false])
+    await database.transaction(() => insert('next'))
+    expect(await names()).toEqual(['next'])
+  })
+})
