@@ -1,8 +1,10 @@
 // The session of the fixture app.
 
+import { createStylePayload } from '../../server/classes/style/payload'
 import { STYLE_MAP, createTheme } from '../../server/device/theme'
 import type { ClientSettings } from '../../server/session/guests'
 import { Session } from '../../server/session/session'
+import type { StylePayload } from '../../server/session/sessionStyle'
 import { Shell } from './screens/shell'
 import { css } from './style'
 
@@ -12,8 +14,9 @@ export class AppSession extends Session {
     for (const [name, statements] of STYLE_MAP) this.style.set(name, statements)
   }
 
-  override stylePayload() {
-    return { css }
+  override stylePayload(): StylePayload {
+    const payload = createStylePayload()
+    return { ...payload, css: payload.css + css }
   }
 
   override onStart(): void {

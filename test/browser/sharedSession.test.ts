@@ -59,7 +59,7 @@ async function openBrowser(address: string): Promise<Page> {
 async function openShared(): Promise<{ owner: Page; guest: Page }> {
   const owner = await openBrowser('/BE')
   await owner.getByRole('button', { name: 'Invita' }).click()
-  const link = await owner.locator('a.link').innerText()
+  const link = await owner.getByText('ctoken=').innerText()
   const { pathname, search } = new URL(link)
   return { owner, guest: await openBrowser(pathname + search) }
 }
