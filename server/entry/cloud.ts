@@ -2,7 +2,10 @@
 
 import type { MessageToApp } from '../../common/hostProtocol'
 import { Application } from '../application'
+import { defineDBVyk } from '../classes/DBVyk/dbVyk'
 import { startApart } from '../database/postgres/callChainScope'
+import { PostgresPools } from '../database/postgres/pools'
+import { postgresClass } from '../database/postgres/postgres'
 import { NodeDriver } from '../fs/node/nodeDriver'
 import { handleMessage } from '../session/hostLink'
 import type { HostedPlatform } from '../session/hostLink'
@@ -24,6 +27,8 @@ application.host = {
 }
 
 application.startApart = startApart
+application.classes.register('DBVyk', defineDBVyk(postgresClass(new PostgresPools())))
+application.databaseList = ['DBVyk']
 
 process.on('uncaughtException', application.handleException)
 process.on('unhandledRejection', application.handleException)

@@ -189,18 +189,19 @@ order by RC.constraint_name, KCU1.ordinal_position`)
   }
 
   private importField(column: Row): ImportedField {
-    // A sequence as the default makes the column count by itself.
-    const counts = String(column.default).toLowerCase().startsWith('nextval(')
-    const dataType = counts ? 'ai' : this.convertDataType(String(column.datatype))
     const { maxlength, precision, scale } = column
-    const maxLen = isLength(maxlength) ? Number(maxlength) : Number(precision) || (dataType === 'id' ? 36 : 0)
+    const defaultValue = typeof column.default === 'string' ? column.default : ''
+    // A sequence as the default makes the column count by itself.
+    const counts = defaultValue.toLowerCase().startsWith('nextval(')
+    const dataType = counts ? 'ai' : this.convertDataType(String(column.datatype))
+    const maxLen = positive(maxlength) ?? positive(precision) ?? (dataType === 'id' ? 36 : undefined)
     return {
       name: String(column.name),
       notNull: column.nullable === 'NO',
       ...(dataType ? { dataType } : {}),
       ...(maxLen ? { maxLen } : {}),
       ...(dataType === 'd' && scale !== null ? { scale: Number(scale) } : {}),
-      ...(column.default && !counts ? { defaultValue: unquoted(String(column.default)) } : {}),
+      ...(defaultValue && !counts ? { defaultValue: unquoted(defaultValue) } : {}),
     }
   }
 }
@@ -211,8 +212,8 @@ function importRules(row: Row): Pick<ImportedForeignKey, 'updateRule' | 'deleteR
   return { ...(updateRule ? { updateRule } : {}), ...(deleteRule ? { deleteRule } : {}) }
 }
 
-function isLength(value: unknown): boolean {
-  return value !== null && Number(value) > 0
+function positive(size: unknown): number | undefined {
+  return Number(size) > 0 ? Number(size) : undefined
 }
 
 function unquoted(text: string): string {

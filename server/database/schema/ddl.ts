@@ -48,7 +48,21 @@ export abstract class Ddl {
 
   abstract renameIndex(before: IndexDefinition, table: TableDefinition, index: IndexDefinition): string[]
 
-  abstract dataType(field: FieldDefinition): string
+  dataType(field: FieldDefinition): string {
+    const length = this.writer.getFieldMaxLength(field)
+    switch (field.datatype) {
+      case 'i':
+        return integerType(length)
+      case 'f':
+        return length < 8 ? 'real' : 'double precision'
+      case 'd':
+        return `decimal(${length},${this.writer.getFieldScale(field)})`
+      case 'vc':
+        return length > 0 ? `varchar(${length})` : 'text'
+      default:
+        return this.writer.typemap.get(field.datatype)![0]!
+    }
+  }
 
   createTable(table: TableDefinition): string[] {
     const lines = [
@@ -158,6 +172,11 @@ export abstract class Ddl {
   private keyName(table: TableDefinition, key: ForeignKeyDefinition): string {
     return this.writer.quote(`${table.name}_${key.name}`)
   }
+}
+
+/** The length counts decimal digits. */
+export function integerType(length: number): string {
+  return length < 5 ? 'smallint' : length < 10 ? 'integer' : 'bigint'
 }
 
 function fieldById(table: TableDefinition, id: string): FieldDefinition {

@@ -3,7 +3,7 @@
 import { DATA_TYPE_CLASSES } from '../../session/convert'
 import { compare } from './comparison'
 import { quoteString } from '../values'
-import { Ddl } from './ddl'
+import { Ddl, integerType } from './ddl'
 import type { SqlWriter } from './ddl'
 import type { FieldDefinition, IndexDefinition, TableDefinition } from './definition'
 
@@ -60,22 +60,14 @@ export class PostgresDdl extends Ddl {
   override dataType(field: FieldDefinition): string {
     const length = this.writer.getFieldMaxLength(field)
     switch (field.datatype) {
-      case 'i':
-        return integerType(length)
       case 'ai':
         return length < 5 ? 'smallserial' : length < 10 ? 'serial' : 'bigserial'
-      case 'f':
-        return length < 8 ? 'real' : 'double precision'
-      case 'd':
-        return `decimal(${length},${this.writer.getFieldScale(field)})`
-      case 'vc':
-        return length > 0 ? `varchar(${length})` : 'text'
       case 'c':
         return `char(${length})`
       case 'id':
         return length === 36 ? 'uuid' : `char(${length})`
       default:
-        return this.writer.typemap.get(field.datatype)![0]!
+        return super.dataType(field)
     }
   }
 
@@ -101,7 +93,8 @@ export class PostgresDdl extends Ddl {
     const defaultBefore = this.defaultValue(before)
     const defaultValue = this.defaultValue(field)
     if (this.dataType(before) !== this.dataType(field)) {
-      if (defaultBefore !== undefined && before.datatype !== field.datatype)
+      // A default that doesn't fit the new type would be in its way.
+      if (defaultBefore !== undefined && defaultBefore !== defaultValue)
         statements.push(`${alter} drop default`)
       statements.push(...this.changeType(table, before, field))
     }
@@ -134,6 +127,8 @@ export class PostgresDdl extends Ddl {
           ]
         : []),
       ...(counted && !counts ? [`${alter} drop default`, `drop sequence if exists ${sequence}`] : []),
+      // As a counting column it was a required one.
+      ...(counted && !counts && !field.notn ? [`${alter} drop not null`] : []),
     ]
   }
 
@@ -162,8 +157,4 @@ end $$`
   private alter(table: TableDefinition, field: FieldDefinition): string {
     return `alter table ${this.quote(table)} alter ${this.quote(field)}`
   }
-}
-
-function integerType(length: number): string {
-  return length < 5 ? 'smallint' : length < 10 ? 'integer' : 'bigint'
 }

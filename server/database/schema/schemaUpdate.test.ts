@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { definition } from '../../classes/DBVyk/definition'
+import type { DataType } from '../../session/convert'
 import type { Database } from '../database'
-import { stores } from './databases.fixture'
-import type { TestStore } from './databases.fixture'
+import { stores } from '../../../test/support/databases'
+import type { TestStore } from '../../../test/support/databases'
 import type { Row } from '../driver'
 import { asc, field, op, set, table, value } from '../query'
 import type { QueryObject } from '../query'
@@ -110,7 +111,12 @@ describe.each(Object.entries(stores))('%s', (kind, openStore) => {
     }
     const changedProduct: TableDefinition = {
       ...product,
-      fields: [...product.fields, column('Count', 'i', { notn: true })],
+      fields: [
+        column('Code', 'id', key),
+        column('IDShop', 'id', key),
+        ...product.fields.slice(2),
+        column('Count', 'i', { notn: true }),
+      ],
       fks: [{ ...product.fks![0]!, t: 'Store', dr: 'n' }],
     }
     // The table that refers to the other comes first now.
@@ -142,6 +148,37 @@ describe.each(Object.entries(stores))('%s', (kind, openStore) => {
     expect(await store.open(model(wanted)).updateSchema()).toBe(true)
     expect(await store.open(model(wanted)).listTables()).toEqual(['Store', 'z_schema'])
   })
+})
+
+test('PostgreSQL turns values into their new types', async () => {
+  const cases: [before: DataType, written: unknown, after: DataType, read: unknown][] = [
+    ['b', true, 'i', 1],
+    ['i', 7, 'b', true],
+    ['i', 7, 'vc', '7'],
+    ['vc', '1.25', 'd', 1.25],
+    ['dt', new Date(1_500), 'd', 1.5],
+    ['i', 60, 'dt', new Date(60_000)],
+    ['i', 41, 'ai', 41],
+    ['ai', 5, 'i', 5],
+  ]
+  const withTypes = (types: DataType[]): TableDefinition => ({
+    id: 't',
+    name: 'Typed',
+    fields: [column('Code', 'id', key), ...types.map((datatype, i) => column(`c${i}`, datatype))],
+  })
+  const store = await stores.PostgreSQL()
+  const before = store.open(model(withTypes(cases.map(([type]) => type))))
+  await before.updateSchema()
+  const values = Object.fromEntries(cases.map(([, written], i) => [`c${i}`, written]))
+  await write(before, insert('Typed', { Code: A, ...values }))
+  const changed = withTypes(cases.map(([, , type]) => type))
+  const after = store.open(model(changed))
+  await after.updateSchema()
+  expect(Object.values((await rowsOf(after, changed))[0]!)).toEqual([A, ...cases.map(([, , , read]) => read)])
+  // The column that counts by itself goes on after the highest number.
+  await write(after, insert('Typed', { Code: B }))
+  expect((await rowsOf(after, changed))[1]!.c6).toBe(42)
+  await store.close()
 })
 
 test("PostgreSQL holds exactly the definition's columns and keys", async () => {

@@ -8,8 +8,8 @@ import type { Database } from '../database'
 import type { Row } from '../driver'
 import { as, asc, desc, field, fn, leftJoin, op, param, set, sql, table, value } from '../query'
 import type { QueryObject, QueryToken } from '../query'
-import { stores } from '../schema/databases.fixture'
-import type { TestStore } from '../schema/databases.fixture'
+import { stores } from '../../../test/support/databases'
+import type { TestStore } from '../../../test/support/databases'
 
 const id = (n: number): string => `00000000-0000-4000-8000-00000000000${n}`
 const guid = 'ABCDEF01-0000-4000-8000-000000000001'

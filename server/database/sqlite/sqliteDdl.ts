@@ -61,22 +61,15 @@ export class SqliteDdl extends Ddl {
   override dataType(field: FieldDefinition): string {
     const length = this.writer.getFieldMaxLength(field)
     switch (field.datatype) {
-      case 'i':
-        return length < 5 ? 'smallint' : length < 10 ? 'integer' : 'bigint'
-      case 'f':
-        return length < 8 ? 'real' : 'double precision'
-      case 'd':
-        return `decimal(${length},${this.writer.getFieldScale(field)})`
-      case 'vc':
       case 'j':
-        return length > 0 ? `varchar(${length})` : 'text'
+        return super.dataType({ ...field, datatype: 'vc' })
       case 'id':
         // As on the cloud, the same identifier may be written in capitals or not.
         return `character(${length})${length === 36 ? ' collate nocase' : ''}`
       case 'c':
         return `character(${length})`
       default:
-        return this.writer.typemap.get(field.datatype)![0]!
+        return super.dataType(field)
     }
   }
 

@@ -1,16 +1,16 @@
 // The cloud's and the phone's kind of database, each empty, for tests of what must hold on both.
 
 import initSqlJs from 'sql.js'
-import { createTestDatabase } from '../../../test/support/postgres'
-import { openSession } from '../../../test/support/session'
-import type { TestSession } from '../../../test/support/session'
-import type { Database } from '../database'
-import { PostgresPools } from '../postgres/pools'
-import { postgresClass } from '../postgres/postgres'
-import type { DataModelSchema } from './definition'
-import { SqlitePools } from '../sqlite/pools'
-import { SqlJsEngine } from '../sqlite/sqlJsEngine'
-import { sqliteClass } from '../sqlite/sqlite'
+import { createTestDatabase } from './postgres'
+import { openSession } from './session'
+import type { TestSession } from './session'
+import type { Database } from '../../server/database/database'
+import { PostgresPools } from '../../server/database/postgres/pools'
+import { postgresClass } from '../../server/database/postgres/postgres'
+import type { DataModelSchema } from '../../server/database/schema/definition'
+import { SqlitePools } from '../../server/database/sqlite/pools'
+import { SqlJsEngine } from '../../server/database/sqlite/sqlJsEngine'
+import { sqliteClass } from '../../server/database/sqlite/sqlite'
 
 export interface TestStore {
   /** A new instance with the definition that it shall have. */
