@@ -194,9 +194,9 @@ function isAlternative({ expr, p }: QueryToken): boolean {
   return expr === 'or' || (expr === undefined && p.some((item) => item.expr === 'or'))
 }
 
-/** The same for all rows, so no group depends on it. */
+/** The same for all rows, or a comment: no group depends on it. */
 function isConstant(token: QueryToken): boolean {
-  return (
-    'locVar' in token || token.asPar === true || token.clientRef === true || typeof token.expr === 'number'
-  )
+  const { expr, asPar, clientRef } = token
+  if ('locVar' in token || asPar || clientRef || typeof expr === 'number') return true
+  return expr?.trimStart().startsWith('--') === true
 }

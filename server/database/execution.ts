@@ -6,7 +6,7 @@ import { mustLog } from '../session/exceptions'
 import { Compiler } from './compiler'
 import type { DriverConnection, ResultColumn, Row, StatementResult } from './driver'
 import { createRowReader, guessColumns } from './rows'
-import type { ColumnDefinition, RowReader, RowSchema } from './rows'
+import type { ColumnDefinition, RowReader, RowSchema, ValueConverter } from './rows'
 import { StatementError, withoutValues } from './statementError'
 
 export interface OffsetPage {
@@ -25,7 +25,7 @@ interface SharedConnection {
   users: number
 }
 
-export abstract class Execution extends Compiler {
+export abstract class Execution extends Compiler implements ValueConverter {
   private shared: SharedConnection | undefined
   private readonly readers = new WeakMap<StatementResult, { schema: RowSchema; read: RowReader }>()
 
@@ -73,6 +73,7 @@ export abstract class Execution extends Compiler {
     return guessColumns(result.rows)
   }
 
+  /** Drivers whose results describe their columns know better. */
   isReady(_column: ResultColumn, _dataType?: DataType): boolean {
     return false
   }
