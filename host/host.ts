@@ -121,6 +121,7 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
     async stop() {
       // Phones first: each session ends what it has begun while its process still runs.
       io.disconnectSockets(true)
+      renderers.endAll()
       await workers.stop()
       await io.close()
       await disconnectHosts()

@@ -2,7 +2,6 @@
 // guests who came with a token that the application gave out.
 
 import type { Socket } from 'socket.io'
-import type { MessageToApp } from '../common/hostProtocol'
 import { generateUID36, isGuid } from '../common/ids'
 import type { ClientEvent, CookieMap } from '../common/protocol'
 import { isRecord } from '../common/values'
@@ -19,6 +18,8 @@ interface OnlineSession {
   admitted: Set<string>
   tokens: Set<string>
   sockets: Map<string, Socket>
+  /** The application knows it: a browser's start has reached it. */
+  started: boolean
   abandoned?: NodeJS.Timeout
 }
 
@@ -51,27 +52,21 @@ export class Renderers {
   }
 
   accept(socket: Socket, remoteAddress: string, cookies: CookieMap): void {
-    let ids: ClientIds | null = null
+    let joining: Promise<ClientIds | null> = Promise.resolve(null)
     socket.on('asid', (message: unknown) => {
-      ids ??= this.join(socket, message)
-      // The page starts anew, with ids of its own.
-      if (!ids) socket.emit('redirect', this.startAddress)
+      joining = this.join(socket, message)
+      joining.then(
+        // The page starts anew, with ids of its own.
+        (ids) => ids ?? socket.emit('redirect', this.startAddress),
+        () => socket.disconnect(true),
+      )
     })
     socket.on('appmsg', (message: unknown) => {
-      const session = ids && this.sessions.get(ids.sid)
-      if (!ids || !session || !isRecord(message) || !Array.isArray(message.events)) return
-      session.worker.send({
-        type: 'appmsg',
-        sid: ids.sid,
-        cid: ids.cid,
-        content: message.events.filter(isRecord) as unknown as ClientEvent[],
-        master: ids.cid === session.owner,
-        cookies,
-        request: { remoteAddress },
-      })
+      // What comes while the session is being found waits for it, in order.
+      joining.then((ids) => ids && this.forward(ids, message, remoteAddress, cookies)).catch(() => undefined)
     })
     socket.on('disconnect', () => {
-      if (ids) this.leave(ids, socket)
+      joining.then((ids) => ids && this.leave(ids, socket)).catch(() => undefined)
     })
   }
 
@@ -94,6 +89,12 @@ export class Renderers {
     clearTimeout(session.abandoned)
     this.sessions.delete(sid)
     session.worker.sessions -= 1
+    for (const socket of session.sockets.values()) socket.disconnect(true)
+  }
+
+  /** The server stops. */
+  endAll(): void {
+    for (const sid of this.sessions.keys()) this.end(sid)
   }
 
   /** The sessions of a lost process begin anew when their browsers connect again. */
@@ -106,28 +107,47 @@ export class Renderers {
     }
   }
 
-  private join(socket: Socket, message: unknown): ClientIds | null {
+  private forward(ids: ClientIds, message: unknown, remoteAddress: string, cookies: CookieMap): void {
+    const session = this.sessions.get(ids.sid)
+    if (!session || !isRecord(message) || !Array.isArray(message.events)) return
+    const content = message.events.filter(isRecord) as unknown as ClientEvent[]
+    // A page that reloads still says goodbye, maybe to a session that has not begun yet.
+    if (!session.started && content[0]?.id !== 'onStart') return
+    session.started = true
+    session.worker.send({
+      type: 'appmsg',
+      sid: ids.sid,
+      cid: ids.cid,
+      content,
+      master: ids.cid === session.owner,
+      cookies,
+      request: { remoteAddress },
+    })
+  }
+
+  private async join(socket: Socket, message: unknown): Promise<ClientIds | null> {
     if (!isRecord(message)) return null
     const { sid, cid } = message
     if (typeof sid !== 'string' || typeof cid !== 'string' || !isGuid(sid) || !isGuid(cid)) return null
-    const session = this.sessions.get(sid) ?? this.begin(sid, cid)
-    if (!session?.admitted.has(cid)) return null
+    const worker = await this.workers.whenRunning()
+    if (!worker) throw new Error('No process runs the application')
+    const session = this.sessions.get(sid) ?? this.begin(sid, cid, worker)
+    if (!session.admitted.has(cid)) return null
     clearTimeout(session.abandoned)
     session.sockets.get(cid)?.disconnect(true)
     session.sockets.set(cid, socket)
     return { sid, cid }
   }
 
-  private begin(sid: string, owner: string): OnlineSession | null {
-    const worker = this.workers.leastBusy()
-    if (!worker) return null
+  private begin(sid: string, owner: string, worker: AppWorker): OnlineSession {
     worker.sessions += 1
-    const session = {
+    const session: OnlineSession = {
       worker,
       owner,
       admitted: new Set([owner]),
-      tokens: new Set<string>(),
+      tokens: new Set(),
       sockets: new Map(),
+      started: false,
     }
     this.sessions.set(sid, session)
     return session
@@ -138,10 +158,11 @@ export class Renderers {
     if (session?.sockets.get(cid) !== socket) return
     session.sockets.delete(cid)
     if (session.sockets.size > 0) return
-    const message: MessageToApp = { type: 'dcas', sid }
-    session.abandoned = setTimeout(() => {
-      session.worker.send(message)
-      this.ended(sid)
-    }, ABANDONED_AFTER)
+    session.abandoned = setTimeout(() => this.end(sid), ABANDONED_AFTER)
+  }
+
+  private end(sid: string): void {
+    this.worker(sid)?.send({ type: 'dcas', sid })
+    this.ended(sid)
   }
 }

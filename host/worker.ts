@@ -92,8 +92,6 @@ export class AppWorker {
   private openSessions(): Promise<number> {
     return new Promise((resolve) => {
       this.onStatus = resolve
-      // A process that dies meanwhile has none.
-      this.child?.once('exit', () => resolve(0))
       if (!this.send({ type: 'gst' })) resolve(0)
     })
   }
@@ -102,6 +100,7 @@ export class AppWorker {
     if (this.child !== child) return
     this.child = null
     this.sessions = 0
+    this.onStatus?.(0)
     this.events.onLost(this)
     if (this.stopping) return
     log('ERROR', `Process ${this.index} ended (${reason}); it starts again in ${this.restartDelay} ms`)

@@ -1,11 +1,14 @@
 // The child processes among which the sessions are spread.
 
+import { setTimeout as delay } from 'node:timers/promises'
 import type { MessageToApp } from '../common/hostProtocol'
 import { AppWorker } from './worker'
 import type { WorkerEvents } from './worker'
 
 /** As long as a phone's command may take. */
 const STOP_PATIENCE = 30_000
+const START_PATIENCE = 10_000
+const START_QUESTION_INTERVAL = 100
 
 export class WorkerPool {
   private readonly workers: AppWorker[]
@@ -26,6 +29,16 @@ export class WorkerPool {
       (best, worker) => (best && best.sessions <= worker.sessions ? best : worker),
       undefined,
     )
+  }
+
+  /** The same, after waiting for a process to start when none runs. */
+  async whenRunning(): Promise<AppWorker | undefined> {
+    const deadline = Date.now() + START_PATIENCE
+    for (;;) {
+      const worker = this.leastBusy()
+      if (worker || Date.now() > deadline) return worker
+      await delay(START_QUESTION_INTERVAL)
+    }
   }
 
   broadcast(message: MessageToApp): void {

@@ -1,6 +1,5 @@
 // The hosting process with real child processes, as browsers and strangers meet it.
 
-import { execFileSync } from 'node:child_process'
 import { readdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Browser } from 'playwright-core'
@@ -58,8 +57,7 @@ test('a browser whose process dies gets a new session by itself', async () => {
   await page.goto(`${server.origin}/BE`)
   await page.getByText('Buongiorno!').waitFor()
   const reloaded = page.waitForEvent('load')
-  // Only this test's server has children with that script.
-  execFileSync('pkill', ['-9', '-f', join(server.appFolder, '../../dist/cloud/app.js')])
+  for (const pid of await server.processes()) process.kill(pid, 'SIGKILL')
   await reloaded
   await page.getByText('Buongiorno!').waitFor()
   await page.close()

@@ -1,0 +1,65 @@
+// The whole server on a database of its own, for tests.
+
+import { mkdtemp, readdir, readFile, rm, symlink } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { startHost } from '../../host/host'
+import type { Host } from '../../host/host'
+import { readSettings } from '../../host/settings'
+import { buildAll } from '../../tools/build'
+import { createTestDatabase } from './postgres'
+import type { TestDatabase } from './postgres'
+
+export interface TestHost {
+  host: Host
+  origin: string
+  /** Folder of the app's files. */
+  appFolder: string
+  database: TestDatabase
+  /** Ids of the processes that run the application. */
+  processes(): Promise<number[]>
+  stop(): Promise<void>
+}
+
+export interface TestHostOptions {
+  workers?: number
+  /** Prepares the database before the application runs. */
+  install?: (databaseUrl: string) => Promise<void>
+}
+
+export async function startTestHost({ workers = 2, install }: TestHostOptions = {}): Promise<TestHost> {
+  const folder = await mkdtemp(join(tmpdir(), 'host-'))
+  const dist = join(folder, 'dist')
+  await buildAll({ folder: dist })
+  // The server's processes find the packages from where they lie.
+  await symlink(resolve('node_modules'), join(folder, 'node_modules'))
+  const database = await createTestDatabase()
+  await install?.(database.url)
+  const environment = {
+    PORT: '0',
+    DATA_DIR: join(folder, 'data'),
+    WORKERS: String(workers),
+    UPLOAD_LIMIT: '1000000',
+  }
+  const host = await startHost(readSettings(environment, database.url), dist)
+  return {
+    host,
+    origin: `http://127.0.0.1:${host.port}`,
+    appFolder: join(folder, 'data/app'),
+    database,
+    async processes() {
+      const commands = (await readdir('/proc'))
+        .filter((name) => /^\d+$/.test(name))
+        .map(async (pid) => {
+          const command = await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '')
+          return command.includes(join(dist, 'cloud/app.js')) ? [Number(pid)] : []
+        })
+      return (await Promise.all(commands)).flat()
+    },
+    async stop() {
+      await host.stop()
+      await database.drop()
+      await rm(folder, { recursive: true, force: true })
+    },
+  }
+}
