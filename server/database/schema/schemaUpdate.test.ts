@@ -150,6 +150,21 @@ describe.each(Object.entries(stores))('%s', (kind, openStore) => {
   })
 })
 
+test('only the phone starts all over', async () => {
+  for (const [kind, openStore] of Object.entries(stores)) {
+    const store = await openStore()
+    const database = store.open(model(shop))
+    await database.updateSchema()
+    await write(database, insert('Shop', { Code: A }))
+    await database.executeSQL('create table "z_sync 1" (id integer)', false)
+    const isPhone = kind === 'SQLite'
+    expect(await database.resetSchema()).toBe(isPhone)
+    expect(await rowsOf(database, shop)).toHaveLength(isPhone ? 0 : 1)
+    expect(await database.listTables()).toEqual(['Shop', 'z_schema', ...(isPhone ? [] : ['z_sync 1'])])
+    await store.close()
+  }
+})
+
 test('PostgreSQL turns values into their new types', async () => {
   const cases: [before: DataType, written: unknown, after: DataType, read: unknown][] = [
     ['b', true, 'i', 1],

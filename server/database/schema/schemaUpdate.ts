@@ -1,6 +1,7 @@
 // Brings a database to the definition of its class. The differences are worked out from the copy of the definition that
 // the last update left in the database itself, in the table z_schema.
 
+import { toError } from '../../session/exceptions'
 import { quoteString } from '../values'
 import { Catalogue } from './catalogue'
 import { schemaChanges } from './changes'
@@ -17,13 +18,19 @@ export abstract class SchemaUpdate extends Catalogue {
 
   /** True when something had to change. A failure leaves the database as it was. */
   async updateSchema(): Promise<boolean> {
-    await this.createDb?.()
-    const stored = await this.readCopy()
-    const wanted = JSON.stringify(this.schema)
-    if (stored === wanted) return false
-    const before = stored === undefined ? [] : (JSON.parse(stored) as DataModelSchema).tables
-    await this.applyChanges(schemaChanges(before, this.schema.tables, this.ddl), wanted)
-    return true
+    try {
+      await this.createDb?.()
+      const stored = await this.readCopy()
+      const wanted = JSON.stringify(this.schema)
+      if (stored === wanted) return false
+      const before = stored === undefined ? [] : (JSON.parse(stored) as DataModelSchema).tables
+      await this.applyChanges(schemaChanges(before, this.schema.tables, this.ddl), wanted)
+      return true
+    } catch (thrown) {
+      const error = toError(thrown)
+      this.app?.analytics?.logException(error)
+      throw error
+    }
   }
 
   /** Empties the phone's database and creates the definition anew. Refused on the cloud. */

@@ -6,8 +6,10 @@ import { IndexedDbStorage } from './indexedDbStorage'
 import { SqlJsEngine } from './sqlJsEngine'
 
 export function open(): Promise<SqliteConnection> {
-  const start = (): ReturnType<typeof initSqlJs> => initSqlJs({ locateFile: () => '/engine.wasm' })
-  return new SqlJsEngine(start, new IndexedDbStorage()).open('test')
+  const locateFile = (): string => '/engine.wasm'
+  return new SqlJsEngine((config) => initSqlJs({ ...config, locateFile }), new IndexedDbStorage()).open(
+    'test',
+  )
 }
 
 export async function texts(connection: SqliteConnection): Promise<unknown[]> {

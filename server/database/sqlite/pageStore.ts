@@ -6,5 +6,8 @@ import { SqlJsEngine } from './sqlJsEngine'
 
 export function createPageEngine(): SqlJsEngine {
   const locateFile = (): string => new URL(engineFile, import.meta.url).href
-  return new SqlJsEngine(async () => (await import('sql.js')).default({ locateFile }), new IndexedDbStorage())
+  return new SqlJsEngine(
+    async (config) => (await import('sql.js')).default({ ...config, locateFile }),
+    new IndexedDbStorage(),
+  )
 }

@@ -1,7 +1,7 @@
 // SQLite in the page: databases in memory, whose bytes are stored at each commit. Another tab of the app may store
 // its own in between, so writing takes turns among the tabs and begins with what was stored last.
 
-import type { Database, InitSqlJsStatic, SqlJsStatic, SqlValue } from 'sql.js'
+import type { Database, SqlJsConfig, SqlJsStatic, SqlValue } from 'sql.js'
 import type { Row, StatementResult } from '../driver'
 import type { SqliteConnection, SqliteEngine } from './engine'
 
@@ -34,12 +34,13 @@ export class SqlJsEngine implements SqliteEngine {
 
   /** Without a storage the databases live as long as the engine. */
   constructor(
-    private readonly initSqlJs: () => ReturnType<InitSqlJsStatic>,
+    private readonly initSqlJs: (config: SqlJsConfig) => Promise<SqlJsStatic>,
     private readonly storage: DatabaseStorage | null = null,
   ) {}
 
   async open(name: string): Promise<SqliteConnection> {
-    this.library ??= this.initSqlJs()
+    // The engine's own functions, as everywhere else.
+    this.library ??= this.initSqlJs({ useOldExtensionFunctions: false })
     const library = await this.library.catch((error: unknown) => {
       // The next statement tries again: the page may have been without a network.
       this.library = undefined
