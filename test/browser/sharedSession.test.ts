@@ -1,49 +1,22 @@
 // Two browsers that show one session of the server.
 
-import { mkdtemp, rm, symlink } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
-import { startHost } from '../../host/host'
-import type { Host } from '../../host/host'
-import { buildAll } from '../../tools/build'
 import { launchBrowser } from '../support/browser'
-import { createTestDatabase } from '../support/postgres'
-import type { TestDatabase } from '../support/postgres'
+import { startTestHost } from '../support/host'
+import type { TestHost } from '../support/host'
 
-let folder: string
-let database: TestDatabase
-let host: Host
+let server: TestHost
 let browser: Browser
 
 beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'shared-'))
-  await buildAll({ folder })
-  // The server's processes find the packages from where they lie.
-  await symlink(resolve('node_modules'), join(folder, 'node_modules'))
-  database = await createTestDatabase()
-  const settings = {
-    port: 0,
-    bind: '127.0.0.1',
-    publicUrl: 'http://127.0.0.1',
-    databaseUrl: database.url,
-    dataFolder: join(folder, 'data'),
-    workers: 1,
-    uploadLimit: 1_000_000,
-    launcherId: '',
-    shellOrigins: '',
-    trustProxy: false,
-  }
-  host = await startHost(settings, folder)
+  server = await startTestHost({ workers: 1 })
   browser = await launchBrowser()
 })
 
 afterAll(async () => {
   await browser.close()
-  await host.stop()
-  await database.drop()
-  await rm(folder, { recursive: true })
+  await server.stop()
 })
 
 /** Each has its own cookies, as two people's browsers have. */
@@ -51,7 +24,7 @@ async function openBrowser(address: string): Promise<Page> {
   const context = await browser.newContext()
   onTestFinished(() => context.close())
   const page = await context.newPage()
-  await page.goto(`http://127.0.0.1:${host.port}${address}`)
+  await page.goto(server.origin + address)
   await page.getByText('Buongiorno!').waitFor()
   return page
 }
