@@ -95,9 +95,8 @@ export abstract class SQLite extends Database {
   protected override createSqlExpression(token: QueryToken, selected = false): string {
     if (selected && this.isBlob(token)) return super.createSqlExpression(asHexadecimal(token), selected)
     const text = super.createSqlExpression(token, selected)
-    // Empty values stand where PostgreSQL has them. The engine of an old device may not know how to say that.
-    if (!token.order || this.driver === 'Native') return text
-    return `${text} nulls ${token.order === 'a' ? 'last' : 'first'}`
+    // Empty values stand where PostgreSQL has them.
+    return token.order ? `${text} nulls ${token.order === 'a' ? 'last' : 'first'}` : text
   }
 
   protected override createSqlToken(token: QueryToken): string {
