@@ -17,8 +17,11 @@ export interface FailureOptions {
   terminate?: boolean
 }
 
-/** What whoever still waits for the user gets when the session ends. */
-export class SessionEndedError extends Error {
+/** What whoever still waits for an answer gets when the one asked has gone. Nobody is left to whom it would matter. */
+export class EndedError extends Error {}
+
+/** The same for those who wait for the user when the session ends. */
+export class SessionEndedError extends EndedError {
   constructor() {
     super('The session has ended')
   }
@@ -41,8 +44,7 @@ export function mustLog(error: Error): boolean {
 
 export function makeExceptionHandler(application: Application): ExceptionHandler {
   return (thrown) => {
-    // Nobody is left to whom it would matter.
-    if (thrown instanceof SessionEndedError) return
+    if (thrown instanceof EndedError) return
     const error = toError(thrown)
     if (mustLog(error)) {
       const message = `Caught app exception: ${error.message} - ${error.stack ?? ''}`

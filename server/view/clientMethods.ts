@@ -2,6 +2,7 @@
 
 import { generateUID24 } from '../../common/ids'
 import type { CallbackAnswer, ClientCommand } from '../../common/protocol'
+import { EndedError } from '../session/exceptions'
 import type { RemElem } from './remElem'
 
 /** A renderer that has gone, or a widget without the method, never answers. */
@@ -55,6 +56,6 @@ export function takeAnswer(element: RemElem, { cbId, res }: CallbackAnswer): voi
 /** The element has closed: whoever still waits for it must hear so. */
 export function dropQuestions(element: RemElem): void {
   for (const question of element.cbmap?.values() ?? [])
-    question.reject(new Error(`${element.name} has closed before it answered`))
+    question.reject(new EndedError(`${element.name} has closed before it answered`))
   delete element.cbmap
 }
