@@ -3,6 +3,10 @@
 import type { ClientMessage } from '../../common/protocol'
 import { isRecord } from '../../common/values'
 import { Application } from '../application'
+import { defineDBVyk } from '../classes/DBVyk/dbVyk'
+import { createPageEngine } from '../database/sqlite/pageStore'
+import { SqlitePools } from '../database/sqlite/pools'
+import { sqliteClass } from '../database/sqlite/sqlite'
 import { LocalDriver } from '../fs/browser/localDriver'
 import type { RendererProxy } from '../session/neighbours'
 import type { Session } from '../session/session'
@@ -28,6 +32,9 @@ export class PhoneApplication {
     const { application } = this
     application.fileDriver = new LocalDriver()
     application.resourceOrigin = location.origin
+    const engine = createPageEngine()
+    application.classes.register('DBVyk', defineDBVyk(sqliteClass(new SqlitePools(engine))))
+    application.databaseList = ['DBVyk']
     // The browser reports the errors itself that none of its handlers takes over.
     window.addEventListener('error', (event) => {
       application.handleException(event.error ?? event.message)
