@@ -10,7 +10,6 @@ import type { QueryObject, QueryToken } from './query'
 class PlainDatabase extends Compiler {
   override readonly dialect: Dialect = {
     typemap: new Map(),
-    nulls: 'last',
     messageColumns: [],
     keywords: new Set(['ORDER']),
     functions: functionTable({ functions: { toDate: "DATE '@1-@2-@3'", lpad: "LPAD(@1, @2, ' ')" } }),

@@ -10,8 +10,6 @@ export interface Dialect {
   readonly keywords: ReadonlySet<string>
   /** Made with `functionTable`, from what differs from the usual functions. */
   readonly functions: FunctionTable
-  /** Where null stands in ascending order. */
-  readonly nulls: 'first' | 'last'
   /** Columns of the tables in which the synchronisation channel keeps its messages. */
   readonly messageColumns: readonly string[]
 }

@@ -10,7 +10,6 @@ export const POSTGRES: Dialect = {
   typemap: TYPEMAP,
   keywords: KEYWORDS,
   functions: functionTable(FUNCTIONS),
-  nulls: 'last',
   messageColumns: [
     'id serial not null primary key',
     'uid char(24) unique',

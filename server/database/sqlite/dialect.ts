@@ -10,7 +10,6 @@ export const SQLITE: Dialect = {
   typemap: TYPEMAP,
   keywords: KEYWORDS,
   functions: functionTable(FUNCTIONS),
-  nulls: 'last',
   messageColumns: [
     'id integer primary key autoincrement',
     'uid char(24) unique',
