@@ -33,9 +33,9 @@ export abstract class SQLite extends Database {
 
   /** Only a native shell has an engine of its own, and on some devices nothing else keeps the data. */
   get driver(): DriverType {
+    if (this.chosenDriver === 'None') return 'None'
     const device = this.app?.device
-    if (!device?.isInsideShell() || this.chosenDriver === 'None')
-      return this.chosenDriver === 'None' ? 'None' : 'WebSQL'
+    if (!device?.isInsideShell()) return 'WebSQL'
     return device.webview === 'WK' ? 'Native' : this.chosenDriver
   }
 
