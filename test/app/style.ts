@@ -51,8 +51,8 @@ export const css = `
 .frame button:focus-visible, .dialog button:focus-visible { outline: 3px solid #c8553d66; outline-offset: 1px; }
 .line { display: flex; gap: .625rem; align-items: center; }
 .line input { flex: 1; min-width: 0; }
-.line p { flex: 1; margin: 0; }
-.answer { min-height: 1.5em; margin: 1rem 0 0; color: #2f5d50; font-weight: 600; }
+.card .line p { flex: 1; margin: 0; }
+.card .answer { min-height: 1.5em; margin: 1rem 0 0; color: #2f5d50; font-weight: 600; }
 .frame input, .frame select, .frame textarea, .dialog input {
   box-sizing: border-box;
   padding: .5rem .75rem;

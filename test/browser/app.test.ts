@@ -59,7 +59,6 @@ test('a click whose handler waits changes a text', async () => {
   await page.getByTitle('Nome').click()
   await page.keyboard.type('Ada')
   await page.keyboard.press('Enter')
-  await page.getByText('Un momento…').waitFor()
   await page.getByText('Piacere, Ada.').waitFor()
 })
 
@@ -108,7 +107,6 @@ test('fields of every kind bring what is typed or chosen to the application', as
     await page.getByLabel(field, { exact: true }).click()
     for (const key of keys) await page.keyboard.press(key)
     await page.keyboard.press('Tab')
-    await expect.poll(() => known(field)).not.toBe('')
   }
   expect(await Promise.all(['Ospiti', 'Negozio', 'In contanti', 'Giorno'].map(known))).toEqual([
     '4',

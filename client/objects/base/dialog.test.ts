@@ -100,8 +100,9 @@ test('only a modal dialog takes the presses beside it', async () => {
   expect(await under(await open({}))).not.toContain('dialog')
 })
 
-test('a dialog with a time-out goes by itself', async () => {
+test('a dialog with a time-out goes by itself and tells the session', async () => {
   const page = await open({ timeout: 50 })
   await page.locator('.dialog-int').waitFor({ state: 'detached' })
   expect(await page.evaluate(() => fixture.client.eleMap.has('popup'))).toBe(false)
+  expect(await page.evaluate(() => fixture.sent)).toEqual([{ obj: 'popup', id: 'close', content: {} }])
 })

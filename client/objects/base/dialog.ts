@@ -87,7 +87,7 @@ export class Dialog extends Container implements DialogElement {
     const { position, timeout, ref } = this.opt
     if (typeof position === 'string') this.stickTo(position)
     else if (position) this.placeAt(position)
-    if (timeout) this.timer = setTimeout(() => this.close(), timeout)
+    if (timeout) this.timer = setTimeout(() => this.timeOut(), timeout)
     const reference = ref && this.client.eleMap.get(ref.id)
     if (reference && 'domObj' in reference) this.placeBeside(reference.domObj as HTMLElement, ref)
   }
@@ -117,6 +117,16 @@ export class Dialog extends Container implements DialogElement {
     // Another dialog, such as the message beside a field of this one.
     const dialog = pressed.closest('.dialog-ext, .dialog-ext-modal')
     if (dialog && dialog !== this.backgroundDiv) return
+    this.askToClose()
+  }
+
+  private timeOut(): void {
+    // The session would show the screen again to the next renderer.
+    if (this.view.dialog === this) this.askToClose()
+    this.close()
+  }
+
+  private askToClose(): void {
     this.client.mainFrame.sendEvents([{ obj: this.view.id, id: 'close', content: {} }])
   }
 
