@@ -6,6 +6,7 @@ import { defineDBVyk } from '../classes/DBVyk/dbVyk'
 import { startApart } from '../database/postgres/callChainScope'
 import { PostgresPools } from '../database/postgres/pools'
 import { postgresClass } from '../database/postgres/postgres'
+import { DataMap } from '../data/dataMap'
 import { NodeDriver } from '../fs/node/nodeDriver'
 import { handleMessage } from '../session/hostLink'
 import type { HostedPlatform } from '../session/hostLink'
@@ -29,6 +30,7 @@ application.host = {
 application.startApart = startApart
 application.classes.register('DBVyk', defineDBVyk(postgresClass(new PostgresPools())))
 application.databaseList = ['DBVyk']
+application.classes.register('DataMap', DataMap)
 
 process.on('uncaughtException', application.handleException)
 process.on('unhandledRejection', application.handleException)

@@ -7,6 +7,7 @@ import { defineDBVyk } from '../classes/DBVyk/dbVyk'
 import { createPageEngine } from '../database/sqlite/pageStore'
 import { SqlitePools } from '../database/sqlite/pools'
 import { sqliteClass } from '../database/sqlite/sqlite'
+import { DataMap } from '../data/dataMap'
 import { LocalDriver } from '../fs/browser/localDriver'
 import type { RendererProxy } from '../session/neighbours'
 import type { Session } from '../session/session'
@@ -35,6 +36,7 @@ export class PhoneApplication {
     const engine = createPageEngine()
     application.classes.register('DBVyk', defineDBVyk(sqliteClass(new SqlitePools(engine))))
     application.databaseList = ['DBVyk']
+    application.classes.register('DataMap', DataMap)
     // The browser reports the errors itself that none of its handlers takes over.
     window.addEventListener('error', (event) => {
       application.handleException(event.error ?? event.message)

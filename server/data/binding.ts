@@ -1,0 +1,121 @@
+// Which elements of the screen show which columns. A map has a template, whose copies show the rows of a list, or plain
+// elements that show the current row, or both.
+
+import type { ElementDescription } from '../view/description'
+import { setFromDesign } from '../view/buildElement'
+import { RemElem } from '../view/remElem'
+import type { TreeNode } from '../view/treeNode'
+import type { DataMap } from './dataMap'
+import type { DataRow } from './dataRow'
+
+export interface ColumnLink {
+  /** As declared: for an element of the template never a copy. */
+  element: RemElem
+  prop: string
+  /** `prop` is an entry of the element's style. */
+  style: boolean
+  /** The element is part of the map's template. */
+  template: boolean
+  /** The element is part of the template of the map around this one. */
+  templateParent: boolean
+}
+
+export interface ElementToUpdate {
+  element: RemElem
+  property: string
+  style: boolean
+}
+
+/** What shows the value of an element that is linked without saying how. */
+const SHOWING_PROPERTIES = new Map([
+  ['Input', 'value'],
+  ['Meter', 'value'],
+  ['Autocomplete', 'value'],
+  ['IonInput', 'value'],
+  ['Image', 'src'],
+  ['Iframe', 'src'],
+])
+const STYLE_PREFIX = 'style.'
+
+/** The template leaves the screen; its parent gets a copy of it for each row. */
+export function takeTemplate(map: DataMap, template: RemElem): void {
+  const { parent } = template
+  if (!(parent instanceof RemElem))
+    throw new Error(`The template of ${map.name} must stand in another element`)
+  map.setListBox(parent)
+  const siblings = parent.elements ?? []
+  map.templateSiblingID = siblings[siblings.indexOf(template) + 1]?.id
+  parent.removeChild(template)
+}
+
+export function setListBox(map: DataMap, box: RemElem): void {
+  map.listBox = box
+  box.dataMap = map
+  box.set('onNextPage', () => map.nextPage())
+}
+
+export function linkElementToColumn(map: DataMap, column: string, element: RemElem, property?: string): void {
+  const data = map.columnsData.get(column)
+  if (!data) {
+    map.app.dttobj.addWarning(
+      map.pid ?? '',
+      `${element.name} can't show ${column}: ${map.name} has no such column`,
+    )
+    return
+  }
+  const style = property?.startsWith(STYLE_PREFIX) === true
+  const outer = map.parentDatamap?.template
+  data.elements.push({
+    element,
+    prop: style ? property.slice(STYLE_PREFIX.length) : (property ?? showingProperty(element)),
+    style,
+    template: isPartOf(element, map.template),
+    templateParent: isPartOf(element, outer),
+  })
+}
+
+/** The elements that an update of the row writes to; null stands for the absence of a current row. */
+export function getElementsToUpdateForRow(
+  map: DataMap,
+  column: string,
+  row: DataRow | null,
+): ElementToUpdate[] {
+  const links = map.columnsData.get(column)?.elements
+  if (!links || links.length === 0) return []
+  const found: ElementToUpdate[] = []
+  for (const link of links) {
+    const element = elementFor(map, link, row)
+    if (element) found.push({ element, property: link.prop, style: link.style })
+  }
+  return found
+}
+
+export function applyDefaults(map: DataMap, description: ElementDescription): void {
+  if (description._xc !== true) return
+  for (const [name, value] of Object.entries(description))
+    if (!name.startsWith('_') && name !== 'id' && name !== 'oid' && name !== 'children')
+      setFromDesign(map, name, value)
+}
+
+function elementFor(map: DataMap, link: ColumnLink, row: DataRow | null): RemElem | undefined {
+  if (link.template) return row ? copyIn(row, link.element) : undefined
+  if (row !== map.row) return undefined
+  const { parent, parentDatamap } = map
+  if (link.templateParent) return parent?.map ? copyIn(parent, link.element) : undefined
+  // A form beside nested lists shows the row that is current in all of them.
+  return parentDatamap && parent !== parentDatamap.row ? undefined : link.element
+}
+
+function copyIn(row: DataRow, element: RemElem): RemElem | undefined {
+  const copy: TreeNode | undefined = row.map?.get(element.id)
+  return copy instanceof RemElem ? copy : undefined
+}
+
+function showingProperty(element: RemElem): string {
+  if (element.class === 'Input' && element.get('type') === 'checkbox') return 'checked'
+  return SHOWING_PROPERTIES.get(element.class) ?? 'innerText'
+}
+
+function isPartOf(element: RemElem, template: RemElem | undefined): boolean {
+  return template !== undefined && (element === template || element.isChildOf(template))
+}

@@ -1,0 +1,61 @@
+// Takes over the rows of another map.
+
+import type { DataMap } from './dataMap'
+
+export interface CopyOptions {
+  /** False: the map keeps its own query. */
+  copyQuery?: boolean
+}
+
+export interface CollectionOptions extends CopyOptions {
+  /** No warning about properties that the rows don't have. */
+  noWarning?: boolean
+}
+
+/** What this needs of a collection; the class of that name is registered by the documents. */
+export interface CopiedCollection {
+  copyFrom(source: DataMap, options?: CopyOptions): Promise<void>
+}
+
+/** What this needs of a document class. */
+interface DocumentClass {
+  readonly schema?: { readonly columns: ReadonlyMap<string, { readonly unbound: boolean }> }
+}
+
+export async function copyFrom(map: DataMap, source: DataMap, options: CopyOptions): Promise<void> {
+  if (options.copyQuery !== false && source.query) map.query = source.query
+  map.schema ??= source.schema
+  const RowClass = map.getRowClass()
+  for (const row of source) map.add(row instanceof RowClass ? row : map.createRow(valuesOf(source, row)))
+  map.loaded = true
+  await map.fireAfterLoad({})
+}
+
+export async function toCollection(
+  map: DataMap,
+  documentClass: object,
+  { noWarning = false, ...options }: CollectionOptions,
+): Promise<CopiedCollection> {
+  const Collection = map.app.application.classes.get('Collection') as
+    | (new (session: object, documentClass: object) => CopiedCollection)
+    | undefined
+  if (!Collection) throw new Error('The application has no collections of documents')
+  if (!noWarning) warnOfMissingColumn(map, documentClass)
+  const collection = new Collection(map.app, documentClass)
+  await collection.copyFrom(map, options)
+  return collection
+}
+
+function warnOfMissingColumn(map: DataMap, { schema }: DocumentClass): void {
+  const missing = [...(schema?.columns ?? [])].find(
+    ([name, { unbound }]) => !unbound && !map.schema?.columns.has(name),
+  )
+  if (!missing) return
+  const text = `The datamap to load omits column ${missing[0]}. This property will not be valued`
+  map.app.dttobj.addWarning('', text)
+}
+
+function valuesOf(map: DataMap, row: { getColumn(name: string): unknown }): Record<string, unknown> {
+  const names = [...(map.schema?.columns.keys() ?? [])]
+  return Object.fromEntries(names.map((name) => [name, row.getColumn(name)]))
+}

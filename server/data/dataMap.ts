@@ -1,0 +1,811 @@
+// A result set on the application side: the rows that a query or the app's code has brought, those of them that are
+// visible, and the elements of a screen that show them. Screens make theirs in `onBuild` and say in `onBind` which
+// elements show what; code that only wants rows gets a bare map from `database.query`.
+//
+// Each concern has a module of functions beside this class. They call one another through the methods here, so that a
+// derived class can replace one.
+
+import type { Database } from '../database/database'
+import type { ResultTimes } from '../database/driver'
+import type { QueryObject, QueryToken } from '../database/query'
+import type { Session } from '../session/session'
+import { sync } from '../session/sync'
+import type { ElementDescription } from '../view/description'
+import type { BoundDataMap, RemElem } from '../view/remElem'
+import { TreeNode } from '../view/treeNode'
+import type { CloneMap, TreeParent } from '../view/treeNode'
+import type { View } from '../view/view'
+import type { NavigateEvent } from '../view/widgets/container'
+import { dataMapLists } from '../classes/valueLists/runtime'
+import * as binding from './binding'
+import type { ColumnLink, ElementToUpdate } from './binding'
+import { ClientRefs } from './clientRefs'
+import * as conditions from './conditions'
+import * as copying from './copying'
+import type { CollectionOptions, CopiedCollection, CopyOptions } from './copying'
+import type { SearchOptions } from './dataColumn'
+import { DataChanges } from './dataChanges'
+import { DataPages } from './dataPages'
+import type { DataRow, RowClass, RowValues } from './dataRow'
+import { DataSchema } from './dataSchema'
+import type { SchemaDefinition } from './dataSchema'
+import * as filters from './filters'
+import type { Filter, FilterValue } from './filters'
+import * as finding from './find'
+import type { FindFilter, FindSetters } from './find'
+import * as listElements from './listElements'
+import type { DataOperation, OutputElement } from './listElements'
+import * as listPaging from './listPaging'
+import * as loading from './loading'
+import type { LoadOptions, LoadResult, PagingMode } from './loading'
+import * as mapJson from './mapJson'
+import type { MapJson, MapJsonOptions } from './mapJson'
+import * as pageLoading from './pageLoading'
+import * as position from './position'
+import * as rowList from './rowList'
+import type { AddOptions } from './rowList'
+import type { CachedElement } from './rowElement'
+import { createRowClass } from './rowClass'
+import { RowMaps } from './rowMaps'
+import { RowUpdates } from './rowUpdates'
+import * as saving from './saving'
+import type { SaveOptions } from './saving'
+import * as sorting from './sorting'
+import type { GivenCriteria, SortCriteria, SortCriterion } from './sorting'
+import * as subMaps from './subMaps'
+
+export type MapParent = TreeParent | DataMap
+
+/** What a screen says of its map; each entry is the property of that name. */
+export interface DataMapDefinition {
+  /** Design id. */
+  id?: string
+  name?: string
+  query?: QueryObject
+  schema?: SchemaDefinition | DataSchema
+  orderBy?: GivenCriteria
+  groupBy?: GivenCriteria
+  /** Rows that the list shows at first and with each further page; 0 for all. */
+  pageSize?: number
+  /** Rows that one query brings, with a paging mode. */
+  dataPageSize?: number
+  dataPagingMode?: PagingMode
+  dataPagingPreCount?: boolean
+  maxRows?: number
+  /** The map loads as soon as its list is visible, and again when a value that its query refers to changes. */
+  autoLoad?: boolean
+  /** The list repeats itself inside its own rows. */
+  recursive?: boolean
+  optimisticLocking?: boolean
+  searchOptions?: SearchOptions
+}
+
+/** What the map keeps for one column. */
+export interface ColumnData {
+  filters: Filter[]
+  elements: ColumnLink[]
+  /** Null when the query doesn't select the column; absent until somebody has asked. */
+  selectToken?: QueryToken | null
+}
+
+export interface MapErrorInfo {
+  /** One of `dataMapLists.errorSources`. */
+  source: 'load' | 'save' | 'validation'
+  row?: DataRow
+  column?: string
+}
+
+export class DataMap<R extends DataRow = DataRow> extends TreeNode implements BoundDataMap {
+  /** All rows in load order. A page that isn't loaded yet has empty places; the map itself lists the rows before them. */
+  rows: (R | undefined)[] = []
+  /** The rows that are neither hidden nor deleted, as the list shows them. */
+  uiRows: (R | undefined)[] = []
+
+  app: Session
+  view: View | undefined
+  parentElement: MapParent | undefined
+  /** Sub-maps, which each row gets copies of. */
+  elements: TreeNode[] = []
+  /** The row that a sub-map's copy belongs to. */
+  parent: DataRow | undefined = undefined
+  /** The map that this one was copied from. */
+  templateDataMap: DataMap | undefined = undefined
+  /** What "this" means in the references of the query; without it the map. */
+  this: object | undefined = undefined
+
+  /** The visible rows stand as the load has brought them. */
+  isInLoadOrder = true
+
+  /** The last load has brought its rows. */
+  loaded = false
+  /** A full load is running. */
+  loadingData = false
+  /** A load waits until the list is visible. */
+  needReload = false
+  autoLoad = false
+  recursive = false
+  maxRows = 0
+  dataPagingMode: PagingMode = dataMapLists.dataPagingModes.none
+  dataPageSize = 100
+  /** Counts all rows with each full load, so that the list knows its length. */
+  dataPagingPreCount = false
+  elapsedTimes: ResultTimes | undefined = undefined
+  /** The rows are only part of a larger result. */
+  partial: boolean | undefined = undefined
+  /** Updates and deletes only reach a record that nobody has changed meanwhile. */
+  optimisticLocking = false
+  searchOptions: SearchOptions = { likeType: dataMapLists.likeTypes.startsWith }
+
+  columnsData = new Map<string, ColumnData>()
+  rowClass: RowClass<R> | undefined = undefined
+  /** Somebody wants to hear of changes of the current row. */
+  observed = false
+  oldRow: R | undefined = undefined
+
+  listBox: RemElem | undefined = undefined
+  /** What follows the template in its list: rows go before it. */
+  templateSiblingID: string | undefined = undefined
+  outputElements: OutputElement[] = []
+  /** Elements of rows that have gone, for those that come. */
+  uiRecycleBin: CachedElement[] = []
+
+  readonly pages = new DataPages()
+  readonly rowMaps = new RowMaps()
+  readonly rowUpdates = new RowUpdates(this)
+  readonly dataChanges = new DataChanges(this)
+  readonly clientRefs = new ClientRefs(this)
+
+  protected ownQuery: QueryObject | undefined = undefined
+  protected ownStore: Database | undefined = undefined
+  private ownSchema: DataSchema | undefined = undefined
+  private ownTemplate: RemElem | undefined = undefined
+  private ownPosition: number | null = null
+  private shownPageSize = 0
+  private shownRows = 0
+  private isUpsert = false
+  private order: SortCriteria | null = null
+  private grouping: SortCriteria | null = null
+
+  // --- Hooks. They may be async; the map waits for those of loads and saves ---
+
+  /** Declares the template, the boxes and the column links, once the screen's design is complete. */
+  onBind?(): void
+  /** Before a load; the query is a copy that may be changed. True: no query runs. */
+  beforeLoad?(query: QueryObject): unknown
+  /** After the rows have come; `options.skip` tells that no query ran. */
+  afterLoad?(options: LoadOptions): unknown
+  beforeSave?(): unknown
+  afterSave?(): unknown
+  /** True: the row counts as saved without a statement. */
+  beforeInsert?(row: R): unknown
+  beforeUpdate?(row: R): unknown
+  beforeDelete?(row: R): unknown
+  afterInsert?(row: R): unknown
+  afterUpdate?(row: R): unknown
+  afterDelete?(row: R): unknown
+  /** Rows or values have changed, once for all changes of a turn. */
+  onDataChange?(): unknown
+  /** False refuses the change. */
+  onPositionChange?(position: number | null, newPosition: number | null): unknown
+  /** The user has changed a value in an element. */
+  onValueChange?(row: R, column: string, oldValue: unknown, newValue: unknown): unknown
+  /** A load or save has failed, or a row was marked with an error. */
+  onError?(error: Error, info: MapErrorInfo): unknown
+  /** The list wants more rows; `increment` may be changed. */
+  onNextPage?(page: { limit: number; increment: number }): unknown
+  /** A row is about to show in its element, which may be adjusted. Nobody waits for an async one. */
+  onRowComposition?(row: R, element: RemElem): unknown
+  /** All rows are on the screen as they are. */
+  afterUpdatingView?(): unknown
+
+  /** `owner`: the screen, or the session for a map without one. */
+  constructor(owner: Session | View, definition?: DataMapDefinition, parent?: MapParent) {
+    super()
+    if (owner instanceof TreeNode) {
+      this.view = owner
+      this.app = owner.app
+      this.parentElement = parent ?? owner
+    } else this.app = owner
+    if (definition) this.applyDefinition(definition)
+  }
+
+  /** Takes over what a screen says of the map, and makes it known to the session. */
+  applyDefinition({ id, ...definition }: DataMapDefinition): void {
+    Object.assign(this, definition)
+    if (id) this.pid = id
+    this.register()
+  }
+
+  /** Gives the map a new id, under which the session knows it. */
+  register(): void {
+    this.id = this.app.generateCounter()
+    this.app.eleMap.set(this.id, this)
+  }
+
+  /** Adds a sub-map. */
+  addPart<N extends TreeNode>(part: N): N {
+    this.elements.push(part)
+    return part
+  }
+
+  override bindData(): void {
+    // Sub-maps find their template in the one of this map.
+    this.onBind?.()
+    for (const child of this.elements) child.bindData?.()
+  }
+
+  // --- Data model ---
+
+  get query(): QueryObject | undefined {
+    return this.ownQuery
+  }
+
+  set query(query: QueryObject | undefined) {
+    this.ownQuery = query
+    for (const data of this.columnsData.values()) delete data.selectToken
+    this.clientRefs.refresh()
+    if (query && this.dataStore) this.startAutoload()
+  }
+
+  /** Sets the query without starting anything. */
+  replaceQuery(query: QueryObject | undefined): void {
+    this.ownQuery = query
+  }
+
+  getDataModel(): string | undefined {
+    return this.query?.dm
+  }
+
+  get dataStore(): Database | undefined {
+    const model = this.getDataModel()
+    return this.ownStore ?? (model ? (this.app.getDefaultInstance(model) as Database | undefined) : undefined)
+  }
+
+  set dataStore(store: Database | undefined) {
+    if (this.goodDataStore(store)) this.ownStore = store
+  }
+
+  /** Whether the database holds the map's data model. */
+  goodDataStore(store: Database | undefined): boolean {
+    const model = this.getDataModel()
+    return !store || !model || store.schema.name === model
+  }
+
+  get schema(): DataSchema | undefined {
+    return this.ownSchema
+  }
+
+  set schema(schema: DataSchema | SchemaDefinition | undefined) {
+    this.ownSchema = schema instanceof DataSchema || !schema ? schema : new DataSchema(schema)
+    const names = this.ownSchema?.columns.keys() ?? []
+    this.columnsData = new Map([...names].map((name) => [name, { filters: [], elements: [] }]))
+    sorting.nameColumns(this, this.order, 'orderBy')
+    sorting.nameColumns(this, this.grouping, 'groupBy')
+  }
+
+  /** The entry of the query's select list that gives the column. */
+  getSelectToken(column: string): QueryToken | null {
+    const data = this.columnsData.get(column)
+    if (!data) return null
+    data.selectToken ??= this.schema?.columns.get(column)?.getSelectToken(this.query) ?? null
+    return data.selectToken
+  }
+
+  /** Those of the names that are columns. */
+  selectColumns(names: readonly string[]): string[] {
+    return names.filter((name) => this.schema?.columns.has(name))
+  }
+
+  // --- Rows ---
+
+  /** The rows in load order, up to the first place that isn't loaded. */
+  *[Symbol.iterator](): IterableIterator<R> {
+    for (const row of this.rows) {
+      if (!row) return
+      yield row
+    }
+  }
+
+  /** Number of visible rows, with those that are known to exist but not loaded yet. */
+  get count(): number {
+    return this.uiRows.length
+  }
+
+  get length(): number {
+    return this.rows.length
+  }
+
+  /** The current row. */
+  get row(): R | null {
+    return this.position === null ? null : (this.uiRows[this.position] ?? null)
+  }
+
+  getRowClass(): RowClass<R> {
+    return (this.rowClass ??= this.createRowClass())
+  }
+
+  createRowClass(): RowClass<R> {
+    return createRowClass(this) as RowClass<R>
+  }
+
+  /** A row for this map, which isn't in it yet. */
+  createRow(data?: R | RowValues): R {
+    const RowOfMap = this.getRowClass()
+    return data instanceof RowOfMap ? data : new RowOfMap(this, data)
+  }
+
+  /** Adds a row as it is in the database. */
+  add(row: R | RowValues, options?: AddOptions): R {
+    return rowList.add(this, row, options) as R
+  }
+
+  /** Adds a new row, which the next save inserts. */
+  insert(row: R | RowValues = {}, options?: AddOptions): R {
+    return rowList.insert(this, row, options) as R
+  }
+
+  /** The row is gone at once for the user, and from the database with the next save. */
+  delete(row: R | null = this.row): void {
+    if (row) row.deleted = true
+  }
+
+  /** Takes the row out of the map; the database keeps it. */
+  remove(row: R | null = this.row): void {
+    if (row) rowList.remove(this, row)
+  }
+
+  updateElementsVisibleRow(row: R, options?: AddOptions): void {
+    rowList.showRow(this, row, options)
+  }
+
+  updateElementsInvisibleRow(row: R): void {
+    rowList.unshowRow(this, row)
+  }
+
+  isModified(): boolean {
+    return [...this].some((row) => row.isModified())
+  }
+
+  get modified(): boolean {
+    return this.isModified()
+  }
+
+  set modified(modified: boolean) {
+    if (!modified) this.undoChanges()
+  }
+
+  undoChanges(): void {
+    for (const row of Array.from(this)) row.restoreOriginal()
+  }
+
+  /** Inserts replace a record with the same key, where the database can do that. */
+  get upsert(): boolean {
+    return this.isUpsert
+  }
+
+  set upsert(upsert: boolean) {
+    if (!upsert) return
+    this.isUpsert = true
+    for (const row of this) row.inserted = true
+  }
+
+  // --- Position ---
+
+  /** Of the current row among the visible rows. */
+  get position(): number | null {
+    return this.ownPosition
+  }
+
+  set position(value: number | string | null | undefined) {
+    this.setPosition(value)
+  }
+
+  /** Without a value the current position is checked again. */
+  setPosition(value?: number | string | null): void {
+    position.setPosition(this, value === undefined ? this.ownPosition : value)
+  }
+
+  /** Stores the position; everything else about it is done by `setPosition`. */
+  storePosition(value: number | null): void {
+    this.ownPosition = value
+  }
+
+  checkChangeRow(): void {
+    position.checkChangeRow(this)
+  }
+
+  onNavigate(event: NavigateEvent): void {
+    position.navigate(this, event)
+  }
+
+  // --- Errors and notices ---
+
+  /** Marks a column of the row, or without one the whole row; an empty text clears the mark. */
+  setError(text: string, column?: string, row: R | null = this.row): void {
+    row?.setError(text, column)
+  }
+
+  clearErrors(): void {
+    for (const row of this) row.clearErrors()
+  }
+
+  hasErrors(): boolean {
+    return [...this].some((row) => row.hasErrors())
+  }
+
+  /** Every error reaches the app's hook, or else the debug trace. */
+  fireOnError(error: Error, info: MapErrorInfo): void {
+    if (this.onError) sync(this.app, () => this.onError?.(error, info))
+    else if (info.source !== 'validation') this.app.dttobj.addException(this.pid ?? '', error)
+  }
+
+  fireOnValueChange(row: DataRow, column: string, oldValue: unknown, newValue: unknown): void {
+    if (this.onValueChange) sync(this.app, () => this.onValueChange?.(row as R, column, oldValue, newValue))
+  }
+
+  fireOnDataChange(): void {
+    this.dataChanges.note()
+  }
+
+  /** Tells the map's observers that a property has another value. */
+  notify(name: string, oldValue: unknown): void {
+    if (this.observed) this.app.application.observer.getNotifier(this).notify({ name, oldValue })
+  }
+
+  // --- Loading ---
+
+  /**
+   * Loads the rows, unless they are there already. `page`: one data page instead of all anew. Rejects with the error
+   * that `onError` has got, too.
+   */
+  async load(options: LoadOptions = {}): Promise<this> {
+    await loading.load(this, options)
+    return this
+  }
+
+  reload(options: LoadOptions = {}): Promise<this> {
+    return this.load({ ...options, reload: true })
+  }
+
+  clear(): void {
+    loading.clear(this)
+  }
+
+  startAutoload(): void {
+    loading.startAutoload(this)
+  }
+
+  /** Runs a waiting load as soon as somebody can see its rows. */
+  refreshData(): void {
+    loading.refreshData(this)
+  }
+
+  /** True: no query shall run. */
+  async fireBeforeLoad(query: QueryObject, _options: LoadOptions): Promise<boolean> {
+    return (await this.beforeLoad?.(query)) === true
+  }
+
+  async fireAfterLoad(options: LoadOptions): Promise<void> {
+    if (options.clientSort) this.sort()
+    await this.afterLoad?.(options)
+  }
+
+  execQuery(query: QueryObject, options: LoadOptions): Promise<LoadResult> {
+    return pageLoading.execQuery(this, query, options)
+  }
+
+  getResultCount(result: LoadResult): number {
+    return loading.getResultCount(result)
+  }
+
+  /** A row of the result: the values of the schema's columns, or a row that is ready. */
+  getResultRow(result: LoadResult, index: number, store?: Database): R | RowValues {
+    return loading.getResultRow(this, result, index, store) as R | RowValues
+  }
+
+  checkSchema(result: LoadResult, store?: Database): void {
+    loading.checkSchema(this, result, store)
+  }
+
+  calcRowCount(query: QueryObject, store?: Database): Promise<number> {
+    return pageLoading.calcRowCount(this, query, store)
+  }
+
+  // --- Data pages ---
+
+  isPageLoaded(page: number): boolean {
+    return pageLoading.isPageLoaded(this, page)
+  }
+
+  /** Gives the number of rows that came with the page; 0 also for one that is there already. */
+  loadPage(page: number): Promise<number> {
+    return pageLoading.loadPage(this, page)
+  }
+
+  async loadPages(first: number, last: number): Promise<void> {
+    for (let page = first; page <= last; page++) await this.loadPage(page)
+  }
+
+  loadNextPage(): Promise<number> {
+    return pageLoading.loadNextPage(this)
+  }
+
+  /** The row at that index of `rows`, whose page is loaded first where needed. */
+  getRow(index: number): Promise<R | undefined> {
+    return pageLoading.getRow(this, index) as Promise<R | undefined>
+  }
+
+  // --- Saving ---
+
+  /** Writes the changed rows one by one. False when one of them failed: `onError` knows why. */
+  save(options: SaveOptions = {}): Promise<boolean> {
+    return saving.save(this, options)
+  }
+
+  // --- Filters ---
+
+  /**
+   * Narrows the following loads: only rows whose column fits. `or`: one of the alternatives of all such filters is
+   * enough. `qbe`: false for a value without operators. Gives nothing for an unknown column.
+   */
+  addFilter(column: string, value: FilterValue, or?: boolean, qbe?: boolean): Filter | undefined {
+    return filters.addFilter(this, column, value, or, qbe)
+  }
+
+  clearFilters(column?: string): void {
+    filters.clearFilters(this, column)
+  }
+
+  getAllFilterConditions(column: string, or: boolean, store?: Database): QueryToken[] {
+    return filters.getAllFilterConditions(this, column, or, store)
+  }
+
+  createCondition(column: string, filter: Filter, store?: Database): QueryToken | null {
+    return conditions.createCondition(this, column, filter, store)
+  }
+
+  applyFilters(query: QueryObject, store?: Database): void {
+    filters.applyFilters(this, query, store)
+  }
+
+  /** Adds a condition written in SQL. `queryIndex`: to that query of a union. */
+  filterBy(condition: string, queryIndex = 0): void {
+    filters.filterBy(this, condition, queryIndex)
+  }
+
+  // --- Order ---
+
+  /** "Nome, Prezzo desc", or a list of such items. */
+  get orderBy(): GivenCriteria | null {
+    return this.order?.given ?? null
+  }
+
+  set orderBy(criteria: GivenCriteria | null | undefined) {
+    this.order = sorting.parseOrderCriteria(this, criteria, 'orderBy')
+    this.sort()
+  }
+
+  /** Sorts before `orderBy`. Headers and footers of the groups aren't built yet. */
+  get groupBy(): GivenCriteria | null {
+    return this.grouping?.given ?? null
+  }
+
+  set groupBy(criteria: GivenCriteria | null | undefined) {
+    this.grouping = sorting.parseOrderCriteria(this, criteria, 'groupBy')
+    this.sort(true)
+  }
+
+  get sortBy(): readonly SortCriterion[] {
+    return [...(this.grouping?.list ?? []), ...(this.order?.list ?? [])]
+  }
+
+  /** The order in the database's terms; empty when it can't sort by all criteria. */
+  getSortConditions(): QueryToken[] {
+    return sorting.getSortConditions(this)
+  }
+
+  sort(force = false): void {
+    sorting.sort(this, force)
+  }
+
+  compareRows(first: R | undefined, second: R | undefined): number {
+    return sorting.compareRows(this, first, second)
+  }
+
+  findRowPosition(row: R): number {
+    return sorting.findRowPosition(this, row)
+  }
+
+  // --- Finding rows that are loaded ---
+
+  /** "Nome like '%abc%'", or a record of values by column; `update` sets values on the rows. */
+  find(filter?: FindFilter | string, update?: FindSetters | string): R[] {
+    return finding.find(this, filter, update) as R[]
+  }
+
+  /** Later searches by exactly these columns need no walk over the rows. */
+  prepareRowMap(columns: string | readonly string[]): void {
+    this.rowMaps.prepare(columns, this)
+  }
+
+  deleteRowMap(columns: string | readonly string[]): void {
+    this.rowMaps.delete(columns)
+  }
+
+  // --- Elements of the screen ---
+
+  /** The element that each row gets a copy of. Its parent becomes the list. */
+  get template(): RemElem | undefined {
+    return this.ownTemplate
+  }
+
+  set template(template: RemElem | undefined) {
+    this.ownTemplate = template
+    if (template) binding.takeTemplate(this, template)
+  }
+
+  setListBox(box: RemElem): void {
+    binding.setListBox(this, box)
+  }
+
+  /** The element shows the column; without `property` in the way that its class suggests. "style.color" is a style. */
+  linkElementToColumn(column: string, element: RemElem, property?: string): void {
+    binding.linkElementToColumn(this, column, element, property)
+  }
+
+  getElementsToUpdateForRow(column: string, row?: DataRow | null): ElementToUpdate[] {
+    return binding.getElementsToUpdateForRow(this, column, row ?? null)
+  }
+
+  override applyDefaults(description: ElementDescription): void {
+    binding.applyDefaults(this, description)
+  }
+
+  /** Asks every visible row to show itself anew. */
+  updateElements(): void {
+    for (const row of this.uiRows) row?.updateElement()
+  }
+
+  // --- List-type elements, which show all rows by themselves ---
+
+  attachElement(element: RemElem, property = 'data', columns?: readonly string[]): void {
+    listElements.attachElement(this, element, property, columns)
+  }
+
+  /** Sends all rows to the attached element of that id, or to all attached elements. */
+  initElement(id?: string): void {
+    listElements.initElement(this, id)
+  }
+
+  addElementsData(row: DataRow): void {
+    listElements.addElementsData(this, row)
+  }
+
+  removeElementsData(row: DataRow): void {
+    listElements.removeElementsData(this, row)
+  }
+
+  updateElementsData(row: DataRow): void {
+    listElements.updateElementsData(this, row)
+  }
+
+  /** A list-type element deletes, inserts or changes rows. */
+  chgData(operation: unknown): void {
+    listElements.changeData(this, operation as DataOperation)
+  }
+
+  // --- Paging of the list: only its leading rows have elements ---
+
+  get pageSize(): number {
+    return this.shownPageSize
+  }
+
+  set pageSize(size: number) {
+    this.shownPageSize = Math.max(0, size)
+    if (this.pageLimit < this.shownPageSize) this.pageLimit = this.shownPageSize
+  }
+
+  /** Number of leading visible rows that have elements. */
+  get pageLimit(): number {
+    return this.shownRows
+  }
+
+  set pageLimit(limit: number) {
+    const old = this.shownRows
+    this.shownRows = Math.max(limit, this.shownPageSize)
+    listPaging.showRows(this, old)
+  }
+
+  updatePageLimit(): void {
+    listPaging.updatePageLimit(this)
+  }
+
+  updateMoreRows(): void {
+    listPaging.updateMoreRows(this)
+  }
+
+  /** The user has scrolled near the end of the list. */
+  nextPage(): Promise<void> {
+    return listPaging.nextPage(this)
+  }
+
+  /** Keeps the elements of the rows for those that the load or sort brings. */
+  reuseElements(): void {
+    listPaging.reuseElements(this)
+  }
+
+  removeUnusedElements(): void {
+    listPaging.removeUnusedElements(this)
+  }
+
+  // --- JSON and copies ---
+
+  toJSON(): MapJson {
+    return this.intoJSON({ skipMetaInfo: false, rowAsArray: true, asString: false }) as MapJson
+  }
+
+  intoJSON(options: MapJsonOptions = {}): MapJson | string {
+    return mapJson.intoJSON(this, options)
+  }
+
+  loadFromJSON(json: MapJson): void {
+    mapJson.loadFromJSON(this, json)
+  }
+
+  /** A map with the same definition and no rows, for a copy of the elements around it. */
+  override clone(map?: CloneMap, view = this.view): DataMap<R> {
+    return subMaps.cloneMap(this, map, view) as DataMap<R>
+  }
+
+  /** Gives a row that has got an element its own copies of the sub-maps. */
+  cloneChildsForRow(row: R): void {
+    subMaps.cloneChildsForRow(this, row)
+  }
+
+  copyFrom(source: DataMap, options: CopyOptions = {}): Promise<void> {
+    return copying.copyFrom(this, source, options)
+  }
+
+  /** Writes the current values of what the query refers to into it. */
+  resolveClientRefs(query: QueryObject): void {
+    this.clientRefs.resolve(query)
+  }
+
+  /** A collection of documents made from the rows. */
+  toCollection(documentClass: object, options: CollectionOptions = {}): Promise<CopiedCollection> {
+    return copying.toCollection(this, documentClass, options)
+  }
+
+  // --- The tree of the screen ---
+
+  get parentDatamap(): DataMap | undefined {
+    return this.parentElement instanceof DataMap ? this.parentElement : undefined
+  }
+
+  override setParent(view: View, parent: MapParent): void {
+    this.view = view
+    this.parentElement = parent
+    for (const child of this.elements) if (child instanceof DataMap) child.setParent(view, this)
+  }
+
+  /** The screen is on the page now: list-type elements get their rows. */
+  override setIsOpen(isOpen: boolean): void {
+    if (isOpen) this.initElement()
+  }
+
+  override handleDocUpdate(document: object): void {
+    for (const row of this) row.handleDocUpdate(document)
+  }
+
+  override close(): void {
+    for (const row of this) row.close()
+    for (const child of this.elements) child.closeWithParent()
+    this.clientRefs.detach()
+    this.app.eleMap.delete(this.id)
+    this.app.application.observer.deleteObservers(this)
+  }
+
+  override getDebugInfo(childLevel = 0): object {
+    return mapJson.getDebugInfo(this, childLevel)
+  }
+}

@@ -1,0 +1,376 @@
+// One record of a data map: its values, what they were when they were loaded, its state and errors, and its element on
+// the screen. The rows of a map have a property for each column: `row.Nome = 'Pane'`.
+//
+// The state lies in two records, so that a row can show the state of another one in a list of its own.
+
+import type { Database } from '../database/database'
+import type { QueryObject } from '../database/query'
+import type { Session } from '../session/session'
+import type { BoundDataRow, RemElem } from '../view/remElem'
+import { TreeNode } from '../view/treeNode'
+import type { CloneMap } from '../view/treeNode'
+import type { DataColumn } from './dataColumn'
+import type { DataMap } from './dataMap'
+import type { DataSchema } from './dataSchema'
+import * as edits from './rowEdits'
+import * as elements from './rowElement'
+import type { CachedElement } from './rowElement'
+import * as errors from './rowErrors'
+import * as json from './rowJson'
+import type { RowJsonOptions } from './rowJson'
+import * as queries from './rowQueries'
+import * as state from './rowState'
+import * as values from './rowValues'
+
+/** Column values by name. A column that was never set has no entry, which differs from null. */
+export type RowValues = Record<string, unknown>
+
+export interface RowClass<R extends DataRow = DataRow> {
+  new (owner: DataMap | Session, data?: DataRow | RowValues): R
+  readonly prototype: R
+}
+
+/** What a row is. Rows that show the same document share this record. */
+export interface InternalState {
+  app: Session
+  values: RowValues
+  /** What changed columns held before; there while the row is updated. */
+  originalValues?: Map<string, unknown> | undefined
+  inserted?: boolean
+  deleted?: boolean
+  rowError?: string
+  columnsErrors?: Map<string, string> | undefined
+}
+
+/** How a row is shown in its map. */
+export interface DisplayState {
+  datamap?: DataMap | undefined
+  hidden?: boolean
+  element?: RemElem | undefined
+  /** The copies in the row's element by the ids of the template's elements. */
+  map?: CloneMap | undefined
+  /** Copies of the map's sub-maps for this row. */
+  subDataMaps?: DataMap[] | undefined
+  /** Compositions that are still running. */
+  composing?: number
+  /** The row stands before others whose elements are there already, and its own isn't placed yet. */
+  spliced?: boolean
+  /** Where the row was last found among the visible rows. */
+  lastPosition?: number
+}
+
+export class DataRow implements BoundDataRow {
+  intProps: InternalState
+  uiProps: DisplayState
+  /** Somebody wants to hear of changes of the row itself. */
+  observed?: boolean
+
+  constructor(owner: DataMap | Session, data?: DataRow | RowValues) {
+    const datamap = owner instanceof TreeNode ? owner : undefined
+    this.intProps = { app: datamap ? datamap.app : (owner as Session), values: {} }
+    this.uiProps = { datamap }
+    if (data) values.assignAll(this, data)
+  }
+
+  get app(): Session {
+    return this.intProps.app
+  }
+
+  set app(app: Session) {
+    this.intProps.app = app
+  }
+
+  /** Among the visible rows of the map, -1 for a row that isn't one. */
+  get position(): number {
+    return state.positionOf(this)
+  }
+
+  /** Among all rows of the map. */
+  get index(): number {
+    return this.datamap?.rows.indexOf(this) ?? -1
+  }
+
+  get element(): RemElem | undefined {
+    return this.uiProps.element
+  }
+
+  set element(element: RemElem | undefined) {
+    this.uiProps.element = element
+  }
+
+  get map(): CloneMap | undefined {
+    return this.uiProps.map
+  }
+
+  set map(map: CloneMap | undefined) {
+    this.uiProps.map = map
+  }
+
+  get datamap(): DataMap | undefined {
+    return this.uiProps.datamap
+  }
+
+  set datamap(map: DataMap | undefined) {
+    this.uiProps.datamap = map
+  }
+
+  get subDataMaps(): DataMap[] | undefined {
+    return this.uiProps.subDataMaps
+  }
+
+  set subDataMaps(maps: DataMap[] | undefined) {
+    this.uiProps.subDataMaps = maps
+  }
+
+  // --- State ---
+
+  get inserted(): boolean {
+    return this.intProps.inserted === true
+  }
+
+  set inserted(inserted: boolean) {
+    if (inserted === this.inserted) return
+    this.intProps.inserted = inserted
+    if (!inserted) this.updateElement()
+  }
+
+  /** A deleted row leaves the visible rows at once and the database when the map is saved. */
+  get deleted(): boolean {
+    return this.intProps.deleted === true
+  }
+
+  set deleted(deleted: boolean) {
+    state.changeVisibility(this, () => (this.intProps.deleted = deleted))
+  }
+
+  get updated(): boolean {
+    return this.intProps.originalValues !== undefined
+  }
+
+  set updated(updated: boolean) {
+    if (updated === this.updated) return
+    this.intProps.originalValues = updated ? new Map() : undefined
+    if (!updated) this.updateElement()
+  }
+
+  get hidden(): boolean {
+    return this.uiProps.hidden === true
+  }
+
+  set hidden(hidden: boolean) {
+    state.changeVisibility(this, () => (this.uiProps.hidden = hidden))
+  }
+
+  isVisible(): boolean {
+    return !this.hidden && !this.deleted
+  }
+
+  /** Whether there is something to save. */
+  isModified(): boolean {
+    const { inserted, deleted, updated } = this
+    // A new row that was deleted again never reached the database.
+    return !(inserted && deleted) && (inserted || deleted || updated)
+  }
+
+  /** The row is as the database has it. */
+  setOriginal(): void {
+    this.updated = false
+    this.inserted = false
+  }
+
+  /** Takes all changes back; a new row leaves the map. */
+  restoreOriginal(): void {
+    state.restoreOriginal(this)
+  }
+
+  // --- Values ---
+
+  get values(): RowValues {
+    return this.intProps.values
+  }
+
+  set values(read: RowValues) {
+    this.intProps.values = read
+  }
+
+  get originalValues(): Map<string, unknown> | undefined {
+    return this.intProps.originalValues
+  }
+
+  set originalValues(originals: Map<string, unknown> | undefined) {
+    this.intProps.originalValues = originals
+  }
+
+  getSchema(): DataSchema | undefined {
+    return this.datamap?.schema
+  }
+
+  /** The record that holds the column's value. */
+  getValueContainer(_column: DataColumn): RowValues {
+    return this.intProps.values
+  }
+
+  getColumn(column: string): unknown {
+    return Reflect.get(this, column)
+  }
+
+  /** Changes a value as `row.Nome = …` does. `convert`: false for a value that has the column's type. */
+  setValue(column: string, value: unknown, convert = true): void {
+    values.setValue(this, column, value, convert)
+  }
+
+  /** Stores a value that is no change: nobody hears of it, and it isn't saved. */
+  assignValue(column: string, value: unknown, convert = true): void {
+    values.assignValue(this, column, value, convert)
+  }
+
+  /** Takes over a record whose values have the types of the columns, as a database has read it. */
+  takeValues(read: RowValues): void {
+    this.intProps.values = read
+  }
+
+  /** What the column held before its first change. */
+  getOriginalValue(column: string): unknown {
+    const originals = this.originalValues
+    return originals?.has(column) ? originals.get(column) : this.getColumn(column)
+  }
+
+  setOriginalValue(column: string, oldValue: unknown): void {
+    values.setOriginalValue(this, column, oldValue)
+  }
+
+  /** Gives the columns without a value their defaults: all, or those that no table has. */
+  initDefaults(all = false): void {
+    values.initDefaults(this, all)
+  }
+
+  notifyChangeToParentObserver(column: string, oldValue: unknown): void {
+    values.notifyObservers(this, column, oldValue)
+  }
+
+  /** Whether all values of the other that aren't null are this row's, and there is one. */
+  matches(other: DataRow | RowValues): boolean {
+    return values.matches(this, other)
+  }
+
+  /** The user has edited an element that shows the row. Gives the column that took the value. */
+  chgProp(element: RemElem, property: string, value: unknown): DataColumn | undefined {
+    return edits.takeEdit(this, element, property, value)
+  }
+
+  // --- Errors ---
+
+  get rowError(): string {
+    return this.intProps.rowError ?? ''
+  }
+
+  set rowError(text: string) {
+    this.intProps.rowError = text
+  }
+
+  get columnsErrors(): ReadonlyMap<string, string> {
+    return this.intProps.columnsErrors ?? errors.NO_ERRORS
+  }
+
+  /** Marks a column, or without one the whole row; an empty text clears the mark. */
+  setError(text: string, column?: string): void {
+    errors.setError(this, text, column)
+  }
+
+  getError(column?: string): string {
+    return column === undefined ? this.rowError : (this.columnsErrors.get(column) ?? '')
+  }
+
+  getErrors(): string[] {
+    return [...(this.rowError ? [this.rowError] : []), ...this.columnsErrors.values()]
+  }
+
+  hasErrors(): boolean {
+    return this.rowError !== '' || this.columnsErrors.size > 0
+  }
+
+  clearErrors(): void {
+    errors.clearErrors(this)
+  }
+
+  // --- Statements ---
+
+  /** Null when there is nothing to write. `store`: the database that the values are written for. */
+  getInsertQuery(store?: Database): QueryObject | null {
+    return queries.getInsertQuery(this, store)
+  }
+
+  getUpdateQuery(store?: Database): QueryObject | null {
+    return queries.getUpdateQuery(this, store)
+  }
+
+  getDeleteQuery(store?: Database): QueryObject {
+    return queries.getDeleteQuery(this, store)
+  }
+
+  // --- JSON ---
+
+  toJSON(): unknown {
+    return json.toArray(this)
+  }
+
+  intoJSON(options: RowJsonOptions = {}): unknown {
+    return options.asArray ? json.toArray(this, options) : json.toRecord(this, options)
+  }
+
+  loadFromJSON(read: unknown): void {
+    json.loadFromArray(this, read)
+  }
+
+  getDebugInfo(): object {
+    return json.getDebugInfo(this)
+  }
+
+  // --- The element that shows the row ---
+
+  /** Has the elements of the row show its values, on a later turn. */
+  updateElement(): void {
+    elements.askForUpdate(this)
+  }
+
+  createElement(): void {
+    elements.createElement(this)
+  }
+
+  /** Whether the row has an element of its own on the screen. */
+  hasElement(): boolean {
+    return elements.hasElement(this)
+  }
+
+  removeElement(): void {
+    elements.removeElement(this)
+  }
+
+  attachElement(cached: CachedElement): void {
+    elements.attachElement(this, cached)
+  }
+
+  /** Gives the element away for another row. Nothing comes back when there is none that could be. */
+  detachElement(): CachedElement | undefined {
+    return elements.detachElement(this)
+  }
+
+  /** Whether the list already reaches so far that the row is shown. */
+  inPagination(): boolean {
+    const { datamap } = this
+    if (!datamap?.pageSize) return true
+    const { position } = this
+    return position >= 0 && position < datamap.pageLimit
+  }
+
+  /** A document has changed: the row's own lists may show it. */
+  handleDocUpdate(document: object): void {
+    for (const map of this.subDataMaps ?? []) map.handleDocUpdate(document)
+  }
+
+  close(): void {
+    for (const map of this.subDataMaps ?? []) map.close()
+    this.subDataMaps = undefined
+    this.app.application.observer.deleteObservers(this)
+  }
+}

@@ -1,0 +1,139 @@
+// Paging by key: each page begins after the last row of the one before, whatever has been inserted meanwhile.
+
+import { isNull } from '../../common/values'
+import { dataMapLists } from '../classes/valueLists/runtime'
+import type { Database } from '../database/database'
+import { as, fn, op, sql } from '../database/query'
+import type { QueryObject, QueryToken } from '../database/query'
+import type { DataType } from '../session/convert'
+import { copyToken } from './copyQuery'
+import type { DataColumn } from './dataColumn'
+import type { DataMap } from './dataMap'
+import type { DataRow, RowValues } from './dataRow'
+import type { LoadResult } from './loading'
+
+/** A database keeps more digits of these than a JavaScript value does. */
+const INEXACT: ReadonlySet<DataType | undefined> = new Set(['dt', 'ti', 'f', 'd'])
+const EXACT = 'exact_'
+
+interface Key {
+  column: DataColumn
+  operand: QueryToken
+  isDescending: boolean
+}
+
+/** Makes the order total, or rows with equal values at the end of a page would be lost. */
+export function orderForPaging(map: DataMap, query: QueryObject): void {
+  if (query.union) throw new Error("Paging mode 'keyset' not supported with union")
+  const columns = map.schema?.getColumns() ?? []
+  const identifying = columns.filter(({ pk }) => pk)
+  const order = [...(query.order ?? [])]
+  for (const column of identifying.length > 0
+    ? identifying
+    : columns.filter((known) => known.isComparable())) {
+    const token = map.getSelectToken(column.name)
+    if (!token || order.some((known) => isSame(known, token))) continue
+    const { alias: _alias, ...operand } = copyToken(token)
+    order.push(operand)
+  }
+  query.order = order
+  for (const { column, operand } of keysOf(map, query))
+    if (INEXACT.has(column.datatype)) query.select?.push(as(fn('exactText', operand), EXACT + column.index))
+}
+
+/** The query of the page after the one whose last row had these values; without them that of the first page. */
+export function continueAfter(
+  map: DataMap,
+  query: QueryObject,
+  store: Database,
+  last: RowValues | undefined,
+): QueryObject {
+  if (query.type !== 's') throw new Error("Paging mode 'keyset' not supported with query by string")
+  if (!query.order?.length) throw new Error("Paging mode 'keyset' not supported with query without order by")
+  const page = { ...query, top: sql(map.dataPageSize) }
+  if (!last) return page
+  const condition = conditionAfter(keysOf(map, query), last, store)
+  // Nothing can come after a row that has the last value in every column.
+  return { ...page, where: [...(query.where ?? []), condition ?? op('=', sql(1), sql(0))] }
+}
+
+/** What the next page has to know of the last row, as exactly as the database has it. */
+export function lastKeys(
+  map: DataMap,
+  query: QueryObject,
+  result: LoadResult,
+  last: DataRow,
+): RowValues | undefined {
+  if (map.dataPagingMode !== dataMapLists.dataPagingModes.keyset) return undefined
+  const read = 'affectedRows' in result ? result.rows.at(-1) : undefined
+  return Object.fromEntries(
+    keysOf(map, query).map(({ column }) => {
+      const exact = read?.[EXACT + column.index]
+      return [column.name, exact ?? last.getColumn(column.name)]
+    }),
+  )
+}
+
+function keysOf(map: DataMap, { order = [], select = [] }: QueryObject): Key[] {
+  return order.map((token) => {
+    const isPosition = token.from === undefined && /^\d+$/.test(String(token.expr))
+    const item = isPosition ? select[Number(token.expr) - 1] : select.find((known) => isSame(token, known))
+    const column = item && map.schema?.columns.get(String(item.alias ?? item.expr))
+    if (!item || !column)
+      throw new Error("Paging mode 'keyset' not supported without all order fields also in select list")
+    const { alias: _alias, ...operand } = item
+    return { column, operand, isDescending: token.order === 'd' }
+  })
+}
+
+/**
+ * True for the rows that come after: those that are equal in the first columns and further on in the next one, for any
+ * number of first columns.
+ */
+function conditionAfter(keys: readonly Key[], last: RowValues, store: Database): QueryToken | undefined {
+  const alternatives: QueryToken[] = []
+  for (let count = keys.length; count > 0; count--) {
+    const next = isAfter(keys[count - 1]!, last, store)
+    if (!next) continue
+    const equal = keys.slice(0, count - 1).map((key) => isEqual(key, last, store))
+    alternatives.push([...equal, next].reduce((left, right) => op('and', left, right)))
+  }
+  return alternatives.length > 0 ? alternatives.reduce((left, right) => op('or', left, right)) : undefined
+}
+
+function isAfter(
+  { column, operand, isDescending }: Key,
+  last: RowValues,
+  store: Database,
+): QueryToken | null {
+  const value = last[column.name]
+  // Nulls stand last in ascending order and first in descending order.
+  if (isNull(value)) return isDescending ? op('is not null', operand) : null
+  const comparison = op(isDescending ? '<' : '>', operand, literal(column, value, store))
+  const canBeNull = column.nullable && !column.pk
+  return !isDescending && canBeNull ? op('or', comparison, op('is null', operand)) : comparison
+}
+
+function isEqual({ column, operand }: Key, last: RowValues, store: Database): QueryToken {
+  const value = last[column.name]
+  if (isNull(value)) return op('is null', operand)
+  const text = literal(column, value, store)
+  // An equality of floats is written with a rounding, which would miss the exact value.
+  if (column.datatype === 'f') return op('and', op('>=', operand, text), op('<=', operand, text))
+  return op('=', operand, text)
+}
+
+function literal(column: DataColumn, value: unknown, store: Database): QueryToken {
+  const isExact = INEXACT.has(column.datatype) && !(value instanceof Date)
+  return sql(isExact ? store.toSql(value) : column.toSql(value, store))
+}
+
+/** Whether both name the same expression; an order may also use the name that it has in the result. */
+function isSame(ordered: QueryToken, selected: QueryToken): boolean {
+  if (ordered.from === undefined && !ordered.p && ordered.expr === selected.alias) return true
+  return plain(ordered) === plain(selected)
+}
+
+function plain({ alias: _alias, order: _order, ...token }: QueryToken): string {
+  return JSON.stringify(token)
+}

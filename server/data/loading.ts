@@ -1,0 +1,249 @@
+// Loading a map: a full load replaces all rows, a page load adds those of one data page.
+
+import { nextTurn } from '../../common/turns'
+import type { Database } from '../database/database'
+import type { StatementResult } from '../database/driver'
+import { sql } from '../database/query'
+import type { QueryObject } from '../database/query'
+import { dataMapLists } from '../classes/valueLists/runtime'
+import { toError } from '../session/exceptions'
+import { copyQuery } from './copyQuery'
+import type { DataMap } from './dataMap'
+import { DataRow } from './dataRow'
+import type { RowValues } from './dataRow'
+import { lastKeys, orderForPaging } from './keyset'
+import { invisibleBefore } from './pageLoading'
+import type { GivenCriteria } from './sorting'
+
+const { dataPagingModes } = dataMapLists
+export type PagingMode = (typeof dataPagingModes)['none' | 'offset' | 'keyset']
+
+export interface LoadOptions {
+  /** Data page to load; 0 stands for a full load. */
+  page?: number
+  /** Load anew what is loaded already. */
+  reload?: boolean
+  maxRows?: number
+  orderBy?: GivenCriteria
+  groupBy?: GivenCriteria
+  preCount?: boolean
+  pagingMode?: PagingMode
+  pageSize?: number
+  /** For a page whose predecessor isn't here: what its last row has in the sorted columns. */
+  lastRow?: RowValues
+  /** Number of all rows, where the caller knows it. */
+  pagingCount?: number
+  /** Rows of the result to skip. */
+  offset?: number
+  /** Database for this load alone. */
+  dataStore?: Database
+  /** Set by the load: no query ran. */
+  skip?: boolean
+  /** Set by the load: the database couldn't sort the rows. */
+  clientSort?: boolean
+}
+
+/** What a load has brought: rows of a database, or a map of rows that are ready. */
+export type LoadResult = StatementResult | DataMap
+
+/** Options as the steps of one load hand them on. */
+export type RunningOptions = LoadOptions & { page: number }
+
+export async function load(map: DataMap, given: LoadOptions): Promise<void> {
+  const options = { ...given, page: given.page ?? 0 }
+  while (map.loadingData) await map.pages.fullLoadEnded()
+  if (options.page > 0) {
+    if (!map.pages.get(options.page)) await map.pages.loadOnce(options.page, () => run(map, options))
+  } else if (!map.loaded || options.reload) await run(map, options)
+}
+
+async function run(map: DataMap, options: RunningOptions): Promise<void> {
+  const isPage = options.page > 0
+  takeOptions(map, options)
+  if (!isPage) startFullLoad(map)
+  const { fullLoads } = map.pages
+  // Since then all rows were loaded anew, and the page is there or will be asked for again.
+  const isLate = (): boolean => isPage && fullLoads !== map.pages.fullLoads
+  let failure: Error | undefined
+  try {
+    await bringRows(map, options, isLate)
+  } catch (thrown) {
+    failure = toError(thrown)
+    if (!isPage) map.loaded = false
+  }
+  if (isLate()) return
+  complete(map, isPage)
+  if (!failure) return
+  map.fireOnError(failure, { source: 'load' })
+  throw failure
+}
+
+export function clear(map: DataMap): void {
+  for (const row of map) {
+    row.removeElement()
+    row.close()
+  }
+  map.rows = []
+  map.uiRows = []
+  map.loaded = false
+  map.rowMaps.clear()
+  map.rowUpdates.clear()
+  map.pages.restart(map.dataPageSize)
+  if (map.loadingData) return
+  map.fireOnDataChange()
+  map.updatePageLimit()
+  map.setPosition()
+  map.initElement()
+}
+
+export function startAutoload(map: DataMap): void {
+  map.needReload = map.autoLoad
+  // The copy for a row loads when it is made.
+  if (map.autoLoad && !(map.templateDataMap && map.parentDatamap)) nextTurn(() => map.refreshData())
+}
+
+export function refreshData(map: DataMap): void {
+  if (!map.needReload) return
+  if (map.template && map.listBox && !map.listBox.isVisible()) {
+    map.clientRefs.watchVisibility(map.listBox)
+    return
+  }
+  map.clientRefs.stopWatchingVisibility()
+  // Nobody waits for this load; its error has reached the map's hook or the trace.
+  map.reload().catch(() => undefined)
+}
+
+export function getResultCount(result: LoadResult): number {
+  return 'affectedRows' in result ? result.rows.length : result.length
+}
+
+export function getResultRow(
+  map: DataMap,
+  result: LoadResult,
+  index: number,
+  store = map.dataStore,
+): DataRow | RowValues {
+  if (!('affectedRows' in result)) return result.rows[index]!
+  return store!.getRow(result, index, map.schema)
+}
+
+/** A query written as text tells its columns only by its result. */
+export function checkSchema(map: DataMap, result: LoadResult, store = map.dataStore): void {
+  if (map.schema && map.schema.columns.size > 0) return
+  if ('affectedRows' in result && store) map.schema = { p: store.getColumnsDefByResult(result) }
+}
+
+function takeOptions(map: DataMap, options: LoadOptions): void {
+  const { maxRows = -1, orderBy, groupBy, preCount, pagingMode, pageSize } = options
+  if (maxRows >= 0) map.maxRows = maxRows
+  if (orderBy !== undefined) map.orderBy = orderBy
+  if (groupBy !== undefined) map.groupBy = groupBy
+  if (preCount !== undefined) map.dataPagingPreCount = preCount
+  if (!pagingMode) return
+  map.dataPagingMode = pagingMode
+  if (pageSize !== undefined) map.dataPageSize = pageSize
+}
+
+function startFullLoad(map: DataMap): void {
+  map.loadingData = true
+  map.reuseElements()
+  map.clear()
+}
+
+async function bringRows(map: DataMap, options: RunningOptions, isLate: () => boolean): Promise<void> {
+  if (!options.dataStore || !map.goodDataStore(options.dataStore)) options.dataStore = map.dataStore
+  const store = options.dataStore
+  map.needReload = false
+  map.elapsedTimes = undefined
+  map.clientRefs.attach()
+  const query = copyQuery(map.query ?? {})
+  map.clientRefs.resolve(query)
+  if (await map.fireBeforeLoad(query, options)) {
+    options.skip = true
+    await map.fireAfterLoad(options)
+    return
+  }
+  options.clientSort = map.sortBy.length > 0
+  if (query.type === 's') completeSelect(map, query, options)
+  // The hook may have brought references of its own.
+  map.clientRefs.resolve(query)
+  const result = await map.execQuery(query, options)
+  map.app.application.observer.markObservers()
+  if (isLate()) return
+  map.checkSchema(result, store)
+  const last = addRows(map, result, options)
+  const brought = map.getResultCount(result)
+  map.pages.note(options.page, { brought, lastKeys: last && lastKeys(map, query, result, last) })
+  map.elapsedTimes = 'affectedRows' in result ? result.times : result.elapsedTimes
+  map.loaded = true
+  await map.fireAfterLoad(options)
+}
+
+function completeSelect(map: DataMap, query: QueryObject, options: RunningOptions): void {
+  map.applyFilters(query, options.dataStore)
+  const order = map.getSortConditions()
+  if (order.length > 0) {
+    query.order = order
+    options.clientSort = false
+  }
+  if (map.dataPagingMode === dataPagingModes.keyset) orderForPaging(map, query)
+  if (map.maxRows > 0) query.top ??= sql(map.maxRows)
+  if (options.offset) query.offset ??= sql(options.offset)
+}
+
+/** Gives the last row. */
+function addRows(map: DataMap, result: LoadResult, options: RunningOptions): DataRow | undefined {
+  const { page, dataStore: store, pagingCount } = options
+  const found = map.getResultCount(result)
+  const count = map.maxRows > 0 ? Math.min(found, map.maxRows) : found
+  const start = map.pages.start(page)
+  const firstPosition = page > 0 ? start - invisibleBefore(map, start) : 0
+  const unset = unsetColumns(map, result)
+  let row: DataRow | undefined
+  for (let i = 0; i < count; i++) {
+    row = loadedRow(map, map.getResultRow(result, i, store), unset)
+    map.add(row, page > 0 ? { index: start + i, position: firstPosition + i } : undefined)
+  }
+  if (pagingCount !== undefined && pagingCount > map.rows.length) {
+    map.uiRows.length += pagingCount - map.rows.length
+    map.rows.length = pagingCount
+  }
+  // The count was taken earlier: when rows have gone since, nothing stands behind the last page.
+  if (count < map.dataPageSize && map.dataPagingMode !== dataPagingModes.none)
+    dropEmptyEnd(map, start + count)
+  return row
+}
+
+function loadedRow(map: DataMap, read: DataRow | RowValues, unset: readonly string[]): DataRow {
+  if (read instanceof DataRow) return read
+  for (const name of unset) read[name] = undefined
+  const row = map.createRow()
+  row.takeValues(read)
+  return row
+}
+
+/** Columns that the result doesn't have, so that defaults can fill them. */
+function unsetColumns(map: DataMap, result: LoadResult): string[] {
+  if (!('affectedRows' in result)) return []
+  const present = new Set(Object.keys(result.rows[0] ?? {}).map((name) => name.toLowerCase()))
+  return [...(map.schema?.columns.values() ?? [])]
+    .filter(({ name, unbound }) => unbound && !present.has(name.toLowerCase()))
+    .map(({ name }) => name)
+}
+
+function dropEmptyEnd(map: DataMap, end: number): void {
+  if (map.rows.length <= end || map.rows.slice(end).some((row) => row)) return
+  map.uiRows.length -= map.rows.length - end
+  map.rows.length = end
+}
+
+function complete(map: DataMap, isPage: boolean): void {
+  if (!isPage) {
+    map.initElement()
+    map.loadingData = false
+  }
+  map.removeUnusedElements()
+  map.position = map.position ?? 0
+  map.fireOnDataChange()
+  if (!isPage) map.pages.endFullLoad()
+}

@@ -1,0 +1,81 @@
+// A map as JSON, in which the synchronisation channel passes it between phone and cloud.
+
+import { plainText } from '../../common/texts'
+import type { ResultTimes } from '../database/driver'
+import type { QueryObject, QueryToken } from '../database/query'
+import { copyQuery } from './copyQuery'
+import type { DataMap } from './dataMap'
+import { DataSchema } from './dataSchema'
+import type { SchemaJson } from './dataSchema'
+import type { RowJsonOptions } from './rowJson'
+
+export interface MapJson {
+  query?: QueryObject
+  partial?: boolean
+  ts?: ResultTimes
+  md?: SchemaJson
+  rows: unknown[]
+}
+
+export interface MapJsonOptions {
+  /** False: with query, schema and times. */
+  skipMetaInfo?: boolean
+  /** The values of a row by their places instead of by name; only such rows can be read back. */
+  rowAsArray?: boolean
+  /** False: the record instead of its text. */
+  asString?: boolean
+  /** Only columns of the table that the map writes to. */
+  skipUnbounds?: boolean
+}
+
+export function intoJSON(map: DataMap, options: MapJsonOptions): MapJson | string {
+  const { skipMetaInfo = true, rowAsArray: asArray = false, asString = true, skipUnbounds = false } = options
+  const rowOptions: RowJsonOptions = { asArray, skipUnbounds }
+  const rows = [...map].map((row) => row.intoJSON(rowOptions))
+  const json: MapJson = skipMetaInfo ? { rows } : { ...metaInfo(map), rows }
+  return asString ? JSON.stringify(json) : json
+}
+
+export function loadFromJSON(map: DataMap, { query, partial, ts, md, rows }: MapJson): void {
+  if (!md) throw new Error('The data map came without its columns')
+  // A query is SQL in the end: the cloud runs none that a phone has sent.
+  if (query && map.app.runsLocally()) map.query = withDates(query)
+  if (typeof partial === 'boolean') map.partial = partial
+  if (ts) map.elapsedTimes = ts
+  const schema = new DataSchema()
+  schema.loadFromJSON(md)
+  map.schema = schema
+  for (const values of rows) {
+    const row = map.createRow()
+    row.loadFromJSON(values)
+    map.add(row)
+  }
+  map.loaded = true
+}
+
+/** For the debug trace. */
+export function getDebugInfo(map: DataMap, childLevel: number): object {
+  const { name, length, count, loaded, position, orderBy, groupBy } = map
+  const info = { _class: 'DataMap', _name: name, length, count, loaded, position, orderBy, groupBy }
+  if (childLevel <= 0) return info
+  const describe = (rows: typeof map.rows): object[] => rows.flatMap((row) => row?.getDebugInfo() ?? [])
+  return { ...info, rows: describe(map.rows), uiRows: describe(map.uiRows) }
+}
+
+function metaInfo({ query, partial, elapsedTimes: ts, schema }: DataMap): Omit<MapJson, 'rows'> {
+  return { query, partial, ts, md: schema?.toJSON() }
+}
+
+/** Dates among the values of the query have become texts on the way. */
+function withDates(query: QueryObject): QueryObject {
+  const copy = copyQuery(query)
+  for (const part of [copy.select, copy.where, copy.having, copy.order]) part?.forEach(reviveDates)
+  if (copy.union) copy.union = withDates(copy.union)
+  return copy
+}
+
+function reviveDates(token: QueryToken): void {
+  const text = typeof token.locVar === 'string' ? plainText(token.locVar) : ''
+  if (/^\d{4}-\d\d-\d\dT[\d:.]{12}Z$/.test(text)) token.locVar = new Date(text)
+  token.p?.forEach(reviveDates)
+}

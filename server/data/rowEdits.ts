@@ -1,0 +1,33 @@
+// What a user writes into an element of a list or form reaches the row that the element shows.
+
+import type { RemElem } from '../view/remElem'
+import type { DataColumn } from './dataColumn'
+import type { DataRow } from './dataRow'
+
+export function takeEdit(
+  row: DataRow,
+  element: RemElem,
+  property: string,
+  value: unknown,
+): DataColumn | undefined {
+  const { datamap } = row
+  if (!datamap) return undefined
+  // Links name the element of the template, the edit comes from its copy in this row.
+  const ids = new Set([element.id])
+  for (const copies of [row.map, datamap.parent?.map])
+    for (const [id, copy] of copies ?? []) if (copy === element) ids.add(id)
+  for (const column of row.getSchema()?.columns.values() ?? []) {
+    const link = datamap.columnsData
+      .get(column.name)
+      ?.elements.find((known) => !known.style && known.prop === property && ids.has(known.element.id))
+    if (!link) continue
+    const { name } = column
+    const oldValue = row.getColumn(name)
+    const newValue = column.stringToValue(value === '' ? null : value, row.app, { element })
+    row.setError(element.errorText ?? '', name)
+    row.setValue(name, newValue, false)
+    datamap.fireOnValueChange(row, name, oldValue, newValue)
+    return column
+  }
+  return undefined
+}

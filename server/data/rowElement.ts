@@ -1,0 +1,79 @@
+// The element that shows a row: a copy of the map's template. When rows are loaded anew or sorted, elements pass from
+// row to row instead of being made again.
+
+import { RemElem } from '../view/remElem'
+import type { CloneMap } from '../view/treeNode'
+import type { DataRow } from './dataRow'
+
+/** An element on its way from one row to another. */
+export interface CachedElement {
+  element: RemElem
+  map: CloneMap
+}
+
+/** Has the elements of the row updated on a later turn, however many changes there were by then. */
+export function askForUpdate(row: DataRow): void {
+  const { datamap } = row
+  // Maps without a screen only hold rows.
+  if (!datamap?.parentElement) return
+  datamap.fireOnDataChange()
+  if (!datamap.template && datamap.row !== row) return
+  if (row.isVisible() && !row.hasElement() && !row.inPagination()) return
+  datamap.rowUpdates.add(row)
+}
+
+export function createElement(row: DataRow): void {
+  const { datamap } = row
+  if (!datamap) return
+  row.map = new Map()
+  if (datamap.template) {
+    row.element = datamap.template.clone(row.map, datamap.view)
+    row.element.setDataRow(row)
+  }
+  datamap.cloneChildsForRow(row)
+}
+
+/** An element that the row has lost may still be there for a composition that hasn't ended. */
+export function hasElement({ element }: DataRow): boolean {
+  return element !== undefined && element.app.eleMap.get(element.id) === element
+}
+
+export function attachElement(row: DataRow, { element, map }: CachedElement): void {
+  row.element = element
+  row.map = map
+  element.setDataRow(row)
+  row.updateElement()
+  element.visible = true
+  row.datamap?.cloneChildsForRow(row)
+}
+
+export function detachElement(row: DataRow): CachedElement | undefined {
+  const { element, map } = row
+  if (!element || !map || !row.hasElement()) return undefined
+  // A composition that is still running would write into the element of another row.
+  if (row.uiProps.composing) {
+    row.removeElement()
+    return undefined
+  }
+  element.setDataRow(null)
+  row.element = undefined
+  row.map = undefined
+  removeSubElements(row)
+  return { element, map }
+}
+
+export function removeElement(row: DataRow): void {
+  const { element } = row
+  if (!element || !row.hasElement()) return
+  const { parent } = element
+  if (parent instanceof RemElem) parent.removeChild(element, true)
+  else element.close()
+  // Nothing that is still written into it goes out.
+  element.parent = null
+  if (!row.uiProps.composing) row.element = undefined
+  removeSubElements(row)
+}
+
+function removeSubElements(row: DataRow): void {
+  for (const map of row.subDataMaps ?? []) for (const subRow of map.uiRows) subRow?.removeElement()
+}

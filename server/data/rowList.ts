@@ -1,0 +1,87 @@
+// Rows come into a map and leave it, and among the visible ones they come and go as well.
+
+import type { DataMap } from './dataMap'
+import { DataRow } from './dataRow'
+import type { RowValues } from './dataRow'
+
+export interface AddOptions {
+  /** Place among all rows; without it the end. */
+  index?: number
+  /** Place among the visible rows; without it that of `index`. */
+  position?: number
+}
+
+export function add(map: DataMap, data: DataRow | RowValues, options: AddOptions = {}): DataRow {
+  const row = map.createRow(data)
+  const { index, position = index } = options
+  row.datamap = map
+  row.initDefaults()
+  if (index === undefined) map.rows.push(row)
+  else if (putInto(map.rows, row, index)) map.pages.noteInserted(index)
+  map.rowMaps.add(row)
+  if (row.isVisible()) map.updateElementsVisibleRow(row, position === undefined ? {} : { position })
+  return row
+}
+
+export function insert(map: DataMap, data: DataRow | RowValues, options?: AddOptions): DataRow {
+  const row = map.createRow(data)
+  // A row that the caller made has the values that he wants.
+  if (row !== data) {
+    row.datamap = map
+    row.initDefaults(true)
+  }
+  map.add(row, options)
+  row.inserted = true
+  return row
+}
+
+export function remove(map: DataMap, row: DataRow): void {
+  const index = map.rows.indexOf(row)
+  if (index >= 0) {
+    map.rows.splice(index, 1)
+    map.pages.noteRemoved(index)
+  }
+  map.rowMaps.remove(row)
+  map.updateElementsInvisibleRow(row)
+}
+
+export function showRow(map: DataMap, row: DataRow, { position }: AddOptions = {}): void {
+  const { uiRows } = map
+  if (position === undefined || position < 0) uiRows.push(row)
+  else if (putInto(uiRows, row, position)) row.uiProps.spliced = true
+  const cached = row.inPagination() ? map.uiRecycleBin.shift() : undefined
+  if (cached) row.attachElement(cached)
+  else row.updateElement()
+  if (map.loadingData) return
+  if (row.inPagination()) map.updatePageLimit()
+  map.addElementsData(row)
+  if (map.count === 1) map.position = 0
+}
+
+export function unshowRow(map: DataMap, row: DataRow): void {
+  const { position } = row
+  if (position < 0) return
+  map.rowUpdates.cancel(row)
+  if (!map.loadingData) map.removeElementsData(row)
+  map.uiRows.splice(position, 1)
+  row.removeElement()
+  if (!map.loadingData) {
+    map.setPosition()
+    if (map.pageSize > 0 && position < map.pageLimit) {
+      map.updatePageLimit()
+      // The row that has moved up into the page needs an element.
+      const last = map.uiRows[map.pageLimit - 1]
+      if (last && !last.hasElement()) last.updateElement()
+    }
+  }
+  map.rowUpdates.noteEnd()
+  map.fireOnDataChange()
+}
+
+/** Fills an empty place, or makes room before the row that has it: then the answer is true. */
+function putInto(rows: (DataRow | undefined)[], row: DataRow, index: number): boolean {
+  const isTaken = rows[index] !== undefined
+  if (isTaken) rows.splice(index, 0, row)
+  else rows[index] = row
+  return isTaken
+}

@@ -1,0 +1,34 @@
+// Where a row stands in its map, and what follows from a change of its state.
+
+import type { DataRow } from './dataRow'
+
+export function positionOf(row: DataRow): number {
+  const { datamap, uiProps } = row
+  if (!datamap) return -1
+  const { uiRows } = datamap
+  // Rows seldom move, and lists ask often.
+  if (uiRows[uiProps.lastPosition ?? -1] !== row) uiProps.lastPosition = uiRows.indexOf(row)
+  return uiProps.lastPosition ?? -1
+}
+
+/** A row that is deleted or hidden leaves the visible rows; otherwise it comes back to where it belongs. */
+export function changeVisibility(row: DataRow, change: () => void): void {
+  const wasVisible = row.isVisible()
+  change()
+  const isVisible = row.isVisible()
+  const { datamap } = row
+  if (isVisible === wasVisible || !datamap) return
+  if (isVisible) datamap.updateElementsVisibleRow(row, { position: datamap.findRowPosition(row) })
+  else datamap.updateElementsInvisibleRow(row)
+}
+
+export function restoreOriginal(row: DataRow): void {
+  if (row.inserted) {
+    row.datamap?.remove(row)
+    return
+  }
+  row.deleted = false
+  for (const column of [...(row.originalValues?.keys() ?? [])])
+    row.setValue(column, row.getOriginalValue(column), false)
+  row.clearErrors()
+}

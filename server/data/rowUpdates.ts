@@ -1,0 +1,144 @@
+// Shows changed rows on the screen: in slices of a few milliseconds, so that the user's taps are answered between them
+// however long a list is.
+
+import { nextTurn } from '../../common/turns'
+import { sync } from '../session/sync'
+import type { RemElem } from '../view/remElem'
+import type { DataColumn } from './dataColumn'
+import type { DataMap } from './dataMap'
+import type { DataRow } from './dataRow'
+import { placeElement } from './placement'
+
+/** Milliseconds. */
+const SLICE = 5
+
+export class RowUpdates {
+  private readonly waiting = new Set<DataRow>()
+  /** Compositions that are still running. */
+  private composing = 0
+  private isTurnAsked = false
+  private isNoticeAsked = false
+
+  constructor(private readonly map: DataMap) {}
+
+  has(row: DataRow): boolean {
+    return this.waiting.has(row)
+  }
+
+  add(row: DataRow): void {
+    this.waiting.add(row)
+    this.askForTurn()
+  }
+
+  cancel(row: DataRow): void {
+    this.waiting.delete(row)
+  }
+
+  clear(): void {
+    this.waiting.clear()
+  }
+
+  /** Tells the app once everything is on the screen. */
+  noteEnd(): void {
+    if (this.isNoticeAsked || !this.map.afterUpdatingView || !this.isIdle()) return
+    this.isNoticeAsked = true
+    nextTurn(() => {
+      this.isNoticeAsked = false
+      // Whatever has come meanwhile asks again when it is done.
+      if (this.isIdle()) sync(this.map.app, () => this.map.afterUpdatingView?.())
+    })
+  }
+
+  private isIdle(): boolean {
+    return this.waiting.size === 0 && this.composing === 0
+  }
+
+  private askForTurn(): void {
+    if (this.isTurnAsked) return
+    this.isTurnAsked = true
+    nextTurn(() => {
+      this.isTurnAsked = false
+      try {
+        this.runSlice()
+      } finally {
+        if (this.waiting.size > 0) this.askForTurn()
+      }
+    })
+  }
+
+  private runSlice(): void {
+    const { parent } = this.map
+    // The row around a nested list makes the place for its elements.
+    if (parent?.datamap?.rowUpdates.has(parent)) return
+    const end = performance.now() + SLICE
+    for (const row of this.waiting) {
+      this.waiting.delete(row)
+      this.update(row)
+      if (performance.now() >= end) return
+    }
+  }
+
+  private update(row: DataRow): void {
+    const { map } = this
+    if (row.datamap !== map || !row.isVisible()) {
+      this.noteEnd()
+      return
+    }
+    const isNew = !row.hasElement()
+    if (isNew && (map.template || !row.map)) row.createElement()
+    showErrors(row)
+    for (const column of map.schema?.columns.values() ?? []) showColumn(row, column)
+    if (row.element) this.compose(row, row.element)
+    if (isNew && row.hasElement()) placeElement(map, row)
+    if (row.position === Math.min(map.pageLimit, map.count) - 1) map.updateMoreRows()
+    this.noteEnd()
+  }
+
+  /** The app adjusts the element. A new one goes to the renderer in this turn, whatever the app still waits for. */
+  private compose(row: DataRow, element: RemElem): void {
+    const { map } = this
+    if (!map.onRowComposition) return
+    const { uiProps } = row
+    sync(map.app, async () => {
+      uiProps.composing = (uiProps.composing ?? 0) + 1
+      this.composing++
+      try {
+        const running = map.onRowComposition?.(row, element)
+        if (running instanceof Promise) await running
+      } finally {
+        uiProps.composing--
+        this.composing--
+        if (uiProps.composing === 0 && !row.hasElement()) row.element = undefined
+        this.noteEnd()
+      }
+    })
+  }
+}
+
+function showErrors(row: DataRow): void {
+  const { element, rowError } = row
+  if (element && (element.errorText || rowError)) element.errorText = rowError
+}
+
+function showColumn(row: DataRow, column: DataColumn): void {
+  const { datamap } = row
+  const shown = datamap?.getElementsToUpdateForRow(column.name, row) ?? []
+  if (shown.length === 0) return
+  const value = row.getColumn(column.name)
+  const error = row.getError(column.name)
+  for (const { element, property, style } of shown) {
+    // An element outside the list shows the current row, whichever that is, and its edits are meant for it.
+    if (element.dataRow !== row) element.setDataRow(row)
+    const text = shownValue(row, column, value, element)
+    if (style) element.style[property] = text as string
+    else element.set(property, text)
+    if (element.errorText || error) element.errorText = error
+  }
+}
+
+/** Dates, bytes and JSON go out as texts, in the format of the field that takes them. */
+function shownValue(row: DataRow, column: DataColumn, value: unknown, element: RemElem): unknown {
+  if (value === undefined || value === null) return null
+  if (typeof value !== 'object' && column.datatype !== 'j') return value
+  return column.valueToString(value, row.app, { element })
+}

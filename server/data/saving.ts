@@ -1,0 +1,100 @@
+// Writes the changed rows of a map back, one statement each, in their order. The map opens no transaction: who needs all
+// or nothing saves inside one of the database.
+
+import { compareValues } from '../../common/values'
+import type { Database } from '../database/database'
+import { toError } from '../session/exceptions'
+import type { QueryObject } from '../database/query'
+import type { DataMap } from './dataMap'
+import type { DataRow } from './dataRow'
+
+export interface SaveOptions {
+  /** Database for this save alone. */
+  dataStore?: Database
+}
+
+const STEPS = {
+  insert: { before: 'beforeInsert', getQuery: 'getInsertQuery', after: 'afterInsert' },
+  update: { before: 'beforeUpdate', getQuery: 'getUpdateQuery', after: 'afterUpdate' },
+  delete: { before: 'beforeDelete', getQuery: 'getDeleteQuery', after: 'afterDelete' },
+} as const
+
+/** Saves of one map run one after the other, or both would insert the same rows. */
+const running = new WeakMap<DataMap, Promise<boolean>>()
+
+export async function save(map: DataMap, options: SaveOptions): Promise<boolean> {
+  const before = running.get(map)
+  const own = (async () => {
+    await before
+    return saveRows(map, options)
+  })()
+  running.set(map, own)
+  try {
+    return await own
+  } finally {
+    if (running.get(map) === own) running.delete(map)
+  }
+}
+
+async function saveRows(map: DataMap, { dataStore }: SaveOptions): Promise<boolean> {
+  let current: DataRow | undefined
+  try {
+    if (!map.query?.from?.length) throw new Error('Datamap not updatable')
+    const store = dataStore && map.goodDataStore(dataStore) ? dataStore : map.dataStore
+    if (!store) throw new Error(`${map.name ?? 'The data map'} has no database to save to`)
+    let hasBegun = false
+    for (let row = nextModified(map); row; row = nextModified(map)) {
+      if (!hasBegun) await map.beforeSave?.()
+      hasBegun = true
+      current = row
+      await saveRow(map, row, store)
+      current = undefined
+    }
+    if (hasBegun) await map.afterSave?.()
+    return true
+  } catch (thrown) {
+    map.fireOnError(toError(thrown), { source: 'save', ...(current ? { row: current } : {}) })
+    return false
+  }
+}
+
+/** Rows that were new and deleted again just leave the map. */
+function nextModified(map: DataMap): DataRow | undefined {
+  for (const row of Array.from(map)) {
+    if (row.inserted && row.deleted) map.remove(row)
+    else if (row.isModified()) return row
+  }
+  return undefined
+}
+
+async function saveRow(map: DataMap, row: DataRow, store: Database): Promise<void> {
+  const kind = row.inserted ? 'insert' : row.deleted ? 'delete' : 'update'
+  const { before, getQuery, after } = STEPS[kind]
+  const mustSkip = (await map[before]?.(row)) === true
+  const written = [...(row.getSchema()?.columns.keys() ?? [])].map(
+    (name) => [name, row.getColumn(name)] as const,
+  )
+  const query = mustSkip ? null : row[getQuery](store)
+  const id = query ? await write(query, store) : undefined
+  // What the user has changed while the statement ran isn't saved yet.
+  const newer = written.filter(([name, value]) => !compareValues(value, row.getColumn(name)))
+  const counter = map.schema?.getAutoincrementColumn()
+  if (counter && id) row.setValue(counter.name, id)
+  await map[after]?.(row)
+  if (kind === 'delete') {
+    map.remove(row)
+    row.close()
+    return
+  }
+  row.setOriginal()
+  for (const [name, value] of newer) row.setOriginalValue(name, value)
+}
+
+/** Gives the value that an insert has got in its counting column. */
+async function write(query: QueryObject, store: Database): Promise<number | undefined> {
+  const parameters: unknown[] = []
+  const text = store.createSqlStatement(query, parameters)
+  const { affectedRows, insertId } = await store.executeSQL(text, false, parameters)
+  if (affectedRows === 0) throw new Error('No record affected')
+  return query.type === 'i' ? insertId : undefined
+}
