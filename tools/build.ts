@@ -31,6 +31,7 @@ const CLASS_SCRIPTS = {
 
 /** The cloud's processes, by their path under dist/cloud/. */
 const PROCESSES: Record<string, string> = {
+  host: 'host/main.ts',
   app: 'server/entry/cloud.ts',
   // The app's classes, which that process loads from beside itself.
   classes: 'test/app/app.ts',

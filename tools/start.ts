@@ -1,15 +1,53 @@
-// `npm start`: builds everything and serves the app.
+// `npm start`: builds everything, prepares the database and serves the app.
 
-import { buildAll, publicFolder } from './build'
-import { servePages } from './pageServer'
+import { randomBytes } from 'node:crypto'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+import { startHost } from '../host/host'
+import { readSettings } from '../host/settings'
+import { buildAll } from './build'
+import { startPostgres } from './embeddedPostgres'
+import type { PostgresServer } from './embeddedPostgres'
+import { installDatabase } from './installDatabase'
 
-const settings = { shellOrigins: process.env.SHELL_ORIGINS }
-await buildAll(settings)
-const port = Number(process.env.PORT ?? 8080)
+const stopped = new Promise<void>((resolve) => {
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => resolve())
+})
+
 try {
-  const { origin } = await servePages({ ...settings, folder: publicFolder(settings), port })
-  console.log(`The app is ready at ${origin}/`)
+  await buildAll({ shellOrigins: process.env.SHELL_ORIGINS })
+  const embedded = process.env.DATABASE_URL
+    ? null
+    : await startEmbedded(resolve(process.env.DATA_DIR || 'data'))
+  const settings = readSettings(process.env, embedded?.url ?? process.env.DATABASE_URL!)
+  await installDatabase(settings.databaseUrl)
+  const host = await startHost(settings, resolve('dist'))
+  console.log(`The app is ready at http://localhost:${host.port}/`)
+  await stopped
+  await host.stop()
+  await embedded?.stop()
+  process.exit(0)
 } catch (error) {
-  console.error(`The app can't be served on port ${port}: ${String(error)}`)
-  process.exitCode = 1
+  console.error(`The app can't be served: ${error instanceof Error ? error.message : String(error)}`)
+  process.exit(1)
+}
+
+async function startEmbedded(dataFolder: string): Promise<PostgresServer> {
+  await mkdir(dataFolder, { recursive: true })
+  return startPostgres({
+    folder: join(dataFolder, 'postgres'),
+    keep: true,
+    password: await keptPassword(join(dataFolder, 'postgres-password')),
+  })
+}
+
+/** Made at the first start; the database knows no other. */
+async function keptPassword(path: string): Promise<string> {
+  try {
+    return await readFile(path, 'utf8')
+  } catch {
+    const password = randomBytes(24).toString('base64url')
+    await writeFile(path, password, { mode: 0o600 })
+    return password
+  }
 }
