@@ -37,7 +37,7 @@ export async function measureUpdates(): Promise<Times> {
     return { obj: ids[i % ELEMENTS], id: 'updateElement', cnt: { [kind]: value } }
   })
   frames = []
-  const taking = timed(() => run(commands))
+  const taking = timed(() => client.mainFrame.processRequest(commands))
   while (client.mainFrame.loop.cache.length > 0) await new Promise(requestFrame)
   const ours = taking + frames.reduce((sum, held) => sum + held, 0)
   const longestFrame = Math.max(...frames)

@@ -43,7 +43,7 @@ export interface Fixture {
   device: PlainDevice
   /** Every event that went to the application side. */
   sent: ClientEvent[]
-  /** Gives the renderer a list of commands. */
+  /** Gives the renderer a list of commands, which have run when it returns: no test shall wait for a frame. */
   run: (commands: ClientCommand[]) => void
 }
 
@@ -60,5 +60,10 @@ export function startClient(
   const sent: ClientEvent[] = []
   if (!options.connect) client.setProxy({ send: (_sender, events) => void sent.push(...events) })
   client.createApp()
-  return { client, device: plain, sent, run: (commands) => client.mainFrame.processRequest(commands) }
+  const { loop, requirements } = client.mainFrame
+  const run = (commands: ClientCommand[]): void => {
+    client.mainFrame.processRequest(commands)
+    while (loop.cache.length > 0 && !requirements.paused) loop.runSlice()
+  }
+  return { client, device: plain, sent, run }
 }

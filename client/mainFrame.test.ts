@@ -74,8 +74,10 @@ test('failing commands are reported once and hold nobody up; members that are no
   const result = await page.evaluate(() => {
     const { client, sent, run } = kit.startClient()
     sent.length = 0
+    run([{ id: 'openView', cnt: { id: 'view' } }])
     run([
-      { id: 'openView', cnt: { id: 'view', elements: [{ id: '1', c: 'Box', t: 'one' }] } },
+      // A change of the tree keeps the list together, so that there is one report for all of it.
+      { obj: 'view', id: 'insertBefore', cnt: { child: { id: '1', c: 'Box', t: 'one' } } },
       { id: 'constructor', cnt: {} },
       { id: 'openView', cnt: { id: 'broken', elements: [{ id: '2', c: 'toString' }] } },
       { obj: '1', id: 'constructor', cnt: {} },
@@ -101,7 +103,7 @@ test('a running app gets its commands frame by frame, and a list that ends the a
     const { client, run } = kit.startClient()
     run([{ id: 'openView', cnt: { id: 'view', elements: [{ id: '1', c: 'Box', t: 'old' }] } }])
     client.mainFrame.appStarted = true
-    run([{ obj: '1', id: 'updateElement', cnt: { innerText: 'new' } }])
+    client.mainFrame.processRequest([{ obj: '1', id: 'updateElement', cnt: { innerText: 'new' } }])
     const before = client.root.innerText
     await new Promise(requestAnimationFrame)
     const after = client.root.innerText
