@@ -45,16 +45,15 @@ export function parseFindExpression(map: DataMap, expression: string, forUpdate:
   return result
 }
 
-function pieces(text: string, separator: string | undefined): [number, number][] {
-  const found: [number, number][] = []
+/** Start and end of each condition. */
+function pieces(text: string, separator = '\n'): [number, number][] {
   let start = 0
-  while (separator !== undefined) {
-    const end = text.indexOf(separator, start)
-    if (end < 0) break
-    found.push([start, end])
+  return text.split(separator).map((piece) => {
+    const end = start + piece.length
+    const bounds: [number, number] = [start, end]
     start = end + separator.length
-  }
-  return [...found, [start, text.length]]
+    return bounds
+  })
 }
 
 function readValue(map: DataMap, name: string, written: string, forUpdate: boolean): unknown {

@@ -3,7 +3,7 @@
 import { isNull } from '../../common/values'
 import { dataMapLists } from '../classes/valueLists/runtime'
 import type { Database } from '../database/database'
-import { as, fn, op, sql } from '../database/query'
+import { as, asc, fn, op, sql } from '../database/query'
 import type { QueryObject, QueryToken } from '../database/query'
 import type { DataType } from '../session/convert'
 import { copyToken } from './copyQuery'
@@ -27,14 +27,15 @@ export function orderForPaging(map: DataMap, query: QueryObject): void {
   if (query.union) throw new Error("Paging mode 'keyset' not supported with union")
   const columns = map.schema?.getColumns() ?? []
   const identifying = columns.filter(({ pk }) => pk)
-  const order = [...(query.order ?? [])]
+  // The direction is written out, because only then do all databases agree on the place of nulls.
+  const order = (query.order ?? []).map((token) => (token.order ? token : asc(token)))
   for (const column of identifying.length > 0
     ? identifying
     : columns.filter((known) => known.isComparable())) {
     const token = map.getSelectToken(column.name)
     if (!token || order.some((known) => isSame(known, token))) continue
     const { alias: _alias, ...operand } = copyToken(token)
-    order.push(operand)
+    order.push(asc(operand))
   }
   query.order = order
   for (const { column, operand } of keysOf(map, query))

@@ -1,8 +1,7 @@
 // Rows come into a map and leave it, and among the visible ones they come and go as well.
 
 import type { DataMap } from './dataMap'
-import { DataRow } from './dataRow'
-import type { RowValues } from './dataRow'
+import type { DataRow, RowValues } from './dataRow'
 
 export interface AddOptions {
   /** Place among all rows; without it the end. */
@@ -16,8 +15,10 @@ export function add(map: DataMap, data: DataRow | RowValues, options: AddOptions
   const { index, position = index } = options
   row.datamap = map
   row.initDefaults()
+  const isMore = index === undefined ? !map.loadingData : map.rows[index] !== undefined
   if (index === undefined) map.rows.push(row)
-  else if (putInto(map.rows, row, index)) map.pages.noteInserted(index)
+  else putInto(map.rows, row, index)
+  if (isMore) map.pages.noteInserted(index ?? map.rows.length - 1)
   map.rowMaps.add(row)
   if (row.isVisible()) map.updateElementsVisibleRow(row, position === undefined ? {} : { position })
   return row

@@ -28,7 +28,7 @@ export function restoreOriginal(row: DataRow): void {
     return
   }
   row.deleted = false
-  for (const column of [...(row.originalValues?.keys() ?? [])])
+  for (const column of Array.from(row.originalValues?.keys() ?? []))
     row.setValue(column, row.getOriginalValue(column), false)
   row.clearErrors()
 }

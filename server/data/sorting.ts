@@ -3,6 +3,7 @@
 
 import { plainText } from '../../common/texts'
 import { isNull, isRecord } from '../../common/values'
+import { asc, desc } from '../database/query'
 import type { QueryToken } from '../database/query'
 import { copyToken } from './copyQuery'
 import type { DataMap } from './dataMap'
@@ -62,7 +63,7 @@ export function getSortConditions(map: DataMap): QueryToken[] {
     const { alias, ...operand } = copyToken(token)
     // The order of a union knows its columns only by the names in the result.
     const ordered = map.query?.union ? { expr: alias ?? operand.expr } : operand
-    tokens.push(isDescending ? { ...ordered, order: 'd' } : ordered)
+    tokens.push(isDescending ? desc(ordered) : asc(ordered))
   }
   return tokens
 }

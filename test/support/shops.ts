@@ -1,0 +1,78 @@
+// A table of shops in a real database, and a session whose maps read and write it.
+
+import { openSession } from './session'
+import type { TestSession } from './session'
+import { stores } from './databases'
+import type { Database } from '../../server/database/database'
+import { field, table } from '../../server/database/query'
+import type { DataModelSchema, FieldDefinition } from '../../server/database/schema/definition'
+import { DataMap } from '../../server/data/dataMap'
+import type { DataMapDefinition } from '../../server/data/dataMap'
+
+const fields: readonly FieldDefinition[] = [
+  { id: 'f1', name: 'Codice', datatype: 'ai', pk: true },
+  { id: 'f2', name: 'Nome', datatype: 'vc', maxlen: 100 },
+  { id: 'f3', name: 'Voto', datatype: 'f' },
+  { id: 'f4', name: 'Aperto', datatype: 'dt' },
+  { id: 'f5', name: 'Giorno', datatype: 'da' },
+  { id: 'f6', name: 'Attivo', datatype: 'b' },
+  { id: 'f7', name: 'Logo', datatype: 'bl' },
+]
+
+const model: DataModelSchema = {
+  id: 'm1',
+  name: 'Town',
+  type: '',
+  cs: true,
+  tables: [{ id: 't1', name: 'Negozio', fields }],
+}
+
+export interface ShopStore extends TestSession {
+  database: Database
+  /** A map of shops; `names`: the columns, all without them. */
+  shops(definition?: DataMapDefinition, names?: readonly string[]): DataMap
+  /** Adds shops by SQL, as somebody else would. */
+  insert(...shops: Record<string, unknown>[]): Promise<void>
+  sql(text: string): Promise<Record<string, unknown>[]>
+  close(): Promise<void>
+}
+
+export async function openShops(kind: keyof typeof stores = 'PostgreSQL'): Promise<ShopStore> {
+  const store = await stores[kind]()
+  const opened = openSession()
+  opened.application.logWriter = () => undefined
+  opened.application.classes.register('DataMap', DataMap)
+  const database = store.open(model)
+  opened.session.defaultInstance.set('Town', database)
+  await database.updateSchema()
+  const sql = async (text: string) => [...(await database.executeSQL(text, /^select/i.test(text))).rows]
+  return {
+    ...opened,
+    database,
+    sql,
+    shops: (definition, names) => defineShops(new DataMap(opened.session, { name: 'shops', ...definition }), names),
+    async insert(...shops) {
+      for (const shop of shops) {
+        const names = Object.keys(shop).map((name) => database.quote(name))
+        const values = Object.values(shop).map((value) => database.toSql(value))
+        await sql(`insert into ${database.quote('Negozio')} (${names.join()}) values (${values.join()})`)
+      }
+    },
+    close: () => store.close(),
+  }
+}
+
+export function defineShops(map: DataMap, names?: readonly string[]): DataMap {
+  const columns = fields.filter(({ name }) => !names || names.includes(name))
+  map.schema = {
+    p: columns.map(({ name, datatype, maxlen, pk = false }) => ({
+      name,
+      datatype,
+      maxlength: maxlen,
+      pk,
+      unbound: false,
+    })),
+  }
+  map.query = { type: 's', dm: 'Town', select: columns.map(({ name }) => field(name)), from: [table('Negozio')] }
+  return map
+}
