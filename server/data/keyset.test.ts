@@ -27,7 +27,12 @@ describe.each(['PostgreSQL', 'SQLite'] as const)('on %s', (kind) => {
         await insert({
           Nome: some('b', 'B', 'è', "l'oro", null),
           Voto: some(null, 0.1, 1 / 3, 16777217, -2),
-          Aperto: some(null, '2024-03-01T10:00:00.123456Z', '2024-03-01T10:00:00.123789Z', '2023-01-01T00:00:00Z'),
+          Aperto: some(
+            null,
+            '2024-03-01T10:00:00.123456Z',
+            '2024-03-01T10:00:00.123789Z',
+            '2023-01-01T00:00:00Z',
+          ),
         })
       const paged = shops({ orderBy, dataPagingMode: keyset, dataPageSize: 7 })
       await paged.load()
@@ -35,7 +40,9 @@ describe.each(['PostgreSQL', 'SQLite'] as const)('on %s', (kind) => {
       const whole = shops({ orderBy: `${orderBy}, Codice` })
       await whole.load()
       expect(codes(paged)).toEqual(codes(whole))
-      expect(await sql(`select count(*) as n from ${database.quote('Negozio')}`)).toEqual([{ n: expect.anything() }])
+      expect(await sql(`select count(*) as n from ${database.quote('Negozio')}`)).toEqual([
+        { n: expect.anything() },
+      ])
       expect(paged.length).toBe(60)
     },
   )
@@ -64,13 +71,20 @@ describe.each(['PostgreSQL', 'SQLite'] as const)('on %s', (kind) => {
   test('a counted result fills its places in any order', async () => {
     const { insert, shops } = store
     for (let i = 0; i < 25; i++) await insert({ Nome: `m${i}` })
-    const map = shops({ orderBy: 'Codice', dataPagingMode: offset, dataPageSize: 10, dataPagingPreCount: true })
+    const map = shops({
+      orderBy: 'Codice',
+      dataPagingMode: offset,
+      dataPageSize: 10,
+      dataPagingPreCount: true,
+    })
     await map.load()
     expect([map.length, map.count, [...map].length]).toEqual([25, 25, 10])
     expect((await map.getRow(21))?.getColumn('Nome')).toBe('m21')
     expect([...map].length).toBe(10)
     await Promise.all([map.loadPage(1), map.loadPage(1), map.load({ page: 1 })])
-    expect([...map].map((row) => row.getColumn('Nome'))).toEqual(Array.from({ length: 25 }, (_, i) => `m${i}`))
+    expect([...map].map((row) => row.getColumn('Nome'))).toEqual(
+      Array.from({ length: 25 }, (_, i) => `m${i}`),
+    )
   })
 })
 

@@ -244,6 +244,9 @@ function defaultFormats(dstDT: DataType, { dateFormat, timeFormat }: Patterns): 
       'YYYY-MM-DD HH:mm:ssZ',
       'YYYY-MM-DD HH:mm:ss',
       `${dateFormat} ${timeFormat}`,
+      // As people type it.
+      `${dateFormat} HH:mm`,
+      'YYYY-MM-DD HH:mm',
       'YYYY-MM-DD',
       dateFormat,
     ],
