@@ -1,6 +1,7 @@
 // Compiles the app's style sheet and hands it to the bundles as a text: `import sheet from './app.scss?inline'`.
 
 import type { Plugin } from 'esbuild'
+import { stat } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { compileAsync } from 'sass'
@@ -18,6 +19,42 @@ export function compileSheet(path: string): Promise<CompileResult> {
   })
 }
 
+interface CompiledSheet {
+  css: string
+  files: string[]
+  startedAt: number
+}
+
+/** By the sheet's path. Compiling takes longer than all the rest of a build. */
+const compiled = new Map<string, Promise<CompiledSheet>>()
+
+/** Compiles the sheet again only when one of its files has changed since, and once for all bundles. */
+function currentSheet(path: string): Promise<CompiledSheet> {
+  const again = (): Promise<CompiledSheet> => compile(path)
+  const last = compiled.get(path)
+  const current = last?.then(async (sheet) => ((await hasChanged(sheet)) ? again() : sheet), again) ?? again()
+  compiled.set(path, current)
+  return current
+}
+
+async function compile(path: string): Promise<CompiledSheet> {
+  const startedAt = Date.now()
+  const { css, loadedUrls } = await compileSheet(path)
+  return { css, files: loadedUrls.map((url) => fileURLToPath(url)), startedAt }
+}
+
+async function hasChanged({ files, startedAt }: CompiledSheet): Promise<boolean> {
+  const times = await Promise.all(
+    files.map((file) =>
+      stat(file).then(
+        ({ mtimeMs }) => mtimeMs,
+        () => Infinity,
+      ),
+    ),
+  )
+  return Math.max(...times) >= startedAt
+}
+
 export const sheets: Plugin = {
   name: 'sheets',
   setup(bundle) {
@@ -26,8 +63,8 @@ export const sheets: Plugin = {
       namespace: 'sheet',
     }))
     bundle.onLoad({ filter: /.*/, namespace: 'sheet' }, async ({ path }) => {
-      const { css, loadedUrls } = await compileSheet(path)
-      return { contents: css, loader: 'text', watchFiles: loadedUrls.map((url) => fileURLToPath(url)) }
+      const { css, files } = await currentSheet(path)
+      return { contents: css, loader: 'text', watchFiles: files }
     })
   },
 }
