@@ -4,11 +4,11 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ClientEvent } from '../common/protocol'
 import { launchBrowser } from '../test/support/browser'
-import { openRendererPage } from '../test/support/rendererPage'
+import { openRendererPage, openScreen } from '../test/support/rendererPage'
 import type * as ClientFixture from './client.fixture'
 
 declare const kit: typeof ClientFixture
-/** Put into the page by `open`. */
+/** Put into the page by `openScreen`. */
 declare const fixture: ClientFixture.Fixture
 
 let browser: Browser
@@ -19,20 +19,7 @@ beforeAll(async () => {
 
 afterAll(() => browser.close())
 
-/** A page with one screen of these elements. */
-async function open(elements: object[], options: Parameters<typeof openRendererPage>[1] = {}): Promise<Page> {
-  const page = await openRendererPage(browser, options)
-  await page.evaluate(
-    ([given, isMobile]) => {
-      const started = kit.startClient({}, { isMobile })
-      started.run([{ id: 'openView', cnt: { id: 'view', elements: given } }])
-      started.sent.length = 0
-      Object.assign(window, { fixture: started })
-    },
-    [elements, options.hasTouch ?? false] as const,
-  )
-  return page
-}
+const open = (elements: object[]): Promise<Page> => openScreen(browser, elements)
 
 function run(page: Page, obj: string, id: string, cnt?: unknown): Promise<void> {
   return page.evaluate(([command]) => fixture.run([command]), [{ obj, id, cnt }] as const)

@@ -2,10 +2,15 @@
 
 import type { Browser, BrowserContextOptions, Page } from 'playwright-core'
 import { onTestFinished } from 'vitest'
+import type * as ClientFixture from '../../client/client.fixture'
 import { addModule } from './page'
+
+declare const kit: typeof ClientFixture
 
 export const SITE = 'http://renderer.test'
 const PAGE = '<!doctype html><meta name="viewport" content="width=device-width">'
+
+type PageOptions = BrowserContextOptions & RendererPageOptions
 
 interface RendererPageOptions {
   fixture?: string
@@ -16,10 +21,7 @@ interface RendererPageOptions {
 }
 
 /** Opens the page at an address that exists only for it, and runs the fixture module there as `kit`. */
-export async function openRendererPage(
-  browser: Browser,
-  options: BrowserContextOptions & RendererPageOptions = {},
-): Promise<Page> {
+export async function openRendererPage(browser: Browser, options: PageOptions = {}): Promise<Page> {
   const { fixture = 'client/client.fixture.ts', files = {}, time, ...contextOptions } = options
   const context = await browser.newContext(contextOptions)
   onTestFinished(() => context.close())
@@ -34,5 +36,24 @@ export async function openRendererPage(
   const page = await context.newPage()
   await page.goto(`${SITE}/app1/`)
   await addModule(page, fixture, 'kit')
+  return page
+}
+
+/** Opens a page with one screen, "view", of these elements. The renderer is there as the page's global `fixture`. */
+export async function openScreen(
+  browser: Browser,
+  elements: object[],
+  options: PageOptions = {},
+): Promise<Page> {
+  const page = await openRendererPage(browser, options)
+  await page.evaluate(
+    ([given, isMobile]) => {
+      const fixture = kit.startClient({}, { isMobile })
+      fixture.run([{ id: 'openView', cnt: { id: 'view', elements: given } }])
+      fixture.sent.length = 0
+      Object.assign(window, { fixture })
+    },
+    [elements, options.hasTouch ?? false] as const,
+  )
   return page
 }
