@@ -4,8 +4,8 @@ import type { Browser, BrowserContextOptions, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { Client } from '../../client/client'
 import type { ClientEvent } from '../../common/protocol'
-import type { PageServer } from '../../tools/pageServer'
 import { startPages } from '../support/appPages'
+import type { PageServer } from '../support/appPages'
 import { launchBrowser } from '../support/browser'
 
 declare global {

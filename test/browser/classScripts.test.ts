@@ -2,8 +2,8 @@
 
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
-import type { PageServer } from '../../tools/pageServer'
 import { startPages } from '../support/appPages'
+import type { PageServer } from '../support/appPages'
 import { launchBrowser } from '../support/browser'
 
 let server: PageServer

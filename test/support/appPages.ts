@@ -1,20 +1,37 @@
-// The app's pages, built and served as `npm start` serves them.
+// The app's pages, built and served without a hosting process: the phone's page needs no other server.
 
 import { mkdtemp, rm } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { sendPublicFile } from '../../host/publicFiles'
 import { buildAll, publicFolder } from '../../tools/build'
-import { servePages } from '../../tools/pageServer'
-import type { PageServer } from '../../tools/pageServer'
+
+export interface PageServer {
+  origin: string
+  close(): Promise<void>
+}
 
 export async function startPages(): Promise<PageServer> {
   const folder = await mkdtemp(join(tmpdir(), 'pages-'))
   await buildAll({ folder })
-  const server = await servePages({ folder: publicFolder({ folder }), port: 0 })
+  const pages = { prefix: '/', root: publicFolder({ folder }), headers: {} }
+  const server = createServer((request, response) => {
+    const { pathname } = new URL(request.url ?? '/', 'http://localhost')
+    if (pathname === '/') response.writeHead(302, { location: '/client/offlineLocal.html' }).end()
+    else
+      sendPublicFile([pages], request, response, pathname).then(
+        (isSent) => isSent || response.writeHead(404).end(),
+        (error: Error) => response.destroy(error),
+      )
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   return {
-    origin: server.origin,
+    origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     async close() {
-      await server.close()
+      server.closeAllConnections()
+      await new Promise((resolve) => server.close(resolve))
       await rm(folder, { recursive: true })
     },
   }
