@@ -241,8 +241,8 @@ function complete(map: DataMap, isPage: boolean): void {
   if (!isPage) {
     map.initElement()
     map.loadingData = false
-  }
-  map.removeUnusedElements()
+    map.removeUnusedElements()
+  } else map.updateMoreRows()
   map.position = map.position ?? 0
   map.fireOnDataChange()
   if (!isPage) map.pages.endFullLoad()

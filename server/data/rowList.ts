@@ -54,7 +54,7 @@ export function showRow(map: DataMap, row: DataRow, { position }: AddOptions = {
   if (cached) row.attachElement(cached)
   else row.updateElement()
   if (map.loadingData) return
-  if (row.inPagination()) map.updatePageLimit()
+  map.updateMoreRows()
   map.addElementsData(row)
   if (map.count === 1) map.position = 0
 }

@@ -1,0 +1,265 @@
+// Lists and forms on a screen, as the renderer gets them.
+
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { ClientCommand } from '../../common/protocol'
+import { turnEnded } from '../../common/turns'
+import { defineShops, openShops } from '../../test/support/shops'
+import type { ShopStore } from '../../test/support/shops'
+import type { SentElement } from '../view/description'
+import { createView } from '../view/createView'
+import { RemElem } from '../view/remElem'
+import { screen } from '../view/screen'
+import type { ScreenDesign } from '../view/screen'
+import { DataMap } from './dataMap'
+import type { DataMapDefinition } from './dataMap'
+import type { DataRow } from './dataRow'
+
+const design = {
+  name: 'Shops',
+  elements: [
+    {
+      name: 'page',
+      class: 'Container',
+      children: [
+        {
+          name: 'list',
+          class: 'Container',
+          children: [
+            {
+              name: 'row',
+              class: 'Container',
+              children: [
+                { name: 'title', class: 'Container' },
+                { name: 'vote', class: 'Input', type: 'number' },
+                { name: 'open', class: 'Input', type: 'date' },
+              ],
+            },
+            { name: 'last', class: 'Container' },
+          ],
+        },
+        { name: 'current', class: 'Input' },
+        { name: 'select', class: 'Input', type: 'select' },
+      ],
+    },
+  ],
+} as const satisfies ScreenDesign
+
+class Shops extends screen(design) {
+  static options: DataMapDefinition = {}
+  shops!: DataMap
+  values: unknown[] = []
+
+  override onBuild(): void {
+    const { list, current, select } = this.page
+    this.shops = defineShops(this.addPart(new DataMap(this, { name: 'shops', ...Shops.options })))
+    this.shops.onBind = () => {
+      this.shops.template = list.row
+      this.shops.linkElementToColumn('Nome', list.row.title)
+      this.shops.linkElementToColumn('Voto', list.row.vote)
+      this.shops.linkElementToColumn('Voto', list.row.title, 'style.opacity')
+      this.shops.linkElementToColumn('Giorno', list.row.open)
+      this.shops.linkElementToColumn('Voto', current)
+      this.shops.attachElement(select, 'data', ['', 'Voto', 'Nope'])
+    }
+    this.shops.onValueChange = (_row, ...change) => this.values.push(change)
+  }
+}
+
+let store: ShopStore
+beforeAll(async () => {
+  store = await openShops()
+})
+afterAll(() => store.close())
+beforeEach(async () => {
+  await store.sql('delete from "Negozio"')
+})
+
+async function insertShops(count: number): Promise<string[]> {
+  const names = Array.from({ length: count }, (_, i) => `shop ${String(i).padStart(3, '0')}`)
+  const mixed = names.toSorted(() => Math.random() - 0.5)
+  await store.insert(...mixed.map((Nome) => ({ Nome, Voto: 3, Giorno: '2024-02-29' })))
+  return names
+}
+
+async function open(options: DataMapDefinition = {}): Promise<Shops> {
+  Shops.options = { orderBy: 'Nome', ...options }
+  const view = createView(Shops, store.session)
+  view.show()
+  await store.sent()
+  return view
+}
+
+/** Until nothing waits to be shown. */
+async function settled(view: Shops): Promise<ClientCommand[]> {
+  const commands: ClientCommand[] = []
+  for (let idle = 0; idle < 3; idle++) {
+    const sent = await store.sent()
+    commands.push(...sent)
+    if (sent.length > 0 || view.shops.loadingData) idle = 0
+  }
+  return commands
+}
+
+/** Ends with the test's time when it never comes. */
+async function until(condition: () => boolean): Promise<void> {
+  while (!condition()) await turnEnded()
+}
+
+/** The texts of the list as the commands have left it in the renderer. */
+function titles(view: Shops): unknown[] {
+  const rows = view.page.list.elements?.filter((node) => node !== view.page.list.last) ?? []
+  return rows.map((node) => (node as typeof view.page.list.row).title.innerText)
+}
+
+function insertedTitles(commands: ClientCommand[]): unknown[] {
+  return commands
+    .filter(({ id }) => id === 'insertBefore')
+    .map(({ cnt }) => (cnt as { child: SentElement }).child.children?.[0]?.['t' as never])
+}
+
+test.each([
+  ['all at once', {}],
+  ['page by page', { dataPagingMode: 2, dataPageSize: 20 }],
+  ['page by page, of another size', { dataPagingMode: 2, dataPageSize: 30 }],
+] as const)('a list grows as the user scrolls: loaded %s', async (_name, paging) => {
+  const names = await insertShops(45)
+  const view = await open({ pageSize: 20, ...paging })
+  await view.shops.load()
+  const first = await settled(view)
+  expect(insertedTitles(first)).toEqual(names.slice(0, 20))
+  const { list } = view.page
+  for (const expected of [40, 45]) {
+    const rows = titles(view).length
+    const guard = list.elements?.[rows - 1]?.id
+    expect(list.get('moreRows')).toBe(guard)
+    await list.fire('onNextPage', { pos: 100 })
+    const sent = await settled(view)
+    expect(insertedTitles(sent)).toEqual(names.slice(rows, expected))
+  }
+  expect(list.get('moreRows')).toBeNull()
+  expect(titles(view)).toEqual(names)
+  expect(list.elements?.at(-1)).toBe(list.last)
+  await view.close()
+})
+
+test('a value that is edited in one place follows in all others and into the database', async () => {
+  await insertShops(3)
+  const view = await open()
+  await view.shops.load()
+  await settled(view)
+  const { list, current } = view.page
+  const copy = list.elements?.[0] as typeof list.row
+  expect([copy.vote.value, copy.open.value, current.value]).toEqual([3, '2024-02-29', 3])
+  copy.vote.chgProp({ name: 'value', value: '7.5', clid: 'me' })
+  expect(view.values).toEqual([['Voto', 3, 7.5]])
+  const sent = await settled(view)
+  expect(sent).toContainEqual({ obj: current.id, id: 'updateElement', cnt: { value: 7.5 } })
+  expect(sent).toContainEqual({ obj: copy.title.id, id: 'updateElement', cnt: { style: { opacity: 7.5 } } })
+  expect(sent).toContainEqual({
+    obj: view.page.select.id,
+    id: 'updateElement',
+    cnt: { data: { pos: 0, data: ['', 7.5] } },
+  })
+  view.shops.position = 1
+  await settled(view)
+  expect(current.value).toBe(3)
+  current.chgProp({ name: 'value', value: '' })
+  expect(await view.shops.save()).toBe(true)
+  const rows = await store.sql('select "Voto" from "Negozio" order by "Nome"')
+  expect(rows.map((row) => row['Voto'])).toEqual([7.5, null, 3])
+  await view.close()
+})
+
+test('rows come, go and change places without new elements for the others', async () => {
+  const names = await insertShops(5)
+  const known = store.session.eleMap.size
+  const view = await open()
+  await view.shops.load()
+  await settled(view)
+  const { shops, page } = view
+  const element = shops.rows[2]?.element
+  shops.rows[1]!.hidden = true
+  shops.delete(shops.rows[3])
+  await settled(view)
+  expect(titles(view)).toEqual([names[0], names[2], names[4]])
+  shops.rows[1]!.hidden = false
+  shops.undoChanges()
+  shops.insert({ Nome: 'first' }, { position: 0 })
+  await settled(view)
+  expect(titles(view)).toEqual(['first', ...names])
+  expect(shops.rows[2]?.element).toBe(element)
+  shops.orderBy = 'Nome desc'
+  const sorted = await settled(view)
+  expect(titles(view)).toEqual([...names.toReversed(), 'first'])
+  expect(sorted.every(({ id }) => id === 'updateElement')).toBe(true)
+  await store.sql(`delete from "Negozio" where "Nome" > 'shop 001'`)
+  await shops.reload()
+  await settled(view)
+  expect(titles(view)).toEqual(['shop 001', 'shop 000'])
+  expect(page.list.elements?.length).toBe(3)
+  await view.close()
+  expect(store.session.eleMap.size).toBe(known)
+})
+
+test('a composition that still runs writes into no other row', async () => {
+  await insertShops(2)
+  const view = await open()
+  const ends: (() => void)[] = []
+  view.shops.onRowComposition = async (row: DataRow, element: typeof view.page.list.row) => {
+    element.title.className = 'composing'
+    const name = row.getColumn('Nome')
+    await new Promise<void>((resolve) => ends.push(resolve))
+    element.title.className = String(name)
+  }
+  let updated = 0
+  view.shops.afterUpdatingView = () => updated++
+  await view.shops.load()
+  await settled(view)
+  await store.insert({ Nome: 'a new one' })
+  await view.shops.reload()
+  await settled(view)
+  expect([ends.length, updated]).toEqual([5, 0])
+  for (const end of ends) end()
+  await settled(view)
+  const classes = view.page.list.elements?.map((node) => (node as typeof view.page.list.row).title?.className)
+  expect(classes).toEqual(['a new one', 'shop 000', 'shop 001', undefined])
+  expect(updated).toBe(1)
+  await view.close()
+})
+
+test('a map that refers to the screen loads when it is seen and whenever the value changes', async () => {
+  await insertShops(4)
+  const view = await open({ pageSize: 2 })
+  const { shops, page } = view
+  const details = defineShops(new DataMap(view, { name: 'details' }, view))
+  details.autoLoad = true
+  details.query = {
+    ...details.query,
+    where: [
+      {
+        expr: '=',
+        op: true,
+        p: [
+          { expr: 'Nome', from: '' },
+          { expr: 'view.shops.row.Nome', clientRef: true },
+        ],
+      },
+    ],
+  }
+  page.list.visible = false
+  shops.autoLoad = true
+  shops.startAutoload()
+  await until(() => details.loaded)
+  expect([shops.loaded, details.count]).toEqual([false, 0])
+  page.list.visible = true
+  store.application.observer.markObservers()
+  const show = (name: string) => until(() => details.row?.getColumn('Nome') === name)
+  await show('shop 000')
+  shops.position = 3
+  await show('shop 003')
+  shops.row!.setValue('Nome', 'shop 001')
+  await show('shop 001')
+  expect(details.count).toBe(1)
+  details.close()
+  await view.close()
+})
