@@ -12,8 +12,11 @@ const TABLE = `${SCHEMA}.socket_attachments`
 /** Returns what closes the connections again. */
 export async function connectHosts(io: Server, databaseUrl: string): Promise<() => Promise<void>> {
   const pool = new pg.Pool({ connectionString: databaseUrl, max: 4 })
-  // A lost connection is replaced by the pool; without a listener it would end the process.
-  pool.on('error', (error) => log('WARN', `Connection to the other hosts lost: ${error.message}`))
+  // Lost connections are made anew; without a listener each would end the process. The pool reports the idle ones, the
+  // one that listens for the other hosts reports itself.
+  const lost = (error: Error): void => log('WARN', `Connection to the other hosts lost: ${error.message}`)
+  pool.on('error', lost)
+  pool.on('connect', (client) => client.on('error', lost))
   await createTable(pool)
   const errorHandler = (error: Error): void =>
     log('WARN', `Message to the other hosts not sent: ${error.message}`)

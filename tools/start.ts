@@ -10,15 +10,12 @@ import { startPostgres } from './embeddedPostgres'
 import type { PostgresServer } from './embeddedPostgres'
 import { installDatabase } from './installDatabase'
 
-const stopped = new Promise<void>((resolve) => {
-  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => resolve())
-})
-
 try {
   await buildAll({ shellOrigins: process.env.SHELL_ORIGINS })
   const embedded = process.env.DATABASE_URL
     ? null
     : await startEmbedded(resolve(process.env.DATA_DIR || 'data'))
+  const stopped = stopSignal()
   const settings = readSettings(process.env, embedded?.url ?? process.env.DATABASE_URL!)
   await installDatabase(settings.databaseUrl)
   const host = await startHost(settings, resolve('dist'))
@@ -26,10 +23,19 @@ try {
   await stopped
   await host.stop()
   await embedded?.stop()
-  process.exit(0)
 } catch (error) {
   console.error(`The app can't be served: ${error instanceof Error ? error.message : String(error)}`)
   process.exit(1)
+}
+
+/** The database's package would stop it at once, under the hands of the application, which has to end first. */
+function stopSignal(): Promise<void> {
+  return new Promise((resolve) => {
+    for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+      process.removeAllListeners(signal)
+      process.on(signal, () => resolve())
+    }
+  })
 }
 
 async function startEmbedded(dataFolder: string): Promise<PostgresServer> {
