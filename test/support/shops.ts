@@ -30,10 +30,10 @@ const model: DataModelSchema = {
 export interface ShopStore extends TestSession {
   database: Database
   /** A map of shops; `names`: the columns, all without them. */
-  shops(definition?: DataMapDefinition, names?: readonly string[]): DataMap
+  shops: (definition?: DataMapDefinition, names?: readonly string[]) => DataMap
   /** Adds shops by SQL, as somebody else would. */
-  insert(...shops: Record<string, unknown>[]): Promise<void>
-  sql(text: string): Promise<Record<string, unknown>[]>
+  insert: (...shops: Record<string, unknown>[]) => Promise<void>
+  sql: (text: string) => Promise<Record<string, unknown>[]>
   close(): Promise<void>
 }
 
@@ -50,7 +50,8 @@ export async function openShops(kind: keyof typeof stores = 'PostgreSQL'): Promi
     ...opened,
     database,
     sql,
-    shops: (definition, names) => defineShops(new DataMap(opened.session, { name: 'shops', ...definition }), names),
+    shops: (definition, names) =>
+      defineShops(new DataMap(opened.session, { name: 'shops', ...definition }), names),
     async insert(...shops) {
       for (const shop of shops) {
         const names = Object.keys(shop).map((name) => database.quote(name))
@@ -73,6 +74,11 @@ export function defineShops(map: DataMap, names?: readonly string[]): DataMap {
       unbound: false,
     })),
   }
-  map.query = { type: 's', dm: 'Town', select: columns.map(({ name }) => field(name)), from: [table('Negozio')] }
+  map.query = {
+    type: 's',
+    dm: 'Town',
+    select: columns.map(({ name }) => field(name)),
+    from: [table('Negozio')],
+  }
   return map
 }

@@ -142,9 +142,45 @@ test("scrolling is told with what has changed, but not the application side's ow
   expect(scroll).toMatchObject({ id: 'onScroll' })
 })
 
-test('a list that would need to load rows says that it does not', async () => {
+test('a list asks for more rows once for each page, when the last one comes near', async () => {
+  const rows = (from: number, to: number): object[] =>
+    Array.from({ length: to - from }, (_, i) => box(`row${from + i}`, { s: { height: '50px' } }))
+  const list = box('list', {
+    t: '',
+    s: { height: '100px', overflow: 'auto' },
+    children: rows(0, 10),
+    moreRows: 'row9',
+  })
+  const page = await open([list])
+  const asked = (): Promise<unknown[]> =>
+    page.evaluate(() => fixture.sent.splice(0).map(({ id, content }) => [id, content]))
+  await page.waitForSelector('.more-rows')
+  await page.evaluate(() => document.getElementById('list')!.scrollTo(0, 250))
+  // Two frames, in which the page would have noticed that the row is near.
+  await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))))
+  expect(await asked()).toEqual([])
+  await page.evaluate(() => document.getElementById('list')!.scrollTo(0, 310))
+  await page.waitForFunction(() => fixture.sent.length > 0)
+  await page.evaluate(() => document.getElementById('list')!.scrollTo(0, 330))
+  await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))))
+  expect(await asked()).toEqual([
+    ['chgProp', expect.objectContaining({ name: 'scrollTop', value: 310 })],
+    ['onNextPage', { pos: 310 }],
+  ])
+  for (const child of rows(10, 12)) await run(page, 'list', 'insertBefore', { child })
+  expect(await page.locator('.more-rows').count()).toBe(0)
+  await run(page, 'list', 'updateElement', { moreRows: 'row11' })
+  await page.evaluate(() => document.getElementById('list')!.scrollTo(0, 600))
+  await page.waitForFunction(() => fixture.sent.length > 0)
+  await run(page, 'list', 'updateElement', { moreRows: null })
+  expect(await page.locator('#list').innerText()).toBe(
+    Array.from({ length: 12 }, (_, i) => `row${i}`).join('\n'),
+  )
+})
+
+test('a list that would keep elements only for the rows on the screen says that it does not', async () => {
   const page = await open([box('list')])
-  await run(page, 'list', 'updateElement', { rowCount: 500, moreRows: null, className: 'rows' })
+  await run(page, 'list', 'updateElement', { rowCount: 500, className: 'rows' })
   expect(await page.locator('#list.rows').count()).toBe(1)
   expect(await page.evaluate(() => fixture.sent)).toMatchObject([
     {

@@ -2,12 +2,13 @@
 // just one after the other. Most widgets that hold others derive from it.
 
 import { declareCommands } from '../../clientObject'
-import type { ElementDescription, PropertySet } from '../../description'
+import type { ElementDescription, InsertEntry, PropertySet } from '../../description'
 import { Element, elementCommands } from '../../element'
 import type { TreeNode } from '../../element'
 import { updateContainer } from './containerLayout'
 import type { Layout } from './containerLayout'
 import { reportScrolling, reportsAlways } from './containerScroll'
+import { ListPaging } from './listPaging'
 import * as table from './tableLayout'
 
 export const containerCommands = declareCommands<Container>(
@@ -23,6 +24,8 @@ export class Container extends Element {
   lastRowInserted: HTMLElement | undefined
   /** When the application side last scrolled the container, in ms of the page's clock. */
   scrollSetTime: number | undefined
+  /** There once the container is the box of a list with more rows than it shows. */
+  private paging: ListPaging | undefined
 
   override get commands(): ReadonlySet<string> {
     return containerCommands
@@ -56,6 +59,23 @@ export class Container extends Element {
   /** The new child landed in the cell of its sibling; it needs one of its own. */
   override onPositionChildObject(_position: number): void {
     if (this.layout === 'table') this.changeLayout()
+  }
+
+  /** Asks for more rows when the user comes near the element of that id, the last of the list. */
+  showMoreRows(lastId: unknown): void {
+    const last = typeof lastId === 'string' && lastId !== '' ? lastId : null
+    if (last) this.paging ??= new ListPaging(this)
+    this.paging?.update(last)
+  }
+
+  override insertBefore(entry: InsertEntry): TreeNode | undefined {
+    this.paging?.hideMark()
+    return super.insertBefore(entry)
+  }
+
+  override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    this.paging?.stop()
+    super.close(firstLevel, triggerAnimation)
   }
 
   /** Lays all children out again, in the order of their list. */
