@@ -12,10 +12,10 @@ import type { ExceptionHandler, FailureOptions } from './session/exceptions'
 import { writeToConsole } from './session/log'
 import type { LogLevel, LogWriter } from './session/log'
 import { processAppMessage } from './session/messageIntake'
-import type { SyncChannel } from './session/neighbours'
 import { SchemaPreparation } from './session/schemaPreparation'
 import { Session } from './session/session'
 import type { AccessTable, Visitor } from './sync/access'
+import type { Sync } from './sync/sync'
 import { Observer } from './view/observer'
 
 /** Where the application side runs. */
@@ -65,7 +65,7 @@ export class Application {
   /** Where the page fetches the app's resources from; the server reads them from its disk. */
   resourceOrigin: string | null = null
   /** Makes a session's synchronisation channel. Without it sessions have none. */
-  createSync: ((session: Session) => SyncChannel) | null = null
+  createSync: ((session: Session) => Sync) | null = null
   /** Starts work outside the caller's transactions, on a place where several call chains run at once. */
   startApart?: (routine: () => void) => void
   /** Registered names of the databases whose tables the app keeps up to date. */
@@ -77,6 +77,8 @@ export class Application {
     | null = null
   /** What phones may do with the documents of each class. */
   accessTable: AccessTable = new Map()
+  /** Classes whose documents phone and cloud both keep. */
+  docToSync: string[] = []
   /** Columns by table that never leave the cloud and are never written from outside it. */
   secretColumns: ReadonlyMap<string, ReadonlySet<string>> = new Map()
 

@@ -5,7 +5,7 @@ import { openSession } from '../../test/support/session'
 import type { TestSession } from '../../test/support/session'
 import type { FileDriver } from '../fs/driver'
 import { handleMessage } from './hostLink'
-import type { SyncChannel } from './neighbours'
+import type { Sync } from '../sync/sync'
 
 let opened: TestSession
 let envelopes: string[]
@@ -28,7 +28,7 @@ beforeEach(() => {
             return endOfCommands
           },
           handleMessage: (message: unknown) => envelopes.push(`${id} ${String(message)}`),
-        }) as Partial<SyncChannel> as SyncChannel
+        }) as unknown as Sync
     },
   })
   log = vi.spyOn(opened.application, 'log').mockReturnValue()

@@ -1,6 +1,5 @@
 // What a session asks of parts that others build, and that an application may run without.
 
-import type { BroadcastContent, SyncEnvelope } from '../../common/hostProtocol'
 import type { ClientCommand } from '../../common/protocol'
 import type { View } from '../view/view'
 
@@ -8,24 +7,6 @@ import type { View } from '../view/view'
 export interface RendererProxy {
   /** `cid`: the client meant, where a session has several. */
   send(sender: object, commands: ClientCommand[], cid?: string): void
-}
-
-/** The synchronisation channel between a phone and the cloud. */
-export interface SyncChannel {
-  enabled: boolean
-  serverUrl: string
-  /** Whether this is the cloud's end; its session has no user interface. */
-  isServerProxy(): boolean
-  onPause(): void
-  onResume(): void
-  /**
-   * On the cloud: an envelope of the phone. After a "disconnect" it resolves once the commands that were running have
-   * ended, because the session ends with it.
-   */
-  onProxyMessage(envelope: SyncEnvelope): unknown
-  /** A message that another session broadcasts. */
-  handleMessage(message: BroadcastContent['msg']): unknown
-  handleAppTerminate(): unknown
 }
 
 /** The rule sheets that give and fix properties of screens for the user at hand. */

@@ -18,6 +18,7 @@ import type { Trace } from '../trace/trace'
 import { createView } from '../view/createView'
 import type { ElementDescription, OpenOptions, RequirementList } from '../view/description'
 import type { Visitor } from '../sync/access'
+import type { Sync } from '../sync/sync'
 import { ElementChanges } from '../view/elementChanges'
 import type { TreeNode } from '../view/treeNode'
 import { View } from '../view/view'
@@ -29,7 +30,7 @@ import { connectionUrl, Guests } from './guests'
 import type { ClientSettings } from './guests'
 import { HeaderList } from './headerList'
 import { Locale } from './locale'
-import type { AccessRules, RendererProxy, SyncChannel } from './neighbours'
+import type { AccessRules, RendererProxy } from './neighbours'
 import { setParameter } from './parameters'
 import { confirm, messageText, prompt, Questions } from './questions'
 import { sendResponse } from './restRequests'
@@ -68,7 +69,8 @@ export class Session {
   readonly device = new Device(this)
   readonly dttobj: Trace = new LogTrace(this)
   readonly head = new HeaderList(this)
-  readonly sync: SyncChannel | null
+  /** The channel to the cloud, or on the cloud to a phone. */
+  readonly sync: Sync | null
   /** Later parts of the runtime bring these; a session has none yet. */
   analytics: Analytics | null = null
   acs: AccessRules | null = null

@@ -20,6 +20,8 @@ export interface Command {
 export interface CommandResult {
   result?: unknown
   options?: SerializeOptions
+  /** The result as it travels, where the handler has made that itself. */
+  sent?: unknown
 }
 
 export type CommandHandler = (command: Command) => Promise<CommandResult | void> | CommandResult | void
@@ -98,8 +100,8 @@ export class SyncCmd extends SyncPlugin {
     const answer: SyncMessage = { type: 'res', cmdId: uid, class: this.id }
     try {
       if (!isRecord(cmd) || typeof cmd.id !== 'string') throw new Error('The command has no name')
-      const { result, options } = (await this.onCommand?.(cmd as Command)) ?? {}
-      if (result !== undefined) answer.result = serializeObject(result, options)
+      const { result, options, sent } = (await this.onCommand?.(cmd as Command)) ?? {}
+      answer.result = sent ?? serializeObject(result, options)
     } catch (error) {
       answer.error = serializeError(error)
     }

@@ -1,0 +1,72 @@
+// Methods of documents and their classes that a phone runs on the cloud.
+
+import { isRecord } from '../../common/values'
+import { Document } from '../do/document'
+import { findDocumentClass } from '../do/documentClass'
+import type { DocumentClass } from '../do/documentClass'
+import type { RemoteCallOptions } from '../do/documentPlugin'
+import type { DocumentJson } from '../do/documentJson'
+import type { Session } from '../session/session'
+import { acceptedJson, allowedRows, holds, mustAllowCall } from './documentAccess'
+import type { Command, CommandResult } from './syncCmd'
+import type { SyncDO } from './syncDO'
+import { deserializeObject, serializeObject } from './values'
+
+type Callable = (...args: unknown[]) => unknown
+
+export async function remoteCall(
+  plugin: SyncDO,
+  target: Document | DocumentClass,
+  method: string,
+  args: readonly unknown[],
+  { childLevel = 0, loadRemotely }: RemoteCallOptions,
+): Promise<unknown> {
+  const command: Command = {
+    id: 'remoteCall',
+    met: method,
+    args: args.map((argument) => serializeObject(argument) ?? null),
+  }
+  if (!(target instanceof Document)) command.class = target.schema.className
+  else if (loadRemotely) command.dna = target.getDNA()
+  else command.doc = target.intoJSON({ skipStatus: false, skipOriginals: false, childLevel })
+  return plugin.sendCommand(command)
+}
+
+export async function handleRemoteCall({ sync }: SyncDO, command: Command): Promise<CommandResult> {
+  const session = sync.app
+  const target = await findTarget(session, command)
+  const { schema } = target instanceof Document ? (target.constructor as DocumentClass) : target
+  const name = String(command.met)
+  const method = schema.remoteMethods.get(name)
+  if (!method) throw new Error(`${name} cannot be invoked remotely`)
+  mustAllowCall(session, schema, name)
+  const called: unknown = Reflect.get(target, name)
+  if (typeof called !== 'function') throw new Error(`${name} is not a function`)
+  const args = Array.isArray(command.args)
+    ? command.args.map((argument: unknown) => deserializeObject(session, argument))
+    : []
+  const answer = await sync.DO.fireOnRemoteCall(target, name, args)
+  if (answer) return { result: answer }
+  return { result: await (called as Callable).apply(target, method.session ? [session, ...args] : args) }
+}
+
+async function findTarget(
+  session: Session,
+  { class: className, dna, doc }: Command,
+): Promise<Document | DocumentClass> {
+  if (typeof className === 'string') {
+    const found = findDocumentClass(session.application, className)
+    if (!found) throw new Error('Document not found')
+    return found
+  }
+  const document =
+    typeof dna === 'string'
+      ? await Document.loadByDNA(session, dna)
+      : isRecord(doc)
+        ? Document.fromJSON(session, acceptedJson(session, doc) as DocumentJson)
+        : null
+  if (!document) throw new Error('Document not found')
+  const condition = allowedRows(session, (document.constructor as DocumentClass).schema, 'load')
+  if (!holds(condition, (name) => document.getColumn(name))) throw new Error('Document not found')
+  return document
+}

@@ -1,0 +1,244 @@
+// Loads of the phone that run on the cloud: of one document, of a child collection, or of all documents like an example.
+
+import { isRecord, parseObject } from '../../common/values'
+import type { Filter } from '../data/filters'
+import type { GivenCriteria } from '../data/sorting'
+import { dataMapLists } from '../classes/valueLists/runtime'
+import { Collection } from '../do/collection'
+import type { CollectionLoadOptions } from '../do/collection'
+import { Document } from '../do/document'
+import { findDocumentClass } from '../do/documentClass'
+import type { DocumentClass } from '../do/documentClass'
+import type { DocumentJson } from '../do/documentJson'
+import type { Session } from '../session/session'
+import { acceptedJson, allowedRows, holds, visibleJson } from './documentAccess'
+import type { RowCondition } from './documentAccess'
+import type { Command, CommandResult } from './syncCmd'
+import type { SyncDO } from './syncDO'
+
+const { none, keyset } = dataMapLists.dataPagingModes
+const PAGING_MODES: ReadonlySet<unknown> = new Set(Object.values(dataMapLists.dataPagingModes))
+const LIKE_TYPES: ReadonlySet<unknown> = new Set(Object.values(dataMapLists.likeTypes))
+
+export const loadTypes = { document: 0, children: 1, byExample: 2 } as const
+
+/** The largest page and the most rows that one answer may hold. */
+const MOST_ROWS = 1000
+const MOST_LEVELS = 9999
+const SENT_ALONE = { childLevel: 0 }
+
+export async function remoteLoad(
+  plugin: SyncDO,
+  collection: Collection,
+  options: CollectionLoadOptions,
+): Promise<Collection> {
+  const answer = await plugin.sendCommand(loadCommand(collection, options))
+  if (answer instanceof Collection) return answer
+  if (!isRecord(answer) || !Array.isArray(answer.coll)) throw new Error('The cloud sent no documents')
+  // The first page comes with the number of all rows.
+  options.pagingCount = Number(answer.length)
+  return Collection.fromJSON(collection.app, answer.coll)
+}
+
+export async function handleRemoteLoad({ sync }: SyncDO, command: Command): Promise<CommandResult> {
+  const session = sync.app
+  const options = loadOptions(command.opts)
+  const source = Document.fromJSON(session, acceptedJson(session, command.doc) as DocumentJson)
+  const { loadType } = isRecord(command.opts) ? command.opts : {}
+  switch (loadType) {
+    case loadTypes.document:
+      return answerWith(session, await loadDocument(sync.DO, source, options))
+    case loadTypes.children:
+      return answerWith(session, await loadChildren(sync.DO, source, String(command.collName), options))
+    case loadTypes.byExample:
+      return loadByExample(sync.DO, source, command, options)
+    default:
+      throw new Error(`Load type ${String(loadType)} not supported`)
+  }
+}
+
+function loadCommand(
+  collection: Collection,
+  { dataStore: _store, ...options }: CollectionLoadOptions,
+): Command {
+  const { loadType = loadTypes.byExample, page = 0, useQBE } = options
+  const { maxRows, orderBy, groupBy, dataPagingMode } = collection
+  const command: Command = {
+    id: 'remoteLoad',
+    opts: plain({ ...options, loadType, maxRows, orderBy, groupBy }),
+  }
+  if (dataPagingMode !== none) {
+    command.pageMode = dataPagingMode
+    command.preCount = collection.dataPagingPreCount
+    command.pageSize = collection.dataPageSize
+    if (dataPagingMode === keyset && page > 0) command.lastRow = lastRowBefore(collection, page)
+  }
+  if (loadType === loadTypes.children) {
+    const parent = collection.parent as Document
+    command.collName = (parent.constructor as DocumentClass).schema.getCollDefinition(collection.index!)!.name
+    command.doc = parent.intoJSON(SENT_ALONE)
+    return command
+  }
+  command.doc = collection.getDocTemplate(useQBE).intoJSON(SENT_ALONE)
+  if (loadType !== loadTypes.byExample) return command
+  command.filters = sentFilters(collection)
+  command.searchOptions = collection.searchOptions
+  return command
+}
+
+/** Where the page before ended. A row inserted meanwhile has moved the places, but not that. */
+function lastRowBefore(collection: Collection, page: number): string | undefined {
+  const last = collection.pages.get(page - 1)?.lastKeys
+  if (!last) return undefined
+  const row = new (collection.rowClass as DocumentClass)(collection.app, last)
+  return JSON.stringify(row.intoJSON(SENT_ALONE))
+}
+
+function sentFilters(collection: Collection): Record<string, Filter[]> {
+  const filters: Record<string, Filter[]> = {}
+  for (const [name, column] of collection.columnsData) {
+    if (column.filters.length > 0) filters[name] = [...column.filters]
+  }
+  return filters
+}
+
+function plain(options: object): unknown {
+  return JSON.parse(JSON.stringify(options)) as unknown
+}
+
+/** Of what a phone sends only this counts. */
+function loadOptions(sent: unknown): CollectionLoadOptions {
+  const given = isRecord(sent) ? sent : {}
+  return {
+    page: whole(given.page, 0),
+    offset: whole(given.offset, 0),
+    childLevel: Math.min(whole(given.childLevel, 0), MOST_LEVELS),
+    useQBE: given.useQBE === true,
+    reload: true,
+    maxRows: whole(given.maxRows, 0),
+    orderBy: given.orderBy as GivenCriteria | undefined,
+  }
+}
+
+function whole(value: unknown, otherwise: number): number {
+  return typeof value === 'number' && Number.isSafeInteger(value) && value >= 0 ? value : otherwise
+}
+
+async function loadDocument(
+  plugin: SyncDO,
+  document: Document,
+  options: CollectionLoadOptions,
+): Promise<Collection> {
+  const { schema } = document.constructor as DocumentClass
+  const condition = allowedRows(plugin.sync.app, schema, 'load')
+  const answer = await plugin.fireOnRemoteCall(document, 'load', [options])
+  if (answer instanceof Collection) return answer
+  const found = new Collection(plugin.sync.app, document.constructor as DocumentClass)
+  const { childLevel, useQBE } = options
+  const loaded = await document.load({ childLevel, useQBE, reload: true })
+  if (loaded && holds(condition, (name) => document.getColumn(name))) found.add(document)
+  return found
+}
+
+async function loadChildren(
+  plugin: SyncDO,
+  parent: Document,
+  name: string,
+  options: CollectionLoadOptions,
+): Promise<Collection> {
+  const session = plugin.sync.app
+  allowedRows(session, (parent.constructor as DocumentClass).schema, 'load')
+  const definition = (parent.constructor as DocumentClass).schema.getCollDefinition(name)
+  const ChildClass = definition && findDocumentClass(session.application, definition.contentType)
+  if (!ChildClass) throw new Error(`${parent.constructor.name} has no collection ${name}`)
+  const condition = allowedRows(session, ChildClass.schema, 'load')
+  const children = parent.getColl(definition.name)!
+  const answer = await plugin.fireOnRemoteCall(children, 'load', [options])
+  if (answer instanceof Collection) return answer
+  children.beforeLoad = () => addConditions(children, condition)
+  await children.load(checkedOrder(ChildClass, options))
+  return children
+}
+
+async function loadByExample(
+  plugin: SyncDO,
+  template: Document,
+  command: Command,
+  options: CollectionLoadOptions,
+): Promise<CommandResult> {
+  const session = plugin.sync.app
+  const ContentClass = template.constructor as DocumentClass
+  const condition = allowedRows(session, ContentClass.schema, 'load')
+  const answer = await plugin.fireOnRemoteCall(ContentClass, 'loadCollection', [template, options])
+  if (answer instanceof Collection) return answerWith(session, answer)
+  const collection = new Collection(session, ContentClass)
+  const { likeType } = isRecord(command.searchOptions) ? command.searchOptions : {}
+  if (LIKE_TYPES.has(likeType)) collection.searchOptions = { likeType } as typeof collection.searchOptions
+  const { pageMode, pageSize, preCount, lastRow } = command
+  const pages = PAGING_MODES.has(pageMode) && pageMode !== none
+  if (pages) {
+    collection.dataPagingMode = pageMode as typeof collection.dataPagingMode
+    collection.dataPageSize = Math.min(Math.max(whole(pageSize, 100), 1), MOST_ROWS)
+    collection.dataPagingPreCount = preCount === true
+    if (lastRow) options.lastRow = rowValues(session, ContentClass, lastRow)
+  }
+  collection.beforeLoad = () => {
+    // They replace those of the template, which knows no alternatives and no ranges.
+    takeFilters(collection, command.filters)
+    addConditions(collection, condition)
+  }
+  await template.loadCollectionByExample(collection, checkedOrder(ContentClass, options))
+  const page = options.page ?? 0
+  const json = visibleJson(session, collection.intoJSON(pages ? { page } : {}), ContentClass)
+  if (pages && preCount === true && page === 0) {
+    return { result: { length: collection.length, coll: json } }
+  }
+  return { sent: { type: 'coll', data: json } }
+}
+
+function takeFilters(collection: Collection, sent: unknown): void {
+  if (!isRecord(sent)) return
+  collection.clearFilters()
+  for (const name of collection.schema?.columns.keys() ?? []) {
+    const filters = Object.hasOwn(sent, name) ? sent[name] : undefined
+    if (!Array.isArray(filters)) continue
+    for (const filter of filters.filter(isRecord)) {
+      collection.addFilter(name, filter.v, filter.or === true, filter.qbe !== false)
+    }
+  }
+}
+
+function addConditions(collection: Collection, condition: RowCondition): void {
+  for (const [column, value] of condition) collection.addFilter(column, value, false, false)
+}
+
+/** An order is SQL in the end: only columns of the class may be named in it. */
+function checkedOrder(
+  { schema }: DocumentClass,
+  { orderBy, ...options }: CollectionLoadOptions,
+): CollectionLoadOptions {
+  const items = (
+    typeof orderBy === 'string' ? orderBy.split(',') : Array.isArray(orderBy) ? orderBy : []
+  ) as unknown[]
+  const checked = items.flatMap((item) => {
+    const [name = '', direction = ''] = isRecord(item)
+      ? Object.entries(item)[0]!
+      : String(item).trim().split(/\s+/)
+    if (!schema.columns.has(name)) return []
+    return [{ [name]: /^desc$/i.test(String(direction)) ? 'desc' : 'asc' }]
+  })
+  return checked.length > 0 ? { ...options, orderBy: checked } : options
+}
+
+function rowValues(session: Session, ContentClass: DocumentClass, sent: unknown): Record<string, unknown> {
+  const json = acceptedJson(session, parseObject(sent), ContentClass)
+  const row = ContentClass.fromJSON(session, json as DocumentJson)
+  return Object.fromEntries(
+    [...ContentClass.schema.columns.keys()].map((name) => [name, row.getColumn(name)]),
+  )
+}
+
+function answerWith(session: Session, collection: Collection): CommandResult {
+  const form = { skipStatus: false, skipType: false, skipOriginals: false }
+  return { sent: { type: 'coll', data: visibleJson(session, collection.intoJSON(form)) } }
+}

@@ -1,0 +1,131 @@
+// Saves of the phone that run on the cloud. After a save the phone's document is as the cloud has left it, with the
+// values that the cloud has set and the errors that it has found.
+
+import { isRecord } from '../../common/values'
+import { Collection } from '../do/collection'
+import type { CollectionSaveOptions } from '../do/collection'
+import { Document } from '../do/document'
+import type { DocumentClass } from '../do/documentClass'
+import type { CollectionJson, DocumentJson, JsonOptions } from '../do/documentJson'
+import type { DocumentSaveOptions } from '../do/saving'
+import { acceptedJson, mustAllowSave, visibleJson } from './documentAccess'
+import type { Command, CommandResult } from './syncCmd'
+import { InterruptedError } from './syncCmd'
+import type { SyncDO } from './syncDO'
+
+const MOST_LEVELS = 9999
+/** How often a save is sent when the connection is lost each time. */
+const ATTEMPTS = 3
+
+const SENT: JsonOptions = {
+  skipStatus: false,
+  skipType: false,
+  skipOriginals: false,
+  skipNulls: false,
+}
+const ANSWERED: JsonOptions = { ...SENT, skipNulls: true }
+
+export async function remoteSave(
+  plugin: SyncDO,
+  document: Document,
+  options: DocumentSaveOptions,
+): Promise<boolean> {
+  const command: Command = { id: 'remoteSave', opts: options, doc: document.intoJSON(SENT) }
+  const answer = await saveOnce(plugin, command, async () => ((await isStored(document)) ? document : null))
+  // The first try had reached the cloud.
+  if (answer === document) return true
+  document.loadFromJSON(answer as DocumentJson)
+  return document.getDocErrors().length === 0
+}
+
+export async function remoteSaveCollection(
+  plugin: SyncDO,
+  collection: Collection,
+  options: CollectionSaveOptions,
+): Promise<boolean> {
+  const command: Command = { id: 'remoteSaveCollection', opts: options, coll: collection.intoJSON(SENT) }
+  const answer = await saveOnce(plugin, command, async () => {
+    // They are stored together or not at all.
+    const changed = [...collection].find((document) => document.isModified(0)) as Document | undefined
+    return changed && (await isStored(changed)) ? collection : null
+  })
+  if (answer === collection) {
+    for (const document of [...collection] as Document[]) document.setOriginal()
+    return true
+  }
+  const { ok, coll } = answer as { ok: boolean; coll: CollectionJson }
+  collection.loadFromJSON(coll)
+  return ok
+}
+
+export async function handleRemoteSave({ sync }: SyncDO, command: Command): Promise<CommandResult> {
+  const session = sync.app
+  const document = Document.fromJSON(session, acceptedJson(session, command.doc) as DocumentJson)
+  const options = saveOptions(command.opts)
+  await mustAllowSave(session, document)
+  const answer = await sync.DO.fireOnRemoteCall(document, 'save', [options])
+  if (answer) return { result: answer }
+  await document.save(options)
+  return { result: visibleJson(session, document.intoJSON(ANSWERED)) }
+}
+
+export async function handleRemoteSaveCollection({ sync }: SyncDO, command: Command): Promise<CommandResult> {
+  const session = sync.app
+  const collection = Collection.fromJSON(session, acceptedJson(session, command.coll) as CollectionJson)
+  const documents = [...collection] as Document[]
+  if (documents[0]) collection.setRowClass(documents[0].constructor as DocumentClass)
+  for (const document of documents) await mustAllowSave(session, document)
+  const options = saveOptions(command.opts)
+  const answer = await sync.DO.fireOnRemoteCall(collection, 'save', [options])
+  if (answer) return { result: answer }
+  const ok = await collection.save(options)
+  return { result: { ok, coll: visibleJson(session, collection.intoJSON(ANSWERED)) } }
+}
+
+/**
+ * Sends a save until it has been answered. Without an answer it may have been stored all the same, so it is looked up
+ * first: never stored twice, never lost.
+ */
+async function saveOnce(
+  plugin: SyncDO,
+  command: Command,
+  findStored: () => Promise<unknown>,
+): Promise<unknown> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await plugin.sendCommand(command)
+    } catch (error) {
+      if (!(error instanceof InterruptedError) || attempt === ATTEMPTS || !(await plugin.sync.connect()))
+        throw error
+      const stored = await findStored()
+      if (stored) return stored
+    }
+  }
+}
+
+/** Whether the cloud has the document as it is here. */
+async function isStored(document: Document): Promise<boolean> {
+  const DocumentClass = document.constructor as DocumentClass
+  const { keys, columns } = DocumentClass.schema
+  const key = Object.fromEntries(keys.map(({ name }) => [name, document.getColumn(name)]))
+  const stored = new DocumentClass(document.app, key)
+  const found = await stored.load({ childLevel: 0, reload: true })
+  if (document.deleted) return !found
+  if (!found || document.inserted) return found
+  const changed = [...columns.keys()].filter((name) => document.isColumnModified(name))
+  const json = (from: Document): Record<string, unknown> =>
+    from.intoJSON({ childLevel: 0 }) as Record<string, unknown>
+  const [here, there] = [json(document), json(stored)]
+  return changed.every((name) => here[name] === there[name])
+}
+
+/** What a phone may choose. The cloud always validates by itself. */
+function saveOptions(sent: unknown): DocumentSaveOptions & CollectionSaveOptions {
+  const given = isRecord(sent) ? sent : {}
+  const { childLevel } = given
+  const isLevel = typeof childLevel === 'number' && Number.isSafeInteger(childLevel) && childLevel >= 0
+  return {
+    childLevel: isLevel ? Math.min(childLevel, MOST_LEVELS) : MOST_LEVELS,
+    autoCommit: given.autoCommit === true,
+  }
+}

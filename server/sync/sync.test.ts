@@ -1,0 +1,161 @@
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { linkPhoneAndCloud } from '../../test/support/phoneAndCloud'
+import type { PhoneAndCloud } from '../../test/support/phoneAndCloud'
+import type { Sync } from './sync'
+import { topicsMatches } from './topics'
+import { autoConnectTypes } from './types'
+import type { ConnectOutcome } from './types'
+
+afterEach(() => vi.useRealTimers())
+
+function connectAlways(options?: Parameters<typeof linkPhoneAndCloud>[0]): PhoneAndCloud & { sync: Sync } {
+  const link = linkPhoneAndCloud(options)
+  const sync = link.phone.sync!
+  sync.autoConnect = autoConnectTypes.alwaysConnected
+  sync.enabled = true
+  onTestFinished(() => {
+    sync.enabled = false
+  })
+  return Object.assign(link, { sync })
+}
+
+test.each<[unknown, unknown, boolean]>([
+  ['*', 'x', true],
+  [['a', 'b'], 'b', true],
+  [{ shop: 5 }, { shop: 5, city: 'x' }, true],
+  [{ shop: 5 }, { shop: [4, 5] }, true],
+  [{ shop: 5 }, 'x', false],
+  [{ shop: 5 }, { city: 'x' }, false],
+  [5, '5', false],
+  [undefined, undefined, true],
+  [undefined, 'a', false],
+  [{}, { shop: 5 }, true],
+])('a message about %j for who wants %j: %s', (sent, wanted, expected) => {
+  expect(topicsMatches(sent, wanted)).toBe(expected)
+})
+
+test('a phone connects, and the cloud speaks its language and time', async () => {
+  const link = linkPhoneAndCloud()
+  link.phone.locale.timeZone = 'Europe/Rome'
+  link.phone.device.language = 'it-IT'
+  const sync = link.phone.sync!
+  sync.enabled = true
+  expect(await Promise.all([sync.connect(), sync.connect()])).toEqual([true, true])
+  expect(link.traffic.filter((envelope) => envelope === '> connect')).toHaveLength(1)
+  const cloud = link.cloudSession()
+  expect(cloud.locale.timeZone).toBe('Europe/Rome')
+  expect(cloud.locale.moment('2026-01-05', 'YYYY-MM-DD').format('MMMM')).toBe('gennaio')
+  sync.enabled = false
+  await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0))
+})
+
+test('a lost connection comes back, and every caller is answered', async () => {
+  const { sync, cut } = connectAlways()
+  await sync.connect()
+  cut()
+  await vi.waitFor(() => expect(sync.connectionStatus).toBe('disconnected'))
+  expect(await sync.connect()).toBe(true)
+  sync.enabled = false
+  expect(await sync.connect()).toBe(false)
+})
+
+test('closing a socket that never came up still ends the attempt', async () => {
+  const { sync } = connectAlways()
+  const answer = sync.connect()
+  sync.enabled = false
+  expect(await answer).toBe(false)
+  await vi.waitFor(() => expect(sync.connectionStatus).toBe('disconnected'))
+})
+
+test('attempts follow each other at growing distances', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  const link = linkPhoneAndCloud()
+  const sync = link.phone.sync!
+  link.unreachable = true
+  const attempts: number[] = []
+  const start = Date.now()
+  sync.onConnectionStatusChange = () => {
+    if (sync.connectionStatus === 'connecting') attempts.push(Date.now() - start)
+  }
+  sync.autoConnect = autoConnectTypes.alwaysConnected
+  sync.enabled = true
+  for (let time = 0; time < 8000; time += 25) {
+    await vi.advanceTimersByTimeAsync(25)
+    await new Promise((resolve) => setImmediate(resolve))
+  }
+  const distances = attempts.slice(1).map((time, i) => time - attempts[i]!)
+  for (const [i, expected] of [125, 250, 500, 1000, 2000].entries()) {
+    expect(distances[i]).toBeGreaterThanOrEqual(expected)
+    expect(distances[i]).toBeLessThan(expected + 100)
+  }
+  sync.enabled = false
+})
+
+test('a refusal of the cloud reaches the phone and switches the channel off', async () => {
+  const outcomes: ConnectOutcome[] = []
+  const { sync } = connectAlways({
+    register(application) {
+      if (application.isOffline()) return
+      const { createSync } = application
+      application.createSync = (session) => {
+        const made = createSync!(session)
+        made.onConnect = (outcome) =>
+          Object.assign(outcome, { cancel: true, cancelReason: 'closed for the night' })
+        return made
+      }
+    },
+  })
+  sync.onConnect = (outcome) => void outcomes.push({ ...outcome })
+  expect(await sync.connect()).toBe(false)
+  expect(sync.enabled).toBe(false)
+  expect(outcomes).toMatchObject([{ cancel: true, cancelReason: 'closed for the night' }])
+})
+
+test('a visitor who can’t be identified now is asked to come again, not sent away for good', async () => {
+  let failures = 2
+  const { sync, cloudSession } = connectAlways({
+    register(application) {
+      application.identify = async () => {
+        if (failures-- > 0) throw new Error('the database is away')
+        return new Map([['user', 'U1']])
+      }
+    },
+  })
+  await vi.waitFor(() => expect(sync.connectionStatus).toBe('connected'), { timeout: 10_000 })
+  expect(cloudSession().visitor.get('user')).toBe('U1')
+})
+
+test('commands are answered, fail with the cloud’s text, and never wait for ever', async () => {
+  const link = connectAlways()
+  const { sync } = link
+  await sync.connect()
+  const cloud = link.cloudSession().sync!
+  let release = (): void => {}
+  cloud.cmd.onCommand = async ({ id, amount }) => {
+    if (id === 'double') return { result: [Number(amount) * 2, new Date(0)] }
+    if (id === 'wait') await new Promise<void>((resolve) => (release = resolve))
+    else throw new Error(`no ${id}`)
+    return {}
+  }
+  expect(await sync.cmd.sendCommand({ id: 'double', amount: 4 })).toEqual([8, new Date(0)])
+  await expect(sync.cmd.sendCommand({ id: 'cake', password: 'secret' })).rejects.toThrow(
+    'Server exception: no cake',
+  )
+
+  const interrupted = sync.cmd.sendCommand({ id: 'wait', password: 'secret' })
+  interrupted.catch(() => undefined)
+  await vi.waitFor(() => expect(link.traffic.filter((envelope) => envelope === '> msg')).toHaveLength(3))
+  link.cut()
+  const error = await interrupted.catch((thrown: Error) => thrown.message)
+  expect(error).toMatch(/^The connection was unexpectedly interrupted/)
+  expect(error).not.toContain('secret')
+  // The cloud's session waits for what it has begun.
+  const session = link.cloud.sessionMap.size
+  expect(session).toBeGreaterThan(0)
+  release()
+
+  sync.cmd.commandTimeout = 50
+  await sync.connect()
+  link.cloudSession().sync!.cmd.onCommand = () => new Promise(() => {})
+  await expect(sync.cmd.sendCommand({ id: 'sleep' })).rejects.toThrow('Execution timeout after 50 ms')
+})

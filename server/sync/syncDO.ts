@@ -1,0 +1,160 @@
+// The document plugin: loads, saves and calls of the phone's documents that run in its session on the cloud.
+
+import type { Collection, CollectionLoadOptions, CollectionSaveOptions } from '../do/collection'
+import type { Document } from '../do/document'
+import type { DocumentClass } from '../do/documentClass'
+import type { DocumentPlugin, DocUpdateOptions, RemoteCallOptions as CallOptions } from '../do/documentPlugin'
+import type { DocumentSaveOptions } from '../do/saving'
+import { getDataStoreHash } from './dataStoreHash'
+import { DocumentNotices } from './documentNotices'
+import { handleRemoteCall, remoteCall } from './remoteCall'
+import { handleRemoteLoad, remoteLoad } from './remoteLoad'
+import { handleRemoteSave, handleRemoteSaveCollection, remoteSave, remoteSaveCollection } from './remoteSave'
+import type { Sync } from './sync'
+import type { Command, CommandHandler, SyncCmd } from './syncCmd'
+import { SyncPlugin } from './syncPlugin'
+import type { ConnectOutcome, ConnectRequest, SyncMessage } from './types'
+
+/** What the cloud is about to do for a phone; a hook may answer or refuse in its place. */
+export interface RemoteCallOptions {
+  result: unknown
+  /** Answer with `result` and do nothing else. */
+  skip: boolean
+  cancel: boolean
+  error?: unknown
+}
+
+export interface RemoteFailure {
+  error: unknown
+  serverSide: boolean
+}
+
+const COMMANDS: Record<string, (plugin: SyncDO, command: Command) => ReturnType<CommandHandler>> = {
+  remoteLoad: handleRemoteLoad,
+  remoteSave: handleRemoteSave,
+  remoteSaveCollection: handleRemoteSaveCollection,
+  remoteCall: handleRemoteCall,
+}
+
+export class SyncDO extends SyncPlugin implements DocumentPlugin {
+  /** After a save the documents that sessions hold are told of it. */
+  notifyDocUpdates = false
+  private readonly notices = new DocumentNotices(this)
+
+  /** A remote operation has failed. */
+  onError?(failure: RemoteFailure): unknown
+  onRemoteCall?(
+    target: unknown,
+    method: string,
+    args: readonly unknown[],
+    options: RemoteCallOptions,
+  ): unknown
+
+  constructor(
+    sync: Sync,
+    readonly cmd: SyncCmd,
+  ) {
+    super(sync, 'DO')
+    cmd.onCommand = (command) => this.onCommand(command)
+  }
+
+  get commandTimeout(): number {
+    return this.cmd.commandTimeout
+  }
+
+  set commandTimeout(timeout: number) {
+    this.cmd.commandTimeout = timeout
+  }
+
+  /** The phone tells how its synchronised tables are made; the cloud refuses one that differs. */
+  override async fireBeforeConnect(request: ConnectRequest): Promise<void> {
+    request.connectOptions.DOHash = await getDataStoreHash(this.sync.app).catch(() => null)
+    await super.fireBeforeConnect(request)
+  }
+
+  override async fireOnConnect(outcome: ConnectOutcome): Promise<void> {
+    const onCloud = this.sync.isServer
+    if (onCloud) await this.compareHash(outcome)
+    await super.fireOnConnect(outcome)
+    if (onCloud) {
+      delete outcome.dataStoreHash
+      if (!outcome.cancel) delete outcome.cancelReason
+    } else if (outcome.success && !outcome.skip) {
+      this.startSynchronization()
+    }
+  }
+
+  /** Exchanging the documents that phone and cloud both keep isn't built yet: no class asks for it. */
+  startSynchronization(): void {
+    this.writeLog('no documents are synchronised: that part of the channel is not there yet')
+  }
+
+  override onProxyMessage(message: SyncMessage): void {
+    // A phone may not tell the cloud what documents hold; it saves them.
+    if (message.type === 'docUpdate' && !this.sync.isServer) this.notices.take(message)
+  }
+
+  override handleMessage(message: SyncMessage): void {
+    if (message.type === 'docUpdate' && !this.sync.isServer) this.notices.take(message)
+  }
+
+  remoteLoad(collection: Collection, options: CollectionLoadOptions): Promise<Collection> {
+    return remoteLoad(this, collection, options)
+  }
+
+  remoteSave(document: Document, options: DocumentSaveOptions): Promise<boolean> {
+    return remoteSave(this, document, options)
+  }
+
+  remoteSaveCollection(collection: Collection, options: CollectionSaveOptions): Promise<boolean> {
+    return remoteSaveCollection(this, collection, options)
+  }
+
+  remoteCall(
+    target: Document | DocumentClass,
+    method: string,
+    args: readonly unknown[] = [],
+    options: CallOptions = {},
+  ): Promise<unknown> {
+    return remoteCall(this, target, method, args, options)
+  }
+
+  notifyDocUpdate(document: Document, options: DocUpdateOptions = {}): void {
+    this.notices.notify(document, options)
+  }
+
+  /** Sends a command to the cloud; the app's hook hears of a failure before the caller does. */
+  async sendCommand(command: Command): Promise<unknown> {
+    try {
+      return await this.cmd.sendCommand(command)
+    } catch (error) {
+      this.sync.run(() => this.onError?.({ error, serverSide: true }))
+      throw error
+    }
+  }
+
+  /** The answer that the app gives in place of the operation, if any. */
+  async fireOnRemoteCall(target: unknown, method: string, args: readonly unknown[]): Promise<unknown> {
+    const options: RemoteCallOptions = { result: target, skip: false, cancel: false }
+    await this.onRemoteCall?.(target, method, args, options)
+    if (options.skip) return options.result ?? target
+    if (options.cancel) throw options.error ?? new Error('Remote call canceled server side')
+    return undefined
+  }
+
+  private onCommand(command: Command): ReturnType<CommandHandler> {
+    if (!Object.hasOwn(COMMANDS, command.id)) throw new Error(`Command ${command.id} not supported`)
+    return COMMANDS[command.id]!(this, command)
+  }
+
+  private async compareHash(outcome: ConnectOutcome): Promise<void> {
+    const { DOHash: client } = this.sync.connectOptions
+    if (!client) return
+    const server = await getDataStoreHash(this.sync.app)
+    outcome.dataStoreHash = server
+    if (client === server) return
+    outcome.cancel = true
+    outcome.cancelReason = `Client's dataStore differs from that of the server (server: ${server}, client: ${String(client)})`
+    this.sync.warn(`SyncDO: ${outcome.cancelReason}`)
+  }
+}

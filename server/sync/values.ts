@@ -1,0 +1,71 @@
+// Values that JSON can't carry as they are travel with a mark of their kind: documents, collections, data maps, dates and
+// errors.
+
+import { isNull, isRecord } from '../../common/values'
+import { DataMap } from '../data/dataMap'
+import type { MapJson } from '../data/mapJson'
+import { Collection } from '../do/collection'
+import type { CollectionJson } from '../do/documentJson'
+import { Document } from '../do/document'
+import type { DocumentJson, JsonOptions } from '../do/documentJson'
+import type { Session } from '../session/session'
+import { acceptedJson, withoutSecrets } from './documentAccess'
+import { deserializeError, serializeError } from './errors'
+
+export type SerializeOptions = JsonOptions
+
+/** With the documents' states, so that they continue at the other end as they are here. */
+const DOCUMENT_FORM: SerializeOptions = { skipStatus: false, skipType: false, skipOriginals: false }
+
+export interface TaggedValue {
+  type?: 'coll' | 'doc' | 'dm' | 'dt' | 'err'
+  data: unknown
+}
+
+export function serializeObject(
+  value: unknown,
+  options?: SerializeOptions,
+): TaggedValue | unknown[] | undefined {
+  if (value === undefined) return undefined
+  if (value instanceof Collection || value instanceof Document) {
+    const json: unknown = value.intoJSON({ ...DOCUMENT_FORM, ...options })
+    const data = value.app.runsLocally() ? json : withoutSecrets(value.app, json)
+    return { type: value instanceof Document ? 'doc' : 'coll', data }
+  }
+  if (value instanceof DataMap) {
+    return { type: 'dm', data: value.intoJSON({ skipMetaInfo: false, rowAsArray: true, asString: false }) }
+  }
+  if (Array.isArray(value)) return value.map((item: unknown) => serializeObject(item) ?? null)
+  if (value instanceof Date) return { type: 'dt', data: value.toISOString() }
+  if (value instanceof Error) return { type: 'err', data: serializeError(value) }
+  return { data: value }
+}
+
+export function deserializeObject(session: Session, sent: unknown): unknown {
+  if (isNull(sent)) return sent
+  if (Array.isArray(sent)) return sent.map((item: unknown) => deserializeObject(session, item))
+  if (!isRecord(sent)) return sent
+  const { type, data } = sent
+  switch (type) {
+    case 'coll':
+      return Collection.fromJSON(session, received(session, data) as CollectionJson)
+    case 'doc':
+      return Document.fromJSON(session, received(session, data) as DocumentJson)
+    case 'dm': {
+      const map = new DataMap(session)
+      map.loadFromJSON(data as MapJson)
+      return map
+    }
+    case 'dt':
+      return new Date(String(data))
+    case 'err':
+      return deserializeError(data)
+    default:
+      return 'data' in sent ? data : sent
+  }
+}
+
+/** What comes from a phone is cut to what it may say. */
+function received(session: Session, json: unknown): unknown {
+  return session.runsLocally() ? json : acceptedJson(session, json)
+}

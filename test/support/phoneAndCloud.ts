@@ -1,0 +1,109 @@
+// A phone and its cloud in one process: two applications that talk as over a socket, through the messages that a hosting
+// process would relay.
+
+import type { MessageToHost, SyncEnvelope } from '../../common/hostProtocol'
+import { generateUID36 } from '../../common/ids'
+import { nextTurn } from '../../common/turns'
+import { Application } from '../../server/application'
+import { handleMessage } from '../../server/session/hostLink'
+import type { Session } from '../../server/session/session'
+import { systemClock } from '../../server/sync/clock'
+import type { Clock } from '../../server/sync/clock'
+import type { OpenSocket } from '../../server/sync/phoneSocket'
+import { Sync } from '../../server/sync/sync'
+
+export interface PhoneAndCloud {
+  phone: Session
+  cloud: Application
+  /** The cloud's session for the phone. */
+  cloudSession(): Session
+  /** Cuts the phone's connection; it may connect again. */
+  cut(): void
+  /** Envelopes in the order in which they travelled. */
+  traffic: string[]
+  /** While true no new connection comes up. */
+  unreachable: boolean
+}
+
+export interface LinkOptions {
+  register?(application: Application): void
+  clock?: Clock
+}
+
+export function linkPhoneAndCloud({ register, clock = systemClock }: LinkOptions = {}): PhoneAndCloud {
+  const cloud = new Application({ offline: false })
+  const phoneApplication = new Application({ offline: true })
+  const sockets = new Map<string, Parameters<OpenSocket>[2]>()
+  const toCloud = (sid: string, cnt: SyncEnvelope['cnt']): void =>
+    nextTurn(() => handleMessage(cloud, travelled({ type: 'sync', sid: { sidsrv: sid }, cnt }), NO_FILES))
+
+  const openSocket: OpenSocket = (_address, _timeout, events) => {
+    const sid = generateUID36()
+    const isOpen = (): boolean => sockets.get(sid) === events
+    const close = (): void => {
+      if (!sockets.delete(sid)) return
+      toCloud(sid, { id: 'disconnect' })
+      nextTurn(() => events.onEnd({ reason: 'closed' }))
+    }
+    if (link.unreachable) nextTurn(() => events.onEnd({ reason: 'error', error: new Error('unreachable') }))
+    else {
+      sockets.set(sid, events)
+      nextTurn(() => isOpen() && events.onUp())
+    }
+    return {
+      send({ cnt }) {
+        if (!isOpen()) return
+        link.traffic.push(`> ${cnt.id}`)
+        toCloud(sid, cnt)
+      },
+      close,
+    }
+  }
+
+  cloud.host = {
+    send(message: MessageToHost) {
+      if (message.type !== 'sync') return
+      const events = sockets.get(message.sid.sidsrv)
+      link.traffic.push(`< ${message.cnt.id}`)
+      if (message.cnt.id === 'disconnect') cutSocket(message.sid.sidsrv)
+      else if (events) nextTurn(() => events.onEnvelope(travelled(message)))
+    },
+    exit() {},
+  }
+  cloud.parentType = 'master'
+  cloud.createSync = (session) => new Sync(session, { openSocket, clock })
+  phoneApplication.createSync = (session) => new Sync(session, { openSocket, clock })
+  register?.(cloud)
+  register?.(phoneApplication)
+  const phone = phoneApplication.createSession()
+  phone.proxy = { send() {} }
+  phone.sync!.serverUrl = 'cloud'
+
+  function cutSocket(sid: string): void {
+    const events = sockets.get(sid)
+    if (!sockets.delete(sid)) return
+    toCloud(sid, { id: 'disconnect' })
+    nextTurn(() => events!.onEnd({ reason: 'closed' }))
+  }
+
+  const link: PhoneAndCloud = {
+    phone,
+    cloud,
+    cloudSession: () => [...cloud.sessionMap.values()].at(-1)!,
+    cut: () => [...sockets.keys()].forEach(cutSocket),
+    traffic: [],
+    unreachable: false,
+  }
+  return link
+}
+
+const NO_FILES = {
+  createFileDriver: (): never => {
+    throw new Error('This test has no files')
+  },
+}
+
+/** Nothing of one side's memory reaches the other. */
+function travelled<T>(message: T): T {
+  return JSON.parse(JSON.stringify(message)) as T
+}
