@@ -5,6 +5,7 @@ import type { Application } from '../../server/application'
 import { Basket } from './screens/basket'
 import { Fields } from './screens/fields'
 import { ItemDialog } from './screens/itemDialog'
+import { Rewards } from './screens/rewards'
 import { Scripts } from './screens/scripts'
 import { Shell } from './screens/shell'
 import { Welcome } from './screens/welcome'
@@ -12,6 +13,6 @@ import { AppSession } from './session'
 
 export function register({ classes }: Application): void {
   classes.register('Session', AppSession)
-  for (const screen of [Shell, Welcome, Fields, Basket, ItemDialog, Scripts])
+  for (const screen of [Shell, Welcome, Fields, Basket, Rewards, ItemDialog, Scripts])
     classes.register(screen.designs.at(-1)?.name ?? '', screen)
 }

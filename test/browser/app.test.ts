@@ -205,3 +205,43 @@ test('events made by hand change nothing and leave one warning each', async () =
   await page.getByRole('button', { name: 'Saluta' }).click()
   await page.getByText('Piacere!').waitFor()
 })
+
+test('a list from the database grows as it is scrolled, and a change shows everywhere and stays', async () => {
+  const page = await openApp()
+  const rows = page.locator('.list li')
+  const openRewards = async (): Promise<void> => {
+    await page.getByRole('button', { name: 'Premi', exact: true }).click()
+    await page.getByText('Premio 19', { exact: true }).waitFor()
+  }
+  await openRewards()
+  for (const count of [20, 40, 45]) {
+    await expect.poll(() => rows.count(), { timeout: 30_000 }).toBe(count)
+    await rows.last().scrollIntoViewIfNeeded()
+  }
+  expect(await rows.locator('button').allInnerTexts()).toEqual(
+    Array.from({ length: 45 }, (_, i) => `Premio ${i + 1}`),
+  )
+  // Right after a scroll the page takes no presses: it could have been meant as the scroll's end.
+  const press = (name: string, shown: string): Promise<void> =>
+    expect
+      .poll(
+        async () => {
+          await page.getByRole('button', { name }).click()
+          return page.locator('.card > .line, .card > .answer').filter({ hasText: shown }).count()
+        },
+        { timeout: 30_000 },
+      )
+      .toBe(1)
+  const chosen = page.getByTitle('Punti del premio scelto')
+  await press('Premio 44', 'Premio 44')
+  await chosen.fill('5')
+  await chosen.press('Tab')
+  await expect
+    .poll(() => rows.filter({ hasText: 'Premio 44' }).locator('input').inputValue(), { timeout: 30_000 })
+    .toBe('5')
+  await press('Salva', 'Salvato.')
+  await page.reload()
+  await page.getByText('Buongiorno!').waitFor()
+  await openRewards()
+  expect(await rows.first().innerText()).toContain('Premio 44')
+})

@@ -62,13 +62,14 @@ export class ListPaging {
   }
 }
 
+/** The nearest node that scrolls now. One that could, but has grown with its content, leaves it to those around it. */
 function findScroller(node: HTMLElement): HTMLElement {
   let scroller = node
-  while (
-    scroller.parentElement &&
-    scroller.id !== 'app-ui' &&
-    !SCROLLS.test(getComputedStyle(scroller).overflowY)
-  )
+  while (scroller.parentElement && scroller.id !== 'app-ui' && !isScrolling(scroller))
     scroller = scroller.parentElement
   return scroller
+}
+
+function isScrolling(node: HTMLElement): boolean {
+  return node.scrollHeight > node.clientHeight && SCROLLS.test(getComputedStyle(node).overflowY)
 }

@@ -27,6 +27,7 @@ const design = {
               children: [
                 { name: 'Welcome', class: 'Button', '&innerText': { t: 'Benvenuto' } },
                 { name: 'Basket', class: 'Button', '&innerText': { t: 'Spesa' } },
+                { name: 'Rewards', class: 'Button', '&innerText': { t: 'Premi' } },
                 { name: 'Fields', class: 'Button', '&innerText': { t: 'Consegna' } },
                 { name: 'Scripts', class: 'Button', '&innerText': { t: 'Script' } },
               ],
@@ -39,7 +40,7 @@ const design = {
   ],
 } as const satisfies ScreenDesign
 
-const pageNames = ['Welcome', 'Basket', 'Fields', 'Scripts'] as const
+const pageNames = ['Welcome', 'Basket', 'Rewards', 'Fields', 'Scripts'] as const
 
 export class Shell extends screen(design) {
   private page: View | null = null
