@@ -9,6 +9,7 @@ import type { SentElement } from '../view/description'
 import { createView } from '../view/createView'
 import { screen } from '../view/screen'
 import type { ScreenDesign } from '../view/screen'
+import { clientRef, field, op } from '../database/query'
 import { DataMap } from './dataMap'
 import type { DataMapDefinition } from './dataMap'
 import type { DataRow } from './dataRow'
@@ -261,4 +262,86 @@ test('a map that refers to the screen loads when it is seen and whenever the val
   expect(details.count).toBe(1)
   details.close()
   await view.close()
+})
+
+const nestedDesign = {
+  name: 'Groups',
+  elements: [
+    {
+      name: 'outer',
+      class: 'Container',
+      children: [
+        {
+          name: 'group',
+          class: 'Container',
+          children: [
+            { name: 'vote', class: 'Container' },
+            {
+              name: 'inner',
+              class: 'Container',
+              children: [{ name: 'shop', class: 'Container', children: [{ name: 'title', class: 'Input' }] }],
+            },
+          ],
+        },
+      ],
+    },
+  ],
+} as const satisfies ScreenDesign
+
+class Groups extends screen(nestedDesign) {
+  groups!: DataMap
+
+  override onBuild(): void {
+    const { group } = this.outer
+    this.groups = defineShops(this.addPart(new DataMap(this, { name: 'groups', orderBy: 'Voto' })), ['Voto'])
+    this.groups.query = { ...this.groups.query, distinct: true }
+    const shops = defineShops(
+      this.groups.addPart(new DataMap(this, { name: 'shops', orderBy: 'Nome' }, this.groups)),
+    )
+    shops.autoLoad = true
+    shops.query = {
+      ...shops.query,
+      where: [op('=', field('Voto'), clientRef('this.parent.Voto'))],
+    }
+    this.groups.onBind = () => {
+      this.groups.template = group
+      this.groups.linkElementToColumn('Voto', group.vote)
+    }
+    shops.onBind = () => {
+      shops.template = group.inner.shop
+      shops.linkElementToColumn('Nome', group.inner.shop.title)
+    }
+  }
+}
+
+test('each row of a list can hold a list of its own', async () => {
+  await store.insert(
+    { Nome: 'a', Voto: 1 },
+    { Nome: 'b', Voto: 2 },
+    { Nome: 'c', Voto: 1 },
+    { Nome: 'd', Voto: 3 },
+  )
+  const known = store.session.eleMap.size
+  const view = createView(Groups, store.session)
+  view.show()
+  await view.groups.load()
+  const shown = (): unknown[] =>
+    (view.outer.elements ?? []).map((node) => {
+      const group = node as typeof view.outer.group
+      const shops = (group.inner.elements ?? []) as (typeof group.inner.shop)[]
+      return [group.vote.innerText, ...shops.map((shop) => shop.title.value)]
+    })
+  const show = async (...expected: unknown[][]): Promise<void> => {
+    await until(() => JSON.stringify(shown()) === JSON.stringify(expected))
+  }
+  await show([1, 'a', 'c'], [2, 'b'], [3, 'd'])
+  const inner = (view.outer.elements?.[0] as typeof view.outer.group).inner
+  const { title } = inner.elements?.[1] as typeof inner.shop
+  title.chgProp({ name: 'value', value: 'z' })
+  expect(view.groups.rows[0]?.subDataMaps?.[0]?.rows[1]?.getColumn('Nome')).toBe('z')
+  await store.sql('delete from "Negozio" where "Voto" = 2')
+  await view.groups.reload()
+  await show([1, 'a', 'c'], [3, 'd'])
+  await view.close()
+  await until(() => store.session.eleMap.size === known)
 })

@@ -130,7 +130,13 @@ export function getResultRow(
 /** A query written as text tells its columns only by its result. */
 export function checkSchema(map: DataMap, result: LoadResult, store = map.dataStore): void {
   if (map.schema && map.schema.columns.size > 0) return
-  if ('affectedRows' in result && store) map.schema = { p: store.getColumnsDefByResult(result) }
+  if (!('affectedRows' in result) || !store) return
+  const selected = new Set(map.query?.select?.map(({ alias, expr }) => alias ?? expr))
+  map.schema = {
+    p: store
+      .getColumnsDefByResult(result)
+      .map((column) => ({ ...column, unbound: !selected.has(column.name) })),
+  }
 }
 
 function takeOptions(map: DataMap, options: LoadOptions): void {

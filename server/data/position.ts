@@ -7,10 +7,13 @@ import { whenLoaded } from './pageLoading'
 export function setPosition(map: DataMap, value: number | string | null): void {
   const old = map.position
   const position = clamp(value, map.count)
-  if (position === old || map.onPositionChange?.(old, position) === false) {
-    if (position === old) map.checkChangeRow()
+  if (position === old) {
+    map.checkChangeRow()
     return
   }
+  const isRefused = map.onPositionChange?.(old, position) === false
+  // Nobody can stay on a row that has gone.
+  if (isRefused && (old === null || old < map.count)) return
   map.storePosition(position)
   if (map.template) {
     map.listBox?.set('position', position)

@@ -1,9 +1,9 @@
 // A database of the application, whatever its kind. To what it inherits it adds queries whose result is a data map.
 
 import type { Session } from '../session/session'
+import type { DataMap } from '../data/dataMap'
 import type { View } from '../view/view'
 import { getClientRefs } from './clientRefs'
-import type { ResultTimes } from './driver'
 import type { QueryObject } from './query'
 import type { ColumnDefinition } from './rows'
 import { SchemaUpdate } from './schema/schemaUpdate'
@@ -32,39 +32,27 @@ export interface ResultSchemaColumn extends ColumnDefinition {
   readonly unbound?: boolean
 }
 
-/** What a data map offers to a database. */
-export interface QueryMap {
-  dataStore: Database
-  view: View | undefined
-  this: object | undefined
-  query: QueryObject
-  schema: ResultSchema | undefined
-  elapsedTimes: ResultTimes
-  load(): Promise<unknown>
-  /** Gives the references in the query their current values. */
-  resolveClientRefs(query: QueryObject): void
-}
-
 export abstract class Database extends SchemaUpdate {
   /** Loads a data map with the rows of a select. */
-  async query(request: QueryRequest | string): Promise<QueryMap> {
+  async query(request: QueryRequest | string): Promise<DataMap> {
     const start = Date.now()
     const { name } = this.schema
     const map = this.prepare(
       typeof request === 'string' ? { qry: { dm: name, custom: [{ expr: request }] } } : request,
     )
     await map.load()
-    map.elapsedTimes.tot = Date.now() - start
+    if (map.elapsedTimes) map.elapsedTimes.tot = Date.now() - start
     return map
   }
 
   /** A data map that is still to be loaded. */
-  prepare(request: QueryRequest): QueryMap {
-    const MapClass = this.app?.application.classes.get('DataMap') as
-      | (new (session: Session | undefined) => QueryMap)
+  prepare(request: QueryRequest): DataMap {
+    const { app } = this
+    const MapClass = app?.application.classes.get('DataMap') as
+      | (new (session: Session) => DataMap)
       | undefined
-    if (!MapClass) throw new Error('Only the database of a session fills data maps')
-    const map = new MapClass(this.app)
+    if (!app || !MapClass) throw new Error('Only the database of a session fills data maps')
+    const map = new MapClass(app)
     return Object.assign(map, {
       dataStore: this,
       view: request.view,

@@ -41,8 +41,8 @@ export async function openShops(kind: keyof typeof stores = 'PostgreSQL'): Promi
   const store = await stores[kind]()
   const opened = openSession()
   opened.application.logWriter = () => undefined
-  opened.application.classes.register('DataMap', DataMap)
   const database = store.open(model)
+  database.app?.application.classes.register('DataMap', DataMap)
   opened.session.defaultInstance.set('Town', database)
   await database.updateSchema()
   const sql = async (text: string) => [...(await database.executeSQL(text, /^select/i.test(text))).rows]
