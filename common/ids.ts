@@ -28,6 +28,19 @@ export function generateUID20(): string {
   return UID36ToUID20(generateUID36())
 }
 
+/** A new identifier in the form that has this length; nothing for other lengths. */
+export function generateUID(length: number | undefined): string | undefined {
+  switch (length) {
+    case 20:
+      return generateUID20()
+    case 24:
+      return generateUID24()
+    case 36:
+      return generateUID36()
+  }
+  return undefined
+}
+
 export function UID36ToUID20(uid36: string): string {
   const bytes = Uint8Array.from(GUID_BYTE_POSITIONS, (at) => Number.parseInt(uid36.slice(at, at + 2), 16))
   const digits: string[] = []

@@ -5,6 +5,7 @@ import type { HostKind, MessageToHost } from '../common/hostProtocol'
 import type { ClientMessage } from '../common/protocol'
 import type { LanguageMap } from '../common/texts'
 import { ClassRegistry } from './classRegistry'
+import { Documents } from './do/documents'
 import type { FileDriver } from './fs/driver'
 import { DatabaseCreation } from './session/databaseCreation'
 import { makeExceptionHandler } from './session/exceptions'
@@ -59,6 +60,7 @@ export class Application {
   /** The app's hook for errors that left no session's code; see `FailureOptions`. */
   uncaughtExceptionHandler: ((options: FailureOptions) => void) | null = null
   readonly observer = new Observer(this.handleException)
+  readonly documents = new Documents()
 
   // --- Bound by the entry module of the place where the application runs ---
   fileDriver: FileDriver | null = null

@@ -1,0 +1,166 @@
+// How a collection loads its documents: from the database or from the cloud, and children through their parent.
+
+import { isNull } from '../../common/values'
+import { dataMapLists, documentLists } from '../classes/valueLists/runtime'
+import { copyQuery } from '../data/copyQuery'
+import type { DataColumn } from '../data/dataColumn'
+import type { RowValues } from '../data/dataRow'
+import * as dataLoading from '../data/loading'
+import type { LoadResult } from '../data/loading'
+import type { StatementResult } from '../database/driver'
+import { field, op } from '../database/query'
+import type { QueryObject } from '../database/query'
+import type { RowSchema } from '../database/rows'
+import { allDone } from './allDone'
+import type { Collection, CollectionLoadOptions } from './collection'
+import type { Document } from './document'
+import { documentPlugin } from './documentPlugin'
+import type { CollDefinition } from './documentSchema'
+import * as loadQuery from './loadQuery'
+
+const { loadTypes } = documentLists
+
+export function completeOptions(
+  collection: Collection,
+  given: CollectionLoadOptions,
+): CollectionLoadOptions & { loadType: number } {
+  const { loadType = loadTypes.loadCollection, remote = collection.remote, useQBE = true } = given
+  return { ...given, loadType, remote, useQBE }
+}
+
+// --- Children ---
+
+/** A parent loads its children, so that it hears of it. */
+export function isLoadedByParent({ parent }: Collection, { loadType }: CollectionLoadOptions): boolean {
+  return parent !== undefined && loadType !== loadTypes.loadChildCollection
+}
+
+export async function loadThroughParent(collection: Collection, options: CollectionLoadOptions): Promise<void> {
+  const parent = collection.parent!
+  const wasLoaded = collection.loaded
+  await parent.loadChildCollection(collection, options)
+  if (wasLoaded || !collection.loaded || parent.freezeEvents) return
+  await parent.afterLoad?.(true)
+  parent.markAsChanged()
+}
+
+// --- The query ---
+
+export function getLoadQuery(collection: Collection): QueryObject | undefined {
+  const { rowClass, parent, index, app } = collection
+  if (!rowClass) return undefined
+  const query = loadQuery.getLoadQuery(app.application, rowClass)
+  const definition = index === undefined ? undefined : parent?.schema.getCollDefinition(index)
+  if (!definition) return query
+  const { collectionQueries } = app.application.documents
+  if (!collectionQueries.has(definition))
+    collectionQueries.set(definition, definition.query?.() ?? (query && withKeys(query, definition, rowClass.schema.dmCode)))
+  return collectionQueries.get(definition)
+}
+
+/** Only the children that refer to the parent. */
+function withKeys(query: QueryObject, { fks, pks }: CollDefinition, table: string | undefined): QueryObject {
+  if (fks.length === 0) return query
+  const copy = copyQuery(query)
+  const source = copy.from?.findLast(({ expr, join }) => expr === table && join !== 'left outer join') ?? copy.from?.[0]
+  const conditions = fks.map((name, i) =>
+    op('=', field(name, source?.alias), { expr: `this.parent.${pks[i]}`, clientRef: true }),
+  )
+  return { ...copy, where: [...(copy.where ?? []), ...conditions] }
+}
+
+/** Those properties stay unset, and a save leaves them alone. */
+export function warnOfMissingColumns(collection: Collection, { loadType }: CollectionLoadOptions): void {
+  const { rowClass, app } = collection
+  if (!rowClass || !collection.query) return
+  for (const { name, dmCode } of rowClass.schema.properties) {
+    if (!dmCode || collection.getSelectToken(name)) continue
+    const { className } = rowClass.schema
+    const target = loadType === loadTypes.load ? 'document' : 'document collection'
+    const text = `The load query failed to load the ${name} column for the ${className} ${target}.`
+    app.dttobj.addWarning('', `${text} This property will not be set.`)
+  }
+}
+
+// --- One load ---
+
+/** The class may narrow the load by setting properties of a template that holds the filters, or refuse it: then true. */
+export async function askClass(collection: Collection, options: CollectionLoadOptions): Promise<boolean> {
+  const { rowClass } = collection
+  if (!rowClass?.prototype.beforeLoad) return false
+  const { useQBE = true } = options
+  const template = collection.getDocTemplate(useQBE)
+  if ((await template.beforeLoad?.(collection, options)) === true) return true
+  for (const [name, { filters }] of collection.columnsData) {
+    const value = template.getColumn(name)
+    if (filters.length === 0 && !isNull(value)) collection.addFilter(name, value, false, useQBE)
+  }
+  return false
+}
+
+export async function loadRemotely(collection: Collection, options: CollectionLoadOptions): Promise<Collection> {
+  // What belongs to this side stays here.
+  const { remote: _remote, dataStore: _store, ...asked } = options
+  const result = await documentPlugin(collection.app).remoteLoad(collection, asked)
+  if (asked.pagingCount !== undefined) options.pagingCount = asked.pagingCount
+  return result
+}
+
+export function getResultRow(
+  collection: Collection,
+  result: LoadResult,
+  index: number,
+  store = collection.dataStore,
+): Document | RowValues {
+  if ('affectedRows' in result) return store!.getRow(result, index, schemaOf(result, collection))
+  const document = dataLoading.getResultRow(collection, result, index, store) as Document
+  // It was the result's, and is about to become this collection's.
+  document.collection = undefined
+  return document
+}
+
+const resultSchemas = new WeakMap<StatementResult, RowSchema>()
+
+/** The columns that the result has, in its order. Others stay unset, which is not the same as null. */
+function schemaOf(result: StatementResult, { schema }: Collection): RowSchema {
+  const known = resultSchemas.get(result)
+  if (known) return known
+  const columns = schema?.columns ?? new Map<string, DataColumn>()
+  const byLowerCase = new Map([...columns.values()].map((column) => [column.name.toLowerCase(), column]))
+  const read = Object.keys(result.rows[0] ?? {}).flatMap((name) => {
+    const column = columns.get(name) ?? byLowerCase.get(name.toLowerCase())
+    return column ? [[column.name, column] as const] : []
+  })
+  const present: RowSchema = { columns: new Map(read) }
+  resultSchemas.set(result, present)
+  return present
+}
+
+/** Each new document is as the database has it; its children and its class's hook may bring more. */
+export async function completeDocuments(collection: Collection, options: CollectionLoadOptions): Promise<void> {
+  const { page = 0, loadType, remote, childLevel = 0 } = options
+  const { dataPagingMode, dataPageSize, pages, rows } = collection
+  const isPaged = dataPagingMode !== dataMapLists.dataPagingModes.none
+  const start = isPaged ? pages.start(page) : 0
+  const loaded = rows.slice(start, isPaged ? start + dataPageSize : undefined).filter((row) => row !== undefined)
+  for (const document of loaded) document.setOriginal({ childLevel: 0 })
+  // The cloud has brought the children that there are for this user.
+  const levels = remote ? 0 : childLevel
+  // A document that is loaded alone hears of it itself.
+  const tells = loadType !== loadTypes.load
+  if (levels > 0 || (tells && collection.getRowClass().prototype.afterLoad))
+    await allDone(loaded, (document) => complete(document, levels, tells))
+  else if (tells) for (const document of loaded) document.markAsChanged()
+}
+
+async function complete(document: Document, childLevel: number, tells: boolean): Promise<void> {
+  document.stopEvents()
+  try {
+    await document.loadChildren(childLevel - 1)
+    if (!tells) return
+    await document.afterLoad?.(false)
+    document.markAsChanged()
+  } finally {
+    document.startEvents()
+  }
+}

@@ -1,0 +1,59 @@
+// Saves the changed documents of a collection, all of them or none.
+
+import { toError } from '../session/exceptions'
+import type { Collection, CollectionSaveOptions } from './collection'
+import { documentPlugin } from './documentPlugin'
+import { keepEdits } from './edits'
+import { ALL_LEVELS } from './levels'
+import { Refusal } from './saving'
+
+export async function save(collection: Collection, given: CollectionSaveOptions): Promise<boolean> {
+  const { remote = collection.remote, dataStore, ...options } = given
+  const { childLevel = ALL_LEVELS, autoCommit = false } = options
+  const complete = { revalidate: true, ...options, childLevel, autoCommit }
+  const [first] = [...collection].filter((document) => document.isModified())
+  if (!first) return true
+  try {
+    if (remote) return await saveRemotely(collection, complete)
+    const store = dataStore && collection.goodDataStore(dataStore) ? dataStore : collection.dataStore
+    const run = (isPart: boolean) => saveDocuments(collection, { ...complete, dataStore: store }, isPart)
+    if (!store || autoCommit) await run(false)
+    else {
+      await store.savepoint(() => run(true))
+      collection.setOriginal({ childLevel, updateRelatedProperties: true })
+    }
+    return true
+  } catch (thrown) {
+    if (thrown instanceof Refusal) return false
+    const error = toError(thrown)
+    // A phone whose documents are saved here gets no hook's call, but it gets the documents back.
+    first.rowError = error.message
+    first.updateElement()
+    collection.fireOnError(error, { source: 'save', row: first })
+    return false
+  }
+}
+
+async function saveRemotely(collection: Collection, options: CollectionSaveOptions): Promise<boolean> {
+  const restoreEdits = keepEdits(collection.getAllDocuments())
+  try {
+    return await documentPlugin(collection.app).remoteSaveCollection(collection, options)
+  } finally {
+    restoreEdits()
+  }
+}
+
+/** `isPart`: of a transaction, so that each document counts as changed until everything is stored. */
+async function saveDocuments(
+  collection: Collection,
+  options: CollectionSaveOptions,
+  isPart: boolean,
+): Promise<void> {
+  await collection.beforeSave?.()
+  for (const document of [...collection]) {
+    if (!document.isModified()) continue
+    if (!(await document.save({ ...options, skipResetState: isPart }))) throw new Refusal()
+    if (!isPart && document.deleted) collection.remove(document)
+  }
+  await collection.afterSave?.()
+}

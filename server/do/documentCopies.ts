@@ -1,0 +1,102 @@
+// Copies of documents, and values that pass from one copy to another.
+
+import { generateUID } from '../../common/ids'
+import { cloneObject } from '../../common/values'
+import { childCollections } from './childCollections'
+import type { Document } from './document'
+import type { DocumentProperty } from './documentProperty'
+import { ALL_LEVELS } from './levels'
+
+export interface CopyFromOptions {
+  childLevel?: number
+  /** The source is thrown away: its values and children are taken over instead of being copied. */
+  fickle?: boolean
+}
+
+export interface ApplyOptions {
+  childLevel?: number
+  /** What the new document doesn't say stays as it is. */
+  patch?: boolean
+}
+
+/** Brings the document to the state of the other one: values, changes, errors and children. */
+export function copyFrom(document: Document, source: Document, options: CopyFromOptions): void {
+  const { childLevel = ALL_LEVELS, fickle = false } = options
+  for (const property of document.schema.properties) {
+    const { name } = property
+    const value = source.getColumn(name)
+    document.assignValue(name, fickle ? value : copyValue(property, value), false)
+    document.setOriginalValue(name, source.getOriginalValue(name))
+    document.setError(source.getError(name), name)
+  }
+  document.setError(source.rowError)
+  document.updated = source.updated
+  document.inserted = source.inserted
+  document.deleted = source.deleted
+  document.hidden = source.hidden
+  document.loaded = source.loaded
+  if (childLevel <= 0) return
+  for (const [collection, { name }] of childCollections(source))
+    document.getColl(name).copyFromCollection(collection, { childLevel: childLevel - 1, fickle })
+}
+
+/** Other objects, such as documents, are shared. */
+function copyValue({ datatype }: DocumentProperty, value: unknown): unknown {
+  if (value instanceof Date || datatype === 'j') return cloneObject(value)
+  if (Array.isArray(value)) return [...(value as unknown[])]
+  return value instanceof Uint8Array ? value.slice() : value
+}
+
+export function clone(document: Document, childLevel: number): Document {
+  const copy = new document.class(document.app)
+  copy.copyFrom(document, { childLevel })
+  return copy
+}
+
+/** A new document like this one, with new keys where the classes let the runtime make them. */
+export function duplicate(document: Document, childLevel: number): Document {
+  const copy = document.clone(childLevel)
+  makeNew(copy, document, childLevel)
+  return copy
+}
+
+function makeNew(copy: Document, source: Document, childLevel: number): void {
+  copy.inserted = true
+  for (const { name, datatype, maxlength } of copy.schema.keys) {
+    const key = datatype === 'id' ? generateUID(maxlength) : undefined
+    if (key) copy.setValue(name, key)
+  }
+  copy.reconnectFK(0)
+  copy.onDuplicate?.(source)
+  if (childLevel <= 0) return
+  for (const [collection, { name }] of childCollections(copy)) {
+    const sources = source.getColl(name).rows
+    for (const [i, child] of [...collection].entries()) makeNew(child, sources[i]!, childLevel - 1)
+  }
+}
+
+/** Changes the document to what the new one says; its originals stay, so that a save writes the difference. */
+export function applyChanges(document: Document, changed: Document, options: ApplyOptions): void {
+  const { childLevel = ALL_LEVELS, patch = false } = options
+  for (const { name } of document.schema.properties) {
+    const value = changed.getColumn(name)
+    if (value !== undefined || !patch) document.setValue(name, value)
+  }
+  if (childLevel <= 0) return
+  const below = { childLevel: childLevel - 1, patch }
+  for (const { name } of document.schema.collections) {
+    const collection = document.getColl(name)
+    const known = new Map([...collection].filter((child) => !child.inserted).map((child) => [child.getDNA(), child]))
+    for (const child of [...changed.getColl(name)]) {
+      const dna = child.getDNA()
+      const match = known.get(dna)
+      known.delete(dna)
+      if (match) match.applyChanges(child, below)
+      else {
+        child.setInserted(true, childLevel - 1)
+        collection.add(child, { takeOwnership: true })
+      }
+    }
+    if (!patch) for (const child of known.values()) child.setDeleted(true, childLevel - 1)
+  }
+}

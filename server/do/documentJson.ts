@@ -1,0 +1,218 @@
+// Documents as JSON. A property stands under its name; "@o." before it marks what it held before it was changed, "@e." its
+// error, and "@s." the state of the document itself.
+
+import { isNull, isRecord } from '../../common/values'
+import { plainText } from '../../common/texts'
+import { DataRow } from '../data/dataRow'
+import { DATA_TYPE_CLASSES } from '../session/convert'
+import type { Session } from '../session/session'
+import type { Document } from './document'
+import type { DocumentClass } from './documentClass'
+import { findDocumentClass } from './documentClasses'
+import type { DocumentProperty } from './documentProperty'
+import { replaceAttributes } from './jsonReplacer'
+import type { JsonReplacer } from './jsonReplacer'
+import { ALL_LEVELS } from './levels'
+
+export type DocumentJson = Record<string, unknown>
+
+/** Null stands for a document that isn't loaded yet. */
+export type CollectionJson = (DocumentJson | null)[] | Record<string, unknown>
+
+export interface JsonOptions {
+  /** False: with the state of the document. */
+  skipStatus?: boolean
+  /** "base": the class is only named where the collection's class doesn't tell it. */
+  skipType?: boolean | 'base'
+  skipErrors?: boolean
+  /** False: properties that hold null are written. */
+  skipNulls?: boolean
+  /** False: with the values that changed properties had before. */
+  skipOriginals?: boolean
+  /** Only columns of the class's own table. */
+  skipUnbounds?: boolean
+  /** Levels of children that are written. */
+  childLevel?: number
+  replacer?: JsonReplacer
+}
+
+/** Everything that the JSON holds is read, unless an option says otherwise. */
+export interface JsonReadOptions {
+  skipStatus?: boolean
+  skipErrors?: boolean
+  skipOriginals?: boolean
+  childLevel?: number
+  replacer?: JsonReplacer
+}
+
+const STATES = ['inserted', 'updated', 'deleted', 'loaded', 'hidden'] as const
+const TYPE = '@s.type'
+const ERROR = '@s.error'
+
+export function intoJSON(document: Document, given: JsonOptions): DocumentJson {
+  const options = { skipStatus: true, skipNulls: true, skipOriginals: true, childLevel: ALL_LEVELS, ...given }
+  const json: DocumentJson = {}
+  if (!options.skipStatus) for (const state of STATES) json[`@s.${state}`] = document[state]
+  const skipsType = options.skipType === 'base' ? tellsClass(document) : options.skipType === true
+  if (!skipsType) json[TYPE] = document.schema.className
+  if (document.rowError && !options.skipErrors) json[ERROR] = document.rowError
+  for (const property of document.schema.properties)
+    if (!options.skipUnbounds || property.isMaster()) writeProperty(document, property, json, options)
+  if (options.childLevel > 0) writeChildren(document, json, skipsType ? { ...options, skipType: 'base' } : options)
+  return replaceAttributes(document, json, options.replacer)
+}
+
+function tellsClass(document: Document): boolean {
+  const { datamap } = document
+  return !datamap || datamap.rowClass === document.class
+}
+
+function writeProperty(
+  document: Document,
+  property: DocumentProperty,
+  json: DocumentJson,
+  options: JsonOptions,
+): void {
+  const { name } = property
+  const value = document.getColumn(name)
+  if (!isNull(value) || !options.skipNulls) json[name] = written(document, property, value, options)
+  const error = document.getError(name)
+  if (error && !options.skipErrors) json[`@e.${name}`] = error
+  const { originalValues } = document
+  if (!options.skipOriginals && originalValues?.has(name))
+    json[`@o.${name}`] = written(document, property, originalValues.get(name), {})
+}
+
+function written(document: Document, property: DocumentProperty, value: unknown, options: JsonOptions): unknown {
+  if (isNull(value)) return null
+  if (value instanceof DataRow) return (value as Document).intoJSON(options)
+  return isText(property) ? property.valueToString(value, document.app) : value
+}
+
+/** Dates and bytes travel as texts. */
+function isText({ datatype }: DocumentProperty): boolean {
+  const kind = datatype && DATA_TYPE_CLASSES[datatype]
+  return kind === 'dateTime' || kind === 'bytes'
+}
+
+function writeChildren(document: Document, json: DocumentJson, options: JsonOptions): void {
+  const childLevel = (options.childLevel ?? 0) - 1
+  for (const { name } of document.schema.collections) {
+    const collection = document.getColl(name, true)
+    if (collection && (collection.loaded || collection.length > 0))
+      json[name] = collection.intoJSON({ ...options, childLevel })
+  }
+}
+
+/** Hooks of the documents that are read hear nothing of it. */
+export function loadFromJSON(document: Document, read: unknown, options: JsonReadOptions): void {
+  const json = replaceAttributes(document, recordOf(read), options.replacer)
+  document.stopEvents()
+  try {
+    readState(document, json, options)
+    for (const property of document.schema.properties) readProperty(document, property, json, options)
+    for (const { name } of document.schema.collections) readChildren(document, name, json, options)
+    // What the document needs to work stays out of the reach of those who send JSON.
+    for (const [name, value] of Object.entries(json))
+      if (!name.startsWith('@') && !(name in document)) document.assignValue(name, value)
+    document.markAsChanged()
+  } finally {
+    document.startEvents()
+  }
+}
+
+function recordOf(read: unknown): DocumentJson {
+  const json: unknown = typeof read === 'string' ? JSON.parse(read) : read
+  if (!isRecord(json)) throw new Error('A document can only be read from a record')
+  return json
+}
+
+/** Whether it is updated follows from the original values. */
+function readState(document: Document, json: DocumentJson, { skipStatus, skipErrors }: JsonReadOptions): void {
+  const { intProps } = document
+  const has = (state: string): boolean => !skipStatus && Object.hasOwn(json, `@s.${state}`)
+  // Defaults of a new document are the sender's business.
+  if (has('inserted')) intProps.inserted = json['@s.inserted'] === true
+  if (has('loaded')) document.loaded = json['@s.loaded'] === true
+  if (has('deleted')) document.deleted = json['@s.deleted'] === true
+  if (has('hidden')) document.hidden = json['@s.hidden'] === true
+  if (!skipErrors && Object.hasOwn(json, ERROR)) document.setError(plainText(json[ERROR]))
+}
+
+function readProperty(
+  document: Document,
+  property: DocumentProperty,
+  json: DocumentJson,
+  options: JsonReadOptions,
+): void {
+  const { name } = property
+  const has = (key: string): boolean => Object.hasOwn(json, key)
+  if (!has(name)) document.assignValue(name, undefined, false)
+  else assign(document, property, valueOf(document, property, json[name], options), options)
+
+  const original = `@o.${name}`
+  const wasChanged = has(original) && !options.skipOriginals
+  document.setOriginalValue(
+    name,
+    wasChanged ? valueOf(document, property, json[original], options) : document.getColumn(name),
+  )
+  const error = `@e.${name}`
+  if (has(error) && !options.skipErrors) document.setError(plainText(json[error]), name)
+}
+
+function valueOf(document: Document, property: DocumentProperty, value: unknown, options: JsonReadOptions): unknown {
+  const { app } = document
+  if (isNull(value)) return null
+  if (property.objectType) {
+    const DocumentOfType = findDocumentClass(app.application, property.objectType)
+    if (!DocumentOfType) throw new Error(`Class ${property.objectType} not found`)
+    return fromJSON(DocumentOfType, app, value, options)
+  }
+  return isText(property) ? property.stringToValue(value, app) : value
+}
+
+/** A document that is there already takes over the values of the one that comes. */
+function assign(document: Document, { name }: DocumentProperty, value: unknown, options: JsonReadOptions): void {
+  const known = document.getColumn(name)
+  if (known instanceof DataRow && value instanceof DataRow)
+    (known as Document).copyFrom(value as Document, { childLevel: (options.childLevel ?? ALL_LEVELS) - 1 })
+  else document.assignValue(name, value)
+}
+
+function readChildren(document: Document, name: string, json: DocumentJson, options: JsonReadOptions): void {
+  const { childLevel = ALL_LEVELS } = options
+  if (childLevel <= 0 || !Object.hasOwn(json, name)) return
+  document.getColl(name).loadFromJSON(json[name] as CollectionJson, { ...options, childLevel: childLevel - 1 })
+}
+
+/** `receiver`: the class that the document must belong to; without one it can be any. */
+export function fromJSON<D extends Document>(
+  receiver: DocumentClass<D> | undefined,
+  session: Session,
+  read: unknown,
+  options: JsonReadOptions = {},
+): D {
+  const json = recordOf(read)
+  const { replacer } = options
+  const named = receiver && replacer ? replaceAttributes(new receiver(session), json, replacer) : json
+  const document = new (classOf(receiver, session, named[TYPE]))(session)
+  document.loadFromJSON(json, options)
+  return document
+}
+
+function classOf<D extends Document>(
+  receiver: DocumentClass<D> | undefined,
+  session: Session,
+  type: unknown,
+): DocumentClass<D> {
+  const isAny = !receiver || receiver.schema.className === 'Document'
+  if (isNull(type) || type === receiver?.schema.className) {
+    if (isAny) throw new Error('Class not defined')
+    return receiver
+  }
+  const found = findDocumentClass(session.application, plainText(type))
+  if (!found) throw new Error(`Class ${plainText(type)} not found`)
+  if (!isAny && !(found.prototype instanceof receiver))
+    throw new Error(`Class ${plainText(type)} not extend ${receiver.schema.className}`)
+  return found as unknown as DocumentClass<D>
+}

@@ -1,0 +1,179 @@
+// Reads documents: by key, by example, with their children. Every load goes through a collection of the class, which
+// knows whether the database or the cloud has the answer.
+
+import { isNull, isRecord } from '../../common/values'
+import { dataMapLists, documentLists } from '../classes/valueLists/runtime'
+import type { RowValues } from '../data/dataRow'
+import { DataRow } from '../data/dataRow'
+import type { Database } from '../database/database'
+import { toError } from '../session/exceptions'
+import type { Session } from '../session/session'
+import { allDone } from './allDone'
+import { Collection } from './collection'
+import type { CollectionLoadOptions } from './collection'
+import { loadCached, mayCache } from './cachedLoads'
+import { lendStore } from './dataStores'
+import type { Document } from './document'
+import type { DocumentClass } from './documentClass'
+import { hasKeys } from './identity'
+
+const { likeTypes } = dataMapLists
+const { loadTypes } = documentLists
+
+/** A value of the only key, the values of all keys in their order, or any properties. */
+export type DocumentKey = string | number | boolean | Date | readonly unknown[] | RowValues | Document | null
+
+export interface DocumentLoadOptions {
+  /** Levels of children that come along. */
+  childLevel?: number
+  /** Texts are criteria with operators and wildcards. */
+  useQBE?: boolean
+  /** A copy that this application has already read is good enough. */
+  cache?: boolean
+  /** Also what is loaded already. */
+  reload?: boolean
+  remote?: boolean
+  dataStore?: Database | undefined
+}
+
+export async function loadByKey<D extends Document>(
+  DocumentClass: DocumentClass<D>,
+  session: Session,
+  key: DocumentKey,
+  options?: DocumentLoadOptions,
+): Promise<D | null> {
+  const document = new DocumentClass(session, templateOf(DocumentClass, key))
+  try {
+    await document.load(options)
+  } catch (thrown) {
+    session.dttobj.addWarning('', toError(thrown).message)
+  }
+  return document.loaded ? document : null
+}
+
+export async function loadCollection<D extends Document>(
+  DocumentClass: DocumentClass<D>,
+  session: Session,
+  template: Document | RowValues,
+  given: CollectionLoadOptions = {},
+): Promise<Collection<D>> {
+  const { useQBE = false } = given
+  const collection = new Collection<D>(session, DocumentClass)
+  collection.searchOptions.likeType = useQBE ? likeTypes.startsWith : likeTypes.noLike
+  const blank = new DocumentClass(session)
+  blank.loadDocProp(template, !useQBE)
+  // In a record null is a value to look for; a document has it wherever nothing was filled in.
+  const filterBy = template instanceof DataRow ? [] : Object.keys(template)
+  await blank.loadCollectionByExample(collection, { ...given, useQBE, filterBy })
+  return collection
+}
+
+export async function loadCollectionByExample(
+  document: Document,
+  collection: Collection,
+  given: CollectionLoadOptions,
+): Promise<number> {
+  const { useQBE = false, filterBy = [], ...options } = given
+  collection.clearFilters()
+  for (const { name } of document.schema.properties) {
+    const value = document.getColumn(name)
+    if (!isNull(value)) collection.addFilter(name, value, false, useQBE)
+    else if (filterBy.includes(name)) collection.addFilter(name, null)
+  }
+  await collection.load({ ...options, useQBE })
+  return collection.length
+}
+
+/** False when nothing was read: there is no such document, or it is here already. */
+export async function load(document: Document, given: DocumentLoadOptions): Promise<boolean> {
+  const { dataStore, ...options } = given
+  const hasLoaded = await lendStore(document, dataStore, async () => {
+    if (document.inserted) return false
+    const read = () => loadUncached(document, options)
+    return options.cache && mayCache(document) ? loadCached(document, read) : read()
+  })
+  if (hasLoaded) document.markAsChanged()
+  return hasLoaded
+}
+
+async function loadUncached(document: Document, options: DocumentLoadOptions): Promise<boolean> {
+  const { childLevel = 0 } = options
+  if (document.loaded && !options.reload) {
+    if (!(await document.loadChildren(childLevel - 1))) return false
+    await document.afterLoad?.(true)
+    return true
+  }
+  const found = await findOne(document, options)
+  if (!found) return false
+  document.stopEvents()
+  try {
+    document.copyFrom(found, { childLevel, fickle: true })
+    document.setOriginal({ childLevel })
+    await document.afterLoad?.(false)
+  } finally {
+    document.startEvents()
+    document.freezeEvents = false
+  }
+  return true
+}
+
+/** The one document that has the values of this one: the keys, when it has them all, or else whatever is there. */
+async function findOne(document: Document, options: DocumentLoadOptions): Promise<Document | undefined> {
+  const { schema, app } = document
+  const properties = hasKeys(document) ? schema.keys : schema.properties
+  const valued = properties.filter(({ name }) => !isNull(document.getColumn(name)))
+  if (valued.length === 0) throw new Error('No property valued')
+  const { useQBE = false, remote = document.remote, childLevel, reload } = options
+  const collection = new Collection(app, document.class)
+  collection.searchOptions.likeType = likeTypes.noLike
+  for (const { name } of valued) collection.addFilter(name, document.getColumn(name), false, useQBE)
+  await collection.load({ loadType: loadTypes.load, useQBE, remote, childLevel, reload, dataStore: document.dataStore })
+  if (collection.length > 1)
+    throw new Error('The document was not loaded because it has been found more than one result')
+  return collection.rows[0]
+}
+
+/** True when at least one collection had not been loaded before. */
+export async function loadChildren(document: Document, childLevel: number): Promise<boolean> {
+  const { collections } = document.schema
+  if (document.inserted || childLevel < 0 || collections.length === 0) return false
+  const children = collections.map(({ name }) => document.getColl(name))
+  const isNew = children.some((collection) => !collection.loaded)
+  await allDone(children, (collection) => document.loadChildCollection(collection, { childLevel }))
+  return isNew
+}
+
+export async function loadChildCollection(
+  document: Document,
+  collection: Collection,
+  options: CollectionLoadOptions,
+): Promise<void> {
+  if (collection.parent?.inserted) return
+  const { childLevel = 0 } = options
+  if (!collection.loaded || options.reload) {
+    document.stopEvents()
+    try {
+      collection.searchOptions.likeType = likeTypes.noLike
+      await collection.load({ ...options, loadType: loadTypes.loadChildCollection })
+    } finally {
+      document.startEvents()
+    }
+  } else if (childLevel > 0) {
+    await allDone([...collection], (child) => child.load({ childLevel: childLevel - 1 }))
+  }
+}
+
+/** Takes over the values of a record or another document; they are no changes. */
+export function loadDocProp(document: Document, source: DataRow | RowValues, convert: boolean): void {
+  for (const { name } of document.schema.properties) {
+    if (source instanceof DataRow) document.assignValue(name, source.getColumn(name), convert)
+    else if (Object.hasOwn(source, name)) document.assignValue(name, source[name], convert)
+  }
+}
+
+function templateOf({ schema }: DocumentClass, key: DocumentKey): DataRow | RowValues {
+  if (key instanceof DataRow) return key
+  if (isRecord(key) && !(key instanceof Date)) return key
+  const values = [key].flat() as unknown[]
+  return Object.fromEntries(schema.keys.slice(0, values.length).map(({ name }, i) => [name, values[i]]))
+}

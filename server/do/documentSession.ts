@@ -1,0 +1,20 @@
+// A document works for one session at a time. Another one gets it when the first has let go of it.
+
+import { nextTurn } from '../../common/turns'
+import type { Session } from '../session/session'
+import { childCollections } from './childCollections'
+import type { Document } from './document'
+import { heldDocuments } from './documentTree'
+
+/** Without a session the document is let go, and can do nothing until the next one has it. */
+export async function setSession(document: Document, session: Session | undefined): Promise<void> {
+  const { intProps } = document
+  const holder = (): Session | undefined => intProps.app
+  if (session === holder()) return
+  while (session && holder())
+    await new Promise<void>((resolve) => (intProps.waitingSessions ??= []).push(resolve))
+  intProps.app = session as Session
+  await Promise.all(heldDocuments(document).map((held) => held.setSession(session)))
+  await Promise.all(childCollections(document).map(([collection]) => collection.setSession(session)))
+  for (const resolve of intProps.waitingSessions?.splice(0) ?? []) nextTurn(resolve)
+}

@@ -1,0 +1,117 @@
+// What state a document is in, and what follows when that changes. Rows that show it elsewhere follow.
+
+import { sync } from '../session/sync'
+import { childCollections, childDocuments } from './childCollections'
+import type { Document } from './document'
+import { ALL_LEVELS } from './levels'
+import { refreshRelated } from './relatedProperties'
+
+export interface SetOriginalOptions {
+  childLevel?: number
+  /** Reads values of related documents anew whose keys have changed. */
+  updateRelatedProperties?: boolean
+}
+
+export function setInsertedFlag(document: Document, inserted: boolean): void {
+  if (inserted === document.inserted) return
+  if (inserted) document.initDefaults(true)
+  document.intProps.inserted = inserted
+  if (document.onInserting && !document.freezeEvents) sync(document.app, () => document.onInserting?.())
+  document.markAsChanged()
+}
+
+export function setUpdatedFlag(document: Document, updated: boolean): void {
+  if (updated === document.updated) return
+  document.intProps.originalValues = updated ? new Map() : undefined
+  if (document.onUpdating && !document.freezeEvents) sync(document.app, () => document.onUpdating?.())
+  document.markAsChanged()
+}
+
+export function setDeletedFlag(document: Document, deleted: boolean): void {
+  if (deleted === document.deleted) return
+  if (!document.freezeEvents && !document.getLock()) return
+  changeVisibility(document, () => (document.intProps.deleted = deleted))
+  if (document.onDeleting && !document.freezeEvents) sync(document.app, () => document.onDeleting?.())
+  document.markAsChanged()
+}
+
+/** Hiding a document hides the rows that show it, unless one was told otherwise. */
+export function setHidden(document: Document, hidden: boolean): void {
+  if (hidden !== document.hidden) changeVisibility(document, () => (document.uiProps.hidden = hidden))
+}
+
+function changeVisibility(document: Document, change: () => void): void {
+  const before = new Map<Document, boolean>()
+  document.updateUI((row) => before.set(row, row.isVisible()))
+  change()
+  for (const [row, wasVisible] of before) {
+    const { datamap } = row
+    if (!datamap || row.isVisible() === wasVisible) continue
+    if (wasVisible) datamap.updateElementsInvisibleRow(row)
+    else datamap.updateElementsVisibleRow(row, { position: datamap.findRowPosition(row) })
+  }
+}
+
+export function isModified(document: Document, childLevel: number): boolean {
+  const { inserted, deleted, updated } = document
+  // A new document that was deleted again never reached the database.
+  if (!(inserted && deleted) && (inserted || deleted || updated)) return true
+  return childLevel > 0 && childDocuments(document).some((child) => child.isModified(childLevel - 1))
+}
+
+export function setLoaded(document: Document, childLevel: number, loaded: boolean): void {
+  document.loaded = loaded
+  if (childLevel <= 0) return
+  for (const { name } of document.schema.collections)
+    document.getColl(name)?.setLoaded(childLevel - 1, loaded)
+}
+
+/** The document is as the database has it. One that was deleted leaves its collection with the collection's reset. */
+export function setOriginal(document: Document, given: SetOriginalOptions): void {
+  const { childLevel = ALL_LEVELS, updateRelatedProperties = false } = given
+  const { intProps } = document
+  if (document.loaded && document.isModified(0)) document.deleteFromCache()
+  for (const [collection] of childCollections(document)) {
+    // A new document has no children that could still be loaded.
+    if (document.inserted) collection.loaded = true
+    if (childLevel > 0) collection.setOriginal({ childLevel: childLevel - 1, updateRelatedProperties })
+  }
+  intProps.oldParent = document.parent
+  intProps.oldCollection = document.collection
+  document.loaded = true
+  if (updateRelatedProperties)
+    for (const name of Array.from(document.originalValues?.keys() ?? [])) refreshRelated(document, name)
+  document.updated = false
+  document.inserted = false
+}
+
+/** Takes all changes back. A new document ends as deleted, and was never there. */
+export function restoreOriginal(document: Document, childLevel: number): void {
+  document.stopEvents()
+  document.deleted = document.inserted
+  for (const name of Array.from(document.originalValues?.keys() ?? []))
+    document.setValue(name, document.getOriginalValue(name), false)
+  document.clearErrors()
+  const { oldCollection } = document.intProps
+  if (oldCollection && oldCollection !== document.collection) oldCollection.add(document, { takeOwnership: true })
+  if (childLevel > 0)
+    for (const [collection] of childCollections(document)) collection.undoChanges(childLevel)
+  document.startEvents()
+}
+
+export function clear(document: Document, childLevel: number): void {
+  document.values = {}
+  if (childLevel > 0) for (const [collection] of childCollections(document)) collection.clear()
+  document.loaded = false
+  document.inserted = false
+  document.updated = false
+  document.deleted = false
+  document.clearErrors()
+  if (document.onClear) sync(document.app, () => document.onClear?.())
+}
+
+/** There is no service that keeps locks: a class that needs one overrides `getLock`, which may refuse changes. */
+export function getLock(document: Document, parentLevel: number): boolean {
+  if (document.inserted || parentLevel <= 0) return true
+  return document.parent?.getLock(parentLevel - 1) ?? true
+}

@@ -1,0 +1,51 @@
+// A document has changed elsewhere: those who hold a copy of it hear of it and follow.
+
+import { sync } from '../session/sync'
+import { childCollections } from './childCollections'
+import type { Document } from './document'
+import { documentPlugin } from './documentPlugin'
+import type { DocUpdateOptions } from './documentPlugin'
+import { heldDocuments } from './documentTree'
+
+/** Announces the document. Whom it concerns is the class's to say, unless the options do. */
+export function notifyDocUpdate(document: Document, options: DocUpdateOptions): void {
+  const plugin = documentPlugin(document.app)
+  if ('topics' in options) plugin.notifyDocUpdate(document, options)
+  else
+    sync(document.app, async () => {
+      const { topics } = await getTopics(document)
+      plugin.notifyDocUpdate(document, { topics, ...options })
+    })
+}
+
+export async function getTopics(document: Document): Promise<{ topics?: unknown }> {
+  const options = { topics: '*' as unknown }
+  await document.onGetTopics?.(options)
+  return options
+}
+
+export function handleDocUpdate(document: Document, changed: Document, passOn: () => void): void {
+  const { app } = document
+  if (!app.checkDocUpdateLoop(document)) return
+  const options = { skip: false }
+  if (document.onDocUpdate) sync(app, () => document.onDocUpdate?.(changed, options))
+  if (options.skip) return
+  if (!changed.inserted && changed.getDNA() === document.getDNA()) {
+    if (changed.deleted) document.collection?.remove(document)
+    else takeChanges(document, changed)
+    return
+  }
+  // The changed document may be somewhere below.
+  for (const held of heldDocuments(document)) held.handleDocUpdate(changed)
+  passOn()
+  for (const [collection] of childCollections(document)) collection.handleDocUpdate(changed)
+}
+
+/** The new values are no changes of this copy. */
+function takeChanges(document: Document, changed: Document): void {
+  for (const name of changed.originalValues?.keys() ?? []) {
+    const value = changed.getColumn(name)
+    document.setValue(name, value, true, true)
+    document.setOriginalValue(name, value)
+  }
+}

@@ -1,0 +1,34 @@
+// What an application's sessions share of their documents. It hangs on the `Application` object.
+
+import type { QueryObject } from '../database/query'
+import type { Session } from '../session/session'
+import { DocumentCache } from './documentCache'
+import type { CollDefinition, DocumentSchema, SchemaDefinition } from './documentSchema'
+
+export class Documents {
+  /** Documents are loaded, saved and called on the cloud. A phone's start sets it. */
+  remote = false
+  /** Number of documents that the cache of a class keeps, 0 for all. */
+  cacheSize = 1000
+
+  /** Built once, because the tables of other classes may take part. */
+  readonly loadQueries = new Map<SchemaDefinition, QueryObject | undefined>()
+  readonly collectionQueries = new Map<CollDefinition, QueryObject | undefined>()
+
+  private readonly shared = new Map<SchemaDefinition, DocumentCache>()
+  private readonly personal = new WeakMap<Session, Map<SchemaDefinition, DocumentCache>>()
+
+  /** Loaded documents of a class. What a load reads for one user is kept for his session alone. */
+  getCache({ definition }: DocumentSchema, session: Session, isPersonal: boolean): DocumentCache {
+    const caches = isPersonal ? this.personalCaches(session) : this.shared
+    let cache = caches.get(definition)
+    if (!cache) caches.set(definition, (cache = new DocumentCache(this.cacheSize)))
+    return cache
+  }
+
+  private personalCaches(session: Session): Map<SchemaDefinition, DocumentCache> {
+    let caches = this.personal.get(session)
+    if (!caches) this.personal.set(session, (caches = new Map()))
+    return caches
+  }
+}

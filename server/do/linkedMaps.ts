@@ -1,0 +1,41 @@
+// A collection can show the documents of another one: a screen's list those of the cart. It has a linked row for each of
+// them, which shares the document's state. Whatever is changed, added or removed through any of the lists is so in all.
+
+import * as sorting from '../data/sorting'
+import type { Collection } from './collection'
+import { hasSameOrder } from './ownership'
+
+/** Shows the documents of the other collection; without one the list is empty and its own again. */
+export function setCollection(map: Collection, collection: Collection | undefined): void {
+  if (collection === map.innerCollection || collection === map) return
+  map.loadingData = true
+  map.innerCollection?.linkedDataMaps.delete(map)
+  map.innerCollection = undefined
+  map.reuseElements()
+  map.clear()
+  if (collection) show(map, collection)
+  map.removeUnusedElements()
+  map.loadingData = false
+  map.updatePageLimit()
+  map.setPosition(map.count > 0 ? 0 : null)
+  map.initElement()
+  if (map.count === 0) map.fireOnDataChange()
+}
+
+function show(map: Collection, collection: Collection): void {
+  if (!collection.rowClass && map.rowClass) collection.setRowClass(map.rowClass)
+  if (map.sortBy.length === 0 && collection.sortBy.length > 0) {
+    map.orderBy = collection.orderBy
+    map.groupBy = collection.groupBy
+  }
+  for (const document of collection) map.add(document, { takeOwnership: false })
+  map.sort()
+  collection.linkedDataMaps.add(map)
+  map.innerCollection = collection
+}
+
+/** Also sorts the lists that show the documents in the same order. */
+export function sort(map: Collection, force: boolean): void {
+  sorting.sort(map, force)
+  for (const linked of map.linkedDataMaps) if (hasSameOrder(map, linked)) linked.sort(force)
+}

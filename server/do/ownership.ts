@@ -1,0 +1,137 @@
+// Documents come into a collection and leave it. A document belongs to at most one; wherever else it is shown, a linked
+// row stands for it.
+
+import * as rowList from '../data/rowList'
+import type { AddOptions } from '../data/rowList'
+import { DataRow } from '../data/dataRow'
+import type { RowValues } from '../data/dataRow'
+import { sync } from '../session/sync'
+import type { AddDocumentOptions, Collection } from './collection'
+import type { Document } from './document'
+import type { CopyFromOptions } from './documentCopies'
+import { ALL_LEVELS } from './levels'
+
+/** The list through which the user adds, and where he wants the document there. */
+interface Caller {
+  map: Collection
+  position: number | undefined
+}
+
+export function add(
+  collection: Collection,
+  data: Document | RowValues,
+  options: AddDocumentOptions,
+  caller?: Caller,
+): Document {
+  const { innerCollection } = collection
+  const { takeOwnership, position, ...place } = options
+  if (innerCollection)
+    return add(innerCollection, data, { takeOwnership, ...place }, caller ?? { map: collection, position })
+
+  const given = data instanceof DataRow ? data : collection.createRow(data)
+  const owner = given.collection
+  // Between the children of two parents a document moves; a plain list only shows what belongs elsewhere.
+  const takes = takeOwnership ?? (!owner || (collection.parent !== undefined && owner.parent !== undefined))
+  const shownAt = position === undefined ? place : { ...place, position }
+  if (!takes) return addRow(collection, createLinkedRow(collection, given), shownAt, caller)
+  // One of another class is copied.
+  const document = collection.createRow(given.document)
+  const isMoved = document.collection === collection && collection.findDoc(document) >= 0
+  if (isMoved) removeRows(collection, document)
+  else document.collection?.remove(document)
+  addRow(collection, document, shownAt, caller)
+  if (!isMoved) takeOver(collection, document)
+  return document
+}
+
+export function remove(collection: Collection, row: Document): void {
+  const { document } = row
+  if (collection.innerCollection) {
+    collection.innerCollection.remove(document)
+    return
+  }
+  if (collection.findDoc(document) < 0) return
+  removeRows(collection, document)
+  if (document.collection !== collection) return
+  document.collection = undefined
+  const { parent } = document
+  if (!parent || parent.freezeEvents) return
+  if (parent.onChildRemoved) sync(document.app, () => parent.onChildRemoved?.(collection, document))
+  parent.markAsChanged()
+}
+
+/** A row that shows the document, or the one that another row shows, in this collection. */
+export function createLinkedRow(collection: Collection, shown: Document): Document {
+  const RowClass = collection.rowClass ?? shown.class
+  const row = new RowClass(collection)
+  row.intProps = shown.intProps
+  row.uiProps = { datamap: collection, document: shown }
+  ;(shown.uiProps.refDocuments ??= []).push(row)
+  return row
+}
+
+/** Brings the collection to these documents, in their order. Where it has the same ones, they stay, with new values. */
+export function bringTo(
+  collection: Collection,
+  documents: Iterable<Document>,
+  { childLevel = ALL_LEVELS, fickle = false }: CopyFromOptions = {},
+): void {
+  const known = new Map([...collection].map((document) => [document.getDNA(), document.document]))
+  const wanted = [...documents].map((document) => {
+    const dna = document.getDNA()
+    const match = known.get(dna)
+    known.delete(dna)
+    if (match) match.copyFrom(document, { childLevel, fickle })
+    // It leaves its collection without a word: that one is thrown away.
+    else if (fickle) document.collection = undefined
+    return match ?? (fickle ? document : document.clone(childLevel))
+  })
+  collection.reuseElements()
+  const kept = new Set(wanted)
+  for (const document of [...collection]) if (!kept.has(document.document)) collection.remove(document)
+  for (const [index, document] of wanted.entries())
+    if (collection.rows[index]?.document !== document) collection.add(document, { takeOwnership: true, index })
+  collection.removeUnusedElements()
+  collection.updateUI((map) => map.updatePageLimit())
+}
+
+function takeOver(collection: Collection, document: Document): void {
+  const { parent } = collection
+  if (parent) {
+    document.parent = parent
+    if (parent.onChildAdded && !parent.freezeEvents)
+      sync(document.app, () => parent.onChildAdded?.(collection, document))
+  }
+  // Only a move between parents can be taken back.
+  if (!document.intProps.oldParent) document.intProps.oldCollection = undefined
+  document.markAsChanged()
+}
+
+function addRow(collection: Collection, row: Document, place: AddOptions, caller?: Caller): Document {
+  rowList.add(collection, row, place)
+  for (const map of collection.linkedDataMaps)
+    addRow(map, createLinkedRow(map, row), placeIn(map, row, place, caller), caller)
+  return row
+}
+
+/** Lists in the caller's order show the document where he wants it, others where their own order puts it. */
+function placeIn(map: Collection, row: Document, place: AddOptions, caller: Caller | undefined): AddOptions {
+  if (caller?.position === undefined) return place
+  const { position } = caller
+  if (hasSameOrder(map, caller.map)) return { ...place, position }
+  return { ...place, position: map.sortBy.length > 0 ? map.findRowPosition(row) : row.position }
+}
+
+export function hasSameOrder(first: Collection, second: Collection): boolean {
+  return JSON.stringify(first.sortBy) === JSON.stringify(second.sortBy)
+}
+
+/** From the collection and all that show its documents. */
+function removeRows(collection: Collection, document: Document): void {
+  collection.updateUI((map) => {
+    const row = map.rows[map.findDoc(document)]
+    if (!row) return
+    rowList.remove(map, row)
+    if (row !== document) row.close()
+  })
+}
