@@ -1,31 +1,27 @@
 // The one queue behind every "on the next turn". Timers, message channels and setImmediate keep no order among
 // themselves, so everything that must run in order after the current work goes through here.
 
-let queue: (() => void)[] = []
+/** Ends when the next turn begins, once somebody has asked for one. */
+let nextBegin: Promise<void> | undefined
 const requestTurn = makeTurnRequest()
 
 /** Runs the callback on a later turn of the event loop, after all those asked for earlier. */
 export function nextTurn(callback: () => void): void {
-  queue.push(callback)
-  if (queue.length === 1) requestTurn(runTurn)
+  nextBegin ??= new Promise((begin) => {
+    requestTurn(() => {
+      // What the callbacks ask for belongs to the turn after this one, so that input and painting get their share.
+      nextBegin = undefined
+      begin()
+    })
+  })
+  // As a reaction to one promise the callbacks keep their order, and each runs in the call chain that asked for it: on
+  // the cloud, chains carry their own transactions.
+  nextBegin.then(callback).catch(throwUncaught)
 }
 
 /** Resolves when everything that waits for the next turn now has run. */
 export function turnEnded(): Promise<void> {
   return new Promise((resolve) => nextTurn(resolve))
-}
-
-function runTurn(): void {
-  // What the callbacks ask for belongs to the turn after this one, so that input and painting get their share.
-  const turn = queue
-  queue = []
-  for (const callback of turn) {
-    try {
-      callback()
-    } catch (error) {
-      throwUncaught(error)
-    }
-  }
 }
 
 /** Raises the error outside any call, so that it reaches the platform's handler for uncaught errors. */
