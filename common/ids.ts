@@ -65,7 +65,9 @@ export function UID36ToUID24(uid36: string): string {
 }
 
 export function UID24ToUID36(uid24: string): string {
-  return dashed(bufferToHex(base64ToBuffer(uid24)))
+  // Whatever the text is, the result has the form of an identifier; one that never was one then matches nothing.
+  const digits = uid24.slice(0, 22).replace(/[^A-Za-z0-9+/]/g, 'A')
+  return dashed(bufferToHex(base64ToBuffer(`${digits}==`)))
 }
 
 /** Converts an identifier to the form of the wanted length; unchanged where no conversion exists. */

@@ -31,6 +31,7 @@ test.each<[unknown, ConvertOptions, unknown]>([
   [Uint8Array.of(1, 2), { dstDT: 'vc' }, 'data:application/octet-stream;base64,AQI='],
   ['data:;base64,AQI=', { dstDT: 'bl' }, Uint8Array.of(1, 2)],
   ['01234567-89AB-CDEF-0123-456789ABCDEF', { dstDT: 'id', maxLength: 20 }, 'N+/G(pSw7jN+;8Ipu5.u'],
+  ['text of 24 characters ->', { dstDT: 'id', maxLength: 36 }, expect.stringMatching(/^[0-9a-f-]{36}$/)],
 ])('%j with %j gives %j', (value, options, expected) => {
   expect(rome.convertValue(value, options)).toEqual(expected)
 })
@@ -43,6 +44,7 @@ describe("Rome's wall clock", () => {
     ['2026-10-25 01:59:59', '2026-10-24T23:59:59.000Z'],
     ['2026-10-25 03:00:00', '2026-10-25T02:00:00.000Z'],
     ['2026-07-01T10:00:00Z', '2026-07-01T10:00:00.000Z'],
+    ['2026-07-01T10:00Z', '2026-07-01T10:00:00.000Z'],
     ['2026-07-01T10:00:00.000Z', '2026-07-01T10:00:00.000Z'],
     ['2026-07-01T10:00:00+05:00', '2026-07-01T05:00:00.000Z'],
     ['01/07/2026 10:00:00', '2026-07-01T08:00:00.000Z'],

@@ -239,6 +239,7 @@ function defaultFormats(dstDT: DataType, { dateFormat, timeFormat }: Patterns): 
     dt: [
       'YYYY-MM-DDTHH:mm:ss.SSSZ',
       'YYYY-MM-DDTHH:mm:ssZ',
+      'YYYY-MM-DDTHH:mmZ',
       'YYYY-MM-DD HH:mm:ss.SSS',
       'YYYY-MM-DD HH:mm:ss.SSSZ',
       'YYYY-MM-DD HH:mm:ssZ',
