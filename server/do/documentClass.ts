@@ -5,7 +5,7 @@ import type { Application } from '../application'
 import type { DataMap } from '../data/dataMap'
 import type { DataRow, RowValues } from '../data/dataRow'
 import type { Session } from '../session/session'
-import type { Collection } from './collection'
+import { Collection } from './collection'
 import { Document } from './document'
 import type { DocumentSchema, MembersOf, SchemaDefinition } from './documentSchema'
 
@@ -45,7 +45,9 @@ export function documentClass<S extends SchemaDefinition>(
   return DocumentOfSchema as unknown as DocumentClass<BaseOf<S> & MembersOf<S>>
 }
 
-/** Makes the classes known by their names. */
+/** Makes the classes known by their names, and with them what all documents need. */
 export function registerDocuments(application: Application, classes: readonly DocumentClass[]): void {
+  application.classes.register('Document', Document)
+  application.classes.register('Collection', Collection)
   for (const registered of classes) application.classes.register(registered.schema.className, registered)
 }

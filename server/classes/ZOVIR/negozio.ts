@@ -1,0 +1,75 @@
+// A shop of an app. Everything that customers see of it and everything about its deliveries hangs on this record.
+
+import { columnsOf, defineSchema } from '../../do/documentSchema'
+import { documentClass } from '../../do/documentClass'
+import * as tables from '../DBVyk/shopTables'
+import * as queries from './negozioQueries'
+
+const schema = defineSchema({
+  name: 'ZOVIR.Negozio',
+  model: 'DBVyk',
+  table: 'Negozio',
+  properties: columnsOf(tables.Negozio),
+  derived: { NomeAgenzia: { type: 'vc', relation: 'Fk_Negozio_Agenzia', column: 'Nome' } },
+  memory: {
+    bCanOrderNow: { type: 'b' },
+    nextEnableTime: { type: 'vc' },
+    DescCategoria: {},
+    /** Metres from the customer. */
+    Distanza: { type: 'i' },
+    /** Delivers today. */
+    ConsegnaOggi: { type: 'b' },
+    /** When it opens or closes, as customers read it. */
+    MsgApertura: { type: 'vc' },
+    FasciaOraria: {},
+    /** Closed for a while. */
+    Chiuso: { type: 'b' },
+  },
+  collections: {
+    collTipoConsegna: {
+      of: 'ZOVIR.NegozioTipoConsegna',
+      keys: { IDNegozio: 'Codice' },
+      orderBy: 'TipoConsegna',
+    },
+    /** The shop's texts in the user's language. */
+    collTesto: { of: 'ZOVIR.NegozioLingua', keys: { IDNegozio: 'Codice' }, query: queries.testoInLingua },
+    /** Those in all languages. */
+    collDelTesto: { of: 'ZOVIR.NegozioLingua', keys: { IDNegozio: 'Codice' } },
+    collScaglioni: { of: 'ZOVIR.Scaglione', orderBy: 'TipoConsegna', query: queries.scaglioni },
+    collZoneConsegna: { of: 'ZOVIR.ZonaConsegna', keys: { IDNegozio: 'Codice' } },
+    collTag: { of: 'ZOVIR.NegozioTag', keys: { IDNegozio: 'Codice' }, orderBy: 'Tag' },
+    collCatProdotto: {
+      of: 'ZOVIR.VCategoriaProdotto',
+      keys: { IDNegozio: 'Codice' },
+      query: queries.categorieInLingua,
+    },
+    collCoupon: { of: 'ZOVIR.VCoupon', query: queries.couponInLingua },
+    collScaglioniDistanza: {
+      of: 'ZOVIR.ScaglioneDistanza',
+      orderBy: 'TipoConsegna',
+      query: queries.scaglioniDistanza,
+    },
+    collChiusure: { of: 'ZOVIR.ChiusuraNegozio', keys: { IDNegozio: 'Codice' } },
+    /** Closures that aren't over yet. */
+    collChiusureAttive: {
+      of: 'ZOVIR.ChiusuraNegozio',
+      keys: { IDNegozio: 'Codice' },
+      query: queries.chiusureAttive,
+    },
+  },
+  relations: [
+    { name: 'Fk_Negozio_AppTable', class: 'ZOVIR.Appl', keys: { IDApp: 'Codice' } },
+    { name: 'Fk_Negozio_CategoriaNegozio', class: 'ZOVIR.CategoriaNegozio', keys: { IDCategoria: 'Codice' } },
+    { name: 'Fk_Negozio_CategoriaNegozio', class: 'ZOVIR.VCategoriaNegozio', keys: { IDCategoria: 'Codice' } },
+    { name: 'Fk_Negozio_Agenzia', class: 'ZOVIR.Agenzia', keys: { IDAgenzia: 'Codice' } },
+  ],
+  remoteMethods: {},
+})
+
+export class Negozio extends documentClass(schema) {}
+
+declare module '../../do/documentSchema' {
+  interface DocumentClasses {
+    'ZOVIR.Negozio': Negozio
+  }
+}

@@ -1,0 +1,197 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { Collection } from './collection'
+import type { SavePhase, SaveStep } from './saving'
+import { openTown, Shop, Tag } from './town.fixture'
+import type { Town } from './town.fixture'
+
+let town: Town
+beforeAll(async () => {
+  town = await openTown()
+  // Refuses what is called "refused"; "slow" ones only after a while.
+  await town.sql(`create function check_name() returns trigger language plpgsql as $$ begin
+    if new."Name" like 'slow%' then perform pg_sleep(0.3); end if;
+    if new."Name" like '%refused%' then raise exception 'No such name'; end if;
+    return new; end $$`)
+  await town.sql(`create trigger names before insert or update on "Shop" for each row execute function check_name()`)
+})
+afterAll(() => town.close())
+beforeEach(async () => {
+  await town.sql('delete from "Shop"')
+  await town.sql('delete from "Tag"')
+  town.statements()
+})
+
+function newShop(name: string, ShopClass = Shop): Shop {
+  const shop = new ShopClass(town.session, { Name: name })
+  shop.inserted = true
+  return shop
+}
+
+const names = async () => (await town.sql('select "Name" from "Shop" order by "Name"')).map(({ Name }) => Name)
+
+describe('documents', () => {
+  test('are stored with their children and read back as they were', async () => {
+    const shop = newShop('Da Gino')
+    Object.assign(shop, { Rating: 4.5, Opened: new Date('2024-02-29T18:30:00.123Z'), Logo: Uint8Array.of(0, 255) })
+    shop.tags.insert({ Text: 'pizza' })
+    shop.tags.insert({ Text: "l'ora, \"d'oro\"" })
+    expect(await shop.save()).toBe(true)
+    expect([shop.inserted, shop.isModified(), shop.loaded]).toEqual([false, false, true])
+    const read = await Shop.loadByKey(town.session, shop.Code, { childLevel: 1 })
+    expect(read?.Code?.toUpperCase()).toBe(shop.Code)
+    expect([read?.Name, read?.Rating, read?.Opened]).toEqual([shop.Name, 4.5, shop.Opened])
+    expect([...(read?.Logo ?? [])]).toEqual([0, 255])
+    expect(read?.tags.rows.map((tag) => tag?.Text)).toEqual(["l'ora, \"d'oro\"", 'pizza'])
+    expect(read?.isModified()).toBe(false)
+  })
+
+  test('change only the column that was changed', async () => {
+    const shop = newShop('Da Gino')
+    await shop.save()
+    town.statements()
+    shop.Rating = 3
+    expect(await shop.save()).toBe(true)
+    expect(town.statements()).toEqual([`update "Shop" set "Rating" = 3.00 where "Code" = '${shop.Code}'`])
+    expect(await shop.save()).toBe(true)
+    expect(town.statements()).toEqual([])
+  })
+
+  test('that somebody else has deleted say so', async () => {
+    const shop = newShop('Da Gino')
+    await shop.save()
+    await town.sql('delete from "Shop"')
+    shop.Rating = 3
+    expect(await shop.save()).toBe(false)
+    expect([shop.rowError, shop.updated]).toEqual(['No records have been updated', true])
+  })
+
+  test('keep their changes when the database refuses, until it takes them', async () => {
+    const shop = newShop('refused')
+    shop.tags.insert({ Text: 'pizza' })
+    expect(await shop.save()).toBe(false)
+    expect([shop.rowError, shop.inserted, shop.tags.rows[0]?.inserted]).toEqual(['No such name', true, true])
+    shop.Name = 'Da Gino'
+    expect(await shop.save()).toBe(true)
+    expect([shop.rowError, await names()]).toEqual(['', ['Da Gino']])
+    expect(await town.sql('select "Text" from "Tag"')).toEqual([{ Text: 'pizza' }])
+  })
+
+  test('are stored although another save of the session hangs and then fails', async () => {
+    const [slow, quick] = [newShop('slow, refused'), newShop('quick')]
+    expect(await Promise.all([slow.save(), quick.save()])).toEqual([false, true])
+    expect(await names()).toEqual(['quick'])
+  })
+
+  test('are saved once, however often somebody asks meanwhile', async () => {
+    const shop = newShop('Da Gino')
+    expect(await Promise.all([shop.save(), shop.save()])).toEqual([true, false])
+    expect(await names()).toEqual(['Da Gino'])
+  })
+
+  test('go with their children, which go first', async () => {
+    const shop = newShop('Da Gino')
+    const tag = shop.tags.insert({ Text: 'pizza' })
+    await shop.save()
+    town.statements()
+    shop.setDeleted(true)
+    expect(await shop.save()).toBe(true)
+    expect(town.statements().map((text) => text.split(' ', 3).join(' '))).toEqual([
+      'delete from "Tag"',
+      'delete from "Shop"',
+    ])
+    expect([tag.deleted, shop.tags.length]).toEqual([true, 0])
+  })
+})
+
+describe('collections', () => {
+  function fill(...shops: string[]): Collection<Shop> {
+    const collection = new Collection(town.session, Shop)
+    for (const name of shops) collection.add(newShop(name))
+    return collection
+  }
+
+  test('are stored whole or not at all', async () => {
+    const shops = fill('one', 'two', 'refused', 'four', 'five')
+    expect(await shops.save()).toBe(false)
+    expect([await names(), shops.rows[2]?.rowError]).toEqual([[], 'No such name'])
+    shops.rows[2]!.Name = 'three'
+    expect(await shops.save()).toBe(true)
+    expect(await names()).toEqual(['five', 'four', 'one', 'three', 'two'])
+    expect(shops.isModified()).toBe(false)
+  })
+
+  test('store nothing when their own hook fails at the end', async () => {
+    const shops = fill('one', 'two')
+    const errors: string[] = []
+    shops.onError = (error) => errors.push(error.message)
+    shops.afterSave = () => Promise.reject(new Error('No receipt'))
+    expect(await shops.save()).toBe(false)
+    expect([await names(), errors, shops.isModified()]).toEqual([[], ['No receipt'], true])
+    delete shops.afterSave
+    expect(await shops.save()).toBe(true)
+    expect(await names()).toEqual(['one', 'two'])
+  })
+
+  test('save one after the other', async () => {
+    const shops = fill('one', 'two')
+    expect(await Promise.all([shops.save(), shops.save()])).toEqual([true, true])
+    expect(await names()).toEqual(['one', 'two'])
+  })
+
+  test('lose the deleted ones', async () => {
+    const shops = fill('one', 'two')
+    await shops.save()
+    shops.delete(shops.rows[0])
+    expect(shops.count).toBe(1)
+    expect(await shops.save()).toBe(true)
+    expect([shops.length, await names()]).toEqual([1, ['two']])
+  })
+})
+
+describe('hooks', () => {
+  class Watched extends Shop {
+    declare steps: string[]
+    override async onSave(phase: SavePhase, step: SaveStep): Promise<void> {
+      await this.step?.(phase, step)
+    }
+    step?(phase: SavePhase, step: SaveStep): unknown
+  }
+
+  const watched = (name: string, step: Watched['step']): Watched =>
+    Object.assign(newShop(name, Watched) as Watched, { step })
+
+  test('run in each phase, and may stop the save', async () => {
+    const phases: SavePhase[] = []
+    const shop = watched('Da Gino', (phase, step) => {
+      phases.push(phase)
+      step.cancel = phase === 'afterSave'
+    })
+    expect(await shop.save()).toBe(false)
+    expect(phases).toEqual(['beforeSave', 'inserting', 'updating', 'deleting', 'afterSave'])
+    expect([await names(), shop.rowError, shop.inserted]).toEqual([[], '', true])
+  })
+
+  test('may save other documents: with the transaction, or failing alone', async () => {
+    const outcomes: boolean[] = []
+    const saveOthers = async (phase: SavePhase) => {
+      if (phase !== 'inserting') return
+      for (const name of ['refused', 'other']) outcomes.push(await newShop(name).save())
+    }
+    expect(await watched('Da Gino', saveOthers).save()).toBe(true)
+    expect([outcomes, await names()]).toEqual([[false, true], ['Da Gino', 'other']])
+    expect(await watched('refused', saveOthers).save()).toBe(false)
+    expect(await names()).toEqual(['Da Gino', 'other'])
+  })
+
+  test('that fail undo the save', async () => {
+    const shop = watched('Da Gino', (phase) => phase === 'afterSave' && Promise.reject(new Error('No mail')))
+    expect([await shop.save(), shop.rowError, await names()]).toEqual([false, 'No mail', []])
+  })
+})
+
+test('documents get the number that the database gives them', async () => {
+  const tag = new Tag(town.session, { Shop: newShop('x').Code, Text: 'pizza' })
+  tag.inserted = true
+  expect([await tag.save(), typeof tag.Number]).toEqual([true, 'number'])
+  expect((await Tag.loadByKey(town.session, tag.Number))?.Text).toBe('pizza')
+})

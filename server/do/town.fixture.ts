@@ -1,0 +1,120 @@
+// A town's shops with their tags and owners in a real database, and a session whose documents live there.
+
+import { openSession } from '../../test/support/session'
+import type { TestSession } from '../../test/support/session'
+import { stores } from '../../test/support/databases'
+import { DataMap } from '../data/dataMap'
+import type { Database } from '../database/database'
+import type { DataModelSchema, TableDefinition } from '../database/schema/definition'
+import { documentClass, registerDocuments } from './documentClass'
+import { columnsOf, defineSchema } from './documentSchema'
+
+const ownerTable = {
+  id: 't1',
+  name: 'Owner',
+  fields: [
+    { id: 'o1', name: 'Code', datatype: 'vc', pk: true, notn: true },
+    { id: 'o2', name: 'Name', datatype: 'vc' },
+  ],
+} as const satisfies TableDefinition
+
+const shopTable = {
+  id: 't2',
+  name: 'Shop',
+  fields: [
+    { id: 's1', name: 'Code', datatype: 'id', maxlen: 36, pk: true, notn: true },
+    { id: 's2', name: 'Name', datatype: 'vc', notn: true },
+    { id: 's3', name: 'Owner', datatype: 'vc' },
+    { id: 's4', name: 'Rating', datatype: 'd', maxlen: 5, scale: 2 },
+    { id: 's5', name: 'Opened', datatype: 'dt' },
+    { id: 's6', name: 'Logo', datatype: 'bl' },
+  ],
+} as const satisfies TableDefinition
+
+const tagTable = {
+  id: 't3',
+  name: 'Tag',
+  fields: [
+    { id: 'g1', name: 'Number', datatype: 'ai', pk: true },
+    { id: 'g2', name: 'Shop', datatype: 'id', maxlen: 36, notn: true },
+    { id: 'g3', name: 'Text', datatype: 'vc', notn: true },
+  ],
+} as const satisfies TableDefinition
+
+const model: DataModelSchema = {
+  id: 'town',
+  name: 'Town',
+  type: '',
+  cs: true,
+  tables: [ownerTable, shopTable, tagTable],
+}
+
+export class Owner extends documentClass(
+  defineSchema({ name: 'Town.Owner', model: 'Town', table: 'Owner', properties: columnsOf(ownerTable) }),
+) {}
+
+export class Tag extends documentClass(
+  defineSchema({ name: 'Town.Tag', model: 'Town', table: 'Tag', properties: columnsOf(tagTable) }),
+) {}
+
+const shop = defineSchema({
+  name: 'Town.Shop',
+  model: 'Town',
+  table: 'Shop',
+  properties: columnsOf(shopTable),
+  derived: { OwnerName: { type: 'vc', relation: 'Fk_Shop_Owner', column: 'Name' } },
+  memory: { Distance: { type: 'i' } },
+  collections: { tags: { of: 'Town.Tag', keys: { Shop: 'Code' }, orderBy: 'Text' } },
+  relations: [{ name: 'Fk_Shop_Owner', class: 'Town.Owner', keys: { Owner: 'Code' } }],
+  remoteMethods: {},
+})
+
+export class Shop extends documentClass(shop) {}
+
+declare module './documentSchema' {
+  interface DocumentClasses {
+    'Town.Owner': Owner
+    'Town.Shop': Shop
+    'Town.Tag': Tag
+  }
+}
+
+export interface Town extends TestSession {
+  database: Database
+  sql(text: string): Promise<Record<string, unknown>[]>
+  /** The statements since the last call. */
+  statements(): string[]
+  close(): Promise<void>
+}
+
+/** On PostgreSQL the session is one of the cloud, on SQLite that of a phone. */
+export async function openTown(kind: keyof typeof stores = 'PostgreSQL'): Promise<Town> {
+  const store = await stores[kind]()
+  const opened = openSession({
+    offline: kind === 'SQLite',
+    register(application) {
+      application.classes.register('DataMap', DataMap)
+      registerDocuments(application, [Owner, Shop, Tag])
+    },
+  })
+  opened.application.logWriter = () => undefined
+  const database = store.open(model)
+  await database.updateSchema()
+  opened.session.defaultInstance.set('Town', database)
+  const run: string[] = []
+  const execute = database.executeSQL.bind(database)
+  database.executeSQL = (text, ...rest) => {
+    run.push(text.replaceAll(/\s+/g, ' '))
+    return execute(text, ...rest)
+  }
+  return {
+    ...opened,
+    database,
+    sql: async (text) => [...(await execute(text, /^select/i.test(text))).rows],
+    statements: () => run.splice(0),
+    async close() {
+      await database.closeConnection()
+      await store.close()
+    },
+  }
+}
