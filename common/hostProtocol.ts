@@ -174,6 +174,14 @@ export interface DatabaseSettings {
   constring: string
   /** Connection texts of single databases. */
   remoteDBurls?: Record<string, string>
+  limits?: DatabaseLimits
+}
+
+/** What one process may ask of a database server. */
+export interface DatabaseLimits {
+  connections: number
+  /** Milliseconds that a statement may take. */
+  statementTime: number
 }
 
 /** Answer to an HTTP request of the session. */

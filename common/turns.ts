@@ -5,18 +5,18 @@
 let nextBegin: Promise<void> | undefined
 const requestTurn = makeTurnRequest()
 
-/** Runs the callback on a later turn of the event loop, after all those asked for earlier. */
-export function nextTurn(callback: () => void): void {
+/** Runs the work on a later turn of the event loop, after all that was asked for earlier. */
+export function nextTurn(work: () => void): void {
   nextBegin ??= new Promise((begin) => {
     requestTurn(() => {
-      // What the callbacks ask for belongs to the turn after this one, so that input and painting get their share.
+      // What the work asks for belongs to the turn after this one, so that input and painting get their share.
       nextBegin = undefined
       begin()
     })
   })
-  // As a reaction to one promise the callbacks keep their order, and each runs in the call chain that asked for it: on
+  // As reactions to one promise all pieces keep their order, and each runs in the call chain that asked for it: on
   // the cloud, chains carry their own transactions.
-  nextBegin.then(callback).catch(throwUncaught)
+  nextBegin.then(work).catch(throwUncaught)
 }
 
 /** Resolves when everything that waits for the next turn now has run. */

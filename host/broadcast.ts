@@ -8,10 +8,19 @@ import { log } from './log'
 // In a schema of its own, apart from the app's tables.
 const SCHEMA = 'host'
 const TABLE = `${SCHEMA}.socket_attachments`
+/** Most connections that the hosting process itself needs. */
+export const HOST_CONNECTIONS = 4
+/** Milliseconds to wait for a server that doesn't answer. */
+const PATIENCE = 30_000
 
 /** Returns what closes the connections again. */
 export async function connectHosts(io: Server, databaseUrl: string): Promise<() => Promise<void>> {
-  const pool = new pg.Pool({ connectionString: databaseUrl, max: 4 })
+  const pool = new pg.Pool({
+    connectionString: databaseUrl,
+    max: HOST_CONNECTIONS,
+    connectionTimeoutMillis: PATIENCE,
+    query_timeout: PATIENCE,
+  })
   // Lost connections are made anew; without a listener each would end the process. The pool reports the idle ones, the
   // one that listens for the other hosts reports itself.
   const lost = (error: Error): void => log('WARN', `Connection to the other hosts lost: ${error.message}`)

@@ -10,7 +10,7 @@ import { Server } from 'socket.io'
 import type { Socket } from 'socket.io'
 import type { BroadcastContent, MessageToApp, MessageToHost } from '../common/hostProtocol'
 import type { CookieMap } from '../common/protocol'
-import { connectHosts } from './broadcast'
+import { connectHosts, HOST_CONNECTIONS } from './broadcast'
 import { createDatabase } from './databases'
 import { log } from './log'
 import type { LogLevel } from './log'
@@ -56,8 +56,15 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
   })
   const disconnectHosts = await connectHosts(io, settings.databaseUrl)
 
+  const connections = Math.floor((settings.databaseConnections - HOST_CONNECTIONS) / settings.workers)
   const firstMessages = (index: number): MessageToApp[] => [
-    { type: 'conDB', username: '', constring: '', remoteDBurls: { DBVyk: settings.databaseUrl } },
+    {
+      type: 'conDB',
+      username: '',
+      constring: '',
+      remoteDBurls: { DBVyk: settings.databaseUrl },
+      limits: { connections: Math.max(1, connections), statementTime: settings.statementTime },
+    },
     {
       type: 'initApp',
       sender: 'master',

@@ -10,6 +10,10 @@ export interface HostSettings {
   /** Under which phones and browsers reach this server, without a final "/". */
   publicUrl: string
   databaseUrl: string
+  /** Most connections of all processes of this host together. PostgreSQL allows 100 unless told otherwise. */
+  databaseConnections: number
+  /** Milliseconds after which a statement is given up; 0 for never. */
+  statementTime: number
   /** Holds the app's files. Hosts behind one balancer share it. */
   dataFolder: string
   /** Child processes that run the application. */
@@ -25,6 +29,7 @@ export interface HostSettings {
 }
 
 const MEGABYTE = 1024 * 1024
+const MINUTE = 60_000
 
 export function readSettings(environment: NodeJS.ProcessEnv, databaseUrl: string): HostSettings {
   const port = whole(environment.PORT, 8080)
@@ -33,6 +38,8 @@ export function readSettings(environment: NodeJS.ProcessEnv, databaseUrl: string
     bind: environment.BIND || '127.0.0.1',
     publicUrl: (environment.PUBLIC_URL || `http://localhost:${port}`).replace(/\/$/, ''),
     databaseUrl,
+    databaseConnections: whole(environment.DATABASE_CONNECTIONS, 80),
+    statementTime: whole(environment.STATEMENT_TIME, 5 * MINUTE),
     dataFolder: resolve(environment.DATA_DIR || 'data'),
     workers: Math.max(1, whole(environment.WORKERS, Math.min(4, availableParallelism()))),
     uploadLimit: whole(environment.UPLOAD_LIMIT, 10 * MEGABYTE),

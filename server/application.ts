@@ -1,7 +1,7 @@
 // Everything that belongs to one running application and not to one session of it. It is passed in, never global,
 // so that a phone's half and a cloud's half can run side by side in one process.
 
-import type { HostKind, MessageToHost } from '../common/hostProtocol'
+import type { DatabaseLimits, HostKind, MessageToHost } from '../common/hostProtocol'
 import type { ClientMessage } from '../common/protocol'
 import type { LanguageMap } from '../common/texts'
 import { ClassRegistry } from './classRegistry'
@@ -94,6 +94,7 @@ export class Application {
   username = ''
   defaultConString = ''
   remoteDBurls: Record<string, string> = {}
+  databaseLimits: DatabaseLimits | undefined
   /** Information on a physical device that shows the app in a preview. */
   phDeviceConnected: unknown
   readonly databaseCreation = new DatabaseCreation(this)

@@ -87,7 +87,8 @@ export abstract class Execution extends Compiler implements ValueConverter {
   async closeConnection(): Promise<void> {
     const { shared } = this
     await shared?.opening.catch(() => undefined)
-    if (shared?.users === 0) this.release(shared)
+    // A statement may have come and gone meanwhile, and taken the connection with it.
+    if (shared && shared === this.shared && shared.users === 0) this.release(shared)
   }
 
   /** The connection for one statement. Statements that overlap share it. */
@@ -122,6 +123,8 @@ export abstract class Execution extends Compiler implements ValueConverter {
 
   private shareConnection(): SharedConnection {
     if (this.shared && this.shared.opened?.usable !== false) return this.shared
+    // A lost connection goes back with its last statement, or now.
+    if (this.shared?.users === 0) this.release(this.shared)
     const opening = this.connect().then(
       (connection) => (shared.opened = connection),
       (error: unknown) => {

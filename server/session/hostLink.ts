@@ -23,10 +23,11 @@ type Handlers = {
 /** Cloud connectors and the server's status aren't built yet; nobody asks for what their messages answer. */
 const HANDLERS: Handlers = {
   initApp: initialise,
-  conDB(application, { username, constring, remoteDBurls = {} }) {
+  conDB(application, { username, constring, remoteDBurls = {}, limits }) {
     application.username = username
     application.defaultConString = constring
     application.remoteDBurls = remoteDBurls
+    application.databaseLimits = limits
   },
   appmsg: (application, message) => application.processAppMessage(message),
   sync: handleSync,

@@ -1,12 +1,13 @@
 // One connection to a PostgreSQL server.
 
+import pg from 'pg'
 import type { PoolClient, QueryResult } from 'pg'
 import type { DriverConnection, Row, StatementResult } from '../driver'
-import { TurnQueue } from '../turnQueue'
 
 export class PostgresConnection implements DriverConnection {
   usable = true
-  private readonly turns = new TurnQueue()
+  /** Ends with the statement that was sent last. */
+  private lastEnd: Promise<unknown> = Promise.resolve()
   private readonly onError = (): void => {
     this.usable = false
   }
@@ -46,12 +47,24 @@ export class PostgresConnection implements DriverConnection {
     this.client.release(!this.usable || this.client.getTransactionStatus() !== 'I')
   }
 
-  /** Several statements in one text give several results, of which the first counts. */
-  private async run(sql: string, parameters: readonly unknown[] = []): Promise<QueryResult<Row>> {
-    const result: QueryResult<Row> | QueryResult<Row>[] = await this.turns.run(() =>
-      this.client.query<Row>(sql, [...parameters]),
-    )
-    return Array.isArray(result) ? result[0]! : result
+  /** One statement after another; each ends, if only by its time limit. */
+  private run(sql: string, parameters: readonly unknown[] = []): Promise<QueryResult<Row>> {
+    const result = this.lastEnd.then(() => this.send(sql, parameters))
+    this.lastEnd = result.catch(() => undefined)
+    return result
+  }
+
+  private async send(sql: string, parameters: readonly unknown[]): Promise<QueryResult<Row>> {
+    if (!this.usable) throw new Error('The connection to the database is lost')
+    try {
+      const result: QueryResult<Row> | QueryResult<Row>[] = await this.client.query<Row>(sql, [...parameters])
+      // Several statements in one text give several results, of which the first counts.
+      return Array.isArray(result) ? result[0]! : result
+    } catch (error) {
+      // Without an answer from the server nobody knows what the statement still does.
+      if (!(error instanceof pg.DatabaseError)) this.usable = false
+      throw error
+    }
   }
 }
 

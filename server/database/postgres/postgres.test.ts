@@ -1,3 +1,5 @@
+import { connect, createServer } from 'node:net'
+import type { AddressInfo, Socket } from 'node:net'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { createTestDatabase } from '../../../test/support/postgres'
 import type { TestDatabase } from '../../../test/support/postgres'
@@ -224,4 +226,26 @@ test('a lost server ends what waits, and the next statement connects again', asy
   expect((await outcomes).map(({ status }) => status)).toEqual(['rejected', 'rejected'])
   await run(insert('back'))
   expect(await names()).toEqual(['back'])
+})
+
+test('a server that is stuck ends no wait, so the wait ends by itself and the connection goes', async () => {
+  const { hostname, port } = new URL(server.url)
+  const clients: Socket[] = []
+  const relay = createServer((client) => {
+    clients.push(client)
+    client.pipe(connect(Number(port), hostname)).pipe(client)
+  })
+  await new Promise<void>((resolve) => relay.listen(0, '127.0.0.1', resolve))
+  const address = new URL(server.url)
+  address.port = String((relay.address() as AddressInfo).port)
+  const stuck = open()
+  stuck.setOptions({ connectionString: address.href, query_timeout: 100 })
+  await stuck.openConnection()
+  const [client] = clients
+  const gone = new Promise((resolve) => client!.once('close', resolve))
+  client!.unpipe()
+  client!.resume()
+  await expect(stuck.executeSQL('select 1', true)).rejects.toThrow('timeout')
+  await gone
+  relay.close()
 })

@@ -20,15 +20,20 @@ import { POSTGRES } from './dialect'
 import type { PostgresPools } from './pools'
 import { ARRIVE_AS_TEXT, TYPE_IDS } from './typemap'
 
+/** Milliseconds that the news of an ended statement may be on its way. */
+const ANSWER_TIME = 10_000
+
 export abstract class Postgres extends Database {
   /** Shared by all instances that connect in the same way. */
   protected abstract readonly pools: PostgresPools
 
   override readonly defaultSchema = 'public'
   /** Connections that one process opens at most. */
-  maxConnections = 100
+  maxConnections = this.app?.application.databaseLimits?.connections ?? 100
   /** Milliseconds that a statement waits for a free one. */
   connectionTimeout = 30_000
+  /** Milliseconds that a statement may take; 0 for no limit. */
+  statementTime = this.app?.application.databaseLimits?.statementTime ?? 300_000
   override readonly dialect = POSTGRES
   protected override readonly scope = new CallChainScope()
   protected override readonly ddl = new PostgresDdl(this)
@@ -92,6 +97,9 @@ export abstract class Postgres extends Database {
     const options = {
       max: this.maxConnections,
       connectionTimeoutMillis: this.connectionTimeout,
+      statement_timeout: this.statementTime,
+      // A server that is stuck itself ends nothing, so the client doesn't wait for ever either.
+      query_timeout: this.statementTime && this.statementTime + ANSWER_TIME,
       ...(this.options ?? this.hostOptions()),
     }
     return new PostgresConnection(await this.pools.get(options).connect())
