@@ -3,6 +3,8 @@
 import { chmod, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { Database } from '../server/database/database'
+import type { TableDefinition } from '../server/database/schema/definition'
 import { startPostgres } from '../tools/embeddedPostgres'
 
 export async function withPostgres<T>(measure: (url: string) => Promise<T>): Promise<T> {
@@ -16,4 +18,24 @@ export async function withPostgres<T>(measure: (url: string) => Promise<T>): Pro
     await server.stop()
     await rm(folder, { recursive: true, force: true })
   }
+}
+
+/** The statement that fills a table. Every column of every row has a value. */
+export function insertRows(database: Database, { name, fields }: TableDefinition, count: number): string {
+  const values = fields.map(({ datatype, maxlen = 20 }) => {
+    switch (datatype) {
+      case 'id':
+        return 'gen_random_uuid()'
+      case 'dt':
+        return "now() - n * interval '1 minute'"
+      case 'd':
+        return 'n % 100 + 0.25'
+      case 'b':
+        return 'n % 2 = 0'
+      default:
+        return `left('row ' || n, ${maxlen})`
+    }
+  })
+  const names = fields.map((field) => database.quote(field.name))
+  return `insert into ${database.quote(name)} (${names.join()}) select ${values.join()} from generate_series(1, ${count}) n`
 }

@@ -6,13 +6,12 @@ import { definition } from '../server/classes/DBVyk/definition'
 import { Ordine } from '../server/classes/DBVyk/orderTables'
 import { PostgresPools } from '../server/database/postgres/pools'
 import { postgresClass } from '../server/database/postgres/postgres'
-import type { Postgres } from '../server/database/postgres/postgres'
 import { field, table } from '../server/database/query'
 import type { RowSchema } from '../server/database/rows'
 import type { FieldDefinition } from '../server/database/schema/definition'
 import { median } from './benchmark'
 import type { Benchmark, Measurement } from './benchmark'
-import { withPostgres } from './postgres'
+import { insertRows, withPostgres } from './postgres'
 
 const ROUNDS = 25
 const ROWS = 10_000
@@ -31,7 +30,7 @@ async function measure(url: string): Promise<Measurement> {
     database.setOptions(url)
     database.schema = { ...definition, tables: [Ordine] }
     await database.updateSchema()
-    await database.executeSQL(insertOrders(database), false)
+    await database.executeSQL(insertRows(database, Ordine, ROWS), false)
 
     const select = FIELDS.map(({ name }) => field(name))
     const text = database.createSqlStatement({ type: 's', select, from: [table('Ordine')] }, [])
@@ -49,26 +48,6 @@ async function measure(url: string): Promise<Measurement> {
     await client.end()
     await pools.end()
   }
-}
-
-/** Every column of every order has a value. */
-function insertOrders(database: Postgres): string {
-  const values = FIELDS.map(({ datatype, maxlen = 20 }) => {
-    switch (datatype) {
-      case 'id':
-        return 'gen_random_uuid()'
-      case 'dt':
-        return "now() - n * interval '1 minute'"
-      case 'd':
-        return 'n % 100 + 0.25'
-      case 'b':
-        return 'n % 2 = 0'
-      default:
-        return `left('order ' || n, ${maxlen})`
-    }
-  })
-  const names = FIELDS.map(({ name }) => database.quote(name))
-  return `insert into ${database.quote('Ordine')} (${names.join()}) select ${values.join()} from generate_series(1, ${ROWS}) n`
 }
 
 async function milliseconds(read: () => Promise<readonly object[]>): Promise<number> {

@@ -89,15 +89,10 @@ async function open(options: DataMapDefinition = {}): Promise<Shops> {
   return view
 }
 
-/** Until nothing waits to be shown. */
+/** The commands until nothing waits to be shown. */
 async function settled(view: Shops): Promise<ClientCommand[]> {
-  const commands: ClientCommand[] = []
-  for (let idle = 0; idle < 3; idle++) {
-    const sent = await store.sent()
-    commands.push(...sent)
-    if (sent.length > 0 || view.shops.loadingData) idle = 0
-  }
-  return commands
+  await until(() => !view.shops.loadingData && view.shops.rowUpdates.isEmpty)
+  return store.sent()
 }
 
 /** Ends with the test's time when it never comes. */
@@ -335,8 +330,8 @@ test('each row of a list can hold a list of its own', async () => {
     await until(() => JSON.stringify(shown()) === JSON.stringify(expected))
   }
   await show([1, 'a', 'c'], [2, 'b'], [3, 'd'])
-  const inner = (view.outer.elements?.[0] as typeof view.outer.group).inner
-  const { title } = inner.elements?.[1] as typeof inner.shop
+  const inner = (view.outer.elements![0] as typeof view.outer.group).inner
+  const { title } = inner.elements![1] as typeof inner.shop
   title.chgProp({ name: 'value', value: 'z' })
   expect(view.groups.rows[0]?.subDataMaps?.[0]?.rows[1]?.getColumn('Nome')).toBe('z')
   await store.sql('delete from "Negozio" where "Voto" = 2')

@@ -1,25 +1,26 @@
-// Shows changed rows on the screen: in slices of a few milliseconds, so that the user's taps are answered between them
-// however long a list is.
+// Shows changed rows on the screen.
 
 import { nextTurn } from '../../common/turns'
+import { toError } from '../session/exceptions'
 import { sync } from '../session/sync'
 import type { RemElem } from '../view/remElem'
 import type { DataColumn } from './dataColumn'
 import type { DataMap } from './dataMap'
 import type { DataRow } from './dataRow'
 import { placeElement } from './placement'
+import type { SlicedWork } from './updateSlices'
 
-/** Milliseconds. */
-const SLICE = 5
-
-export class RowUpdates {
+export class RowUpdates implements SlicedWork {
   private readonly waiting = new Set<DataRow>()
   /** Compositions that are still running. */
   private composing = 0
-  private isTurnAsked = false
   private isNoticeAsked = false
 
   constructor(private readonly map: DataMap) {}
+
+  get isEmpty(): boolean {
+    return this.waiting.size === 0
+  }
 
   has(row: DataRow): boolean {
     return this.waiting.has(row)
@@ -27,7 +28,7 @@ export class RowUpdates {
 
   add(row: DataRow): void {
     this.waiting.add(row)
-    this.askForTurn()
+    this.map.app.rowSlices.add(this)
   }
 
   cancel(row: DataRow): void {
@@ -53,29 +54,21 @@ export class RowUpdates {
     return this.waiting.size === 0 && this.composing === 0
   }
 
-  private askForTurn(): void {
-    if (this.isTurnAsked) return
-    this.isTurnAsked = true
-    nextTurn(() => {
-      this.isTurnAsked = false
-      try {
-        this.runSlice()
-      } finally {
-        if (this.waiting.size > 0) this.askForTurn()
-      }
-    })
-  }
-
-  private runSlice(): void {
+  runUntil(end: number): boolean {
     const { parent } = this.map
     // The row around a nested list makes the place for its elements.
-    if (parent?.datamap?.rowUpdates.has(parent)) return
-    const end = performance.now() + SLICE
+    if (parent?.datamap?.rowUpdates.has(parent)) return true
     for (const row of this.waiting) {
       this.waiting.delete(row)
-      this.update(row)
-      if (performance.now() >= end) return
+      try {
+        this.update(row)
+      } catch (error) {
+        // The other rows are shown all the same.
+        sync(this.map.app, () => Promise.reject(toError(error)))
+      }
+      if (performance.now() >= end) break
     }
+    return this.waiting.size > 0
   }
 
   private update(row: DataRow): void {

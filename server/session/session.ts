@@ -9,6 +9,7 @@ import type { TerminateOptions } from '../../common/hostProtocol'
 import type { CallbackAnswer, ClientCommand, CookieMap, HostRequest } from '../../common/protocol'
 import { nextTurn } from '../../common/turns'
 import type { Application } from '../application'
+import { UpdateSlices } from '../data/updateSlices'
 import { Device } from '../device/device'
 import { FS } from '../fs/fs'
 import type { File } from '../fs/file'
@@ -63,6 +64,7 @@ export class Session {
   readonly webApiEndpoints = new Map<string, object>()
   readonly queue = new CommandQueue(this)
   readonly elementChanges = new ElementChanges(this)
+  readonly rowSlices = new UpdateSlices()
   readonly questions = new Questions(this)
   readonly guests = new Guests(this)
   readonly locale = new Locale()

@@ -1,0 +1,120 @@
+// What the benchmark of lists runs in the page: renderer and application side together, as on a phone.
+
+import { startClient } from '../client/objects/base/widgets.fixture'
+import { Application } from '../server/application'
+import { DataMap } from '../server/data/dataMap'
+import { screen } from '../server/view/screen'
+import type { ScreenDesign } from '../server/view/screen'
+
+/** Milliseconds between two taps. */
+const TAP_INTERVAL = 25
+
+const design = {
+  name: 'Shops',
+  elements: [
+    {
+      name: 'page',
+      class: 'Container',
+      children: [
+        { name: 'tap', class: 'Button', innerText: 'tap' },
+        { name: 'answer', class: 'Container' },
+        {
+          name: 'list',
+          class: 'Container',
+          children: [
+            {
+              name: 'row',
+              class: 'Container',
+              layout: 'horizontal',
+              children: [
+                { name: 'title', class: 'Container' },
+                { name: 'price', class: 'Container' },
+                { name: 'quantity', class: 'Input', type: 'number' },
+                { name: 'add', class: 'Button', innerText: '+' },
+              ],
+            },
+          ],
+        },
+      ],
+    },
+  ],
+} as const satisfies ScreenDesign
+
+class Shops extends screen(design) {
+  rows!: DataMap
+
+  override onBuild(): void {
+    const { tap, answer, list } = this.page
+    let taps = 0
+    tap.onClick = () => (answer.innerText = String(++taps))
+    this.rows = this.addPart(new DataMap(this, { name: 'rows' }))
+    this.rows.schema = { p: ['Nome', 'Prezzo', 'Pezzi'].map((name) => ({ name, datatype: 'vc' as const })) }
+    this.rows.onBind = () => {
+      this.rows.template = list.row
+      this.rows.linkElementToColumn('Nome', list.row.title)
+      this.rows.linkElementToColumn('Prezzo', list.row.price)
+      this.rows.linkElementToColumn('Pezzi', list.row.quantity)
+    }
+    this.rows.onRowComposition = (row, element: typeof list.row) => {
+      element.add.onClick = () => row.setValue('Pezzi', '1')
+    }
+  }
+}
+
+export interface Composition {
+  /** Milliseconds from each tap to its answer on the page. */
+  answers: number[]
+  /** Milliseconds until all rows stood on the page. */
+  total: number
+}
+
+export async function compose(count: number): Promise<Composition> {
+  const { client } = startClient({ offline: true })
+  const application = new Application({ offline: true })
+  const session = application.createSession()
+  client.setProxy({
+    send: (_sender, events) => application.processAppMessage({ sid: session.id, content: events }),
+  })
+  session.proxy = { send: (_sender, commands) => client.mainFrame.processRequest(commands) }
+  const view = session.show(Shops)
+  const node = (id: string): Promise<HTMLElement> =>
+    until(() => document.getElementById(id)).then((found) => found!)
+  const tap = await node(view.page.tap.id)
+  const answer = await node(view.page.answer.id)
+  const list = await node(view.page.list.id)
+  client.mainFrame.appStarted = true
+
+  const answers: number[] = []
+  const planned: number[] = []
+  const start = performance.now()
+  const observer = new MutationObserver(() => {
+    // One change may answer several taps.
+    while (answers.length < Number(answer.innerText))
+      answers.push(performance.now() - planned[answers.length]!)
+  })
+  observer.observe(answer, { childList: true, characterData: true, subtree: true })
+  for (let i = 0; i < count; i++)
+    view.rows.add({ Nome: `Prodotto ${i}`, Prezzo: `${i},50 €`, Pezzi: String(i % 3) })
+  // A tap counts from when it was due, also if the page was too busy to take it then.
+  const timer = setInterval(() => {
+    while (start + (planned.length + 1) * TAP_INTERVAL <= performance.now()) {
+      planned.push(start + (planned.length + 1) * TAP_INTERVAL)
+      tap.click()
+    }
+  }, 1)
+  await until(() => list.childElementCount === count)
+  const total = performance.now() - start
+  clearInterval(timer)
+  await until(() => answers.length === planned.length)
+  await view.close()
+  client.root.remove()
+  return { answers, total }
+}
+
+async function until<T>(condition: () => T): Promise<T> {
+  for (;;) {
+    const result = condition()
+    if (result) return result
+    await new Promise((resolve) => setTimeout(resolve, 1))
+  }
+}
