@@ -1,6 +1,7 @@
 // Finds out who a phone is. It sends the login record that it holds; only the one whose stored password it knows counts.
 
 import { isGuid } from '../../common/ids'
+import { plainText } from '../../common/texts'
 import { isRecord, parseObject } from '../../common/values'
 import { field, op, table, value } from '../database/query'
 import type { QueryObject } from '../database/query'
@@ -20,7 +21,10 @@ const SCHEMA: RowSchema = {
 }
 
 /** Nobody else can know the id that a phone has drawn for its guest, so whoever names it is that guest. */
-export async function identify(session: Session, options: Readonly<Record<string, unknown>>): Promise<Visitor> {
+export async function identify(
+  session: Session,
+  options: Readonly<Record<string, unknown>>,
+): Promise<Visitor> {
   const visitor = new Map<string, string | number>()
   if (typeof options.idGuest === 'string' && isGuid(options.idGuest)) visitor.set('guest', options.idGuest)
   const login = parseObject(options.objUte)
@@ -29,8 +33,8 @@ export async function identify(session: Session, options: Readonly<Record<string
   if (!user?.Pwd || user.Pwd !== login.Pwd) return visitor
   visitor.delete('guest')
   visitor.set('user', String(user.Codice))
-  if (user.IDCodice) visitor.set('profile', String(user.IDCodice))
-  if (user.IDApp) visitor.set('app', String(user.IDApp))
+  if (user.IDCodice) visitor.set('profile', plainText(user.IDCodice))
+  if (user.IDApp) visitor.set('app', plainText(user.IDApp))
   if (user.Ruolo) visitor.set('role', Number(user.Ruolo))
   return visitor
 }

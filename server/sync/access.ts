@@ -13,8 +13,8 @@ export type OwnRows = Readonly<Record<string, string>>
 export interface ClassAccess {
   load?: 'everybody' | OwnRows
   save?: 'everybody' | OwnRows
-  /** Methods, each for everybody or for those who are known by something. */
-  call?: Readonly<Record<string, 'everybody' | string>>
+  /** Methods, each for "everybody" or for those who are known by what is named: "user". */
+  call?: Readonly<Record<string, string>>
 }
 
 export type AccessTable = ReadonlyMap<string, ClassAccess>

@@ -52,7 +52,7 @@ export async function cloudConnect(
 /** The phone's socket has closed. Resolves when the commands that still ran have ended; no new one is taken. */
 export async function cloudDisconnect(sync: Sync): Promise<void> {
   sync.changeStatus('disconnected')
-  await Promise.all(sync.plugins.map((plugin) => plugin.commandsEnded?.()))
+  for (const plugin of sync.plugins) await plugin.commandsEnded?.()
   await onDisconnect(sync)
   sync.isServer = false
 }
@@ -95,7 +95,7 @@ function takeSettings(sync: Sync, request: ConnectRequest): void {
   sync.topics = request.topics
   sync.senderId = request.senderId
   sync.id = request.id
-  sync.maxMessages = Math.min(Math.max(Math.trunc(Number(request.maxMessages)) || 100, 1), 1000)
+  sync.maxMessages = Math.min(Math.max(Math.trunc(request.maxMessages) || 100, 1), 1000)
   sync.connectOptions = request.connectOptions ?? {}
   sync.info = request.info ?? {}
   locale.timeZone = request.timeZone ?? ''

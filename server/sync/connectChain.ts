@@ -1,5 +1,6 @@
 // What runs around each connect attempt: the channel's own hook, then every plugin's, in the order of the plugins.
 
+import { toError } from '../session/exceptions'
 import type { Sync } from './sync'
 import type { ConnectOutcome, ConnectRequest } from './types'
 
@@ -13,7 +14,7 @@ export async function beforeConnect(sync: Sync, request: ConnectRequest): Promis
     try {
       await step()
     } catch (error) {
-      sync.app.dttobj.addException('', asError(error))
+      sync.app.dttobj.addException('', toError(error))
     }
   }
 }
@@ -56,8 +57,4 @@ export async function onDisconnect(sync: Sync): Promise<void> {
 async function replayOwnMessages(sync: Sync): Promise<void> {
   await sync.sendStoredMessages()
   await sync.requestStoredMessages()
-}
-
-function asError(thrown: unknown): Error {
-  return thrown instanceof Error ? thrown : new Error(String(thrown))
 }

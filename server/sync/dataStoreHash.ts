@@ -2,7 +2,6 @@
 // both sides, so everything in it has an order that doesn't depend on the side.
 
 import type { Database } from '../database/database'
-import type { TableDefinition } from '../database/schema/definition'
 import { findDocumentClass } from '../do/documentClass'
 import type { DocumentSchema } from '../do/documentSchema'
 import { computeHash } from '../fs/crypt'
@@ -25,7 +24,7 @@ export async function getDataStoreHash(session: Session): Promise<string> {
 
 function tableEntry(session: Session, { className, datamodel, dmCode, properties }: DocumentSchema) {
   const { schema } = session.getDefaultInstance(datamodel!) as Database
-  const table = (schema.tables as readonly TableDefinition[]).find(({ name }) => name === dmCode)
+  const table = schema.tables.find(({ name }) => name === dmCode)
   if (!table) throw new Error(`The table of ${className} is missing in ${datamodel}`)
   const columns = new Set(
     properties.filter((property) => property.isMaster()).map((property) => property.dmCode),

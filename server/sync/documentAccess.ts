@@ -61,7 +61,7 @@ export async function mustAllowSave(session: Session, document: Document): Promi
     if (condition.size > 0 && !document.inserted) await mustOwnStored(session, document, condition)
   }
   for (const { name } of (document.constructor as DocumentClass).schema.collections) {
-    for (const child of document.getColl(name, true) ?? []) await mustAllowSave(session, child as Document)
+    for (const child of document.getColl(name, true) ?? []) await mustAllowSave(session, child)
   }
 }
 

@@ -1,6 +1,7 @@
 // Tables in which the channel keeps messages until they have arrived. The first row of each is no message: the phone
 // notes there how far it has got.
 
+import { plainText } from '../../common/texts'
 import { isNull } from '../../common/values'
 import type { Database } from '../database/database'
 import { asc, field, fn, list, op, param, set, sql, table, value } from '../database/query'
@@ -47,7 +48,7 @@ export class MessageStore {
   constructor(
     private readonly app: Session,
     private readonly database: Database,
-    private readonly suffix: string,
+    suffix: string,
   ) {
     this.tableName = database.normalizeName(`z_sync${suffix}`)
   }
@@ -226,13 +227,13 @@ function readMessage({
     const message: SyncMessage = {
       id: Number(id),
       ts: ts as Date,
-      body: isNull(body) ? null : JSON.parse(String(body)),
+      body: isNull(body) ? null : JSON.parse(plainText(body)),
     }
     // A column of fixed length comes filled up with blanks.
-    if (!isNull(uid)) message.uid = String(uid).trimEnd()
-    if (!isNull(device)) message.device = String(device)
-    if (!isNull(sender)) message.sender = String(sender)
-    if (!isNull(topics)) message.topics = JSON.parse(String(topics)) as Topics
+    if (!isNull(uid)) message.uid = plainText(uid).trimEnd()
+    if (!isNull(device)) message.device = plainText(device)
+    if (!isNull(sender)) message.sender = plainText(sender)
+    if (!isNull(topics)) message.topics = JSON.parse(plainText(topics)) as Topics
     if (expire instanceof Date) message.ttl = (expire.getTime() - (ts as Date).getTime()) / 1000
     return message
   } catch (cause) {

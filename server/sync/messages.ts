@@ -2,7 +2,7 @@
 
 import { generateUID24 } from '../../common/ids'
 import { storeMessage, deleteStoredMessage, loadMessages } from './storedMessages'
-import { setSynchronized } from './replay'
+import { setSynchronized } from './synchronized'
 import type { Sync } from './sync'
 import { topicsMatches } from './topics'
 import type { SyncMessage } from './types'

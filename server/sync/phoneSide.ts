@@ -1,6 +1,7 @@
 // The phone's connection to the cloud: connecting, its time limits, coming back after a loss, and closing in the
 // background.
 
+import { toError } from '../session/exceptions'
 import { beforeConnect, onConnect, onDisconnect } from './connectChain'
 import type { SocketEnd } from './phoneSocket'
 import type { Sync } from './sync'
@@ -188,7 +189,7 @@ async function closed(sync: Sync, end: SocketEnd): Promise<void> {
 
 async function finishAttempt(sync: Sync, outcome: ConnectOutcome): Promise<void> {
   const error = await onConnect(sync, outcome)
-  if (error) sync.app.dttobj.addException('', error instanceof Error ? error : new Error(String(error)))
+  if (error) sync.app.dttobj.addException('', toError(error))
   // An automatic attempt that timed out is followed by another, which answers them.
   if (!(outcome.timeout && outcome.attempts)) answerConnectCallers(sync, outcome.success ?? false)
 }

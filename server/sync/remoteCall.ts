@@ -5,7 +5,6 @@ import { Document } from '../do/document'
 import { findDocumentClass } from '../do/documentClass'
 import type { DocumentClass } from '../do/documentClass'
 import type { RemoteCallOptions } from '../do/documentPlugin'
-import type { DocumentJson } from '../do/documentJson'
 import type { Session } from '../session/session'
 import { acceptedJson, allowedRows, holds, mustAllowCall } from './documentAccess'
 import type { Command, CommandResult } from './syncCmd'
@@ -63,7 +62,7 @@ async function findTarget(
     typeof dna === 'string'
       ? await Document.loadByDNA(session, dna)
       : isRecord(doc)
-        ? Document.fromJSON(session, acceptedJson(session, doc) as DocumentJson)
+        ? Document.fromJSON(session, acceptedJson(session, doc))
         : null
   if (!document) throw new Error('Document not found')
   const condition = allowedRows(session, (document.constructor as DocumentClass).schema, 'load')

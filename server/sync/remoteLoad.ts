@@ -3,13 +3,12 @@
 import { isRecord, parseObject } from '../../common/values'
 import type { Filter } from '../data/filters'
 import type { GivenCriteria } from '../data/sorting'
-import { dataMapLists } from '../classes/valueLists/runtime'
+import { dataMapLists, documentLists } from '../classes/valueLists/runtime'
 import { Collection } from '../do/collection'
 import type { CollectionLoadOptions } from '../do/collection'
 import { Document } from '../do/document'
 import { findDocumentClass } from '../do/documentClass'
 import type { DocumentClass } from '../do/documentClass'
-import type { DocumentJson } from '../do/documentJson'
 import type { Session } from '../session/session'
 import { acceptedJson, allowedRows, holds, visibleJson } from './documentAccess'
 import type { RowCondition } from './documentAccess'
@@ -17,10 +16,9 @@ import type { Command, CommandResult } from './syncCmd'
 import type { SyncDO } from './syncDO'
 
 const { none, keyset } = dataMapLists.dataPagingModes
+const { loadTypes } = documentLists
 const PAGING_MODES: ReadonlySet<unknown> = new Set(Object.values(dataMapLists.dataPagingModes))
 const LIKE_TYPES: ReadonlySet<unknown> = new Set(Object.values(dataMapLists.likeTypes))
-
-export const loadTypes = { document: 0, children: 1, byExample: 2 } as const
 
 /** The largest page and the most rows that one answer may hold. */
 const MOST_ROWS = 1000
@@ -43,14 +41,14 @@ export async function remoteLoad(
 export async function handleRemoteLoad({ sync }: SyncDO, command: Command): Promise<CommandResult> {
   const session = sync.app
   const options = loadOptions(command.opts)
-  const source = Document.fromJSON(session, acceptedJson(session, command.doc) as DocumentJson)
+  const source = Document.fromJSON(session, acceptedJson(session, command.doc))
   const { loadType } = isRecord(command.opts) ? command.opts : {}
   switch (loadType) {
-    case loadTypes.document:
+    case loadTypes.load:
       return answerWith(session, await loadDocument(sync.DO, source, options))
-    case loadTypes.children:
+    case loadTypes.loadChildCollection:
       return answerWith(session, await loadChildren(sync.DO, source, String(command.collName), options))
-    case loadTypes.byExample:
+    case loadTypes.loadCollection:
       return loadByExample(sync.DO, source, command, options)
     default:
       throw new Error(`Load type ${String(loadType)} not supported`)
@@ -61,7 +59,7 @@ function loadCommand(
   collection: Collection,
   { dataStore: _store, ...options }: CollectionLoadOptions,
 ): Command {
-  const { loadType = loadTypes.byExample, page = 0, useQBE } = options
+  const { loadType = loadTypes.loadCollection, page = 0, useQBE } = options
   const { maxRows, orderBy, groupBy, dataPagingMode } = collection
   const command: Command = {
     id: 'remoteLoad',
@@ -73,14 +71,14 @@ function loadCommand(
     command.pageSize = collection.dataPageSize
     if (dataPagingMode === keyset && page > 0) command.lastRow = lastRowBefore(collection, page)
   }
-  if (loadType === loadTypes.children) {
+  if (loadType === loadTypes.loadChildCollection) {
     const parent = collection.parent as Document
     command.collName = (parent.constructor as DocumentClass).schema.getCollDefinition(collection.index!)!.name
     command.doc = parent.intoJSON(SENT_ALONE)
     return command
   }
   command.doc = collection.getDocTemplate(useQBE).intoJSON(SENT_ALONE)
-  if (loadType !== loadTypes.byExample) return command
+  if (loadType !== loadTypes.loadCollection) return command
   command.filters = sentFilters(collection)
   command.searchOptions = collection.searchOptions
   return command
@@ -133,7 +131,7 @@ async function loadDocument(
   const condition = allowedRows(plugin.sync.app, schema, 'load')
   const answer = await plugin.fireOnRemoteCall(document, 'load', [options])
   if (answer instanceof Collection) return answer
-  const found = new Collection(plugin.sync.app, document.constructor as DocumentClass)
+  const found = new Collection(plugin.sync.app, document.constructor)
   const { childLevel, useQBE } = options
   const loaded = await document.load({ childLevel, useQBE, reload: true })
   if (loaded && holds(condition, (name) => document.getColumn(name))) found.add(document)
@@ -152,7 +150,7 @@ async function loadChildren(
   const ChildClass = definition && findDocumentClass(session.application, definition.contentType)
   if (!ChildClass) throw new Error(`${parent.constructor.name} has no collection ${name}`)
   const condition = allowedRows(session, ChildClass.schema, 'load')
-  const children = parent.getColl(definition.name)!
+  const children = parent.getColl(definition.name)
   const answer = await plugin.fireOnRemoteCall(children, 'load', [options])
   if (answer instanceof Collection) return answer
   children.beforeLoad = () => addConditions(children, condition)
@@ -232,7 +230,7 @@ function checkedOrder(
 
 function rowValues(session: Session, ContentClass: DocumentClass, sent: unknown): Record<string, unknown> {
   const json = acceptedJson(session, parseObject(sent), ContentClass)
-  const row = ContentClass.fromJSON(session, json as DocumentJson)
+  const row = ContentClass.fromJSON(session, json)
   return Object.fromEntries(
     [...ContentClass.schema.columns.keys()].map((name) => [name, row.getColumn(name)]),
   )

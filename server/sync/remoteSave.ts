@@ -6,7 +6,7 @@ import { Collection } from '../do/collection'
 import type { CollectionSaveOptions } from '../do/collection'
 import { Document } from '../do/document'
 import type { DocumentClass } from '../do/documentClass'
-import type { CollectionJson, DocumentJson, JsonOptions } from '../do/documentJson'
+import type { CollectionJson, JsonOptions } from '../do/documentJson'
 import type { DocumentSaveOptions } from '../do/saving'
 import { acceptedJson, mustAllowSave, visibleJson } from './documentAccess'
 import type { Command, CommandResult } from './syncCmd'
@@ -34,7 +34,7 @@ export async function remoteSave(
   const answer = await saveOnce(plugin, command, async () => ((await isStored(document)) ? document : null))
   // The first try had reached the cloud.
   if (answer === document) return true
-  document.loadFromJSON(answer as DocumentJson)
+  document.loadFromJSON(answer)
   return document.getDocErrors().length === 0
 }
 
@@ -46,7 +46,7 @@ export async function remoteSaveCollection(
   const command: Command = { id: 'remoteSaveCollection', opts: options, coll: collection.intoJSON(SENT) }
   const answer = await saveOnce(plugin, command, async () => {
     // They are stored together or not at all.
-    const changed = [...collection].find((document) => document.isModified(0)) as Document | undefined
+    const changed = [...collection].find((document) => document.isModified(0))
     return changed && (await isStored(changed)) ? collection : null
   })
   if (answer === collection) {
@@ -60,7 +60,7 @@ export async function remoteSaveCollection(
 
 export async function handleRemoteSave({ sync }: SyncDO, command: Command): Promise<CommandResult> {
   const session = sync.app
-  const document = Document.fromJSON(session, acceptedJson(session, command.doc) as DocumentJson)
+  const document = Document.fromJSON(session, acceptedJson(session, command.doc))
   const options = saveOptions(command.opts)
   await mustAllowSave(session, document)
   const answer = await sync.DO.fireOnRemoteCall(document, 'save', [options])
@@ -71,7 +71,7 @@ export async function handleRemoteSave({ sync }: SyncDO, command: Command): Prom
 
 export async function handleRemoteSaveCollection({ sync }: SyncDO, command: Command): Promise<CommandResult> {
   const session = sync.app
-  const collection = Collection.fromJSON(session, acceptedJson(session, command.coll) as CollectionJson)
+  const collection = Collection.fromJSON(session, acceptedJson(session, command.coll))
   const documents = [...collection] as Document[]
   if (documents[0]) collection.setRowClass(documents[0].constructor as DocumentClass)
   for (const document of documents) await mustAllowSave(session, document)
@@ -106,15 +106,14 @@ async function saveOnce(
 /** Whether the cloud has the document as it is here. */
 async function isStored(document: Document): Promise<boolean> {
   const DocumentClass = document.constructor as DocumentClass
-  const { keys, columns } = DocumentClass.schema
+  const { keys } = DocumentClass.schema
   const key = Object.fromEntries(keys.map(({ name }) => [name, document.getColumn(name)]))
   const stored = new DocumentClass(document.app, key)
   const found = await stored.load({ childLevel: 0, reload: true })
   if (document.deleted) return !found
   if (!found || document.inserted) return found
-  const changed = [...columns.keys()].filter((name) => document.isColumnModified(name))
-  const json = (from: Document): Record<string, unknown> =>
-    from.intoJSON({ childLevel: 0 }) as Record<string, unknown>
+  const changed = [...(document.originalValues?.keys() ?? [])]
+  const json = (from: Document): Record<string, unknown> => from.intoJSON({ childLevel: 0 })
   const [here, there] = [json(document), json(stored)]
   return changed.every((name) => here[name] === there[name])
 }

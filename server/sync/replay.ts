@@ -10,13 +10,10 @@ import {
   getLastId,
   getLastSynchronization,
   loadMessages,
-  updateStoredMessage,
 } from './storedMessages'
 import type { Sync } from './sync'
+import { setSynchronized } from './synchronized'
 import type { SyncMessage } from './types'
-
-/** The cloud tells of a burst of messages once, when it is over. */
-const SYNC_END_DELAY = 200
 
 /** The phone asks the cloud for what came after the last message it has. */
 export async function requestStoredMessages(sync: Sync, handler: string): Promise<void> {
@@ -55,30 +52,6 @@ export async function sendStoredMessages(sync: Sync, handler: string): Promise<b
   } finally {
     sync.sendingStoredMessages.delete(handler)
   }
-}
-
-/** How far the phone has got: the phone keeps it, the cloud announces it. */
-export async function setSynchronized(sync: Sync, handler: string, lastId: number): Promise<void> {
-  if (sync.isClientProxy()) {
-    await updateStoredMessage(sync, {
-      class: handler,
-      id: BOOKKEEPING_ROW,
-      ts: sync.ports.clock.now(),
-      body: lastId,
-    })
-    await sync.plugin(handler)?.onSynchronized(lastId)
-    return
-  }
-  const known = sync.lastMessageSent.get(handler)
-  if (!sync.isServer || !lastId || known === undefined || lastId < known) return
-  const { clock } = sync.ports
-  sync.lastMessageSent.set(handler, lastId)
-  clock.stop(sync.synchronizedTimers.get(handler))
-  const timer = clock.start(SYNC_END_DELAY, () => {
-    sync.synchronizedTimers.delete(handler)
-    sync.sendToProxy('syncEnd', { class: handler, lastId })
-  })
-  sync.synchronizedTimers.set(handler, timer)
 }
 
 async function sendPages(sync: Sync, handler: string): Promise<boolean> {

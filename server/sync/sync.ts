@@ -12,7 +12,6 @@ import type { Clock, Timer } from './clock'
 import { cloudConnect, cloudDisconnect, broadcast, receiveBroadcast, takeTopics } from './cloudSide'
 import { acknowledged, messageArrived, sendMessage, sendMessageToProxy } from './messages'
 import { PerformanceLog } from './performanceLog'
-import type { PerformanceUpdate } from './performanceLog'
 import {
   armIdleTimer,
   checkConnection,
@@ -25,9 +24,10 @@ import {
 } from './phoneSide'
 import { openPhoneSocket } from './phoneSocket'
 import type { OpenSocket, PhoneSocket } from './phoneSocket'
-import { requestStoredMessages, sendStoredMessages, setSynchronized, syncRequested } from './replay'
+import { requestStoredMessages, sendStoredMessages, syncRequested } from './replay'
 import { openDataStore } from './storedMessages'
 import type { DataStoreChoice } from './storedMessages'
+import { setSynchronized } from './synchronized'
 import { SyncCmd } from './syncCmd'
 import { SyncDO } from './syncDO'
 import { SyncLog } from './syncLog'
@@ -242,7 +242,7 @@ export class Sync {
 
   /** False when the envelope was held back until the connection is up, or dropped because there is none. */
   sendToProxy(id: string, params?: unknown): boolean {
-    if (this.connectionStatus === 'connecting' && id !== 'connect' && id !== 'connected') {
+    if (this.connectionStatus === 'connecting' && !HANDSHAKE.has(id)) {
       this.heldBack.push({ id, params })
       return false
     }
@@ -266,7 +266,7 @@ export class Sync {
     const { id, params } = envelope.cnt
     // Each side listens only to what the other may say.
     const handlers = this.isClientProxy() ? PHONE_HANDLERS : CLOUD_HANDLERS
-    if (Object.hasOwn(handlers, id)) await handlers[id as keyof typeof handlers]!(this, params, envelope)
+    if (Object.hasOwn(handlers, id)) await handlers[id]!(this, params, envelope)
   }
 
   /** A message of another session of the application. */
@@ -306,12 +306,15 @@ export class Sync {
   }
 }
 
+/** Only these travel before the connection is there. */
+const HANDSHAKE: ReadonlySet<string> = new Set(['connect', 'connected', 'disconnect'])
+
 type Handler = (sync: Sync, params: unknown, envelope: SyncEnvelope) => unknown
 
 const SHARED_HANDLERS = {
   [messageTypes.msg]: (sync, params, { sid }) =>
     messageArrived(sync, params as SyncMessage, sid.febe ?? false),
-  [messageTypes.perfLog]: (sync, params) => sync.perfLog.receive(params as PerformanceUpdate[]),
+  [messageTypes.perfLog]: (sync, params) => sync.perfLog.receive(params),
 } satisfies Record<string, Handler>
 
 const PHONE_HANDLERS: Record<string, Handler> = {

@@ -5,7 +5,6 @@ import { generateUID24 } from '../../common/ids'
 import { isRecord } from '../../common/values'
 import type { Timer } from './clock'
 import { deserializeError, serializeError } from './errors'
-import type { Sync } from './sync'
 import { SyncPlugin } from './syncPlugin'
 import type { ConnectOutcome, SyncMessage } from './types'
 import { deserializeObject, serializeObject } from './values'
@@ -40,10 +39,6 @@ export class SyncCmd extends SyncPlugin {
   onCommand?: CommandHandler
   private readonly pending = new Map<string, PendingCommand>()
   private readonly running = new Set<Promise<void>>()
-
-  constructor(sync: Sync, id: string) {
-    super(sync, id)
-  }
 
   async sendCommand(command: Command): Promise<unknown> {
     if (!this.sync.enabled)
@@ -123,7 +118,7 @@ export class SyncCmd extends SyncPlugin {
   }
 
   private connectionClosed(): void {
-    for (const uid of [...this.pending.keys()]) {
+    for (const uid of this.pending.keys()) {
       const pending = this.take(uid)!
       const text = 'The connection was unexpectedly interrupted during the execution of the command'
       pending.reject(new InterruptedError(`${text} ${describe(pending.command)}`))

@@ -1,5 +1,6 @@
 // The document plugin: loads, saves and calls of the phone's documents that run in its session on the cloud.
 
+import { plainText } from '../../common/texts'
 import type { Collection, CollectionLoadOptions, CollectionSaveOptions } from '../do/collection'
 import type { Document } from '../do/document'
 import type { DocumentClass } from '../do/documentClass'
@@ -154,7 +155,7 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
     outcome.dataStoreHash = server
     if (client === server) return
     outcome.cancel = true
-    outcome.cancelReason = `Client's dataStore differs from that of the server (server: ${server}, client: ${String(client)})`
+    outcome.cancelReason = `Client's dataStore differs from that of the server (server: ${server}, client: ${plainText(client)})`
     this.sync.warn(`SyncDO: ${outcome.cancelReason}`)
   }
 }

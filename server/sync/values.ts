@@ -5,9 +5,8 @@ import { isNull, isRecord } from '../../common/values'
 import { DataMap } from '../data/dataMap'
 import type { MapJson } from '../data/mapJson'
 import { Collection } from '../do/collection'
-import type { CollectionJson } from '../do/documentJson'
 import { Document } from '../do/document'
-import type { DocumentJson, JsonOptions } from '../do/documentJson'
+import type { JsonOptions } from '../do/documentJson'
 import type { Session } from '../session/session'
 import { acceptedJson, withoutSecrets } from './documentAccess'
 import { deserializeError, serializeError } from './errors'
@@ -48,9 +47,9 @@ export function deserializeObject(session: Session, sent: unknown): unknown {
   const { type, data } = sent
   switch (type) {
     case 'coll':
-      return Collection.fromJSON(session, received(session, data) as CollectionJson)
+      return Collection.fromJSON(session, received(session, data))
     case 'doc':
-      return Document.fromJSON(session, received(session, data) as DocumentJson)
+      return Document.fromJSON(session, received(session, data))
     case 'dm': {
       const map = new DataMap(session)
       map.loadFromJSON(data as MapJson)

@@ -16,9 +16,9 @@ export interface PhoneAndCloud {
   phone: Session
   cloud: Application
   /** The cloud's session for the phone. */
-  cloudSession(): Session
+  cloudSession: () => Session
   /** Cuts the phone's connection; it may connect again. */
-  cut(): void
+  cut: () => void
   /** Envelopes in the order in which they travelled. */
   traffic: string[]
   /** While true no new connection comes up. */
@@ -26,7 +26,7 @@ export interface PhoneAndCloud {
 }
 
 export interface LinkOptions {
-  register?(application: Application): void
+  register?: (application: Application) => void
   clock?: Clock
 }
 
