@@ -39,7 +39,7 @@ import * as listPaging from './listPaging'
 import * as loading from './loading'
 import type { LoadOptions, LoadResult, PagingMode } from './loading'
 import * as mapJson from './mapJson'
-import type { MapJson, MapJsonOptions } from './mapJson'
+import type { MapJsonOptions } from './mapJson'
 import * as pageLoading from './pageLoading'
 import * as position from './position'
 import * as rowList from './rowList'
@@ -116,8 +116,6 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
   /** The visible rows stand as the load has brought them. */
   isInLoadOrder = true
 
-  /** The last load has brought its rows. */
-  loaded = false
   /** A full load is running. */
   loadingData = false
   /** A load waits until the list is visible. */
@@ -163,6 +161,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
   private shownPageSize = 0
   private shownRows = 0
   private isUpsert = false
+  private isLoaded = false
   private order: SortCriteria | null = null
   private grouping: SortCriteria | null = null
 
@@ -454,6 +453,15 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
 
   // --- Loading ---
 
+  /** The last load has brought its rows. */
+  get loaded(): boolean {
+    return this.isLoaded
+  }
+
+  set loaded(loaded: boolean) {
+    this.isLoaded = loaded
+  }
+
   /**
    * Loads the rows, unless they are there already. `page`: one data page instead of all anew. Rejects with the error
    * that `onError` has got, too.
@@ -740,15 +748,16 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
 
   // --- JSON and copies ---
 
-  toJSON(): MapJson {
-    return this.intoJSON({ skipMetaInfo: false, rowAsArray: true, asString: false }) as MapJson
+  /** The form that `loadFromJSON` reads; collections have one of their own. */
+  toJSON(): unknown {
+    return this.intoJSON({ skipMetaInfo: false, rowAsArray: true, asString: false })
   }
 
-  intoJSON(options: MapJsonOptions = {}): MapJson | string {
+  intoJSON(options: MapJsonOptions = {}): unknown {
     return mapJson.intoJSON(this, options)
   }
 
-  loadFromJSON(json: MapJson): void {
+  loadFromJSON(json: unknown): void {
     mapJson.loadFromJSON(this, json)
   }
 

@@ -1,6 +1,7 @@
 // A map as JSON, in which the synchronisation channel passes it between phone and cloud.
 
 import { plainText } from '../../common/texts'
+import { isRecord } from '../../common/values'
 import type { ResultTimes } from '../database/driver'
 import type { QueryObject, QueryToken } from '../database/query'
 import { copyQuery } from './copyQuery'
@@ -36,8 +37,10 @@ export function intoJSON(map: DataMap, options: MapJsonOptions): MapJson | strin
   return asString ? JSON.stringify(json) : json
 }
 
-export function loadFromJSON(map: DataMap, { query, partial, ts, md, rows }: MapJson): void {
-  if (!md) throw new Error('The data map came without its columns')
+export function loadFromJSON(map: DataMap, json: unknown): void {
+  if (!isRecord(json) || !isRecord(json.md) || !Array.isArray(json.rows))
+    throw new Error('The data map came without its columns or rows')
+  const { query, partial, ts, md, rows } = json as unknown as Required<MapJson>
   // A query is SQL in the end: the cloud runs none that a phone has sent.
   if (query && map.app.runsLocally()) map.query = withDates(query)
   if (typeof partial === 'boolean') map.partial = partial

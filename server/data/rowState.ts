@@ -15,6 +15,10 @@ export function positionOf(row: DataRow): number {
 export function changeVisibility(row: DataRow, change: () => void): void {
   const wasVisible = row.isVisible()
   change()
+  followVisibility(row, wasVisible)
+}
+
+export function followVisibility(row: DataRow, wasVisible: boolean): void {
   const isVisible = row.isVisible()
   const { datamap } = row
   if (isVisible === wasVisible || !datamap) return

@@ -1,16 +1,10 @@
 // Reading and changing the values of a row. Every change remembers what the database has and tells whoever watches.
 
-import { generateUID20, generateUID24, generateUID36 } from '../../common/ids'
+import { generateUID } from '../../common/ids'
 import { compareValues, isNull } from '../../common/values'
 import { DATA_TYPE_CLASSES } from '../session/convert'
 import type { DataColumn } from './dataColumn'
 import type { DataRow, RowValues } from './dataRow'
-
-const UID_GENERATORS = new Map([
-  [20, generateUID20],
-  [24, generateUID24],
-  [36, generateUID36],
-])
 
 export function setValue(row: DataRow, column: string, value: unknown, convert: boolean): void {
   const current = row.getColumn(column)
@@ -92,7 +86,7 @@ function defaultValue(row: DataRow, column: DataColumn): unknown {
     }
     return preset
   }
-  return pk && datatype === 'id' ? UID_GENERATORS.get(maxlength ?? 0)?.() : undefined
+  return pk && datatype === 'id' ? generateUID(maxlength) : undefined
 }
 
 function valuesOf(data: DataRow | RowValues): [string, unknown][] {

@@ -22,7 +22,7 @@ const OWN_STATE: ReadonlySet<string> = new Set([
   'rowUpdates',
   'dataChanges',
   'needReload',
-  'loaded',
+  'isLoaded',
   'loadingData',
   'isInLoadOrder',
   'oldRow',
