@@ -54,7 +54,9 @@ export function addToCache(document: Document): void {
 export function getFromCache(document: Document): string | undefined {
   const cache = cacheOf(document)
   if (hasKeys(document)) return cache.get(getCacheId(document))
-  return cache.find((text) => document.class.fromJSON(document.app, text, { childLevel: 0 }).matches(document))
+  return cache.find((text) =>
+    document.class.fromJSON(document.app, text, { childLevel: 0 }).matches(document),
+  )
 }
 
 /** Also from the caches of the classes that its class extends. */

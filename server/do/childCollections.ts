@@ -13,7 +13,11 @@ export function getColl(document: Document, name: string, dontCreate: boolean): 
   return created
 }
 
-export function setColl(document: Document, which: string | number, collection: Collection | undefined): void {
+export function setColl(
+  document: Document,
+  which: string | number,
+  collection: Collection | undefined,
+): void {
   const definition = document.schema.getCollDefinition(which)
   if (!definition) throw new Error(`${document.schema.className} has no collection ${which}`)
   const { name, index, contentType, orderBy } = definition

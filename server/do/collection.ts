@@ -6,7 +6,7 @@
 import type { DataMapDefinition, MapParent } from '../data/dataMap'
 import { DataMap } from '../data/dataMap'
 import type { ColumnDefinition } from '../data/dataColumn'
-import type { DataRow, RowClass, RowValues } from '../data/dataRow'
+import type { RowClass, RowValues } from '../data/dataRow'
 import type { CopyOptions } from '../data/copying'
 import * as dataLoading from '../data/loading'
 import type { LoadOptions, LoadResult } from '../data/loading'
@@ -81,11 +81,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   private ownRemote: boolean | undefined = undefined
 
   /** `definition`: the class of the documents, or what a screen says of its list. */
-  constructor(
-    owner: Session | View,
-    definition?: DocumentClass<D> | DataMapDefinition,
-    parent?: MapParent,
-  ) {
+  constructor(owner: Session | View, definition?: DocumentClass<D> | DataMapDefinition, parent?: MapParent) {
     super(owner, undefined, parent)
     if (typeof definition === 'function') this.setRowClass(definition)
     else if (definition) this.applyDefinition(definition)
@@ -189,8 +185,8 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     return options.remote ? loading.loadRemotely(this, options) : super.execQuery(query, options)
   }
 
-  override getResultRow(result: LoadResult, index: number, store?: Database): D | RowValues {
-    return loading.getResultRow(this, result, index, store) as D | RowValues
+  override getResultRow(result: LoadResult, index: number, store?: Database): D {
+    return loading.getResultRow(this, result, index, store) as D
   }
 
   // --- Saving ---
@@ -223,7 +219,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   }
 
   purgeDeleted(): void {
-    for (const document of [...this]) if (document.deleted) this.remove(document)
+    for (const document of Array.from(this)) if (document.deleted) this.remove(document)
   }
 
   override isModified(): boolean {
@@ -235,7 +231,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
       this.innerCollection.undoChanges(childLevel)
       return
     }
-    for (const document of [...this]) document.restoreOriginal(childLevel - 1)
+    for (const document of Array.from(this)) document.restoreOriginal(childLevel - 1)
     this.purgeDeleted()
   }
 
@@ -247,7 +243,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   /** The documents are as the database has them. Those that only show here are left alone. */
   setOriginal(options?: SetOriginalOptions): void {
     const { collection } = this
-    for (const document of [...this]) {
+    for (const document of Array.from(this)) {
       if (document.deleted) this.remove(document)
       else if (document.collection === collection) document.setOriginal(options)
     }
@@ -283,7 +279,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
 
   /** The current document; a new one is then the only one that shows. */
   get document(): D | null {
-    return (this.row?.document as D | undefined) ?? null
+    return this.row?.document ?? null
   }
 
   set document(document: D | null) {
@@ -366,15 +362,8 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   override cloneChildsForRow(row: D): void {
     const isFirst = !row.subDataMaps
     super.cloneChildsForRow(row)
-    if (isFirst) for (const map of row.subDataMaps ?? []) if (map instanceof Collection) map.showSource(row)
-  }
-
-  /** Shows what the row has in the property that `dataSource` names: a collection or a document. */
-  private showSource(row: Document): void {
-    const { dataSource } = this
-    if (!dataSource) return
-    if (row.schema.getCollDefinition(dataSource)) this.setCollection(row.getColl(dataSource) as Collection<D>)
-    else this.document = row.getColumn(dataSource) as D | null
+    if (isFirst)
+      for (const map of row.subDataMaps ?? []) if (map instanceof Collection) linking.showSource(map, row)
   }
 
   override getDebugInfo(childLevel = 0): object {

@@ -4,7 +4,6 @@ import { isNull } from '../../common/values'
 import { dataMapLists, documentLists } from '../classes/valueLists/runtime'
 import { copyQuery } from '../data/copyQuery'
 import type { DataColumn } from '../data/dataColumn'
-import type { RowValues } from '../data/dataRow'
 import * as dataLoading from '../data/loading'
 import type { LoadResult } from '../data/loading'
 import type { StatementResult } from '../database/driver'
@@ -35,7 +34,10 @@ export function isLoadedByParent({ parent }: Collection, { loadType }: Collectio
   return parent !== undefined && loadType !== loadTypes.loadChildCollection
 }
 
-export async function loadThroughParent(collection: Collection, options: CollectionLoadOptions): Promise<void> {
+export async function loadThroughParent(
+  collection: Collection,
+  options: CollectionLoadOptions,
+): Promise<void> {
   const parent = collection.parent!
   const wasLoaded = collection.loaded
   await parent.loadChildCollection(collection, options)
@@ -54,7 +56,10 @@ export function getLoadQuery(collection: Collection): QueryObject | undefined {
   if (!definition) return query
   const { collectionQueries } = app.application.documents
   if (!collectionQueries.has(definition))
-    collectionQueries.set(definition, definition.query?.() ?? (query && withKeys(query, definition, rowClass.schema.dmCode)))
+    collectionQueries.set(
+      definition,
+      definition.query?.() ?? (query && withKeys(query, definition, rowClass.schema.dmCode)),
+    )
   return collectionQueries.get(definition)
 }
 
@@ -62,7 +67,8 @@ export function getLoadQuery(collection: Collection): QueryObject | undefined {
 function withKeys(query: QueryObject, { fks, pks }: CollDefinition, table: string | undefined): QueryObject {
   if (fks.length === 0) return query
   const copy = copyQuery(query)
-  const source = copy.from?.findLast(({ expr, join }) => expr === table && join !== 'left outer join') ?? copy.from?.[0]
+  const source =
+    copy.from?.findLast(({ expr, join }) => expr === table && join !== 'left outer join') ?? copy.from?.[0]
   const conditions = fks.map((name, i) =>
     op('=', field(name, source?.alias), { expr: `this.parent.${pks[i]}`, clientRef: true }),
   )
@@ -98,7 +104,10 @@ export async function askClass(collection: Collection, options: CollectionLoadOp
   return false
 }
 
-export async function loadRemotely(collection: Collection, options: CollectionLoadOptions): Promise<Collection> {
+export async function loadRemotely(
+  collection: Collection,
+  options: CollectionLoadOptions,
+): Promise<Collection> {
   // What belongs to this side stays here.
   const { remote: _remote, dataStore: _store, ...asked } = options
   const result = await documentPlugin(collection.app).remoteLoad(collection, asked)
@@ -111,8 +120,12 @@ export function getResultRow(
   result: LoadResult,
   index: number,
   store = collection.dataStore,
-): Document | RowValues {
-  if ('affectedRows' in result) return store!.getRow(result, index, schemaOf(result, collection))
+): Document {
+  if ('affectedRows' in result) {
+    const read = collection.createRow()
+    read.takeValues(store!.getRow(result, index, schemaOf(result, collection)))
+    return read
+  }
   const document = dataLoading.getResultRow(collection, result, index, store) as Document
   // It was the result's, and is about to become this collection's.
   document.collection = undefined
@@ -137,12 +150,17 @@ function schemaOf(result: StatementResult, { schema }: Collection): RowSchema {
 }
 
 /** Each new document is as the database has it; its children and its class's hook may bring more. */
-export async function completeDocuments(collection: Collection, options: CollectionLoadOptions): Promise<void> {
+export async function completeDocuments(
+  collection: Collection,
+  options: CollectionLoadOptions,
+): Promise<void> {
   const { page = 0, loadType, remote, childLevel = 0 } = options
   const { dataPagingMode, dataPageSize, pages, rows } = collection
   const isPaged = dataPagingMode !== dataMapLists.dataPagingModes.none
   const start = isPaged ? pages.start(page) : 0
-  const loaded = rows.slice(start, isPaged ? start + dataPageSize : undefined).filter((row) => row !== undefined)
+  const loaded = rows
+    .slice(start, isPaged ? start + dataPageSize : undefined)
+    .filter((row) => row !== undefined)
   for (const document of loaded) document.setOriginal({ childLevel: 0 })
   // The cloud has brought the children that there are for this user.
   const levels = remote ? 0 : childLevel

@@ -5,7 +5,7 @@ import type { Collection, CollectionSaveOptions } from './collection'
 import { documentPlugin } from './documentPlugin'
 import { keepEdits } from './edits'
 import { ALL_LEVELS } from './levels'
-import { Refusal } from './saving'
+import { Refusal } from './refusal'
 
 export async function save(collection: Collection, given: CollectionSaveOptions): Promise<boolean> {
   const { remote = collection.remote, dataStore, ...options } = given
@@ -50,7 +50,7 @@ async function saveDocuments(
   isPart: boolean,
 ): Promise<void> {
   await collection.beforeSave?.()
-  for (const document of [...collection]) {
+  for (const document of Array.from(collection)) {
     if (!document.isModified()) continue
     if (!(await document.save({ ...options, skipResetState: isPart }))) throw new Refusal()
     if (!isPart && document.deleted) collection.remove(document)

@@ -175,7 +175,12 @@ export class Document extends DataRow {
   }
 
   /** Runs a static method of the class on the cloud. */
-  static rfc<T>(this: DocumentClass, session: Session, method: string, args: readonly unknown[] = []): Promise<T> {
+  static rfc<T>(
+    this: DocumentClass,
+    session: Session,
+    method: string,
+    args: readonly unknown[] = [],
+  ): Promise<T> {
     return documentPlugin(session).remoteCall(this, method, args, {}) as Promise<T>
   }
 
@@ -263,12 +268,14 @@ export class Document extends DataRow {
 
   setInserted(inserted: boolean, childLevel = ALL_LEVELS): void {
     this.inserted = inserted
-    if (childLevel > 0) for (const child of children.childDocuments(this)) child.setInserted(inserted, childLevel - 1)
+    if (childLevel > 0)
+      for (const child of children.childDocuments(this)) child.setInserted(inserted, childLevel - 1)
   }
 
   setDeleted(deleted: boolean, childLevel = ALL_LEVELS): void {
     this.deleted = deleted
-    if (childLevel > 0) for (const child of children.childDocuments(this)) child.setDeleted(deleted, childLevel - 1)
+    if (childLevel > 0)
+      for (const child of children.childDocuments(this)) child.setDeleted(deleted, childLevel - 1)
   }
 
   override isModified(childLevel = ALL_LEVELS): boolean {
@@ -434,12 +441,13 @@ export class Document extends DataRow {
     return loading.loadCollectionByExample(this, collection, options)
   }
 
-  /** The document that this one refers to, or through a chain of classes the last one. */
+  /** The document that this one refers to; with several classes the one at the end of that way. */
   getRelated<D extends Document>(
     classes: DocumentClass<D> | readonly [...DocumentClass[], DocumentClass<D>],
     options: DocumentLoadOptions = {},
   ): Promise<D | null> {
-    return related.getRelated(this, classes as DocumentClass, options) as Promise<D | null>
+    const way = (typeof classes === 'function' ? [classes] : classes) as readonly DocumentClass[]
+    return related.getRelated(this, way, options) as Promise<D | null>
   }
 
   // --- Saving ---

@@ -86,8 +86,10 @@ export function applyChanges(document: Document, changed: Document, options: App
   const below = { childLevel: childLevel - 1, patch }
   for (const { name } of document.schema.collections) {
     const collection = document.getColl(name)
-    const known = new Map([...collection].filter((child) => !child.inserted).map((child) => [child.getDNA(), child]))
-    for (const child of [...changed.getColl(name)]) {
+    const known = new Map(
+      [...collection].filter((child) => !child.inserted).map((child) => [child.getDNA(), child]),
+    )
+    for (const child of Array.from(changed.getColl(name))) {
       const dna = child.getDNA()
       const match = known.get(dna)
       known.delete(dna)

@@ -31,7 +31,12 @@ export function getDocTemplate(collection: Collection, useQBE: boolean): Documen
 }
 
 /** Does nothing for a column that the query doesn't select. */
-export function addDOFilter(collection: Collection, column: string, object: unknown, property?: string): void {
+export function addDOFilter(
+  collection: Collection,
+  column: string,
+  object: unknown,
+  property?: string,
+): void {
   const selected = collection.getSelectToken(column)
   const definition = collection.schema?.columns.get(column)
   const { dataStore: store } = collection
@@ -57,7 +62,8 @@ export interface SentFilter {
 /** The filters of all columns, with the current values of those that follow another object. */
 export function getCurrentFilters(collection: Collection): Record<string, SentFilter[]> {
   const current: Record<string, SentFilter[]> = {}
-  for (const [name, { filters }] of collection.columnsData) if (filters.length > 0) current[name] = [...filters]
+  for (const [name, { filters }] of collection.columnsData)
+    if (filters.length > 0) current[name] = [...filters]
   for (const { col, obj, prop, wc } of collection.DOFilters ?? []) {
     if (!collection.query?.where?.includes(wc)) continue
     const value: unknown = prop === undefined ? obj : Reflect.get(obj as object, prop)

@@ -58,7 +58,8 @@ export function intoJSON(document: Document, given: JsonOptions): DocumentJson {
   if (document.rowError && !options.skipErrors) json[ERROR] = document.rowError
   for (const property of document.schema.properties)
     if (!options.skipUnbounds || property.isMaster()) writeProperty(document, property, json, options)
-  if (options.childLevel > 0) writeChildren(document, json, skipsType ? { ...options, skipType: 'base' } : options)
+  if (options.childLevel > 0)
+    writeChildren(document, json, skipsType ? { ...options, skipType: 'base' } : options)
   return replaceAttributes(document, json, options.replacer)
 }
 
@@ -83,7 +84,12 @@ function writeProperty(
     json[`@o.${name}`] = written(document, property, originalValues.get(name), {})
 }
 
-function written(document: Document, property: DocumentProperty, value: unknown, options: JsonOptions): unknown {
+function written(
+  document: Document,
+  property: DocumentProperty,
+  value: unknown,
+  options: JsonOptions,
+): unknown {
   if (isNull(value)) return null
   if (value instanceof DataRow) return (value as Document).intoJSON(options)
   return isText(property) ? property.valueToString(value, document.app) : value
@@ -128,7 +134,11 @@ function recordOf(read: unknown): DocumentJson {
 }
 
 /** Whether it is updated follows from the original values. */
-function readState(document: Document, json: DocumentJson, { skipStatus, skipErrors }: JsonReadOptions): void {
+function readState(
+  document: Document,
+  json: DocumentJson,
+  { skipStatus, skipErrors }: JsonReadOptions,
+): void {
   const { intProps } = document
   const has = (state: string): boolean => !skipStatus && Object.hasOwn(json, `@s.${state}`)
   // Defaults of a new document are the sender's business.
@@ -160,7 +170,12 @@ function readProperty(
   if (has(error) && !options.skipErrors) document.setError(plainText(json[error]), name)
 }
 
-function valueOf(document: Document, property: DocumentProperty, value: unknown, options: JsonReadOptions): unknown {
+function valueOf(
+  document: Document,
+  property: DocumentProperty,
+  value: unknown,
+  options: JsonReadOptions,
+): unknown {
   const { app } = document
   if (isNull(value)) return null
   if (property.objectType) {
@@ -172,7 +187,12 @@ function valueOf(document: Document, property: DocumentProperty, value: unknown,
 }
 
 /** A document that is there already takes over the values of the one that comes. */
-function assign(document: Document, { name }: DocumentProperty, value: unknown, options: JsonReadOptions): void {
+function assign(
+  document: Document,
+  { name }: DocumentProperty,
+  value: unknown,
+  options: JsonReadOptions,
+): void {
   const known = document.getColumn(name)
   if (known instanceof DataRow && value instanceof DataRow)
     (known as Document).copyFrom(value as Document, { childLevel: (options.childLevel ?? ALL_LEVELS) - 1 })
@@ -182,7 +202,7 @@ function assign(document: Document, { name }: DocumentProperty, value: unknown, 
 function readChildren(document: Document, name: string, json: DocumentJson, options: JsonReadOptions): void {
   const { childLevel = ALL_LEVELS } = options
   if (childLevel <= 0 || !Object.hasOwn(json, name)) return
-  document.getColl(name).loadFromJSON(json[name] as CollectionJson, { ...options, childLevel: childLevel - 1 })
+  document.getColl(name).loadFromJSON(json[name], { ...options, childLevel: childLevel - 1 })
 }
 
 /** `receiver`: the class that the document must belong to; without one it can be any. */

@@ -127,7 +127,14 @@ async function findOne(document: Document, options: DocumentLoadOptions): Promis
   const collection = new Collection(app, document.class)
   collection.searchOptions.likeType = likeTypes.noLike
   for (const { name } of valued) collection.addFilter(name, document.getColumn(name), false, useQBE)
-  await collection.load({ loadType: loadTypes.load, useQBE, remote, childLevel, reload, dataStore: document.dataStore })
+  await collection.load({
+    loadType: loadTypes.load,
+    useQBE,
+    remote,
+    childLevel,
+    reload,
+    dataStore: document.dataStore,
+  })
   if (collection.length > 1)
     throw new Error('The document was not loaded because it has been found more than one result')
   return collection.rows[0]
@@ -174,6 +181,6 @@ export function loadDocProp(document: Document, source: DataRow | RowValues, con
 function templateOf({ schema }: DocumentClass, key: DocumentKey): DataRow | RowValues {
   if (key instanceof DataRow) return key
   if (isRecord(key) && !(key instanceof Date)) return key
-  const values = [key].flat() as unknown[]
+  const values: readonly unknown[] = Array.isArray(key) ? key : [key]
   return Object.fromEntries(schema.keys.slice(0, values.length).map(({ name }, i) => [name, values[i]]))
 }

@@ -53,6 +53,7 @@ export interface DocUpdateOptions {
 /** The plugin of the session's channel. */
 export function documentPlugin(session: Session): DocumentPlugin {
   const plugin = session.sync?.DO
-  if (!plugin) throw new Error('Documents of the cloud need a synchronisation channel, and the session has none')
+  if (!plugin)
+    throw new Error('Documents of the cloud need a synchronisation channel, and the session has none')
   return plugin
 }

@@ -264,7 +264,9 @@ type ValueOf<P extends PropertyDefinition> = P['document'] extends string
     : unknown
 
 type PropertiesOf<Part> =
-  Part extends Readonly<Record<string, PropertyDefinition>> ? { [N in keyof Part]: ValueOf<Part[N]> } : unknown
+  Part extends Readonly<Record<string, PropertyDefinition>>
+    ? { -readonly [N in keyof Part]: ValueOf<Part[N]> }
+    : unknown
 
 type CollectionsOf<Part> =
   Part extends Readonly<Record<string, CollectionDefinition>>

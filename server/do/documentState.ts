@@ -1,5 +1,6 @@
 // What state a document is in, and what follows when that changes. Rows that show it elsewhere follow.
 
+import { followVisibility } from '../data/rowState'
 import { sync } from '../session/sync'
 import { childCollections, childDocuments } from './childCollections'
 import type { Document } from './document'
@@ -44,12 +45,7 @@ function changeVisibility(document: Document, change: () => void): void {
   const before = new Map<Document, boolean>()
   document.updateUI((row) => before.set(row, row.isVisible()))
   change()
-  for (const [row, wasVisible] of before) {
-    const { datamap } = row
-    if (!datamap || row.isVisible() === wasVisible) continue
-    if (wasVisible) datamap.updateElementsInvisibleRow(row)
-    else datamap.updateElementsVisibleRow(row, { position: datamap.findRowPosition(row) })
-  }
+  for (const [row, wasVisible] of before) followVisibility(row, wasVisible)
 }
 
 export function isModified(document: Document, childLevel: number): boolean {
@@ -93,7 +89,8 @@ export function restoreOriginal(document: Document, childLevel: number): void {
     document.setValue(name, document.getOriginalValue(name), false)
   document.clearErrors()
   const { oldCollection } = document.intProps
-  if (oldCollection && oldCollection !== document.collection) oldCollection.add(document, { takeOwnership: true })
+  if (oldCollection && oldCollection !== document.collection)
+    oldCollection.add(document, { takeOwnership: true })
   if (childLevel > 0)
     for (const [collection] of childCollections(document)) collection.undoChanges(childLevel)
   document.startEvents()

@@ -69,8 +69,7 @@ export function getDebugInfo(document: Document, own: object, childLevel: number
     _class: document.schema.className,
     loaded: document.loaded,
   }
-  if (childLevel > 0)
-    for (const { name } of document.schema.collections) info[name] = null
+  if (childLevel > 0) for (const { name } of document.schema.collections) info[name] = null
   if (childLevel > 0)
     for (const [collection, { name }] of childCollections(document))
       info[name] = collection.getDebugInfo(childLevel - 1)

@@ -1,7 +1,6 @@
 // Documents in a list with columns of its own: each row has values there that belong to the list, not to the document.
 
 import type { ColumnDefinition } from '../data/dataColumn'
-import { DataColumn } from '../data/dataColumn'
 import type { Document } from './document'
 import type { DocumentClass } from './documentClass'
 import type { DocumentSchema } from './documentSchema'
@@ -10,7 +9,7 @@ export function createExtendedClass<D extends Document>(
   documentClass: DocumentClass<D>,
   extraColumns: readonly ColumnDefinition[],
 ): DocumentClass<D> {
-  const schema = documentClass.schema.clone() as DocumentSchema
+  const schema = documentClass.schema.clone()
   const Base = documentClass as unknown as DocumentClass
   class ExtendedDocument extends Base {
     static override readonly schema: DocumentSchema = schema

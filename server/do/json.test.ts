@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { Collection } from './collection'
 import { Document } from './document'
-import { openTown, Shop, Tag } from './town.fixture'
-import type { Town } from './town.fixture'
+import { openTown, Shop, Tag } from '../../test/support/town'
+import type { Town } from '../../test/support/town'
 
 let town: Town
 beforeAll(async () => {
@@ -11,7 +11,11 @@ beforeAll(async () => {
 afterAll(() => town.close())
 
 function storedShop(): Shop {
-  const shop = new Shop(town.session, { Code: 'a', Name: 'Da Gino', Opened: new Date('2024-02-29T18:30:00.123Z') })
+  const shop = new Shop(town.session, {
+    Code: 'a',
+    Name: 'Da Gino',
+    Opened: new Date('2024-02-29T18:30:00.123Z'),
+  })
   shop.Logo = Uint8Array.of(1, 2)
   shop.tags.add({ Number: 1, Text: 'pizza' })
   shop.setOriginal()
@@ -67,7 +71,12 @@ describe('a document', () => {
   test('keeps what it needs to work, whatever it is sent', () => {
     const sent = `{ "save": "x", "remote": true, "__proto__": { "app": 1 }, "intProps": {}, "constructor": 1, "note": "x" }`
     const shop = Shop.fromJSON(town.session, sent)
-    expect([typeof shop.save, shop.remote, shop.app, shop.class]).toEqual(['function', false, town.session, Shop])
+    expect([typeof shop.save, shop.remote, shop.app, shop.class]).toEqual([
+      'function',
+      false,
+      town.session,
+      Shop,
+    ])
     expect(Reflect.get(shop, 'note')).toBe('x')
   })
 

@@ -3,6 +3,7 @@
 
 import * as sorting from '../data/sorting'
 import type { Collection } from './collection'
+import type { Document } from './document'
 import { hasSameOrder } from './ownership'
 
 /** Shows the documents of the other collection; without one the list is empty and its own again. */
@@ -38,4 +39,12 @@ function show(map: Collection, collection: Collection): void {
 export function sort(map: Collection, force: boolean): void {
   sorting.sort(map, force)
   for (const linked of map.linkedDataMaps) if (hasSameOrder(map, linked)) linked.sort(force)
+}
+
+/** In a list inside a row: shows what the row has in the property that `dataSource` names, a collection or a document. */
+export function showSource(map: Collection, row: Document): void {
+  const { dataSource } = map
+  if (!dataSource) return
+  if (row.schema.getCollDefinition(dataSource)) map.setCollection(row.getColl(dataSource))
+  else map.document = row.getColumn(dataSource) as Document | null
 }

@@ -14,7 +14,10 @@ import type { DocumentSchema, RelatedDocDefinition } from './documentSchema'
 const OUTER_JOIN = 'left outer join'
 
 /** Nothing for a class without a table. Who changes the query copies it first. */
-export function getLoadQuery(application: Application, documentClass: DocumentClass): QueryObject | undefined {
+export function getLoadQuery(
+  application: Application,
+  documentClass: DocumentClass,
+): QueryObject | undefined {
   const { definition } = documentClass.schema
   const { loadQueries } = application.documents
   if (!loadQueries.has(definition))
@@ -46,7 +49,11 @@ function buildQuery(application: Application, { schema }: DocumentClass): QueryO
     const { name, dmCode } = property
     if (!dmCode) continue
     const source = property.relatedDoc ? joinRelated(application, tables, schema, property, related) : own
-    tables.select.push({ expr: dmCode, from: source.alias ?? '', ...(name === dmCode ? {} : { alias: name }) })
+    tables.select.push({
+      expr: dmCode,
+      from: source.alias ?? '',
+      ...(name === dmCode ? {} : { alias: name }),
+    })
   }
   return tables.query
 }

@@ -88,9 +88,10 @@ export function bringTo(
   })
   collection.reuseElements()
   const kept = new Set(wanted)
-  for (const document of [...collection]) if (!kept.has(document.document)) collection.remove(document)
+  for (const document of Array.from(collection)) if (!kept.has(document.document)) collection.remove(document)
   for (const [index, document] of wanted.entries())
-    if (collection.rows[index]?.document !== document) collection.add(document, { takeOwnership: true, index })
+    if (collection.rows[index]?.document !== document)
+      collection.add(document, { takeOwnership: true, index })
   collection.removeUnusedElements()
   collection.updateUI((map) => map.updatePageLimit())
 }

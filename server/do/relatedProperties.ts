@@ -14,13 +14,13 @@ import type { RelatedDocDefinition } from './documentSchema'
 /** The document that the first relation to the class leads to, and from there on through further classes. */
 export async function getRelated(
   document: Document,
-  classes: DocumentClass | readonly DocumentClass[],
+  classes: readonly DocumentClass[],
   given: DocumentLoadOptions,
 ): Promise<Document | null> {
   const options = { cache: true, dataStore: document.dataStore, ...given }
   let related: Document | null = document
   try {
-    for (const { schema } of [classes].flat() as DocumentClass[]) {
+    for (const { schema } of classes) {
       const relation: RelatedDocDefinition | undefined = related.schema.relatedDocs.find(
         (known) => known.class === schema.className,
       )
@@ -72,7 +72,8 @@ async function follow(
   relations: readonly RelatedDocDefinition[],
 ): Promise<void> {
   const { document, pending } = refresh
-  const isWanted = ({ name }: RelatedDocDefinition) => [...pending].some(({ relatedDoc }) => relatedDoc === name)
+  const isWanted = ({ name }: RelatedDocDefinition) =>
+    [...pending].some(({ relatedDoc }) => relatedDoc === name)
   for (const relation of relations.filter(isWanted)) {
     try {
       const found = await loadRelated(base, relation, { cache: true, dataStore: document.dataStore })

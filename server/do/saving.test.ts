@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { Collection } from './collection'
 import type { SavePhase, SaveStep } from './saving'
-import { openTown, Shop, Tag } from './town.fixture'
-import type { Town } from './town.fixture'
+import { openTown, Shop, Tag } from '../../test/support/town'
+import type { Town } from '../../test/support/town'
 
 let town: Town
 beforeAll(async () => {
@@ -12,7 +12,9 @@ beforeAll(async () => {
     if new."Name" like 'slow%' then perform pg_sleep(0.3); end if;
     if new."Name" like '%refused%' then raise exception 'No such name'; end if;
     return new; end $$`)
-  await town.sql(`create trigger names before insert or update on "Shop" for each row execute function check_name()`)
+  await town.sql(
+    `create trigger names before insert or update on "Shop" for each row execute function check_name()`,
+  )
 })
 afterAll(() => town.close())
 beforeEach(async () => {
@@ -27,21 +29,26 @@ function newShop(name: string, ShopClass = Shop): Shop {
   return shop
 }
 
-const names = async () => (await town.sql('select "Name" from "Shop" order by "Name"')).map(({ Name }) => Name)
+const names = async () =>
+  (await town.sql('select "Name" from "Shop" order by "Name"')).map(({ Name }) => Name)
 
 describe('documents', () => {
   test('are stored with their children and read back as they were', async () => {
     const shop = newShop('Da Gino')
-    Object.assign(shop, { Rating: 4.5, Opened: new Date('2024-02-29T18:30:00.123Z'), Logo: Uint8Array.of(0, 255) })
+    Object.assign(shop, {
+      Rating: 4.5,
+      Opened: new Date('2024-02-29T18:30:00.123Z'),
+      Logo: Uint8Array.of(0, 255),
+    })
     shop.tags.insert({ Text: 'pizza' })
-    shop.tags.insert({ Text: "l'ora, \"d'oro\"" })
+    shop.tags.insert({ Text: 'l\'ora, "d\'oro"' })
     expect(await shop.save()).toBe(true)
     expect([shop.inserted, shop.isModified(), shop.loaded]).toEqual([false, false, true])
     const read = await Shop.loadByKey(town.session, shop.Code, { childLevel: 1 })
     expect(read?.Code?.toUpperCase()).toBe(shop.Code)
     expect([read?.Name, read?.Rating, read?.Opened]).toEqual([shop.Name, 4.5, shop.Opened])
     expect([...(read?.Logo ?? [])]).toEqual([0, 255])
-    expect(read?.tags.rows.map((tag) => tag?.Text)).toEqual(["l'ora, \"d'oro\"", 'pizza'])
+    expect(read?.tags.rows.map((tag) => tag?.Text)).toEqual(['l\'ora, "d\'oro"', 'pizza'])
     expect(read?.isModified()).toBe(false)
   })
 
@@ -178,7 +185,10 @@ describe('hooks', () => {
       for (const name of ['refused', 'other']) outcomes.push(await newShop(name).save())
     }
     expect(await watched('Da Gino', saveOthers).save()).toBe(true)
-    expect([outcomes, await names()]).toEqual([[false, true], ['Da Gino', 'other']])
+    expect([outcomes, await names()]).toEqual([
+      [false, true],
+      ['Da Gino', 'other'],
+    ])
     expect(await watched('refused', saveOthers).save()).toBe(false)
     expect(await names()).toEqual(['Da Gino', 'other'])
   })

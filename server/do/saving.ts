@@ -13,6 +13,7 @@ import type { DocumentPlugin } from './documentPlugin'
 import type { DocumentSchema } from './documentSchema'
 import { keepEdits } from './edits'
 import { ALL_LEVELS } from './levels'
+import { Refusal } from './refusal'
 
 export interface DocumentSaveOptions {
   /** Levels of children that are saved, too. */
@@ -39,9 +40,6 @@ export interface SaveStep {
   /** Set by the hook: this document isn't written in this phase. */
   skip: boolean
 }
-
-/** Undoes the transaction without being an error for anybody. */
-export class Refusal extends Error {}
 
 export async function save(document: Document, given: DocumentSaveOptions): Promise<boolean> {
   const { dataStore, remote = document.remote, ...options } = given
@@ -84,8 +82,7 @@ export function isSaving(document: Document, childLevel: number): boolean {
 async function saveLocally(document: Document, childLevel: number, isPart: boolean): Promise<boolean> {
   const { dataStore: store } = document
   const run = async (): Promise<void> => {
-    for (const phase of SAVE_PHASES)
-      if (!(await runPhase(document, phase, childLevel))) throw new Refusal()
+    for (const phase of SAVE_PHASES) if (!(await runPhase(document, phase, childLevel))) throw new Refusal()
   }
   try {
     if (!store) await run()
@@ -116,7 +113,8 @@ function childrenToSave(document: Document): Document[] {
     [...collection].filter((row) => row.collection === collection),
   )
   // What belongs to a document that never was is never written either.
-  if (document.inserted && document.deleted) for (const child of children) if (child.inserted) child.deleted = true
+  if (document.inserted && document.deleted)
+    for (const child of children) if (child.inserted) child.deleted = true
   return children
 }
 
@@ -150,7 +148,8 @@ export async function savePhisically(document: Document): Promise<void> {
   const { dataStore: store } = document
   if (!document.isModified(0) || !store) return
   const chain: DocumentSchema[] = []
-  for (let schema: DocumentSchema | undefined = document.schema; schema; schema = schema.baseMD) chain.push(schema)
+  for (let schema: DocumentSchema | undefined = document.schema; schema; schema = schema.baseMD)
+    chain.push(schema)
   // The table of the base is referred to by the others.
   for (const schema of document.deleted ? chain : chain.reverse()) {
     const query = schema.datamodel && schema.dmCode ? getStatement(document, schema, store) : null

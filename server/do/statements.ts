@@ -37,7 +37,8 @@ export function getUpdateQuery(
   if (changed.length === 0) return null
   const isLocked = schema.optimisticLocking && !document.app.runsLocally()
   const compared = schema.properties.filter(
-    (property) => property.pk || (isLocked && schema.ownProperties.includes(property) && property.isComparable()),
+    (property) =>
+      property.pk || (isLocked && schema.ownProperties.includes(property) && property.isComparable()),
   )
   return {
     type: 'u',
@@ -49,7 +50,8 @@ export function getUpdateQuery(
 
 export function getDeleteQuery(document: Document, schema: DocumentSchema, given?: Database): QueryObject {
   const store = mustWrite(schema, given)
-  const valueOf = (name: string) => (document.loaded ? document.getOriginalValue(name) : document.getColumn(name))
+  const valueOf = (name: string) =>
+    document.loaded ? document.getOriginalValue(name) : document.getColumn(name)
   return { type: 'd', ...tableOf(schema), where: conditions(schema.keys, valueOf, schema, store) }
 }
 
@@ -73,7 +75,12 @@ function hasValue(document: Document, { name, datatype }: DocumentProperty): boo
   return datatype === 'ai' ? !isNull(value) : value !== undefined
 }
 
-function written(document: Document, property: DocumentProperty, schema: DocumentSchema, store: Database): QueryToken {
+function written(
+  document: Document,
+  property: DocumentProperty,
+  schema: DocumentSchema,
+  store: Database,
+): QueryToken {
   const value = document.getColumn(property.name)
   const token = property.datatype === 'bl' ? param(value, 'bl') : sql(property.toSql(value, store))
   return set(fieldOf(property, schema), token)

@@ -70,7 +70,8 @@ export function setError(row: Document, text: string, property?: string): void {
   document.updateUI((shown) => {
     shown.updateElement()
     const column = property === undefined ? {} : { column: property }
-    if (text !== '') shown.datamap?.fireOnError(new Error(text), { source: 'validation', row: shown, ...column })
+    if (text !== '')
+      shown.datamap?.fireOnError(new Error(text), { source: 'validation', row: shown, ...column })
   })
 }
 
@@ -113,7 +114,8 @@ function checkRequired(document: Document, { reason, property: changed }: Valida
 }
 
 function hasNeededValue(document: Document, property: DocumentProperty): boolean {
-  if (property.nullable || property.datatype === 'ai' || !isNull(document.getColumn(property.name))) return true
+  if (property.nullable || property.datatype === 'ai' || !isNull(document.getColumn(property.name)))
+    return true
   return comesFromCounter(document, property.name)
 }
 
@@ -132,7 +134,10 @@ function requiredText({ app }: Document, name: string): string {
   return t(text, app.application.i18m, { prop: capitalize(name) })
 }
 
-function takeErrors({ intProps }: Document): { rowError: string; columnsErrors: Map<string, string> | undefined } {
+function takeErrors({ intProps }: Document): {
+  rowError: string
+  columnsErrors: Map<string, string> | undefined
+} {
   const { rowError = '', columnsErrors } = intProps
   intProps.rowError = ''
   intProps.columnsErrors = undefined

@@ -1,13 +1,13 @@
 // A town's shops with their tags and owners in a real database, and a session whose documents live there.
 
-import { openSession } from '../../test/support/session'
-import type { TestSession } from '../../test/support/session'
-import { stores } from '../../test/support/databases'
-import { DataMap } from '../data/dataMap'
-import type { Database } from '../database/database'
-import type { DataModelSchema, TableDefinition } from '../database/schema/definition'
-import { documentClass, registerDocuments } from './documentClass'
-import { columnsOf, defineSchema } from './documentSchema'
+import { openSession } from './session'
+import type { TestSession } from './session'
+import { stores } from './databases'
+import { DataMap } from '../../server/data/dataMap'
+import type { Database } from '../../server/database/database'
+import type { DataModelSchema, TableDefinition } from '../../server/database/schema/definition'
+import { documentClass, registerDocuments } from '../../server/do/documentClass'
+import { columnsOf, defineSchema } from '../../server/do/documentSchema'
 
 const ownerTable = {
   id: 't1',
@@ -71,7 +71,7 @@ const shop = defineSchema({
 
 export class Shop extends documentClass(shop) {}
 
-declare module './documentSchema' {
+declare module '../../server/do/documentSchema' {
   interface DocumentClasses {
     'Town.Owner': Owner
     'Town.Shop': Shop

@@ -1,0 +1,148 @@
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { turnEnded } from '../../common/turns'
+import { documentClass } from './documentClass'
+import { defineSchema } from './documentSchema'
+import { openTown, Owner, Shop, Tag } from '../../test/support/town'
+import type { Town } from '../../test/support/town'
+import type { Validation, ValidationReason } from './validation'
+
+let town: Town
+beforeAll(async () => {
+  town = await openTown('SQLite')
+})
+afterAll(() => town.close())
+
+test('a class whose property would hide a member of all documents is refused when it loads', () => {
+  const define = (part: object) => () => documentClass(defineSchema({ name: 'Town.Bad', ...part }))
+  expect(define({ memory: { save: { type: 'b' } } })).toThrow('"save"')
+  expect(define({ collections: { parent: { of: 'Town.Tag' } } })).toThrow('"parent"')
+  expect(define({ derived: { Name: { relation: 'Fk', column: 'Name' } } })).toThrow('Fk')
+})
+
+describe('changes', () => {
+  test('are remembered until they are taken back', () => {
+    const shop = new Shop(town.session, { Code: 'a', Name: 'Da Gino' })
+    expect([shop.updated, shop.Rating]).toEqual([false, null])
+    shop.Name = 'Da Pia'
+    shop.Rating = 4
+    shop.Rating = null
+    expect([...shop.originalValues!]).toEqual([
+      ['Name', 'Da Gino'],
+      ['Rating', undefined],
+    ])
+    shop.tags.insert({ Text: 'pizza' })
+    shop.restoreOriginal()
+    expect([shop.Name, shop.isModified(), shop.tags.length]).toEqual(['Da Gino', false, 0])
+  })
+
+  test('reach the document and its parents once for each turn', async () => {
+    const calls: string[] = []
+    class Watched extends Shop {
+      override onChange(): void {
+        calls.push('shop')
+        // What the hook changes itself doesn't call it again.
+        this.Rating = (this.Rating ?? 0) + 1
+      }
+    }
+    const shop = new Watched(town.session)
+    const tag = shop.tags.add({ Text: 'a' })
+    await turnEnded()
+    calls.length = 0
+    for (const text of ['b', 'c', 'd']) tag.Text = text
+    expect(calls).toEqual([])
+    await turnEnded()
+    expect([calls, shop.Rating]).toEqual([['shop'], 2])
+  })
+
+  test('are refused while somebody else has the lock', () => {
+    class Locked extends Owner {
+      override getLock(): boolean {
+        return false
+      }
+    }
+    const owner = new Locked(town.session, { Code: 'a', Name: 'Gino' })
+    owner.Name = 'Pia'
+    owner.deleted = true
+    expect([owner.Name, owner.deleted, owner.updated]).toEqual(['Gino', false, false])
+  })
+})
+
+describe('validation', () => {
+  class Checked extends Shop {
+    override onValidate(reason: ValidationReason, validation: Validation): void {
+      if (this.Name === 'skip') validation.skip = true
+      if (reason === 'save' && this.Rating === 6) this.setError('Da 1 a 5', 'Rating')
+    }
+  }
+
+  test('finds what is missing and what the class refuses, in the whole tree', async () => {
+    town.application.i18m.languages.set(
+      'it',
+      new Map([['x9jFFm+uQdjw1bQ2fNRh0A==', '@prop non può essere vuoto']]),
+    )
+    town.session.langCode = 'it'
+    const shop = new Checked(town.session, { Code: 'a', Rating: 6 })
+    const tag = shop.tags.add({ Text: 'pizza' })
+    expect(await shop.validate()).toBe(false)
+    expect([...shop.columnsErrors]).toEqual([
+      ['Name', 'Name non può essere vuoto'],
+      ['Rating', 'Da 1 a 5'],
+    ])
+    Object.assign(shop, { Name: 'Da Gino', Rating: 5 })
+    tag.Text = null
+    expect([await shop.validate(), shop.hasErrors(), tag.getErrors()]).toEqual([
+      false,
+      false,
+      ['Text non può essere vuoto'],
+    ])
+    tag.Text = 'pane'
+    // The key of the parent is one that the child needs.
+    expect([await shop.validate(), tag.Shop, shop.getDocErrors()]).toEqual([true, 'a', ''])
+  })
+
+  test('needs no number that the database will give, nor a key made of it', async () => {
+    const numbered = defineSchema({
+      name: 'Town.Numbered',
+      model: 'Town',
+      table: 'Numbered',
+      properties: { Id: { type: 'ai', key: true, required: true } },
+      collections: { tags: { of: 'Town.Tag', keys: { Shop: 'Id' } } },
+    })
+    const parent = new (documentClass(numbered))(town.session)
+    parent.tags.add({ Text: 'pizza' })
+    expect(await parent.validate()).toBe(true)
+  })
+})
+
+test('a copy is a new document with keys of its own', () => {
+  const shop = new Shop(town.session, { Code: 'a', Name: 'Da Gino', Opened: new Date(0) })
+  shop.tags.add({ Number: 1, Text: 'pizza' })
+  shop.setOriginal()
+  const copy = shop.duplicate()
+  expect([copy.Name, copy.inserted, copy.Code?.length, copy.Opened === shop.Opened]).toEqual([
+    'Da Gino',
+    true,
+    36,
+    false,
+  ])
+  expect([copy.tags.rows[0]?.Shop, copy.tags.rows[0]?.inserted, shop.isModified()]).toEqual([
+    copy.Code,
+    true,
+    false,
+  ])
+})
+
+test('a document that was changed elsewhere brings its copies up to date', () => {
+  const shop = new Shop(town.session, { Code: 'a', Name: 'Da Gino' })
+  shop.tags.add({ Number: 1, Text: 'pizza' })
+  shop.tags.add({ Number: 2, Text: 'pane' })
+  shop.setOriginal()
+  Reflect.set(town.session, 'shop', shop)
+  const changed = new Tag(town.session, { Number: 1, Text: 'pizza' })
+  changed.Text = 'panini'
+  town.session.handleDocUpdate(changed)
+  expect([shop.tags.rows[0]?.Text, shop.isModified()]).toEqual(['panini', false])
+  changed.deleted = true
+  town.session.handleDocUpdate(changed)
+  expect([...shop.tags].map(({ Text }) => Text)).toEqual(['pane'])
+})
