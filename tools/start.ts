@@ -1,11 +1,12 @@
 // `npm start`: builds everything, prepares the database and serves the app.
 
 import { randomBytes } from 'node:crypto'
-import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { readFile, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { startHost } from '../host/host'
 import { readSettings } from '../host/settings'
 import { buildAll } from './build'
+import { databaseUser, openFolder } from './databaseUser'
 import { startPostgres } from './embeddedPostgres'
 import type { PostgresServer } from './embeddedPostgres'
 import { installDatabase } from './installDatabase'
@@ -28,22 +29,19 @@ try {
   process.exit(1)
 }
 
-/** The database's package would stop it at once, under the hands of the application, which has to end first. */
 function stopSignal(): Promise<void> {
   return new Promise((resolve) => {
-    for (const signal of ['SIGINT', 'SIGTERM'] as const) {
-      process.removeAllListeners(signal)
-      process.on(signal, () => resolve())
-    }
+    for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => resolve())
   })
 }
 
 async function startEmbedded(dataFolder: string): Promise<PostgresServer> {
-  await mkdir(dataFolder, { recursive: true })
+  const folder = await openFolder(dataFolder, databaseUser())
+  console.log(`The database is kept in ${folder}`)
   return startPostgres({
-    folder: join(dataFolder, 'postgres'),
-    keep: true,
-    password: await keptPassword(join(dataFolder, 'postgres-password')),
+    folder: join(folder, 'postgres'),
+    password: await keptPassword(join(folder, 'postgres-password')),
+    durable: true,
   })
 }
 
