@@ -9,10 +9,10 @@ import { heldDocuments } from './documentTree'
 /** Without a session the document is let go, and can do nothing until the next one has it. */
 export async function setSession(document: Document, session: Session | undefined): Promise<void> {
   const { intProps } = document
-  const holder = (): Session | undefined => intProps.app
-  if (session === holder()) return
-  while (session && holder())
-    await new Promise<void>((resolve) => (intProps.waitingSessions ??= []).push(resolve))
+  const isHeld = (): boolean => (intProps.app as Session | undefined) !== undefined
+  if (session === intProps.app) return
+  if (session)
+    while (isHeld()) await new Promise<void>((resolve) => (intProps.waitingSessions ??= []).push(resolve))
   intProps.app = session as Session
   await Promise.all(heldDocuments(document).map((held) => held.setSession(session)))
   await Promise.all(childCollections(document).map(([collection]) => collection.setSession(session)))

@@ -50,9 +50,11 @@ describe('a document', () => {
     const shop = (await Shop.loadByKey(town.session, GINO))!
     expect(shop.OwnerName).toBe('Gino')
     shop.Owner = 'p'
-    await expect.poll(() => shop.OwnerName).toBe('Pia')
+    await shop.updateRelatedProperties()
+    expect(shop.OwnerName).toBe('Pia')
     shop.Owner = 'nobody'
-    await expect.poll(() => shop.OwnerName).toBeNull()
+    await shop.updateRelatedProperties()
+    expect(shop.OwnerName).toBeNull()
     // It is no change of the shop itself.
     expect([...(shop.originalValues?.keys() ?? [])]).toEqual(['Owner'])
   })

@@ -60,7 +60,11 @@ const schema = defineSchema({
   relations: [
     { name: 'Fk_Negozio_AppTable', class: 'ZOVIR.Appl', keys: { IDApp: 'Codice' } },
     { name: 'Fk_Negozio_CategoriaNegozio', class: 'ZOVIR.CategoriaNegozio', keys: { IDCategoria: 'Codice' } },
-    { name: 'Fk_Negozio_CategoriaNegozio', class: 'ZOVIR.VCategoriaNegozio', keys: { IDCategoria: 'Codice' } },
+    {
+      name: 'Fk_Negozio_CategoriaNegozio',
+      class: 'ZOVIR.VCategoriaNegozio',
+      keys: { IDCategoria: 'Codice' },
+    },
     { name: 'Fk_Negozio_Agenzia', class: 'ZOVIR.Agenzia', keys: { IDAgenzia: 'Codice' } },
   ],
   remoteMethods: {},

@@ -59,7 +59,17 @@ export function couponInLingua(): QueryObject {
   return {
     ...SELECT,
     select: [
-      ...columns('C', 'Codice', 'IDApp', 'CodeCoupon', 'IDNegozio', 'ValiditaDal', 'ValiditaAl', 'Tipo', 'Valore'),
+      ...columns(
+        'C',
+        'Codice',
+        'IDApp',
+        'CodeCoupon',
+        'IDNegozio',
+        'ValiditaDal',
+        'ValiditaAl',
+        'Tipo',
+        'Valore',
+      ),
       ...columns('C', 'SpesaMinima', 'Destinatario', 'IDUtente', 'TipoUtilizzo', 'Usato', 'Visibile'),
       ...columns('L', 'Descrizione', 'IDLingua'),
       { ...field('Username', 'U'), alias: 'UsernameUte' },

@@ -1,0 +1,77 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openSession } from '../../../test/support/session'
+import { stores } from '../../../test/support/databases'
+import type { TestStore } from '../../../test/support/databases'
+import { DataMap } from '../../data/dataMap'
+import type { Database } from '../../database/database'
+import { Collection } from '../../do/collection'
+import { findDocumentClass } from '../../do/documentClass'
+import type { Session } from '../../session/session'
+import { definition } from '../DBVyk/definition'
+import { Appl } from './appl'
+import { Negozio } from './negozio'
+import { registerDataClasses } from './register'
+
+let store: TestStore
+let database: Database
+let session: Session
+const warnings: string[] = []
+
+beforeAll(async () => {
+  store = await stores.PostgreSQL()
+  const opened = openSession({ offline: false, register: registerDataClasses })
+  session = opened.session
+  opened.application.logWriter = ({ message }) => void warnings.push(message)
+  database = store.open(definition)
+  await database.updateSchema()
+  session.defaultInstance.set('DBVyk', database)
+})
+afterAll(() => store.close())
+
+test('every class loads from its table, with all its collections that have queries', async () => {
+  const names = session.application.classes.names().filter((name) => name.startsWith('ZOVIR.'))
+  expect(names.length).toBeGreaterThan(0)
+  for (const name of names) {
+    const documentClass = findDocumentClass(session.application, name)!
+    await new Collection(session, documentClass).load()
+    const { schema } = documentClass
+    for (const { fks } of schema.relatedDocs)
+      for (const key of fks) expect(schema.columns.has(key)).toBe(true)
+    for (const { query } of schema.collections) {
+      const map = new DataMap(session)
+      map.query = query?.()
+      if (query) await map.load()
+    }
+  }
+  expect(warnings).toEqual([])
+})
+
+test('a shop knows the name of its agency, and the app is found by its launcher', async () => {
+  const [agency, category] = [crypto.randomUUID(), crypto.randomUUID()]
+  await database.executeSQL(
+    `insert into "Agenzia" ("Codice", "IDApp", "Nome") values ('${agency}', 'vyk001', 'Nord')`,
+    false,
+  )
+  const app = new Appl(session, {
+    Codice: 'vyk001',
+    IDLauncher: 'l1',
+    Nome: 'Vicino',
+    IDLinguaDefault: 'ITA',
+  })
+  app.inserted = true
+  expect([await app.save(), app.getDocErrors()]).toEqual([true, ''])
+  const shop = new Negozio(session, {
+    IDApp: 'vyk001',
+    Nome: 'Da Gino',
+    IDCategoria: category,
+    IDAgenzia: agency,
+  })
+  shop.inserted = true
+  expect(await shop.save()).toBe(false)
+  expect([...shop.columnsErrors.keys()]).toEqual(['DataInserimento', 'Evidenza', 'Attivo'])
+  Object.assign(shop, { DataInserimento: new Date(), Evidenza: false, Attivo: true, Distanza: 120 })
+  expect([await shop.save(), shop.getDocErrors()]).toEqual([true, ''])
+  const found = await Negozio.loadByKey(session, { Nome: 'Da Gino' })
+  expect([found?.NomeAgenzia, found?.Attivo, found?.Distanza]).toEqual(['Nord', true, null])
+  expect((await Appl.loadByKey(session, { IDLauncher: 'l1' }))?.Nome).toBe('Vicino')
+})

@@ -1,0 +1,96 @@
+// Documents in the lists of screens, as the renderer gets them.
+
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openTown, Shop, Tag } from '../../test/support/town'
+import type { Town } from '../../test/support/town'
+import { createView } from '../view/createView'
+import { screen } from '../view/screen'
+import type { ScreenDesign } from '../view/screen'
+import { Collection } from './collection'
+
+const design = {
+  name: 'Shops',
+  elements: [
+    {
+      name: 'list',
+      class: 'Container',
+      children: [
+        {
+          name: 'shop',
+          class: 'Container',
+          children: [
+            { name: 'title', class: 'Input' },
+            {
+              name: 'tags',
+              class: 'Container',
+              children: [
+                { name: 'tag', class: 'Container', children: [{ name: 'text', class: 'Container' }] },
+              ],
+            },
+          ],
+        },
+      ],
+    },
+  ],
+} as const satisfies ScreenDesign
+
+class Shops extends screen(design) {
+  shops!: Collection<Shop>
+
+  override onBuild(): void {
+    const { list } = this
+    this.shops = this.addPart(new Collection<Shop>(this, { name: 'shops' }))
+    this.shops.setRowClass(Shop)
+    const tags = this.shops.addPart(new Collection<Tag>(this, { name: 'shownTags' }, this.shops))
+    tags.setRowClass(Tag)
+    tags.dataSource = 'tags'
+    this.shops.onBind = () => {
+      this.shops.template = list.shop
+      this.shops.linkElementToColumn('Name', list.shop.title)
+    }
+    tags.onBind = () => {
+      tags.template = list.shop.tags.tag
+      tags.linkElementToColumn('Text', list.shop.tags.tag.text)
+    }
+  }
+
+  /** Each shop with its tags, as the elements say. */
+  texts(): unknown[] {
+    return (this.list.elements ?? []).map((element) => {
+      const { title, tags } = element as typeof this.list.shop
+      return [title.value, (tags.elements ?? []).map((tag) => (tag as typeof tags.tag).text.innerText)]
+    })
+  }
+}
+
+let town: Town
+beforeAll(async () => {
+  town = await openTown('SQLite')
+})
+afterAll(() => town.close())
+
+test('a change on one screen shows on all that have the document', async () => {
+  const shops = new Collection(town.session, Shop)
+  for (const Name of ['Da Gino', 'Da Pia'])
+    shops.add({ Code: Name, Name }).tags.add({ Text: `${Name}: pane` })
+  shops.setOriginal()
+  const [first, second] = [0, 1].map(() => {
+    const view = createView(Shops, town.session)
+    view.show()
+    view.shops.collection = shops
+    return view
+  })
+  /** Both screens, in the end. */
+  const show = (...rows: unknown[]) =>
+    expect.poll(() => [first!.texts(), second!.texts()], { timeout: 20_000 }).toEqual([rows, rows])
+  await show(['Da Gino', ['Da Gino: pane']], ['Da Pia', ['Da Pia: pane']])
+
+  const { title } = first!.list.elements![0] as Shops['list']['shop']
+  title.chgProp({ name: 'value', value: 'Da Nino' })
+  shops.rows[1]!.tags.add({ Text: 'pizza' })
+  await show(['Da Nino', ['Da Gino: pane']], ['Da Pia', ['Da Pia: pane', 'pizza']])
+  expect(shops.rows[0]?.updated).toBe(true)
+
+  second!.shops.delete(second!.shops.rows[0])
+  await show(['Da Pia', ['Da Pia: pane', 'pizza']])
+})
