@@ -2,6 +2,7 @@
 
 import type { MessageToApp } from '../../common/hostProtocol'
 import { Application } from '../application'
+import { protectData } from '../classes/cloudSide'
 import { defineDBVyk } from '../classes/DBVyk/dbVyk'
 import { startApart } from '../database/postgres/callChainScope'
 import { PostgresPools } from '../database/postgres/pools'
@@ -10,6 +11,7 @@ import { DataMap } from '../data/dataMap'
 import { NodeDriver } from '../fs/node/nodeDriver'
 import { handleMessage } from '../session/hostLink'
 import type { HostedPlatform } from '../session/hostLink'
+import { Sync } from '../sync/sync'
 
 /** The app's classes; the build puts them beside this script. */
 const CLASSES = new URL('./classes.js', import.meta.url).href
@@ -31,6 +33,12 @@ application.startApart = startApart
 application.classes.register('DBVyk', defineDBVyk(postgresClass(new PostgresPools())))
 application.databaseList = ['DBVyk']
 application.classes.register('DataMap', DataMap)
+application.createSync = (session) => {
+  const channel = new Sync(session)
+  channel.dataStore = 'DBVyk'
+  return channel
+}
+protectData(application)
 
 process.on('uncaughtException', application.handleException)
 process.on('unhandledRejection', application.handleException)

@@ -11,6 +11,7 @@ import { DataMap } from '../data/dataMap'
 import { LocalDriver } from '../fs/browser/localDriver'
 import type { RendererProxy } from '../session/neighbours'
 import type { Session } from '../session/session'
+import { Sync } from '../sync/sync'
 
 // Scripts that a development server sends were not bundled with this one: they find here what they derive from.
 export { Session } from '../session/session'
@@ -36,6 +37,7 @@ export class PhoneApplication {
     const engine = createPageEngine()
     application.classes.register('DBVyk', defineDBVyk(sqliteClass(new SqlitePools(engine))))
     application.databaseList = ['DBVyk']
+    application.createSync = (session) => new Sync(session)
     application.classes.register('DataMap', DataMap)
     // The browser reports the errors itself that none of its handlers takes over.
     window.addEventListener('error', (event) => {

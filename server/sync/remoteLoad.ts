@@ -24,6 +24,7 @@ const LIKE_TYPES: ReadonlySet<unknown> = new Set(Object.values(dataMapLists.like
 const MOST_ROWS = 1000
 const MOST_LEVELS = 9999
 const SENT_ALONE = { childLevel: 0 }
+const ANSWERED = { skipStatus: false, skipType: false, skipOriginals: false } as const
 
 export async function remoteLoad(
   plugin: SyncDO,
@@ -187,7 +188,11 @@ async function loadByExample(
   }
   await template.loadCollectionByExample(collection, checkedOrder(ContentClass, options))
   const page = options.page ?? 0
-  const json = visibleJson(session, collection.intoJSON(pages ? { page } : {}), ContentClass)
+  const json = visibleJson(
+    session,
+    collection.intoJSON(pages ? { ...ANSWERED, page } : ANSWERED),
+    ContentClass,
+  )
   if (pages && preCount === true && page === 0) {
     return { result: { length: collection.length, coll: json } }
   }
@@ -237,6 +242,5 @@ function rowValues(session: Session, ContentClass: DocumentClass, sent: unknown)
 }
 
 function answerWith(session: Session, collection: Collection): CommandResult {
-  const form = { skipStatus: false, skipType: false, skipOriginals: false }
-  return { sent: { type: 'coll', data: visibleJson(session, collection.intoJSON(form)) } }
+  return { sent: { type: 'coll', data: visibleJson(session, collection.intoJSON(ANSWERED)) } }
 }

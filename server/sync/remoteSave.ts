@@ -6,7 +6,7 @@ import { Collection } from '../do/collection'
 import type { CollectionSaveOptions } from '../do/collection'
 import { Document } from '../do/document'
 import type { DocumentClass } from '../do/documentClass'
-import type { CollectionJson, JsonOptions } from '../do/documentJson'
+import type { JsonOptions } from '../do/documentJson'
 import type { DocumentSaveOptions } from '../do/saving'
 import { acceptedJson, mustAllowSave, visibleJson } from './documentAccess'
 import type { Command, CommandResult } from './syncCmd'
@@ -31,9 +31,10 @@ export async function remoteSave(
   options: DocumentSaveOptions,
 ): Promise<boolean> {
   const command: Command = { id: 'remoteSave', opts: options, doc: document.intoJSON(SENT) }
-  const answer = await saveOnce(plugin, command, async () => ((await isStored(document)) ? document : null))
-  // The first try had reached the cloud.
-  if (answer === document) return true
+  const answer = await saveOnce(plugin, command, {
+    hasFailed: hasErrors,
+    findStored: () => findStored(document),
+  })
   document.loadFromJSON(answer)
   return document.getDocErrors().length === 0
 }
@@ -44,17 +45,18 @@ export async function remoteSaveCollection(
   options: CollectionSaveOptions,
 ): Promise<boolean> {
   const command: Command = { id: 'remoteSaveCollection', opts: options, coll: collection.intoJSON(SENT) }
-  const answer = await saveOnce(plugin, command, async () => {
-    // They are stored together or not at all.
-    const changed = [...collection].find((document) => document.isModified(0))
-    return changed && (await isStored(changed)) ? collection : null
+  const answer = await saveOnce(plugin, command, {
+    hasFailed: (sent) => !(sent as { ok: boolean }).ok,
+    async findStored() {
+      // They are stored together or not at all.
+      for (const document of collection)
+        if (document.isModified(0) && !(await findStored(document))) return null
+      return { ok: true }
+    },
   })
-  if (answer === collection) {
-    for (const document of [...collection] as Document[]) document.setOriginal()
-    return true
-  }
-  const { ok, coll } = answer as { ok: boolean; coll: CollectionJson }
-  collection.loadFromJSON(coll)
+  const { ok, coll } = answer as { ok: boolean; coll?: unknown }
+  // Found stored, they are as they were sent.
+  if (coll) collection.loadFromJSON(coll)
   return ok
 }
 
@@ -82,18 +84,26 @@ export async function handleRemoteSaveCollection({ sync }: SyncDO, command: Comm
   return { result: { ok, coll: visibleJson(session, collection.intoJSON(ANSWERED)) } }
 }
 
+interface SaveCheck {
+  /** Whether the cloud answered that it could not store. */
+  readonly hasFailed: (answer: unknown) => boolean
+  /** What the cloud would answer if the save had been stored; null if it wasn't. */
+  readonly findStored: () => Promise<unknown>
+}
+
 /**
  * Sends a save until it has been answered. Without an answer it may have been stored all the same, so it is looked up
- * first: never stored twice, never lost.
+ * before it is sent again, and once more when the cloud then refuses it: the first one may still have been on its way.
  */
 async function saveOnce(
   plugin: SyncDO,
   command: Command,
-  findStored: () => Promise<unknown>,
+  { hasFailed, findStored }: SaveCheck,
 ): Promise<unknown> {
   for (let attempt = 1; ; attempt++) {
     try {
-      return await plugin.sendCommand(command)
+      const answer = await plugin.sendCommand(command)
+      return attempt > 1 && hasFailed(answer) ? ((await findStored()) ?? answer) : answer
     } catch (error) {
       if (!(error instanceof InterruptedError) || attempt === ATTEMPTS || !(await plugin.sync.connect()))
         throw error
@@ -103,19 +113,22 @@ async function saveOnce(
   }
 }
 
-/** Whether the cloud has the document as it is here. */
-async function isStored(document: Document): Promise<boolean> {
+function hasErrors(answer: unknown): boolean {
+  return isRecord(answer) && Object.keys(answer).some((key) => key === '@s.error' || key.startsWith('@e.'))
+}
+
+/** The document as the cloud has it, when it has what was to be saved. */
+async function findStored(document: Document): Promise<unknown> {
   const DocumentClass = document.constructor as DocumentClass
-  const { keys } = DocumentClass.schema
-  const key = Object.fromEntries(keys.map(({ name }) => [name, document.getColumn(name)]))
-  const stored = new DocumentClass(document.app, key)
+  const key = DocumentClass.schema.keys.map(({ name }) => [name, document.getColumn(name)])
+  const stored = new DocumentClass(document.app, Object.fromEntries(key) as Record<string, unknown>)
   const found = await stored.load({ childLevel: 0, reload: true })
-  if (document.deleted) return !found
-  if (!found || document.inserted) return found
-  const changed = [...(document.originalValues?.keys() ?? [])]
-  const json = (from: Document): Record<string, unknown> => from.intoJSON({ childLevel: 0 })
-  const [here, there] = [json(document), json(stored)]
-  return changed.every((name) => here[name] === there[name])
+  if (document.deleted) return found ? null : document.intoJSON(SENT)
+  if (!found) return null
+  const json = stored.intoJSON(SENT)
+  const wanted = document.intoJSON(SENT)
+  const changed = document.inserted ? [] : [...(document.originalValues?.keys() ?? [])]
+  return changed.every((name) => json[name] === wanted[name]) ? json : null
 }
 
 /** What a phone may choose. The cloud always validates by itself. */

@@ -3,7 +3,6 @@
 
 import { isNull, isRecord } from '../../common/values'
 import { DataMap } from '../data/dataMap'
-import type { MapJson } from '../data/mapJson'
 import { Collection } from '../do/collection'
 import { Document } from '../do/document'
 import type { JsonOptions } from '../do/documentJson'
@@ -52,7 +51,7 @@ export function deserializeObject(session: Session, sent: unknown): unknown {
       return Document.fromJSON(session, received(session, data))
     case 'dm': {
       const map = new DataMap(session)
-      map.loadFromJSON(data as MapJson)
+      map.loadFromJSON(data)
       return map
     }
     case 'dt':

@@ -2,6 +2,7 @@
 // `npm start` serves it until the real app has its screens, and the browser tests drive it.
 
 import type { Application } from '../../server/application'
+import { registerDataClasses } from '../../server/classes/ZOVIR/register'
 import { Basket } from './screens/basket'
 import { Fields } from './screens/fields'
 import { ItemDialog } from './screens/itemDialog'
@@ -11,7 +12,9 @@ import { Shell } from './screens/shell'
 import { Welcome } from './screens/welcome'
 import { AppSession } from './session'
 
-export function register({ classes }: Application): void {
+export function register(application: Application): void {
+  const { classes } = application
+  registerDataClasses(application)
   classes.register('Session', AppSession)
   for (const screen of [Shell, Welcome, Fields, Basket, Rewards, ItemDialog, Scripts])
     classes.register(screen.designs.at(-1)?.name ?? '', screen)

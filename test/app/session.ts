@@ -1,5 +1,6 @@
 // The session of the fixture app.
 
+import { joinCloud } from '../../server/classes/cloudChannel'
 import { createStylePayload } from '../../server/classes/style/payload'
 import { STYLE_MAP, createTheme } from '../../server/device/theme'
 import type { ClientSettings } from '../../server/session/guests'
@@ -20,6 +21,8 @@ export class AppSession extends Session {
   }
 
   override onStart(): void {
+    // Pages that are served alone have no cloud behind them.
+    if (this.runsLocally() && this.getParameter('syncServerUrl')) joinCloud(this)
     this.show(Shell)
   }
 

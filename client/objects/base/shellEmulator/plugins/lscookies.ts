@@ -5,6 +5,8 @@ import type { PluginRequest } from '../pluginRequest'
 
 const PREFIX = 'lscookie-'
 const SECONDS_PER_DAY = 86_400
+const PARAMETERS = 'app_params'
+const CONFIGURATION_TIMEOUT = 5000
 
 export class Lscookies {
   setCookie(request: PluginRequest): void {
@@ -15,11 +17,30 @@ export class Lscookies {
   }
 
   /** Answers the cookies, or with a `mode` makes the renderer's command of that name with them. */
-  getCookies(request: PluginRequest): void {
+  async getCookies(request: PluginRequest): Promise<void> {
     const { mode } = request.params
     const cookies = readCookies()
-    if (typeof mode === 'string') request.setResult(undefined, { client: true, id: mode, cnt: cookies })
-    else request.setResult(cookies)
+    if (typeof mode !== 'string') {
+      request.setResult(cookies)
+      return
+    }
+    const cnt = { ...cookies, ...(await readConfiguration(cookies[PARAMETERS])) }
+    request.setResult(undefined, { client: true, id: mode, cnt })
+  }
+}
+
+/** What a native shell knows of itself, the server says to a plain browser. A server without it serves the page alone. */
+async function readConfiguration(parameters: unknown): Promise<Record<string, unknown>> {
+  try {
+    const response = await fetch('configuration.json', { signal: AbortSignal.timeout(CONFIGURATION_TIMEOUT) })
+    if (!response.ok) return {}
+    const { launcherID, syncServerUrl } = (await response.json()) as Record<string, unknown>
+    const known = parseObject(parameters)
+    const merged = { ...(isRecord(known) ? known : {}), syncServerUrl }
+    return { $info: { launcherID }, [PARAMETERS]: JSON.stringify(merged) }
+  } catch (error) {
+    console.warn(`The server's configuration could not be read: ${String(error)}`)
+    return {}
   }
 }
 

@@ -1,0 +1,268 @@
+// Documents of a phone that live on the cloud, in a real database.
+
+import pg from 'pg'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { linkPhoneAndCloud } from '../../test/support/phoneAndCloud'
+import type { PhoneAndCloud } from '../../test/support/phoneAndCloud'
+import { createTestDatabase } from '../../test/support/postgres'
+import type { TestDatabase } from '../../test/support/postgres'
+import { installDatabase } from '../../tools/installDatabase'
+import type { Application } from '../application'
+import { protectData } from '../classes/cloudSide'
+import { defineDBVyk } from '../classes/DBVyk/dbVyk'
+import { dataMapLists } from '../classes/valueLists/runtime'
+import { Negozio as NegozioTable } from '../classes/DBVyk/shopTables'
+import { Appl } from '../classes/ZOVIR/appl'
+import { Negozio } from '../classes/ZOVIR/negozio'
+import { registerDataClasses } from '../classes/ZOVIR/register'
+import { PostgresPools } from '../database/postgres/pools'
+import { postgresClass } from '../database/postgres/postgres'
+import { Collection } from '../do/collection'
+import type { SavePhase } from '../do/saving'
+import { documentClass, registerDocuments } from '../do/documentClass'
+import { columnsOf, defineSchema } from '../do/documentSchema'
+import type { Session } from '../session/session'
+import { autoConnectTypes } from './types'
+
+/** A shop that its town's people may edit, with rules that only the cloud knows. */
+const schema = defineSchema({
+  name: 'Test.Bottega',
+  model: 'DBVyk',
+  table: 'Negozio',
+  properties: columnsOf(NegozioTable),
+  remoteMethods: { greet: { session: true }, chiudi: {}, wipe: {} },
+})
+
+class Bottega extends documentClass(schema) {
+  /** A save waits for it, as for a slow trigger. */
+  static slow: Promise<void> | undefined
+
+  static async greet(app: Session, name: string, since: Date): Promise<string> {
+    return `${name} dal ${since.getFullYear()}, ${app.locale.language}`
+  }
+
+  static wipe(): void {
+    throw new Error('must not run')
+  }
+
+  chiudi(): string {
+    return `${this.Nome} chiude`
+  }
+
+  override onValidate(): void {
+    if (!this.app.runsLocally() && this.Nome === 'Chiuso') this.setError('Nome non ammesso', 'Nome')
+  }
+
+  override async onSave(phase: SavePhase): Promise<void> {
+    if (this.app.runsLocally() || phase !== 'beforeSave') return
+    if (!this.Telefono) this.Telefono = '055 1234'
+    await Bottega.slow
+  }
+}
+
+const TOWN = 'ABC'
+const LOGIN = { Codice: crypto.randomUUID().toUpperCase(), Pwd: 'a cipher', Username: 'ada' }
+
+let database: TestDatabase
+let sql: pg.Client
+const pools = new PostgresPools()
+
+beforeAll(async () => {
+  database = await createTestDatabase()
+  await installDatabase(database.url)
+  sql = new pg.Client(database.url)
+  await sql.connect()
+})
+
+afterAll(async () => {
+  await sql.end()
+  await pools.end()
+  await database.drop()
+})
+
+beforeEach(async () => {
+  Bottega.slow = undefined
+  await sql.query('truncate "Negozio", "Utente", "App" cascade')
+  // Shops without the categories that the database would ask for.
+  await sql.query('set session_replication_role = replica')
+  await sql.query(
+    `insert into "Utente" ("Codice", "IDApp", "IDLingua", "Username", "Pwd", "Ruolo", "Email")
+     values ($1, $2, 'it', 'ada', $3, 3, 'ada@town.test')`,
+    [LOGIN.Codice, TOWN, LOGIN.Pwd],
+  )
+})
+
+async function insertShop(name: string, town = TOWN): Promise<string> {
+  const code = crypto.randomUUID()
+  await sql.query(
+    `insert into "Negozio" ("Codice", "IDApp", "Nome", "IDCategoria", "DataInserimento", "Evidenza", "Attivo")
+     values ($1, $2, $3, $1, now(), false, true)`,
+    [code, town, name],
+  )
+  return code.toUpperCase()
+}
+
+async function stored(code: string): Promise<Record<string, unknown> | undefined> {
+  return (await sql.query('select * from "Negozio" where "Codice" = $1', [code])).rows[0]
+}
+
+function register(application: Application): void {
+  application.logWriter = () => undefined
+  registerDataClasses(application)
+  registerDocuments(application, [Bottega])
+  if (application.isOffline()) {
+    application.documents.remote = true
+    return
+  }
+  protectData(application)
+  application.accessTable = new Map([
+    ...application.accessTable,
+    [
+      'Test.Bottega',
+      { load: 'everybody', save: { IDApp: 'app' }, call: { greet: 'everybody', chiudi: 'user' } },
+    ],
+  ])
+  application.remoteDBurls = { DBVyk: database.url }
+  application.classes.register('DBVyk', defineDBVyk(postgresClass(pools)))
+}
+
+async function connect(connectOptions: Record<string, unknown> = {}): Promise<PhoneAndCloud> {
+  const link = linkPhoneAndCloud({ register })
+  const sync = link.phone.sync!
+  sync.autoConnect = autoConnectTypes.alwaysConnected
+  sync.connectOptions = connectOptions
+  sync.enabled = true
+  onTestFinished(async () => {
+    sync.enabled = false
+    await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0))
+  })
+  expect(await sync.connect()).toBe(true)
+  return link
+}
+
+test('a list of the cloud’s shops comes page by page, each once, also when one is inserted meanwhile', async () => {
+  const { phone } = await connect()
+  for (let i = 1; i <= 45; i++) await insertShop(`Bottega ${String(i).padStart(2, '0')}`)
+  const shops = new Collection(phone, Negozio)
+  shops.dataPagingMode = dataMapLists.dataPagingModes.keyset
+  shops.dataPageSize = 20
+  shops.orderBy = 'Nome'
+  await shops.load()
+  expect(shops.length).toBe(20)
+  await insertShop('Bottega 00')
+  await shops.loadNextPage()
+  await shops.loadNextPage()
+  expect([...shops].map(({ Nome }) => Nome)).toEqual(
+    Array.from({ length: 45 }, (_value, i) => `Bottega ${String(i + 1).padStart(2, '0')}`),
+  )
+})
+
+test('a save brings back what the cloud has set, and its refusal with its words', async () => {
+  const code = await insertShop('Forno')
+  const { phone } = await connect({ objUte: LOGIN })
+  const shop = (await Bottega.loadByKey(phone, code))!
+  shop.Nome = 'Forno nuovo'
+  expect(await shop.save()).toBe(true)
+  expect(shop.Telefono).toBe('055 1234')
+  expect(shop.updated).toBe(false)
+  expect(await stored(code)).toMatchObject({ Nome: 'Forno nuovo', Telefono: '055 1234' })
+
+  shop.Nome = 'Chiuso'
+  expect(await shop.save()).toBe(false)
+  expect(shop.getError('Nome')).toBe('Nome non ammesso')
+  expect(await stored(code)).toMatchObject({ Nome: 'Forno nuovo' })
+})
+
+test('who may save is found out on the cloud, whatever the phone claims', async () => {
+  const code = await insertShop('Forno')
+  const other = await insertShop('Altrove', 'XYZ')
+  const failure = async (
+    link: PhoneAndCloud,
+    key: string,
+    change: Partial<Bottega>,
+  ): Promise<string | undefined> => {
+    const shop = (await Bottega.loadByKey(link.phone, key))!
+    Object.assign(shop, change)
+    return (await shop.save()) ? undefined : (shop.rowError ?? '')
+  }
+  const guest = await connect({ objUte: { ...LOGIN, Pwd: 'guessed' } })
+  expect(await failure(guest, code, { Nome: 'x' })).toContain("Test.Bottega don't allows remote calls")
+  const member = await connect({ objUte: LOGIN })
+  expect(await failure(member, other, { Nome: 'x' })).toContain("don't allows remote calls")
+  // Neither by giving the foreign shop to the own town.
+  expect(await failure(member, other, { Nome: 'x', IDApp: TOWN })).toContain("don't allows remote calls")
+  expect(await failure(member, code, { Nome: 'Forno 2' })).toBeUndefined()
+  expect(await stored(other)).toMatchObject({ Nome: 'Altrove', IDApp: 'XYZ' })
+})
+
+test('classes without a rule, and secret columns, stay on the cloud', async () => {
+  const columns = [
+    ...Appl.schema.keys,
+    ...Appl.schema.properties.filter((property) => property.isMaster() && !property.nullable),
+  ]
+  const names = [...new Set([...columns.map(({ name }) => name), 'TwlToken'])]
+  const values = names.map(
+    (name) => SAMPLES.get(Appl.schema.getPropDefinition(name)?.datatype ?? 'vc') ?? 'x',
+  )
+  const list = names.map((name) => `"${name}"`).join(', ')
+  await sql.query(
+    `insert into "App" (${list}) values (${names.map((_name, i) => `$${i + 1}`).join(', ')})`,
+    values,
+  )
+
+  const { phone } = await connect({ objUte: LOGIN })
+  const tenants = await Appl.loadCollection(phone, {})
+  expect(tenants.length).toBe(1)
+  expect([...tenants][0]!.getColumn('TwlToken') ?? null).toBeNull()
+  await expect(
+    phone.sync!.DO.sendCommand({
+      id: 'remoteLoad',
+      opts: { loadType: 2 },
+      doc: { '@s.type': 'ZOVIR.Agenzia' },
+    }),
+  ).rejects.toThrow("Server exception: ZOVIR.Agenzia don't allows remote calls")
+})
+
+test('methods run on the cloud when they are declared and allowed', async () => {
+  const code = await insertShop('Forno')
+  const { phone } = await connect({ objUte: LOGIN })
+  expect(await Bottega.rfc(phone, 'greet', ['Ada', new Date('2020-06-01')])).toMatch(/^Ada dal 2020/)
+  const shop = (await Bottega.loadByKey(phone, code))!
+  expect(await shop.rfc('chiudi')).toBe('Forno chiude')
+  await expect(Bottega.rfc(phone, 'wipe')).rejects.toThrow('wipe cannot be invoked remotely')
+  await expect(Bottega.rfc(phone, 'constructor')).rejects.toThrow('cannot be invoked remotely')
+})
+
+test('a save whose answer was lost is neither lost nor stored twice', async () => {
+  const link = await connect({ objUte: LOGIN })
+  let release = (): void => {}
+  Bottega.slow = new Promise((resolve) => (release = resolve))
+  const shop = new Bottega(link.phone, {
+    Codice: crypto.randomUUID().toUpperCase(),
+    IDApp: TOWN,
+    Nome: 'Nuovo',
+    IDCategoria: crypto.randomUUID().toUpperCase(),
+    DataInserimento: new Date(),
+    Evidenza: false,
+    Attivo: true,
+  })
+  shop.inserted = true
+  const saved = shop.save()
+  await vi.waitFor(() =>
+    expect(link.traffic.filter((envelope) => envelope === '> msg').length).toBeGreaterThan(0),
+  )
+  link.cut()
+  // The cloud ends what it has begun while the phone connects again.
+  setTimeout(release, 100)
+  expect(await saved).toBe(true)
+  expect((await sql.query('select 1 from "Negozio"')).rowCount).toBe(1)
+})
+
+const SAMPLES = new Map<string, unknown>([
+  ['b', false],
+  ['i', 1],
+  ['d', 1],
+  ['dt', new Date()],
+  ['da', new Date()],
+  ['id', crypto.randomUUID()],
+])
