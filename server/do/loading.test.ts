@@ -1,7 +1,11 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { turnEnded } from '../../common/turns'
+import { clientRef, field, op, table } from '../database/query'
+import type { Session } from '../session/session'
 import { Collection } from './collection'
 import { Document } from './document'
+import { documentClass } from './documentClass'
+import { defineSchema } from './documentSchema'
 import { Owner, openTown, Shop } from '../../test/support/town'
 import type { Town } from '../../test/support/town'
 
@@ -159,6 +163,32 @@ describe('the cache', () => {
     expect([owners.map(({ Name }) => Name), town.statements().length]).toEqual([['Neri', 'Neri', 'Neri'], 1])
     expect((await load('new')).Name).toBe('Neri')
     expect(town.statements()).toEqual([])
+  })
+
+  test('keeps apart what depends on the user', async () => {
+    const schema = defineSchema({
+      name: 'Town.Mine',
+      model: 'Town',
+      table: 'Owner',
+      properties: { Code: { type: 'vc', key: true }, Name: { type: 'vc' } },
+      query: () => ({
+        dm: 'Town',
+        type: 's',
+        select: [field('Code'), field('Name')],
+        from: [table('Owner')],
+        where: [op('=', field('Code'), clientRef('app.langCode'))],
+      }),
+    })
+    const Mine = documentClass(schema)
+    const loadFor = async (session: Session) => {
+      const mine = new Mine(session, { Code: 'g' })
+      await mine.load({ cache: true })
+      return mine.loaded
+    }
+    const other = town.application.createSession('other')
+    other.defaultInstance.set('Town', town.database)
+    town.session.langCode = 'g'
+    expect([await loadFor(town.session), await loadFor(other)]).toEqual([true, false])
   })
 
   test('forgets what was saved', async () => {

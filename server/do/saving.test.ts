@@ -1,7 +1,8 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { Collection } from './collection'
+import type { DocumentPlugin } from './documentPlugin'
 import type { SavePhase, SaveStep } from './saving'
-import { openTown, Shop, Tag } from '../../test/support/town'
+import { Market, openTown, Shop, Tag } from '../../test/support/town'
 import type { Town } from '../../test/support/town'
 
 let town: Town
@@ -204,4 +205,51 @@ test('documents get the number that the database gives them', async () => {
   tag.inserted = true
   expect([await tag.save(), typeof tag.Number]).toEqual([true, 'number'])
   expect((await Tag.loadByKey(town.session, tag.Number))?.Text).toBe('pizza')
+})
+
+test('a class that extends another has its part in a table of its own', async () => {
+  const market = new Market(town.session, { Name: 'Piazza', Stalls: 12 })
+  market.inserted = true
+  market.tags.insert({ Text: 'fish' })
+  expect([await market.save(), market.getDocErrors()]).toEqual([true, ''])
+  expect((await Market.loadByKey(town.session, market.Code, { childLevel: 1 }))?.tags.length).toBe(1)
+  town.statements()
+  market.Stalls = 13
+  await market.save()
+  market.Name = 'Corso'
+  await market.save()
+  market.deleted = true
+  await market.save()
+  const key = `= '${market.Code}'`
+  expect(town.statements()).toEqual([
+    `update "Market" set "Stalls" = 13 where "ShopCode" ${key}`,
+    `update "Shop" set "Name" = 'Corso' where "Code" ${key}`,
+    `delete from "Market" where "ShopCode" ${key}`,
+    `delete from "Shop" where "Code" ${key}`,
+  ])
+})
+
+test('what is typed while the cloud saves is neither lost nor taken for saved', async () => {
+  const shop = new Shop(town.session, { Code: 'a', Name: 'Da Gino' })
+  shop.setOriginal()
+  shop.Name = 'Da Pia'
+  const plugin: Partial<DocumentPlugin> = {
+    async remoteSave(document) {
+      const sent = document.intoJSON({ skipStatus: false, skipOriginals: false })
+      shop.Name = 'Da Pia e Gino'
+      document.loadFromJSON({ ...sent, Rating: 5 })
+      return true
+    },
+  }
+  Reflect.set(town.session, 'sync', { DO: plugin })
+  try {
+    expect(await shop.save({ remote: true })).toBe(true)
+  } finally {
+    Reflect.set(town.session, 'sync', null)
+  }
+  expect([shop.Name, shop.Rating, [...shop.originalValues!]]).toEqual([
+    'Da Pia e Gino',
+    5,
+    [['Name', 'Da Pia']],
+  ])
 })

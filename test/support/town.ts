@@ -41,12 +41,21 @@ const tagTable = {
   ],
 } as const satisfies TableDefinition
 
+const marketTable = {
+  id: 't4',
+  name: 'Market',
+  fields: [
+    { id: 'm1', name: 'ShopCode', datatype: 'id', maxlen: 36, pk: true, notn: true },
+    { id: 'm2', name: 'Stalls', datatype: 'i' },
+  ],
+} as const satisfies TableDefinition
+
 const model: DataModelSchema = {
   id: 'town',
   name: 'Town',
   type: '',
   cs: true,
-  tables: [ownerTable, shopTable, tagTable],
+  tables: [ownerTable, shopTable, tagTable, marketTable],
 }
 
 export class Owner extends documentClass(
@@ -71,8 +80,20 @@ const shop = defineSchema({
 
 export class Shop extends documentClass(shop) {}
 
+/** A shop with more to say, in a table of its own. */
+export class Market extends documentClass(
+  defineSchema({
+    name: 'Town.Market',
+    model: 'Town',
+    table: 'Market',
+    base: { class: Shop, keys: { Code: 'ShopCode' } },
+    properties: { Stalls: { type: 'i' } },
+  }),
+) {}
+
 declare module '../../server/do/documentSchema' {
   interface DocumentClasses {
+    'Town.Market': Market
     'Town.Owner': Owner
     'Town.Shop': Shop
     'Town.Tag': Tag
@@ -94,7 +115,7 @@ export async function openTown(kind: keyof typeof stores = 'PostgreSQL'): Promis
     offline: kind === 'SQLite',
     register(application) {
       application.classes.register('DataMap', DataMap)
-      registerDocuments(application, [Owner, Shop, Tag])
+      registerDocuments(application, [Market, Owner, Shop, Tag])
     },
   })
   opened.application.logWriter = () => undefined
