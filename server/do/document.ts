@@ -133,7 +133,7 @@ export class Document extends DataRow {
   constructor(owner: DataMap | Session, data?: DataRow | RowValues) {
     // The collection only tells the session: the document belongs to it once it is added.
     super(owner instanceof TreeNode ? owner.app : owner, data)
-    this.onInit?.()
+    if (this.onInit) sync(this.app, () => this.onInit?.())
   }
 
   /** The document of that key: a value, a list of values in the order of the keys, or a record of any properties. */
