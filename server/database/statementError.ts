@@ -25,7 +25,7 @@ export class StatementError extends Error {
 
 /** The statement with "?" in place of its literals, fit for the log. */
 export function withoutValues(sql: string): string {
-  return sql.replace(/'(?:[^']|'')*(?:'|$)|\b\d+(?:\.\d+)?\b/g, '?')
+  return sql.replace(/'[^']*(?:''[^']*)*(?:'|$)|\b\d+(?:\.\d+)?\b/g, '?')
 }
 
 function errorCode(thrown: unknown): string | undefined {

@@ -28,7 +28,6 @@ let page: Page
 beforeAll(async () => {
   root = await mkdtemp(join(tmpdir(), 'http-'))
   fs = new FS(new NodeDriver({ rootPath: root, publicUrl: '' }))
-  await fs.directory('', 'temp').create()
   server = await startTestServer()
   browser = await launchBrowser()
   page = await browser.newPage()
@@ -85,6 +84,11 @@ test.each<[string, Request, object]>([
       { params: { a: '1 2' }, headers: { 'content-type': 'application/x-www-form-urlencoded' } },
     ],
     { url: '/echo', body: 'a=1%202' },
+  ],
+  [
+    'the params of a GET with a needless header',
+    ['/echo', 'GET', { params: { a: 1 }, headers: { 'Content-Type': 'application/x-www-form-urlencoded' } }],
+    { url: '/echo?a=1' },
   ],
   [
     'a login',
@@ -196,7 +200,7 @@ test('what Chromium enciphers opens here, and the reverse', async () => {
       ],
       [key, await encrypt('dalla città', key)] as const,
     )
-    expect(await decrypt(cipher!, key)).toBe('perché €')
+    expect(await decrypt(cipher, key)).toBe('perché €')
     expect(back).toBe('dalla città')
   }
 })

@@ -57,11 +57,7 @@ export class Url {
 
   async upload(file: File | null | undefined, options: UrlRequestOptions = {}): Promise<UrlResponse> {
     if (!file) return toErrorAnswer('file missing')
-    try {
-      const transfer: TransferOptions = { ...options, file, fileSize: await file.length() }
-      return await this.fs.driver.httpRequest(this, 'UPLOAD', transfer)
-    } catch (error) {
-      return toErrorAnswer(error)
-    }
+    const transfer: TransferOptions = { ...options, file }
+    return this.fs.driver.httpRequest(this, 'UPLOAD', transfer)
   }
 }

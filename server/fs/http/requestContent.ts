@@ -22,17 +22,18 @@ export function requestContent(
     const { username, password } = options.authentication
     headers.set('authorization', `Basic ${basicCredentials(`${username}:${password}`)}`)
   }
-  const body = requestBody(method, options, headers)
-  const inQuery = body.kind !== 'form' && !isFormEncoded(headers, options)
+  const sent = realMethod(method, options)
+  const formEncoded = isFormEncoded(sent, headers, options)
+  const body = requestBody(method, options, headers, formEncoded)
   return {
-    method: realMethod(method, options),
-    address: inQuery ? withQuery(address, options.params) : address,
+    method: sent,
+    address: body.kind === 'form' || formEncoded ? address : withQuery(address, options.params),
     headers,
     body,
   }
 }
 
-export function realMethod(method: string, options: UrlRequestOptions): string {
+function realMethod(method: string, options: UrlRequestOptions): string {
   if (method === 'DOWNLOAD') return options.method ?? 'GET'
   return method === 'UPLOAD' ? 'POST' : method
 }
@@ -54,12 +55,13 @@ function requestBody(
   method: string,
   options: UrlRequestOptions | TransferOptions,
   headers: Map<string, string>,
+  formEncoded: boolean,
 ): RequestBody {
   if (options.body !== undefined && options.body !== null && options.body !== '')
     return customBody(options, headers)
   if ((method === 'POST' || method === 'UPLOAD') && !headers.has(CONTENT_TYPE))
     return formBody(method, options)
-  if (!isFormEncoded(headers, options)) return { kind: 'none' }
+  if (!formEncoded) return { kind: 'none' }
   return { kind: 'data', data: encodedPairs(Object.entries(options.params ?? {})).join('&') }
 }
 
@@ -90,8 +92,10 @@ function formBody(method: string, options: UrlRequestOptions | TransferOptions):
   return { kind: 'form', fields, file: part }
 }
 
-function isFormEncoded(headers: Map<string, string>, { body }: UrlRequestOptions): boolean {
-  return !body && (headers.get(CONTENT_TYPE) ?? '').toLowerCase().startsWith(FORM_ENCODED)
+/** Whether the params are the body. A browser sends none with GET and HEAD, whatever the header says. */
+function isFormEncoded(method: string, headers: Map<string, string>, { body }: UrlRequestOptions): boolean {
+  if (body || method === 'GET' || method === 'HEAD') return false
+  return (headers.get(CONTENT_TYPE) ?? '').toLowerCase().startsWith(FORM_ENCODED)
 }
 
 function encodedPairs(entries: [string, unknown][]): string[] {

@@ -29,7 +29,6 @@ export interface UrlRequestOptions {
 /** What `download` and `upload` add for the driver. */
 export interface TransferOptions extends UrlRequestOptions {
   file: File
-  fileSize?: number
 }
 
 /** Any HTTP status is an answer; `error` alone tells that the request did not complete. */

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { zipSync } from 'fflate'
@@ -13,9 +13,6 @@ let fs: FS
 
 beforeEach(async () => {
   root = await mkdtemp(join(tmpdir(), 'files-'))
-  for (const folder of ['files/private', 'files/temp', 'files/blobs', 'resources']) {
-    await mkdir(join(root, folder), { recursive: true })
-  }
   driver = new NodeDriver({ rootPath: root, publicUrl: 'http://host/app' })
   fs = new FS(driver)
 })
@@ -64,6 +61,12 @@ test('no path leaves its place, and resources are only read', async () => {
   expect(fs.file('x.txt', 'private').publicUrl).toBeNull()
   expect(await fs.file('x.txt', 'private').readAll()).toBe('secret')
   expect((await fs.directory('').list(5)).map((entry) => entry.path)).toEqual([])
+  await written('archive.zip', zipSync({ 'private/x.txt': Uint8Array.of(1) }))
+  await expect(fs.file('archive.zip').unzip('')).rejects.toThrow('Invalid newPath')
+  await expect(fs.directory('').rename('elsewhere')).rejects.toThrow('Invalid old path')
+  await fs.directory('').remove()
+  expect(await fs.file('archive.zip').exists()).toBe(false)
+  expect(await fs.file('x.txt', 'private').readAll()).toBe('secret')
 })
 
 test('a folder travels through an archive whole, and hostile archives change nothing outside it', async () => {

@@ -1,9 +1,9 @@
 // The server's disk as the file system of an installed app.
 
-import { constants, readFileSync } from 'node:fs'
+import { constants, mkdirSync, readFileSync } from 'node:fs'
 import { copyFile, cp, mkdir, open, readdir, readFile, rename, rm, stat, unlink } from 'node:fs/promises'
 import type { FileHandle } from 'node:fs/promises'
-import { relative, resolve, sep } from 'node:path'
+import { join, relative, resolve, sep } from 'node:path'
 import { toBytes } from '../../../common/buffers'
 import { generateUID36 } from '../../../common/ids'
 import { Directory } from '../directory'
@@ -11,6 +11,8 @@ import { selectedBytes } from '../driver'
 import type { FileDriver, WriteData } from '../driver'
 import { File } from '../file'
 import type { TransferOptions, UrlRequestOptions, UrlResponse } from '../http/types'
+import { unpackedPath } from '../location'
+import type { Location } from '../location'
 import type { Url } from '../url'
 import { checkPath, isReserved, TYPE_FOLDERS, typeRoot } from './paths'
 import type { Access } from './paths'
@@ -41,10 +43,12 @@ export class NodeDriver implements FileDriver {
   constructor({ rootPath, publicUrl }: NodeDriverOptions) {
     this.appRoot = resolve(rootPath.replaceAll('\\', '/'))
     this.publicUrl = publicUrl.replace(/\/$/, '')
+    for (const folder of Object.values(TYPE_FOLDERS))
+      mkdirSync(join(this.appRoot, folder), { recursive: true })
   }
 
   /** The absolute path for code that hands the file to an outside tool; null outside what the object may reach. */
-  checkPath(access: Access, object: File | Directory): string | null {
+  checkPath(access: Access, object: Location): string | null {
     return checkPath(this.appRoot, access, object)
   }
 
@@ -172,6 +176,8 @@ export class NodeDriver implements FileDriver {
 
   async renameObject(object: File | Directory, target: File | Directory): Promise<void> {
     const from = this.allowed('write', object, 'Invalid old path')
+    // The root of a type stays where everybody looks for it.
+    if (from === typeRoot(this.appRoot, object.type)) throw new Error('Invalid old path')
     await rename(from, this.allowed('write', target, 'Invalid new path'))
   }
 
@@ -195,7 +201,11 @@ export class NodeDriver implements FileDriver {
 
   async unzip(file: File, directory: Directory): Promise<void> {
     const archive = this.allowed('read', file)
-    await unzipInto(archive, this.allowed('write', directory, 'Invalid newPath'))
+    await mkdir(this.allowed('write', directory, 'Invalid newPath'), { recursive: true })
+    await unzipInto(archive, (entryName) => {
+      const path = unpackedPath(directory.path, entryName)
+      return this.allowed('write', { type: directory.type, path }, 'Invalid newPath')
+    })
   }
 
   async mkDir(directory: Directory): Promise<void> {
@@ -246,7 +256,13 @@ export class NodeDriver implements FileDriver {
   }
 
   async removeDirRecursive(directory: Directory): Promise<void> {
-    await rm(this.allowed('write', directory), { recursive: true, force: true })
+    const path = this.allowed('write', directory)
+    // The root of a type stays, and so do the folders of other types in it.
+    const isRoot = path === typeRoot(this.appRoot, directory.type)
+    const gone = isRoot
+      ? (await this.walk(path, 0, directory.type === 'permanent')).map((entry) => entry.path)
+      : [path]
+    for (const entry of gone) await rm(entry, { recursive: true, force: true })
   }
 
   httpRequest(
@@ -278,7 +294,7 @@ export class NodeDriver implements FileDriver {
     }
   }
 
-  private allowed(access: Access, object: File | Directory, refusal = 'Invalid path'): string {
+  private allowed(access: Access, object: Location, refusal = 'Invalid path'): string {
     const path = this.checkPath(access, object)
     if (path === null) throw new Error(refusal)
     return path

@@ -24,6 +24,8 @@ import type { StreamedBody } from './multipart'
 
 const MOST_REDIRECTS = 10
 const UPLOAD_REPORT_INTERVAL = 250
+/** A connection on which nothing moves for so long has lost its server. */
+const IDLE_LIMIT = 300_000
 
 /** The file operations that transfers need, with their path checks. */
 export interface TransferFiles {
@@ -109,6 +111,7 @@ async function send(
     headers,
     signal: stop.signal,
   })
+  request.setTimeout(IDLE_LIMIT, () => stop.abort(new Error('timeout request error')))
   const answered = new Promise<IncomingMessage>((resolve, reject) => {
     request.once('response', resolve)
     request.once('error', reject)

@@ -3,11 +3,10 @@
 import { Zip, ZipDeflate, ZipPassThrough } from 'fflate'
 import { createReadStream, createWriteStream } from 'node:fs'
 import { mkdir, open } from 'node:fs/promises'
-import { dirname, resolve } from 'node:path'
+import { dirname } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { openPromise } from 'yauzl'
 import type { Entry, ZipFile } from 'yauzl'
-import { unpackedPath } from '../location'
 
 export interface ZipEntry {
   /** Name in the archive; a folder's ends with "/". */
@@ -45,9 +44,8 @@ export async function zipInto(archivePath: string, entries: readonly ZipEntry[])
   }
 }
 
-/** Unpacks entry by entry in the archive's order; the first failure ends it. */
-export async function unzipInto(archivePath: string, folder: string): Promise<void> {
-  await mkdir(folder, { recursive: true })
+/** Unpacks entry by entry in the archive's order; the first failure, also of `pathOf`, ends it. */
+export async function unzipInto(archivePath: string, pathOf: (entryName: string) => string): Promise<void> {
   // Names are checked here, with one rule for page and server.
   const archive = await openPromise(archivePath, {
     lazyEntries: true,
@@ -55,14 +53,13 @@ export async function unzipInto(archivePath: string, folder: string): Promise<vo
     strictFileNames: false,
   })
   try {
-    for await (const entry of archive.eachEntry()) await unpack(archive, entry, folder)
+    for await (const entry of archive.eachEntry()) await unpack(archive, entry, pathOf(entry.fileName))
   } finally {
     archive.close()
   }
 }
 
-async function unpack(archive: ZipFile, entry: Entry, folder: string): Promise<void> {
-  const target = resolve(folder, unpackedPath('', entry.fileName))
+async function unpack(archive: ZipFile, entry: Entry, target: string): Promise<void> {
   if (entry.fileName.endsWith('/')) {
     await mkdir(target, { recursive: true })
     return
