@@ -52,8 +52,14 @@ export class Directory {
     return copy
   }
 
-  list(depth = 0): Promise<(File | Directory)[]> {
-    return this.fs.driver.readDirectory(this, depth)
+  /** What is in the folder and in `depth` levels below it, ordered by path. */
+  async list(depth = 0): Promise<(File | Directory)[]> {
+    const found = await this.fs.driver.readDirectory(this, depth)
+    return [...found]
+      .sort((one, other) => (one.path < other.path ? -1 : 1))
+      .map(({ path, isFile }) =>
+        isFile ? this.fs.file(path, this.type) : this.fs.directory(path, this.type),
+      )
   }
 
   async zip(): Promise<File> {

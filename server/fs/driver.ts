@@ -7,6 +7,12 @@ import type { File } from './file'
 import type { Url } from './url'
 import type { UrlRequestOptions, UrlResponse } from './http/types'
 
+export interface FoundEntry {
+  /** From the root of the location type. */
+  readonly path: string
+  readonly isFile: boolean
+}
+
 export interface FileDriver {
   readonly name: string
   /** The address at once, or null where it takes a question to somebody else (`askFilePublicUrl`). */
@@ -43,8 +49,8 @@ export interface FileDriver {
   mkDir(directory: Directory): Promise<void>
   dirExists(directory: Directory): Promise<boolean>
   copyDir(source: Directory, target: Directory): Promise<void>
-  /** The entries of the directory and of `depth` levels below it, ordered by path. */
-  readDirectory(directory: Directory, depth: number): Promise<(File | Directory)[]>
+  /** What is in the directory and in `depth` levels below it. */
+  readDirectory(directory: Directory, depth: number): Promise<FoundEntry[]>
   zipDirectory(directory: Directory, zipFile: File): Promise<void>
   removeDirRecursive(directory: Directory): Promise<void>
 

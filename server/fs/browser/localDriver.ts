@@ -1,10 +1,10 @@
 // The page's own storage as file system, for an app that runs outside the native shell.
 
 import { toBytes } from '../../../common/buffers'
-import { Directory } from '../directory'
+import type { Directory } from '../directory'
 import { selectedBytes } from '../driver'
-import type { FileDriver, WriteData } from '../driver'
-import { File } from '../file'
+import type { FileDriver, FoundEntry, WriteData } from '../driver'
+import type { File } from '../file'
 import type { TransferOptions, UrlRequestOptions, UrlResponse } from '../http/types'
 import { folderOf, internalType, unpackedPath } from '../location'
 import type { Location } from '../location'
@@ -184,15 +184,8 @@ export class LocalDriver implements FileDriver {
     await store.copy(storagePath(source), storagePath(target))
   }
 
-  async readDirectory(directory: Directory, depth: number): Promise<(File | Directory)[]> {
-    const found = await this.walk(await this.store(directory), storagePath(directory), depth)
-    return found
-      .sort((a, b) => (a.path < b.path ? -1 : 1))
-      .map(({ path, isFile }) =>
-        isFile
-          ? new File(directory.fs, path, directory.type)
-          : new Directory(directory.fs, path, directory.type),
-      )
+  async readDirectory(directory: Directory, depth: number): Promise<FoundEntry[]> {
+    return this.walk(await this.store(directory), storagePath(directory), depth)
   }
 
   async zipDirectory(directory: Directory, zipFile: File): Promise<void> {

@@ -6,10 +6,10 @@ import type { FileHandle } from 'node:fs/promises'
 import { join, relative, resolve, sep } from 'node:path'
 import { toBytes } from '../../../common/buffers'
 import { generateUID36 } from '../../../common/ids'
-import { Directory } from '../directory'
+import type { Directory } from '../directory'
 import { selectedBytes } from '../driver'
-import type { FileDriver, WriteData } from '../driver'
-import { File } from '../file'
+import type { FileDriver, FoundEntry, WriteData } from '../driver'
+import type { File } from '../file'
 import type { TransferOptions, UrlRequestOptions, UrlResponse } from '../http/types'
 import { unpackedPath } from '../location'
 import type { Location } from '../location'
@@ -226,17 +226,10 @@ export class NodeDriver implements FileDriver {
     await cp(from, to, { recursive: true, filter: (path) => !root || !isReserved(this.appRoot, path) })
   }
 
-  async readDirectory(directory: Directory, depth: number): Promise<(File | Directory)[]> {
+  async readDirectory(directory: Directory, depth: number): Promise<FoundEntry[]> {
     const root = typeRoot(this.appRoot, directory.type)
     const found = await this.walk(this.allowed('read', directory), depth, directory.type === 'permanent')
-    return found
-      .sort((a, b) => (a.path < b.path ? -1 : 1))
-      .map((entry) => {
-        const path = relative(root, entry.path).split(sep).join('/')
-        return entry.isFile
-          ? new File(directory.fs, path, directory.type)
-          : new Directory(directory.fs, path, directory.type)
-      })
+    return found.map(({ path, isFile }) => ({ path: relative(root, path).split(sep).join('/'), isFile }))
   }
 
   async zipDirectory(directory: Directory, zipFile: File): Promise<void> {
