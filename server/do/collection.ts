@@ -244,8 +244,10 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   setOriginal(options?: SetOriginalOptions): void {
     const { collection } = this
     for (const document of Array.from(this)) {
-      if (document.deleted) this.remove(document)
-      else if (document.collection === collection) document.setOriginal(options)
+      if (document.deleted) {
+        document.deleteFromCache()
+        this.remove(document)
+      } else if (document.collection === collection) document.setOriginal(options)
     }
   }
 

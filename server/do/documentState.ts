@@ -24,6 +24,8 @@ export function setInsertedFlag(document: Document, inserted: boolean): void {
 export function setUpdatedFlag(document: Document, updated: boolean): void {
   if (updated === document.updated) return
   document.intProps.originalValues = updated ? new Map() : undefined
+  // What others have kept of the document may be older than what was saved now, here or on the cloud.
+  if (!updated) document.deleteFromCache()
   if (document.onUpdating && !document.freezeEvents) sync(document.app, () => document.onUpdating?.())
   document.markAsChanged()
 }
@@ -66,7 +68,7 @@ export function setLoaded(document: Document, childLevel: number, loaded: boolea
 export function setOriginal(document: Document, given: SetOriginalOptions): void {
   const { childLevel = ALL_LEVELS, updateRelatedProperties = false } = given
   const { intProps } = document
-  if (document.loaded && document.isModified(0)) document.deleteFromCache()
+  if (document.deleted) document.deleteFromCache()
   for (const [collection] of childCollections(document)) {
     // A new document has no children that could still be loaded.
     if (document.inserted) collection.loaded = true
