@@ -43,6 +43,7 @@ test.each<[properties: object, keys: string[], name: string, value: unknown]>([
   [{ type: 'number', v: 7 }, ['Backspace', '0'], 'value', 0],
   [{ type: 'number', v: 0 }, ['Backspace'], 'value', null],
   [{ type: 'number', step: 0.25 }, ['1', '.', '2', '5'], 'value', 1.25],
+  [{ type: 'number', step: 0.25 }, ['1', ',', '7', '5'], 'value', 1.75],
   [{ type: 'number', step: 0.01 }, ['-', '1', '2', '.', '3', '4', '5'], 'value', -12.34],
   [{ type: 'number', min: 10 }, ['1', '5'], 'value', 15],
   [{ type: 'number', min: 10, max: 20 }, ['5'], 'value', 10],

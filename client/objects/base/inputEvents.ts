@@ -6,6 +6,7 @@ import { findElementFromDomObj } from '../../nodes'
 import type { Input } from './input'
 import { isDateField, isField, isRadio } from './inputValue'
 import type { Field } from './inputValue'
+import { takeCommas } from './numberField'
 import { uploadFiles } from './upload'
 
 /** What `listenToField` handles itself, in place of the plain events of all elements. */
@@ -36,6 +37,7 @@ export function listenToField(input: Input, field: HTMLElement, asked: ReadonlyS
     input.checkError()
     if (asked.has('onInput')) report(input, event, 'onInput')
   }
+  if (field instanceof HTMLInputElement) takeCommas(field)
   if (isDateField(field)) reportIncompleteDate(input, field)
   if (asked.has('onSelectionChange'))
     for (const name of SELECTION_EVENTS) field.addEventListener(name, () => input.checkSelection())

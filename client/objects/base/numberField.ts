@@ -34,6 +34,32 @@ export function acceptNumber(field: HTMLInputElement): void {
   if (field.type === 'number') accepted.set(field, field.value)
 }
 
+/**
+ * A browser whose own language writes a point drops a typed comma without a word, and 1,75 would become 175. There the
+ * comma counts as a point.
+ */
+export function takeCommas(field: HTMLInputElement): void {
+  field.addEventListener('beforeinput', (event) => {
+    const { data } = event
+    if (field.type !== 'number' || !data?.includes(',')) return
+    event.preventDefault()
+    const isTyped = data === ','
+    if (!isTyped || !insertText(field, data)) insertText(field, data.replace(',', '.'))
+  })
+}
+
+/** Types the text at the caret; false when the field takes nothing of it. */
+function insertText(field: HTMLInputElement, text: string): boolean {
+  let isTaken = false
+  const onTaken = (): void => {
+    isTaken = true
+  }
+  field.addEventListener('input', onTaken)
+  document.execCommand('insertText', false, text)
+  field.removeEventListener('input', onTaken)
+  return isTaken
+}
+
 function limitsOf({ step, min, max, maxLength }: HTMLInputElement): NumberLimits {
   return { step, min, max, maxLength }
 }
