@@ -41,7 +41,7 @@ export class PostgresDdl extends Ddl {
         .map((field) => fields.kept.find(([old]) => old === field)?.[1].id ?? field.id)
     const newKey = keyColumns(before).join() !== keyColumns(table).join()
     return [
-      ...(newKey ? [this.dropPrimaryKey(before)] : []),
+      ...(newKey ? [this.dropConstraint(before, `contype = 'p'`)] : []),
       ...fields.gone.map((field) => `alter table ${this.quote(before)} drop column ${this.quote(field)}`),
       ...fields.kept.flatMap(([old, field]) => this.changeColumn(before, old, field)),
       ...fields.added.flatMap((field) => this.addColumn(before, field)),
@@ -104,6 +104,13 @@ export class PostgresDdl extends Ddl {
       )
     if (field.notn && !before.notn) statements.push(this.fillColumn(table, field), `${alter} set not null`)
     if (before.notn && !field.notn) statements.push(`${alter} drop not null`)
+    if (field.uq && !before.uq)
+      statements.push(`alter table ${this.quote(table)} add unique (${this.quote(field)})`)
+    if (before.uq && !field.uq) {
+      const definition = quoteString(`unique (${field.name})`.toLowerCase())
+      const isThis = `lower(replace(pg_get_constraintdef(oid), '"', '')) = ${definition}`
+      statements.push(this.dropConstraint(table, `contype = 'u' and ${isThis}`))
+    }
     return statements
   }
 
@@ -141,15 +148,15 @@ export class PostgresDdl extends Ddl {
     return column
   }
 
-  /** The key's name is the database's own choice, so it is looked up there. */
-  private dropPrimaryKey(table: TableDefinition): string {
+  /** The name of such a constraint is the database's own choice, so it is looked up there. */
+  private dropConstraint(table: TableDefinition, condition: string): string {
     const name = quoteString(this.quote(table))
     return `do $$
-declare key text;
+declare found_name text;
 begin
-  select conname into key from pg_constraint where conrelid = ${name}::regclass and contype = 'p';
-  if key is not null then
-    execute format('alter table %s drop constraint %I', ${name}, key);
+  select conname into found_name from pg_constraint where conrelid = ${name}::regclass and ${condition};
+  if found_name is not null then
+    execute format('alter table %s drop constraint %I', ${name}, found_name);
   end if;
 end $$`
   }

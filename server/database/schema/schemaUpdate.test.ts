@@ -132,6 +132,18 @@ describe.each(Object.entries(stores))('%s', (kind, openStore) => {
     expect(await store.open(changed).updateSchema()).toBe(false)
   })
 
+  test('a column can become unique and stop being so', async () => {
+    await fill()
+    const withRank = (more: Partial<FieldDefinition>): DataModelSchema =>
+      model({ ...shop, fields: [...shop.fields.slice(0, 3), column('Rank', 'i', more)] })
+    const unique = store.open(withRank({ uq: true }))
+    await unique.updateSchema()
+    await expect(write(unique, insert('Shop', { Code: C, Rank: 3 }))).rejects.toThrow(/unique/i)
+    const free = store.open(withRank({ name: 'level' }))
+    await free.updateSchema()
+    await write(free, insert('Shop', { Code: C, level: 3 }))
+  })
+
   test('a change that fails leaves everything as it was and can be tried again', async () => {
     const database = await fill()
     const before = await rowsOf(database, shop)
