@@ -9,6 +9,7 @@ import { join } from 'node:path'
 import { Server } from 'socket.io'
 import { expect, onTestFinished, test } from 'vitest'
 import { buildAll, publicFolder } from '../../tools/build'
+import { servePages } from '../support/appPages'
 import { launchBrowser } from '../support/browser'
 
 const APP_CODE = `App.addScript({ register({ classes }) {
@@ -22,7 +23,7 @@ test('runs the code and the events that the development server sends', async () 
   const folder = await mkdtemp(join(tmpdir(), 'development-'))
   onTestFinished(() => rm(folder, { recursive: true }))
   await buildAll({ folder, development: true })
-  const http = createServer()
+  const http = createServer(servePages(folder))
   const sockets = new Server(http)
   await new Promise<void>((resolve) => http.listen(0, '127.0.0.1', resolve))
   onTestFinished(() => sockets.close())
@@ -42,10 +43,6 @@ test('runs the code and the events that the development server sends', async () 
   onTestFinished(() => browser.close())
   const page = await browser.newPage()
   const origin = `http://127.0.0.1:${(http.address() as AddressInfo).port}`
-  await page.route(/\/(client|server)\//, (route) => {
-    const { pathname } = new URL(route.request().url())
-    return route.fulfill({ path: join(publicFolder({ folder }), pathname) })
-  })
   await page.goto(`${origin}/client/development.html?sid=a1&cid=c1`)
   await page.waitForFunction(() => document.title === 'sent')
   expect(heard).toEqual([{ sid: 'a1', cid: 'c1' }, { request: 'offcode' }])

@@ -2,6 +2,7 @@
 
 import { mkdtemp, rm } from 'node:fs/promises'
 import { createServer } from 'node:http'
+import type { RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -16,16 +17,7 @@ export interface PageServer {
 export async function startPages(): Promise<PageServer> {
   const folder = await mkdtemp(join(tmpdir(), 'pages-'))
   await buildAll({ folder })
-  const pages = { prefix: '/', root: publicFolder({ folder }), headers: {} }
-  const server = createServer((request, response) => {
-    const { pathname } = new URL(request.url ?? '/', 'http://localhost')
-    if (pathname === '/') response.writeHead(302, { location: '/client/offlineLocal.html' }).end()
-    else
-      sendPublicFile([pages], request, response, pathname).then(
-        (isSent) => isSent || response.writeHead(404).end(),
-        (error: Error) => response.destroy(error),
-      )
-  })
+  const server = createServer(servePages(folder))
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   return {
     origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
@@ -34,5 +26,19 @@ export async function startPages(): Promise<PageServer> {
       await new Promise((resolve) => server.close(resolve))
       await rm(folder, { recursive: true })
     },
+  }
+}
+
+/** Answers with what was built into the folder. */
+export function servePages(folder: string): RequestListener {
+  const pages = { prefix: '/', root: publicFolder({ folder }), headers: {} }
+  return (request, response) => {
+    const { pathname } = new URL(request.url ?? '/', 'http://localhost')
+    if (pathname === '/') response.writeHead(302, { location: '/client/offlineLocal.html' }).end()
+    else
+      sendPublicFile([pages], request, response, pathname).then(
+        (isSent) => isSent || response.writeHead(404).end(),
+        (error: Error) => response.destroy(error),
+      )
   }
 }
