@@ -46,12 +46,12 @@ async function readInto(document: Document, read: () => Promise<boolean>): Promi
   return hasLoaded
 }
 
-export function addToCache(document: Document): void {
+function addToCache(document: Document): void {
   cacheOf(document).add(getCacheId(document), JSON.stringify(document.intoJSON({ childLevel: 0 })))
 }
 
 /** The document as a JSON text: that with the same keys, or without keys the first with the same values. */
-export function getFromCache(document: Document): string | undefined {
+function getFromCache(document: Document): string | undefined {
   const cache = cacheOf(document)
   if (hasKeys(document)) return cache.get(getCacheId(document))
   return cache.find((text) =>

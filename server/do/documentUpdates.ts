@@ -18,7 +18,7 @@ export function notifyDocUpdate(document: Document, options: DocUpdateOptions): 
     })
 }
 
-export async function getTopics(document: Document): Promise<{ topics?: unknown }> {
+async function getTopics(document: Document): Promise<{ topics?: unknown }> {
   const options = { topics: '*' as unknown }
   await document.onGetTopics?.(options)
   return options

@@ -61,7 +61,7 @@ export function remove(collection: Collection, row: Document): void {
 }
 
 /** A row that shows the document, or the one that another row shows, in this collection. */
-export function createLinkedRow(collection: Collection, shown: Document): Document {
+function createLinkedRow(collection: Collection, shown: Document): Document {
   const RowClass = collection.rowClass ?? shown.class
   const row = new RowClass(collection)
   row.intProps = shown.intProps

@@ -31,7 +31,7 @@ export interface DocumentSaveOptions {
  * In this order. In all phases a parent comes before its children, except when they are deleted. In the first one a
  * hook may still complete the tree; the last one still sees what was changed.
  */
-export const SAVE_PHASES = ['beforeSave', 'inserting', 'updating', 'deleting', 'afterSave'] as const
+const SAVE_PHASES = ['beforeSave', 'inserting', 'updating', 'deleting', 'afterSave'] as const
 export type SavePhase = (typeof SAVE_PHASES)[number]
 
 export interface SaveStep {
