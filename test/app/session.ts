@@ -5,7 +5,9 @@ import { createStylePayload } from '../../server/classes/style/payload'
 import { STYLE_MAP, createTheme } from '../../server/device/theme'
 import type { ClientSettings } from '../../server/session/guests'
 import { Session } from '../../server/session/session'
+import type { AppRequest } from '../../server/session/restRequests'
 import type { StylePayload } from '../../server/session/sessionStyle'
+import { sendScript } from './screens/scripts'
 import { Shell } from './screens/shell'
 import { css } from './style'
 
@@ -24,6 +26,10 @@ export class AppSession extends Session {
     // Pages that are served alone have no cloud behind them.
     if (this.runsLocally() && this.getParameter('syncServerUrl')) joinCloud(this)
     this.show(Shell)
+  }
+
+  override onCommand({ query }: AppRequest): Promise<void> {
+    return sendScript(this, query?.script)
   }
 
   /** Whoever joins may edit as well. */

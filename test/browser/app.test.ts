@@ -159,16 +159,16 @@ test('a screen opens although its scripts are late, missing or never ready', asy
   const page = await newPage()
   await page.clock.install()
   const asked: string[] = []
-  await page.route('**/scripts/*', async (route) => {
-    const { pathname } = new URL(route.request().url())
-    asked.push(pathname.split('/').at(-1) ?? '')
-    if (pathname.endsWith('slow.js')) await new Promise((resolve) => setTimeout(resolve, 300))
-    if (pathname.endsWith('missing.js')) await route.fulfill({ status: 404 })
+  await page.route(/mode=rest/, async (route) => {
+    const script = new URL(route.request().url()).searchParams.get('script') ?? ''
+    asked.push(script)
+    if (script === 'slow') await new Promise((resolve) => setTimeout(resolve, 300))
+    if (script === 'missing') await route.fulfill({ status: 404 })
     else await route.fulfill({ contentType: 'text/javascript', body: '' })
   })
   await page.goto(server.origin)
   await page.getByRole('button', { name: 'Script' }).click()
-  await expect.poll(() => asked).toEqual(['slow.js', 'missing.js', 'silent.js'])
+  await expect.poll(() => asked).toEqual(['slow', 'missing', 'silent'])
   await expect
     .poll(async () => {
       await page.clock.runFor(5000)

@@ -1,14 +1,16 @@
 // Needs three scripts before it shows: one that comes late, one that isn't there and one that never says it is ready.
+// The application itself answers for them.
 
+import type { Session } from '../../../server/session/session'
 import type { ScreenDesign } from '../../../server/view/screen'
 import { screen } from '../../../server/view/screen'
 
 const design = {
   name: 'Scripts',
   req: {
-    'scripts/slow.js': { type: 'jc', name: 'slow' },
-    'scripts/missing.js': { type: 'jc', name: 'missing' },
-    'scripts/silent.js?callback=Client.callback': { type: 'jc', name: 'silent' },
+    '/?mode=rest&script=slow': { type: 'jc', name: 'slow' },
+    '/?mode=rest&script=missing': { type: 'jc', name: 'missing' },
+    '/?mode=rest&script=silent&callback=Client.callback': { type: 'jc', name: 'silent' },
   },
   elements: [
     {
@@ -32,3 +34,19 @@ const design = {
 } as const satisfies ScreenDesign
 
 export class Scripts extends screen(design) {}
+
+/** Milliseconds after which each script is sent; none does anything. */
+const DELAYS: ReadonlyMap<string | undefined, number> = new Map([
+  ['slow', 1500],
+  ['silent', 0],
+])
+
+export async function sendScript(session: Session, name: string | undefined): Promise<void> {
+  const delay = DELAYS.get(name)
+  if (delay === undefined) {
+    session.sendResponse(404, 'There is no such script')
+    return
+  }
+  await session.sleep(delay)
+  session.sendResponse(200, '', { 'content-type': 'text/javascript' })
+}
