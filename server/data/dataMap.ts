@@ -116,8 +116,12 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
   /** The visible rows stand as the load has brought them. */
   isInLoadOrder = true
 
+  /** What showed the map has gone, and its elements may show another one: what still comes stays unseen. */
+  isClosed = false
   /** A full load is running. */
   loadingData = false
+  /** The save that the next one waits for. */
+  lastSave: Promise<boolean> | undefined = undefined
   /** A load waits until the list is visible. */
   needReload = false
   autoLoad = false
@@ -165,7 +169,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
   private order: SortCriteria | null = null
   private grouping: SortCriteria | null = null
 
-  // --- Hooks. They may be async; the map waits for those of loads and saves ---
+  // --- Hooks. They may be async; the map waits for those of loads and saves, which so can't wait for another one ---
 
   /** Declares the template, the boxes and the column links, once the screen's design is complete. */
   onBind?(): void
@@ -785,6 +789,11 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     return copying.toCollection(this, documentClass, options)
   }
 
+  /** The development environment changes the map of a running app. */
+  chgProp({ name, value }: { name: string; value: unknown }): void {
+    Reflect.set(this, name.replace(/^cst_/, ''), value)
+  }
+
   // --- The tree of the screen ---
 
   get parentDatamap(): DataMap | undefined {
@@ -807,6 +816,8 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
   }
 
   override close(): void {
+    this.isClosed = true
+    this.rowUpdates.clear()
     for (const row of this) row.close()
     for (const child of this.elements) child.closeWithParent()
     this.clientRefs.detach()

@@ -53,8 +53,6 @@ export interface DisplayState {
   subDataMaps?: DataMap[] | undefined
   /** Compositions that are still running. */
   composing?: number
-  /** The row stands before others whose elements are there already, and its own isn't placed yet. */
-  spliced?: boolean
   /** Where the row was last found among the visible rows. */
   lastPosition?: number
 }

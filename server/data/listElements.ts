@@ -111,7 +111,7 @@ function sendTable(map: DataMap, output: OutputElement): void {
 }
 
 function send(map: DataMap, output: OutputElement, data: ListElementData): void {
-  if (!map.view?.isOpen) return
+  if (!map.view?.isOpen || map.isClosed) return
   // Behind the description of an element that is new.
   map.app.sendCommands(
     [{ obj: targetOf(map, output).id, id: 'updateElement', cnt: { [output.prop]: data } }],

@@ -25,7 +25,7 @@ export function updatePageLimit(map: DataMap): void {
 
 /** Tells the list behind which element it shall ask for more, or that there are no more. */
 export function updateMoreRows(map: DataMap): void {
-  if (!map.listBox || map.pageSize === 0) return
+  if (!map.listBox || map.pageSize === 0 || map.isClosed) return
   const guard = hasMore(map) ? lastShown(map) : null
   // An element that isn't there yet comes here again when it is.
   if (guard !== undefined) map.listBox.set('moreRows', guard)

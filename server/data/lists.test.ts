@@ -334,6 +334,12 @@ test('each row of a list can hold a list of its own', async () => {
   const { title } = inner.elements![1] as typeof inner.shop
   title.chgProp({ name: 'value', value: 'z' })
   expect(view.groups.rows[0]?.subDataMaps?.[0]?.rows[1]?.getColumn('Nome')).toBe('z')
+  const [first] = view.groups.rows
+  first!.subDataMaps![0]!.rows[0]!.setValue('Nome', 'b')
+  first!.hidden = true
+  await show([2, 'b'], [3, 'd'])
+  first!.hidden = false
+  await show([1, 'b', 'z'], [2, 'b'], [3, 'd'])
   await store.sql('delete from "Negozio" where "Voto" = 2')
   await view.groups.reload()
   await show([1, 'a', 'c'], [3, 'd'])

@@ -103,7 +103,7 @@ export function startAutoload(map: DataMap): void {
 }
 
 export function refreshData(map: DataMap): void {
-  if (!map.needReload) return
+  if (!map.needReload || map.isClosed) return
   if (map.template && map.listBox && !map.listBox.isVisible()) {
     map.clientRefs.watchVisibility(map.listBox)
     return

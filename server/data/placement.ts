@@ -5,11 +5,14 @@ import type { DataRow } from './dataRow'
 
 export function placeElement(map: DataMap, row: DataRow): void {
   const { listBox } = map
-  const { element, uiProps } = row
+  const { element, position } = row
   if (!listBox || !element) return
-  const following = uiProps.spliced ? nextElement(map, row.position) : undefined
-  uiProps.spliced = false
-  listBox.insertBefore(element, following ?? siblingOfTemplate(map))
+  const end = siblingOfTemplate(map)
+  const siblings = listBox.elements ?? []
+  const last = end === undefined ? siblings.at(-1) : siblings[siblings.findIndex(({ id }) => id === end) - 1]
+  // As a rule rows come one after the other, and a walk through those that follow would find nothing.
+  const isNext = last !== undefined && last === map.uiRows[position - 1]?.element
+  listBox.insertBefore(element, isNext ? end : (nextElement(map, position) ?? end))
 }
 
 function nextElement(map: DataMap, position: number): string | undefined {

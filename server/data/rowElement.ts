@@ -15,7 +15,7 @@ export interface CachedElement {
 export function askForUpdate(row: DataRow): void {
   const { datamap } = row
   // Maps without a screen only hold rows.
-  if (!datamap?.parentElement) return
+  if (!datamap?.parentElement || datamap.isClosed) return
   datamap.fireOnDataChange()
   if (!datamap.template && datamap.row !== row) return
   if (row.isVisible() && !row.hasElement() && !row.inPagination()) return

@@ -49,7 +49,7 @@ export function remove(map: DataMap, row: DataRow): void {
 export function showRow(map: DataMap, row: DataRow, { position }: AddOptions = {}): void {
   const { uiRows } = map
   if (position === undefined || position < 0) uiRows.push(row)
-  else if (putInto(uiRows, row, position)) row.uiProps.spliced = true
+  else putInto(uiRows, row, position)
   const cached = row.inPagination() ? map.uiRecycleBin.shift() : undefined
   if (cached) row.attachElement(cached)
   else row.updateElement()
@@ -79,10 +79,8 @@ export function unshowRow(map: DataMap, row: DataRow): void {
   map.fireOnDataChange()
 }
 
-/** Fills an empty place, or makes room before the row that has it: then the answer is true. */
-function putInto(rows: (DataRow | undefined)[], row: DataRow, index: number): boolean {
-  const isTaken = rows[index] !== undefined
-  if (isTaken) rows.splice(index, 0, row)
+/** Fills an empty place, or makes room before the row that has it. */
+function putInto(rows: (DataRow | undefined)[], row: DataRow, index: number): void {
+  if (rows[index]) rows.splice(index, 0, row)
   else rows[index] = row
-  return isTaken
 }

@@ -58,6 +58,8 @@ export class RowUpdates implements SlicedWork {
     const { parent } = this.map
     // The row around a nested list makes the place for its elements.
     if (parent?.datamap?.rowUpdates.has(parent)) return true
+    // It asks for all of them when it is shown again.
+    if (parent?.datamap?.template && !parent.hasElement()) this.waiting.clear()
     for (const row of this.waiting) {
       this.waiting.delete(row)
       try {

@@ -20,19 +20,17 @@ const STEPS = {
 } as const
 
 /** Saves of one map run one after the other, or both would insert the same rows. */
-const running = new WeakMap<DataMap, Promise<boolean>>()
-
 export async function save(map: DataMap, options: SaveOptions): Promise<boolean> {
-  const before = running.get(map)
+  const { lastSave } = map
   const own = (async () => {
-    await before
+    await lastSave
     return saveRows(map, options)
   })()
-  running.set(map, own)
+  map.lastSave = own
   try {
     return await own
   } finally {
-    if (running.get(map) === own) running.delete(map)
+    if (map.lastSave === own) map.lastSave = undefined
   }
 }
 
