@@ -29,8 +29,18 @@ export async function connectHosts(io: Server, databaseUrl: string): Promise<() 
   await createTable(pool)
   const errorHandler = (error: Error): void =>
     log('WARN', `Message to the other hosts not sent: ${error.message}`)
-  io.adapter(createAdapter(pool, { tableName: TABLE, errorHandler }))
+  io.adapter(createAdapter(listening(pool), { tableName: TABLE, errorHandler }))
   return () => pool.end()
+}
+
+/** The adapter listens on a connection of the pool and takes another when it ends, but never gives the ended one back. */
+function listening(pool: pg.Pool): pg.Pool {
+  const connect = async (): Promise<pg.PoolClient> => {
+    const client = await pool.connect()
+    client.once('end', () => client.release(true))
+    return client
+  }
+  return { connect, query: pool.query.bind(pool) } as unknown as pg.Pool
 }
 
 async function createTable(pool: pg.Pool): Promise<void> {

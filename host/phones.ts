@@ -5,6 +5,7 @@ import type { Socket } from 'socket.io'
 import type { MessageToApp, SyncContent } from '../common/hostProtocol'
 import { generateUID36 } from '../common/ids'
 import { isRecord } from '../common/values'
+import { log } from './log'
 import type { WorkerPool } from './workerPool'
 import type { AppWorker } from './worker'
 
@@ -31,12 +32,16 @@ export class Phones {
     socket.on('sync', (envelope: unknown) => {
       const content = phoneContent(envelope)
       if (!content) return
-      if (content.id === 'connect') {
+      if (content.id !== 'connect') {
+        if (sid !== null)
+          this.phones.get(sid)?.worker.send({ type: 'sync', sid: { sidsrv: sid }, cnt: content })
+      } else if (sid === null) {
         // A second "connect" would hand the session to somebody else.
-        if (sid !== null) return
-        sid = this.open(socket, content, remoteAddress)
-      } else if (sid !== null) {
-        this.phones.get(sid)?.worker.send({ type: 'sync', sid: { sidsrv: sid }, cnt: content })
+        sid = generateUID36()
+        this.open(sid, socket, content, remoteAddress).catch((error: unknown) => {
+          log('WARN', `A phone was not served: ${String(error)}`)
+          socket.disconnect(true)
+        })
       }
     })
     socket.on('disconnect', () => {
@@ -61,22 +66,24 @@ export class Phones {
     }
   }
 
-  private open(socket: Socket, content: SyncContent, remoteAddress: string): string | null {
-    const sid = generateUID36()
-    const worker = this.workers.leastBusy()
+  private async open(
+    sid: string,
+    socket: Socket,
+    content: SyncContent,
+    remoteAddress: string,
+  ): Promise<void> {
+    const worker = await this.workers.whenRunning()
+    // The phone may have gone meanwhile.
+    if (!socket.connected) return
     const message: MessageToApp = {
       type: 'sync',
       sid: { sidsrv: sid },
       cnt: content,
       request: { remoteAddress },
     }
-    if (!worker?.send(message)) {
-      socket.disconnect(true)
-      return null
-    }
+    if (!worker?.send(message)) throw new Error('No process runs the application')
     worker.sessions += 1
     this.phones.set(sid, { socket, worker })
-    return sid
   }
 
   private close(sid: string): void {

@@ -17,7 +17,8 @@ interface OnlineSession {
   /** Clients that may join: the owner and the guests who showed a token. */
   admitted: Set<string>
   tokens: Set<string>
-  sockets: Map<string, Socket>
+  /** By an id of their own: a duplicated tab has the same client id as the first. */
+  connections: Map<string, Socket>
   /** The application knows it: a browser's start has reached it. */
   started: boolean
   abandoned?: NodeJS.Timeout
@@ -26,6 +27,11 @@ interface OnlineSession {
 export interface ClientIds {
   sid: string
   cid: string
+}
+
+/** A browser that has joined a session. */
+interface Connection extends ClientIds {
+  id: string
 }
 
 export class Renderers {
@@ -52,8 +58,8 @@ export class Renderers {
   }
 
   accept(socket: Socket, remoteAddress: string, cookies: CookieMap): void {
-    let joining: Promise<ClientIds | null> = Promise.resolve(null)
-    socket.on('asid', (message: unknown) => {
+    let joining: Promise<Connection | null> = Promise.resolve(null)
+    socket.once('asid', (message: unknown) => {
       joining = this.join(socket, message)
       joining.then(
         // The page starts anew, with ids of its own.
@@ -66,7 +72,7 @@ export class Renderers {
       joining.then((ids) => ids && this.forward(ids, message, remoteAddress, cookies)).catch(() => undefined)
     })
     socket.on('disconnect', () => {
-      joining.then((ids) => ids && this.leave(ids, socket)).catch(() => undefined)
+      joining.then((ids) => ids && this.leave(ids)).catch(() => undefined)
     })
   }
 
@@ -74,7 +80,7 @@ export class Renderers {
   deliver(sid: string, cidr: string | undefined, commands: unknown): void {
     const session = this.sessions.get(sid)
     if (!session) return
-    const receivers = cidr ? [session.sockets.get(cidr)] : session.sockets.values()
+    const receivers = cidr ? [session.connections.get(cidr)] : session.connections.values()
     for (const socket of receivers) socket?.emit('appmsg', { content: commands })
   }
 
@@ -89,7 +95,7 @@ export class Renderers {
     clearTimeout(session.abandoned)
     this.sessions.delete(sid)
     session.worker.sessions -= 1
-    for (const socket of session.sockets.values()) socket.disconnect(true)
+    for (const socket of session.connections.values()) socket.disconnect(true)
   }
 
   /** The server stops. */
@@ -103,11 +109,11 @@ export class Renderers {
       if (session.worker !== worker) continue
       clearTimeout(session.abandoned)
       this.sessions.delete(sid)
-      for (const socket of session.sockets.values()) socket.disconnect(true)
+      for (const socket of session.connections.values()) socket.disconnect(true)
     }
   }
 
-  private forward(ids: ClientIds, message: unknown, remoteAddress: string, cookies: CookieMap): void {
+  private forward(ids: Connection, message: unknown, remoteAddress: string, cookies: CookieMap): void {
     const session = this.sessions.get(ids.sid)
     if (!session || !isRecord(message) || !Array.isArray(message.events)) return
     const content = message.events.filter(isRecord) as unknown as ClientEvent[]
@@ -117,7 +123,7 @@ export class Renderers {
     session.worker.send({
       type: 'appmsg',
       sid: ids.sid,
-      cid: ids.cid,
+      cid: ids.id,
       content,
       master: ids.cid === session.owner,
       cookies,
@@ -125,7 +131,7 @@ export class Renderers {
     })
   }
 
-  private async join(socket: Socket, message: unknown): Promise<ClientIds | null> {
+  private async join(socket: Socket, message: unknown): Promise<Connection | null> {
     if (!isRecord(message)) return null
     const { sid, cid } = message
     if (typeof sid !== 'string' || typeof cid !== 'string' || !isGuid(sid) || !isGuid(cid)) return null
@@ -134,9 +140,9 @@ export class Renderers {
     const session = this.sessions.get(sid) ?? this.begin(sid, cid, worker)
     if (!session.admitted.has(cid)) return null
     clearTimeout(session.abandoned)
-    session.sockets.get(cid)?.disconnect(true)
-    session.sockets.set(cid, socket)
-    return { sid, cid }
+    const id = generateUID36()
+    session.connections.set(id, socket)
+    return { sid, cid, id }
   }
 
   private begin(sid: string, owner: string, worker: AppWorker): OnlineSession {
@@ -146,18 +152,16 @@ export class Renderers {
       owner,
       admitted: new Set([owner]),
       tokens: new Set(),
-      sockets: new Map(),
+      connections: new Map(),
       started: false,
     }
     this.sessions.set(sid, session)
     return session
   }
 
-  private leave({ sid, cid }: ClientIds, socket: Socket): void {
+  private leave({ sid, id }: Connection): void {
     const session = this.sessions.get(sid)
-    if (session?.sockets.get(cid) !== socket) return
-    session.sockets.delete(cid)
-    if (session.sockets.size > 0) return
+    if (!session?.connections.delete(id) || session.connections.size > 0) return
     session.abandoned = setTimeout(() => this.end(sid), ABANDONED_AFTER)
   }
 

@@ -17,6 +17,7 @@ import { SchemaPreparation } from './session/schemaPreparation'
 import { Session } from './session/session'
 import type { AccessTable, Visitor } from './sync/access'
 import type { Sync } from './sync/sync'
+import type { SyncMessage } from './sync/types'
 import { Observer } from './view/observer'
 
 /** Where the application side runs. */
@@ -77,6 +78,8 @@ export class Application {
   identify:
     | ((session: Session, connectOptions: Readonly<Record<string, unknown>>) => Promise<Visitor>)
     | null = null
+  /** Whether a message that a phone has sent may reach the phones of others. Without an answer none does. */
+  mayRelay: ((session: Session, message: SyncMessage) => boolean | Promise<boolean>) | null = null
   /** What phones may do with the documents of each class. */
   accessTable: AccessTable = new Map()
   /** Classes whose documents phone and cloud both keep. */

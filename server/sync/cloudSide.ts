@@ -2,11 +2,18 @@
 // Messages of one session reach the others through the hosting process.
 
 import type { SyncEnvelope } from '../../common/hostProtocol'
+import type { Timer } from './clock'
 import { onConnect, onDisconnect } from './connectChain'
 import { serializeError } from './errors'
-import { filterByTopics } from './messages'
+import { filterByTopics, isPersistent } from './messages'
 import type { Sync } from './sync'
 import type { ConnectOutcome, ConnectRequest, SyncMessage, Topics } from './types'
+
+/** Shorter than a phone waits for its answer, after which it would stay away. */
+const IDENTIFY_LIMIT = 10_000
+/** Milliseconds after which a phone that couldn't be served is let go to try again, at least; not all at once. */
+const SHORTEST_PAUSE = 500
+const PAUSE_RANGE = 2000
 
 export async function cloudConnect(
   sync: Sync,
@@ -21,13 +28,12 @@ export async function cloudConnect(
   if (cnt.serviceDisabled && !sync.febe) sync.serviceDisabled = true
 
   try {
-    // The phone only claims to be somebody; the database knows.
-    const { identify } = sync.app.application
-    if (identify) sync.app.visitor = await identify(sync.app, sync.connectOptions)
+    await identifyVisitor(sync)
   } catch (error) {
-    // Not a refusal, after which the phone would stay away: it closes, and the phone tries again.
     sync.warn(`Sync.handleProxyConnect: the visitor could not be identified: ${String(error)}`)
-    sync.sendToProxy('disconnect')
+    // Not a refusal, after which the phone would stay away: it closes, and the phone tries again.
+    const pause = SHORTEST_PAUSE + Math.random() * PAUSE_RANGE
+    sync.ports.clock.start(pause, () => sync.sendToProxy('disconnect'))
     return
   }
 
@@ -49,10 +55,26 @@ export async function cloudConnect(
   sync.run(() => sync.onTopicsChanged?.(undefined))
 }
 
+/** The phone only claims to be somebody; the database knows. */
+async function identifyVisitor(sync: Sync): Promise<void> {
+  const { app, connectOptions, ports } = sync
+  const { identify } = app.application
+  if (!identify) return
+  let timer: Timer | undefined
+  const timeUp = new Promise<never>((_resolve, reject) => {
+    timer = ports.clock.start(IDENTIFY_LIMIT, () => reject(new Error('the database does not answer')))
+  })
+  try {
+    app.visitor = await Promise.race([identify(app, connectOptions), timeUp])
+  } finally {
+    ports.clock.stop(timer)
+  }
+}
+
 /** The phone's socket has closed. Resolves when the commands that still ran have ended; no new one is taken. */
 export async function cloudDisconnect(sync: Sync): Promise<void> {
   sync.changeStatus('disconnected')
-  for (const plugin of sync.plugins) await plugin.commandsEnded?.()
+  await Promise.all(sync.plugins.map(async (plugin) => plugin.commandsEnded?.()))
   await onDisconnect(sync)
   sync.isServer = false
 }
@@ -84,7 +106,11 @@ export function broadcast(sync: Sync, message: SyncMessage): void {
 
 export async function receiveBroadcast(sync: Sync, message: SyncMessage): Promise<void> {
   const plugin = sync.plugin(message.class)
-  if (plugin?.paused || !(await filterByTopics(sync, message))) return
+  if (plugin?.paused) {
+    plugin.hasMissed ||= isPersistent(message)
+    return
+  }
+  if (!(await filterByTopics(sync, message))) return
   if (plugin) await plugin.handleMessage(message)
   else if (sync.isServer && !message.febe) sync.sendMessageToProxy(message)
   else await sync.onMessage?.(message)

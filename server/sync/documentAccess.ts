@@ -1,7 +1,7 @@
 // What a phone may see and change of the cloud's documents. Documents travel as JSON, so it is their JSON that is cut to
 // what is allowed, in both directions.
 
-import { isRecord } from '../../common/values'
+import { isNull, isRecord } from '../../common/values'
 import type { Application } from '../application'
 import type { Document } from '../do/document'
 import { findDocumentClass } from '../do/documentClass'
@@ -51,17 +51,25 @@ export function withoutSecrets(session: Session, json: unknown): unknown {
   return cut(session, json, undefined, null)
 }
 
-/** Fails unless the phone may save the document and all that goes with it, as it is and as it was. */
+/** Fails unless the phone may save the document and all that goes with it. A save runs hooks also of what isn't changed. */
 export async function mustAllowSave(session: Session, document: Document): Promise<void> {
-  if (document.isModified(0)) {
-    const { schema } = document.constructor as DocumentClass
-    const condition = allowedRows(session, schema, 'save')
-    const values = (name: string): unknown => document.getColumn(name)
-    if (!holds(condition, values)) throw new Error(refusal(schema))
-    if (condition.size > 0 && !document.inserted) await mustOwnStored(session, document, condition)
-  }
-  for (const { name } of (document.constructor as DocumentClass).schema.collections) {
+  await mustOwn(session, document, 'save')
+  for (const { name } of document.schema.collections) {
     for (const child of document.getColl(name, true) ?? []) await mustAllowSave(session, child)
+  }
+}
+
+/** Fails unless the document is the phone's: as it was sent, and as the database has it. */
+export async function mustOwn(session: Session, document: Document, operation: Operation): Promise<void> {
+  const { schema } = document
+  const condition = allowedRows(session, schema, operation)
+  if (condition.size === 0) return
+  const isOwn = (own: Document): boolean => holds(condition, (name) => own.getColumn(name))
+  if (!isOwn(document)) throw new Error(refusal(schema))
+  for (const key of namedKeys(document)) {
+    const stored = new document.class(session, key)
+    if ((await stored.load({ childLevel: 0, reload: true })) && !isOwn(stored))
+      throw new Error(refusal(schema))
   }
 }
 
@@ -86,18 +94,15 @@ function findRows(session: Session, schema: DocumentSchema, operation: Operation
   return condition
 }
 
-/** The phone says what the record was; the database knows. */
-async function mustOwnStored(session: Session, document: Document, condition: RowCondition): Promise<void> {
-  const DocumentClass = document.constructor as DocumentClass
-  const keys = DocumentClass.schema.keys.map(({ name }) => [name, document.getColumn(name)])
-  const stored = new DocumentClass(session, Object.fromEntries(keys) as Json)
-  // A record that has gone meanwhile is the save's to report.
-  if (
-    (await stored.load({ childLevel: 0, reload: true })) &&
-    !holds(condition, (name) => stored.getColumn(name))
-  ) {
-    throw new Error(refusal(DocumentClass.schema))
-  }
+/** A save finds its record by the key that the phone says it had before, and an insert may meet one that is there. */
+function namedKeys(document: Document): Json[] {
+  const { keys } = document.schema
+  const current = keys.map(({ name }) => document.getColumn(name))
+  const former = keys.map(({ name }) => document.getOriginalValue(name))
+  const isSame = current.every((value, i) => value === former[i])
+  return (isSame ? [current] : [current, former])
+    .filter((values) => values.length > 0 && !values.some(isNull))
+    .map((values) => Object.fromEntries(keys.map(({ name }, i) => [name, values[i]])))
 }
 
 function cut(
@@ -139,6 +144,12 @@ function cut(
       return [[key, cut(session, value, ChildClass, operation)]]
     }),
   )
+}
+
+/** Whether a phone may filter and sort by the column: by a secret one it would find out what it holds. */
+export function isSearchable({ application }: Session, schema: DocumentSchema, column: string): boolean {
+  const property = schema.getPropDefinition(column)
+  return property !== undefined && !isSecret(application, schema, property)
 }
 
 /** A value of a related document is as secret there as here. */

@@ -39,6 +39,13 @@ export interface MessageFilters {
   topics?: Topics
 }
 
+/** A text in the database's SQL, with its bound values. A hook may replace them. */
+export interface MessagesLoading {
+  query: string
+  parameters: unknown[]
+  readonly filters: MessageFilters
+}
+
 /** Tables that are known to be there, by database and suffix. A failed check is forgotten, so the next one tries again. */
 const checkedTables = new WeakMap<object, Map<string, Promise<void>>>()
 
@@ -59,7 +66,11 @@ export class MessageStore {
     message.id = await this.insert(message)
   }
 
-  async load(filters: MessageFilters): Promise<SyncMessage[]> {
+  /** `onLoading` sees a query by topics before it runs. */
+  async load(
+    filters: MessageFilters,
+    onLoading?: (options: MessagesLoading) => unknown,
+  ): Promise<SyncMessage[]> {
     await this.checkTable()
     const query: QueryObject = {
       type: 's',
@@ -69,7 +80,11 @@ export class MessageStore {
       order: [asc(field('id'))],
     }
     if (filters.top) query.top = sql(Math.trunc(filters.top))
-    const rows = await this.select(query, ROW_SCHEMA)
+    const rows = await this.select(query, ROW_SCHEMA, async (text, parameters) => {
+      const options: MessagesLoading = { query: text, parameters, filters }
+      if ('topics' in filters) await onLoading?.(options)
+      return options
+    })
     return rows.map(readMessage)
   }
 
@@ -200,10 +215,15 @@ export class MessageStore {
     return conditions
   }
 
-  private async select(query: QueryObject, schema: RowSchema): Promise<readonly Record<string, unknown>[]> {
+  private async select(
+    query: QueryObject,
+    schema: RowSchema,
+    onLoading?: (text: string, parameters: unknown[]) => Promise<MessagesLoading>,
+  ): Promise<readonly Record<string, unknown>[]> {
     const parameters: unknown[] = []
     const text = this.database.createSqlStatement(query, parameters)
-    return this.database.getRows(await this.database.executeSQL(text, true, parameters), schema)
+    const asked = (await onLoading?.(text, parameters)) ?? { query: text, parameters }
+    return this.database.getRows(await this.database.executeSQL(asked.query, true, asked.parameters), schema)
   }
 
   private write(query: QueryObject): ReturnType<Database['executeSQL']> {

@@ -15,7 +15,8 @@ export async function sendMessage(sync: Sync, message: SyncMessage): Promise<voi
   dispatch(sync, message)
 }
 
-export function sendMessageToProxy(sync: Sync, message: SyncMessage): void {
+/** `isReplayed`: it comes from the store, in its order. */
+export function sendMessageToProxy(sync: Sync, message: SyncMessage, isReplayed = false): void {
   const persistent = isPersistent(message)
   if (sync.isClientProxy()) {
     sync.checkConnection()
@@ -27,7 +28,8 @@ export function sendMessageToProxy(sync: Sync, message: SyncMessage): void {
   const handler = message.class ?? ''
   sync.perfLog.diffMessage(handler, 'Sent')
   if (sync.isServer) {
-    sync.run(() => setSynchronized(sync, handler, message.id ?? 0))
+    if (isReplayed) markSent(sync, handler, message.id)
+    else phoneHas(sync, message)
   } else if (message.uid) {
     sync.lastMessageSent.set(handler, message.id ?? 0)
     sync.messagesToAck.set(message.uid, message)
@@ -43,18 +45,31 @@ export async function messageArrived(sync: Sync, message: SyncMessage, febe: boo
   delete message.dataStore
   if (sync.isServer) delete message.id
   if (message.ts) message.ts = new Date(message.ts)
-  if (isPersistent(message)) {
-    sync.perfLog.diffMessage(handler, 'Received')
+  if (!isPersistent(message)) {
+    await takeIn(sync, message)
+    return
+  }
+  sync.perfLog.diffMessage(handler, 'Received')
+  await sync.arrivals.run(async () => {
     if (sync.isServer && (await isKnown(sync, message))) {
       // Its acknowledgement got lost.
       if (message.ack) sync.sendToProxy('ack', message.uid)
       return
     }
-  }
-  const plugin = sync.plugin(message.class)
-  if (plugin) await plugin.onProxyMessage(message)
-  else if (sync.isServer) await sendMessage(sync, message)
-  else await sync.onMessage?.(message)
+    try {
+      await takeIn(sync, message)
+    } catch (error) {
+      sync.failedMessages.add(handler)
+      throw error
+    }
+  })
+}
+
+/** The phone has got all up to this id. It notes that once it has taken them in, or the next replay brings them again. */
+export function replayEnded(sync: Sync, handler: string, lastId: number): Promise<void> {
+  return sync.arrivals.run(async () => {
+    if (!sync.failedMessages.has(handler)) await setSynchronized(sync, handler, lastId)
+  })
 }
 
 export async function acknowledged(sync: Sync, uid: string): Promise<void> {
@@ -79,6 +94,15 @@ export function isPersistent({ ttl }: SyncMessage): boolean {
   return typeof ttl === 'number' && ttl > 0
 }
 
+async function takeIn(sync: Sync, message: SyncMessage): Promise<void> {
+  const plugin = sync.plugin(message.class)
+  if (plugin) await plugin.onProxyMessage(message)
+  else if (!sync.isServer) await sync.onMessage?.(message)
+  // It would reach the phones of others.
+  else if (await sync.app.application.mayRelay?.(sync.app, message)) await sendMessage(sync, message)
+  else sync.warn('A message of a phone was refused: the app says of none that it may reach others')
+}
+
 function stamp(sync: Sync, message: SyncMessage): void {
   message.sender ??= sync.senderId
   message.uid ??= generateUID24()
@@ -93,12 +117,22 @@ function dispatch(sync: Sync, message: SyncMessage): void {
     return
   }
   if (sync.isClientProxy()) sendMessageToProxy(sync, message)
-  if (sync.isServer && message.fromProxy && isPersistent(message)) {
-    // The phone must not get its own message back from the store.
-    if (plugin?.paused) sync.messagesStoredWhenPaused.add(message.uid!)
-    else sync.run(() => setSynchronized(sync, message.class ?? '', message.id ?? 0))
-  }
+  if (sync.isServer && message.fromProxy && isPersistent(message)) phoneHas(sync, message)
   sync.broadcast(message)
+}
+
+/** The phone must not get the message from the store, and what comes before it there must not count as sent. */
+function phoneHas(sync: Sync, { class: handler = '', uid, id = 0 }: SyncMessage): void {
+  if (!sync.plugin(handler)?.paused && !sync.sendingStoredMessages.has(handler)) {
+    markSent(sync, handler, id)
+    return
+  }
+  if (uid) sync.messagesStoredWhenPaused.add(uid)
+  sync.sentAhead.set(handler, Math.max(id, sync.sentAhead.get(handler) ?? 0))
+}
+
+function markSent(sync: Sync, handler: string, id = 0): void {
+  sync.run(() => setSynchronized(sync, handler, id))
 }
 
 async function isKnown(sync: Sync, { class: handler, uid }: SyncMessage): Promise<boolean> {

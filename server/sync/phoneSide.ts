@@ -174,6 +174,7 @@ async function closed(sync: Sync, end: SocketEnd): Promise<void> {
   // What is not acknowledged stays stored and is sent again.
   sync.messagesToAck.clear()
   sync.messagesStoredWhenPaused.clear()
+  sync.failedMessages.clear()
   sync.changeStatus('disconnected')
   const attempts = sync.autoReconnectAttempts
   if (end.reason === 'closed') forgetReconnect(sync)
@@ -183,8 +184,10 @@ async function closed(sync: Sync, end: SocketEnd): Promise<void> {
   else if (wasUnanswered && !wasAsked) await finishAttempt(sync, { error: new Error('Connection refused') })
   else await onDisconnect(sync)
   for (const answer of sync.disconnectCallers.splice(0)) answer()
-  // Nobody will answer them any more once no further attempt is planned.
-  if (!sync.reconnectTimer && sync.connectionStatus === 'disconnected') answerConnectCallers(sync, false)
+  if (sync.reconnectTimer || sync.connectionStatus !== 'disconnected') return
+  // Whoever asked while the channel was closing still wants it open; others nobody will answer any more.
+  if (wasAsked && sync.enabled && sync.connectCallers.length > 0) sync.run(() => attempt(sync))
+  else answerConnectCallers(sync, false)
 }
 
 async function finishAttempt(sync: Sync, outcome: ConnectOutcome): Promise<void> {

@@ -6,7 +6,7 @@ import { findDocumentClass } from '../do/documentClass'
 import type { DocumentClass } from '../do/documentClass'
 import type { RemoteCallOptions } from '../do/documentPlugin'
 import type { Session } from '../session/session'
-import { acceptedJson, allowedRows, holds, mustAllowCall } from './documentAccess'
+import { acceptedJson, mustAllowCall, mustOwn } from './documentAccess'
 import type { Command, CommandResult } from './syncCmd'
 import type { SyncDO } from './syncDO'
 import { deserializeObject, serializeObject } from './values'
@@ -65,7 +65,6 @@ async function findTarget(
         ? Document.fromJSON(session, acceptedJson(session, doc))
         : null
   if (!document) throw new Error('Document not found')
-  const condition = allowedRows(session, (document.constructor as DocumentClass).schema, 'load')
-  if (!holds(condition, (name) => document.getColumn(name))) throw new Error('Document not found')
+  await mustOwn(session, document, 'load')
   return document
 }

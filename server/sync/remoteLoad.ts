@@ -1,7 +1,7 @@
 // Loads of the phone that run on the cloud: of one document, of a child collection, or of all documents like an example.
 
 import { isRecord, parseObject } from '../../common/values'
-import type { Filter } from '../data/filters'
+import type { RowValues } from '../data/dataRow'
 import type { GivenCriteria } from '../data/sorting'
 import { dataMapLists, documentLists } from '../classes/valueLists/runtime'
 import { Collection } from '../do/collection'
@@ -9,8 +9,9 @@ import type { CollectionLoadOptions } from '../do/collection'
 import { Document } from '../do/document'
 import { findDocumentClass } from '../do/documentClass'
 import type { DocumentClass } from '../do/documentClass'
+import { getCurrentFilters } from '../do/documentFilters'
 import type { Session } from '../session/session'
-import { acceptedJson, allowedRows, holds, visibleJson } from './documentAccess'
+import { acceptedJson, allowedRows, holds, isSearchable, visibleJson } from './documentAccess'
 import type { RowCondition } from './documentAccess'
 import type { Command, CommandResult } from './syncCmd'
 import type { SyncDO } from './syncDO'
@@ -20,11 +21,17 @@ const { loadTypes } = documentLists
 const PAGING_MODES: ReadonlySet<unknown> = new Set(Object.values(dataMapLists.dataPagingModes))
 const LIKE_TYPES: ReadonlySet<unknown> = new Set(Object.values(dataMapLists.likeTypes))
 
-/** The largest page and the most rows that one answer may hold. */
-const MOST_ROWS = 1000
+const LARGEST_PAGE = 1000
+/** Rows that a phone may pass over; nobody scrolls that far. */
+const FARTHEST_ROW = 1_000_000
 const MOST_LEVELS = 9999
 const SENT_ALONE = { childLevel: 0 }
 const ANSWERED = { skipStatus: false, skipType: false, skipOriginals: false } as const
+/** In the JSON of a page's last row: its sorted columns as exactly as the database has them. */
+const EXACT_KEYS = '@keys'
+
+/** Where each page has ended, in the cloud's words. */
+const pageEnds = new WeakMap<Collection, Map<number, RowValues>>()
 
 export async function remoteLoad(
   plugin: SyncDO,
@@ -32,10 +39,14 @@ export async function remoteLoad(
   options: CollectionLoadOptions,
 ): Promise<Collection> {
   const answer = await plugin.sendCommand(loadCommand(collection, options))
-  if (answer instanceof Collection) return answer
+  if (answer instanceof Collection) {
+    notePageEnd(collection, options.page, answer.pages.get(0)?.lastKeys)
+    return answer
+  }
   if (!isRecord(answer) || !Array.isArray(answer.coll)) throw new Error('The cloud sent no documents')
   // The first page comes with the number of all rows.
   options.pagingCount = Number(answer.length)
+  notePageEnd(collection, options.page, answer.lastKeys)
   return Collection.fromJSON(collection.app, answer.coll)
 }
 
@@ -80,7 +91,7 @@ function loadCommand(
   }
   command.doc = collection.getDocTemplate(useQBE).intoJSON(SENT_ALONE)
   if (loadType !== loadTypes.loadCollection) return command
-  command.filters = sentFilters(collection)
+  command.filters = getCurrentFilters(collection)
   command.searchOptions = collection.searchOptions
   return command
 }
@@ -90,15 +101,14 @@ function lastRowBefore(collection: Collection, page: number): string | undefined
   const last = collection.pages.get(page - 1)?.lastKeys
   if (!last) return undefined
   const row = new (collection.rowClass as DocumentClass)(collection.app, last)
-  return JSON.stringify(row.intoJSON(SENT_ALONE))
+  const exact = pageEnds.get(collection)?.get(page - 1)
+  return JSON.stringify({ ...row.intoJSON(SENT_ALONE), [EXACT_KEYS]: exact })
 }
 
-function sentFilters(collection: Collection): Record<string, Filter[]> {
-  const filters: Record<string, Filter[]> = {}
-  for (const [name, column] of collection.columnsData) {
-    if (column.filters.length > 0) filters[name] = [...column.filters]
-  }
-  return filters
+function notePageEnd(collection: Collection, page = 0, keys: unknown): void {
+  const ends = (page > 0 && pageEnds.get(collection)) || new Map<number, RowValues>()
+  if (isRecord(keys)) ends.set(page, keys)
+  pageEnds.set(collection, ends)
 }
 
 function plain(options: object): unknown {
@@ -155,7 +165,7 @@ async function loadChildren(
   const answer = await plugin.fireOnRemoteCall(children, 'load', [options])
   if (answer instanceof Collection) return answer
   children.beforeLoad = () => addConditions(children, condition)
-  await children.load(checkedOrder(ChildClass, options))
+  await children.load(checkedOrder(session, ChildClass, options))
   return children
 }
 
@@ -175,36 +185,46 @@ async function loadByExample(
   if (LIKE_TYPES.has(likeType)) collection.searchOptions = { likeType } as typeof collection.searchOptions
   const { pageMode, pageSize, preCount, lastRow } = command
   const pages = PAGING_MODES.has(pageMode) && pageMode !== none
+  let page = 0
   if (pages) {
     collection.dataPagingMode = pageMode as typeof collection.dataPagingMode
-    collection.dataPageSize = Math.min(Math.max(whole(pageSize, 100), 1), MOST_ROWS)
+    collection.dataPageSize = Math.min(Math.max(whole(pageSize, 100), 1), LARGEST_PAGE)
     collection.dataPagingPreCount = preCount === true
-    if (lastRow) options.lastRow = rowValues(session, ContentClass, lastRow)
+    page = options.page ?? 0
+    if (pageMode === keyset && page > 0) {
+      if (!lastRow) throw new Error('A page by key needs the last row of the one before')
+      options.lastRow = rowValues(session, ContentClass, lastRow)
+      // Here the rows before it are missing, however many they are.
+      page = 1
+    }
+    if (page * collection.dataPageSize > FARTHEST_ROW) throw new Error('There is no such page')
   }
+  options.page = page
   collection.beforeLoad = () => {
     // They replace those of the template, which knows no alternatives and no ranges.
     takeFilters(collection, command.filters)
     addConditions(collection, condition)
   }
-  await template.loadCollectionByExample(collection, checkedOrder(ContentClass, options))
-  const page = options.page ?? 0
+  await template.loadCollectionByExample(collection, checkedOrder(session, ContentClass, options))
+  const { lastKeys } = collection.pages.get(page) ?? {}
   const json = visibleJson(
     session,
     collection.intoJSON(pages ? { ...ANSWERED, page } : ANSWERED),
     ContentClass,
   )
   if (pages && preCount === true && page === 0) {
-    return { result: { length: collection.length, coll: json } }
+    return { sent: { data: { length: collection.length, coll: json, lastKeys } } }
   }
-  return { sent: { type: 'coll', data: json } }
+  return { sent: { type: 'coll', data: json, lastKeys } }
 }
 
 function takeFilters(collection: Collection, sent: unknown): void {
   if (!isRecord(sent)) return
   collection.clearFilters()
+  const { app, rowClass } = collection
   for (const name of collection.schema?.columns.keys() ?? []) {
     const filters = Object.hasOwn(sent, name) ? sent[name] : undefined
-    if (!Array.isArray(filters)) continue
+    if (!Array.isArray(filters) || !isSearchable(app, rowClass!.schema, name)) continue
     for (const filter of filters.filter(isRecord)) {
       collection.addFilter(name, filter.v, filter.or === true, filter.qbe !== false)
     }
@@ -217,6 +237,7 @@ function addConditions(collection: Collection, condition: RowCondition): void {
 
 /** An order is SQL in the end: only columns of the class may be named in it. */
 function checkedOrder(
+  session: Session,
   { schema }: DocumentClass,
   { orderBy, ...options }: CollectionLoadOptions,
 ): CollectionLoadOptions {
@@ -227,17 +248,21 @@ function checkedOrder(
     const [name = '', direction = ''] = isRecord(item)
       ? Object.entries(item)[0]!
       : String(item).trim().split(/\s+/)
-    if (!schema.columns.has(name)) return []
+    if (!isSearchable(session, schema, name)) return []
     return [{ [name]: /^desc$/i.test(String(direction)) ? 'desc' : 'asc' }]
   })
   return checked.length > 0 ? { ...options, orderBy: checked } : options
 }
 
 function rowValues(session: Session, ContentClass: DocumentClass, sent: unknown): Record<string, unknown> {
-  const json = acceptedJson(session, parseObject(sent), ContentClass)
-  const row = ContentClass.fromJSON(session, json)
+  const json = parseObject(sent)
+  const row = ContentClass.fromJSON(session, acceptedJson(session, json, ContentClass))
+  const exact = isRecord(json) && isRecord(json[EXACT_KEYS]) ? json[EXACT_KEYS] : {}
   return Object.fromEntries(
-    [...ContentClass.schema.columns.keys()].map((name) => [name, row.getColumn(name)]),
+    [...ContentClass.schema.columns.keys()].map((name) => {
+      const known = Object.hasOwn(exact, name) ? exact[name] : undefined
+      return [name, typeof known === 'string' ? known : row.getColumn(name)]
+    }),
   )
 }
 

@@ -43,8 +43,6 @@ export async function sendStoredMessages(sync: Sync, handler: string): Promise<b
   try {
     const complete = await sendPages(sync, handler)
     sync.perfLog.loadingEnded(handler)
-    const plugin = sync.plugin(handler)
-    if (complete && plugin) plugin.paused = false
     return complete
   } catch (error) {
     sync.perfLog.loadingEnded(handler, error)
@@ -56,9 +54,11 @@ export async function sendStoredMessages(sync: Sync, handler: string): Promise<b
 
 async function sendPages(sync: Sync, handler: string): Promise<boolean> {
   const topics = sync.isServer ? { topics: sync.topics } : {}
+  const plugin = sync.plugin(handler)
   let fromId = (sync.lastMessageSent.get(handler) ?? BOOKKEEPING_ROW) + 1
   if (!sync.lastMessageSent.has(handler)) sync.lastMessageSent.set(handler, BOOKKEEPING_ROW)
   for (;;) {
+    if (plugin) plugin.hasMissed = false
     // Read before the page: a message stored meanwhile is beyond this mark and reaches the phone by itself.
     const lastId = sync.isServer ? await getLastId(sync, handler) : 0
     const started = sync.ports.clock.now()
@@ -70,12 +70,17 @@ async function sendPages(sync: Sync, handler: string): Promise<boolean> {
       if (!sync.isConnected()) return false
       await sendStoredMessage(sync, handler, message)
     }
-    if (page.length < sync.maxMessages) {
-      // Only now is the phone up to date, also when the last messages were not for it.
-      if (sync.isServer) await setSynchronized(sync, handler, lastId)
-      return true
-    }
-    fromId = page.at(-1)!.id! + 1
+    fromId = (page.at(-1)?.id ?? fromId - 1) + 1
+    // What a paused plugin has missed since then is in the store.
+    if (page.length === sync.maxMessages || plugin?.hasMissed) continue
+    if (plugin) plugin.paused = false
+    sync.sendingStoredMessages.delete(handler)
+    const reached = Math.max(lastId, sync.sentAhead.get(handler) ?? 0)
+    sync.sentAhead.delete(handler)
+    sync.messagesStoredWhenPaused.clear()
+    // Only now is the phone up to date, also when the last messages were not for it.
+    if (sync.isServer) await setSynchronized(sync, handler, reached)
+    return true
   }
 }
 
@@ -83,9 +88,9 @@ async function sendStoredMessage(sync: Sync, handler: string, message: SyncMessa
   if (!sync.isServer) {
     sendMessageToProxy(sync, message)
   } else if (sync.messagesStoredWhenPaused.delete(message.uid ?? '')) {
-    // The phone sent it during this replay.
+    // The phone sent it during this replay, or got it as it was made.
   } else if (await filterByTopics(sync, message)) {
-    sendMessageToProxy(sync, message)
+    sendMessageToProxy(sync, message, true)
   } else {
     sync.perfLog.diffMessage(handler, 'Skipped')
   }

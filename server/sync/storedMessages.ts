@@ -37,7 +37,8 @@ export async function loadMessages(
   handler: string,
   filters: MessageFilters,
 ): Promise<SyncMessage[]> {
-  const messages = await store(sync, handler).load(filters)
+  const owner = sync.plugin(handler) ?? sync
+  const messages = await store(sync, handler).load(filters, (options) => owner.onMessagesLoading?.(options))
   if (handler) for (const message of messages) message.class = handler
   return messages
 }

@@ -6,11 +6,12 @@ import { generateUID24 } from '../../common/ids'
 import type { Database } from '../database/database'
 import type { Session } from '../session/session'
 import { sync as startRoutine } from '../session/sync'
+import { TurnQueue } from '../database/turnQueue'
 import type { ObserverCallback } from '../view/observer'
 import { systemClock } from './clock'
 import type { Clock, Timer } from './clock'
 import { cloudConnect, cloudDisconnect, broadcast, receiveBroadcast, takeTopics } from './cloudSide'
-import { acknowledged, messageArrived, sendMessage, sendMessageToProxy } from './messages'
+import { acknowledged, messageArrived, replayEnded, sendMessage, sendMessageToProxy } from './messages'
 import { PerformanceLog } from './performanceLog'
 import {
   armIdleTimer,
@@ -25,9 +26,9 @@ import {
 import { openPhoneSocket } from './phoneSocket'
 import type { OpenSocket, PhoneSocket } from './phoneSocket'
 import { requestStoredMessages, sendStoredMessages, syncRequested } from './replay'
+import type { MessagesLoading } from './messageStore'
 import { openDataStore } from './storedMessages'
 import type { DataStoreChoice } from './storedMessages'
-import { setSynchronized } from './synchronized'
 import { SyncCmd } from './syncCmd'
 import { SyncDO } from './syncDO'
 import { SyncLog } from './syncLog'
@@ -79,9 +80,15 @@ export class Sync {
   /** By plugin; "" for the channel's own messages. */
   readonly lastMessageSent = new Map<string, number>()
   readonly messagesToAck = new Map<string, SyncMessage>()
-  /** Came from the phone while its plugin was paused; the replay that goes on must not send them back. */
+  /** The phone has them already, although a replay that goes on may still come to them. */
   readonly messagesStoredWhenPaused = new Set<string>()
   readonly sendingStoredMessages = new Set<string>()
+  /** By plugin: how far messages have reached the phone ahead of the replay that goes on. */
+  readonly sentAhead = new Map<string, number>()
+  /** Messages that are kept are taken in one after the other, as they were sent. */
+  readonly arrivals = new TurnQueue()
+  /** Plugins of which a message could not be taken in: the phone's position stays before it. */
+  readonly failedMessages = new Set<string>()
   readonly synchronizedTimers = new Map<string, Timer>()
   /** While there, the channel's own messages wait in it. */
   pendingMessages: SyncMessage[] | undefined
@@ -124,6 +131,8 @@ export class Sync {
   onConnectionStatusChange?(oldStatus: ConnectionStatus): unknown
   onMessage?(message: SyncMessage): unknown
   onTopicsChanged?(oldTopics: Topics): unknown
+  /** Stored messages are about to be read by their topics. May replace `query`. */
+  onMessagesLoading?(options: MessagesLoading): unknown
   /** May change `match`. */
   onMessageFiltering?(message: SyncMessage, options: { match: boolean }): unknown
 
@@ -204,6 +213,12 @@ export class Sync {
 
   disconnect(): Promise<void> {
     return disconnect(this)
+  }
+
+  /** Resolves at once unless the connection is being closed. */
+  closed(): Promise<void> {
+    if (this.connectionStatus !== 'disconnecting') return Promise.resolve()
+    return new Promise((resolve) => this.disconnectCallers.push(resolve))
   }
 
   checkConnection(): void {
@@ -323,7 +338,7 @@ const PHONE_HANDLERS: Record<string, Handler> = {
   [messageTypes.ack]: (sync, params) => acknowledged(sync, String(params)),
   [messageTypes.syncEnd]: (sync, params) => {
     const { class: handler, lastId } = params as { class?: string; lastId: number }
-    return setSynchronized(sync, handler ?? '', lastId)
+    return replayEnded(sync, handler ?? '', lastId)
   },
 }
 

@@ -43,6 +43,8 @@ export class SyncCmd extends SyncPlugin {
   async sendCommand(command: Command): Promise<unknown> {
     if (!this.sync.enabled)
       throw new Error(`Unable to execute the command ${describe(command)}: sync is disabled`)
+    // What is sent to a socket that closes would get no answer; the next one takes it.
+    await this.sync.closed()
     const uid = generateUID24()
     const answer = new Promise<unknown>((resolve, reject) => {
       const timer = this.commandTimeout > 0 ? this.startTimer(uid) : undefined
@@ -74,7 +76,7 @@ export class SyncCmd extends SyncPlugin {
     const timeUp = new Promise<void>((resolve) => {
       if (this.commandTimeout > 0) timer = clock.start(this.commandTimeout, resolve)
     })
-    await Promise.race([Promise.all(this.running), timeUp])
+    await Promise.race([Promise.allSettled(this.running), timeUp])
     clock.stop(timer)
   }
 

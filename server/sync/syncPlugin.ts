@@ -9,6 +9,7 @@ import {
   storedMessageCount,
 } from './storedMessages'
 import type { DataStoreChoice } from './storedMessages'
+import type { MessagesLoading } from './messageStore'
 import type { Sync } from './sync'
 import type { ConnectionStatus, ConnectOutcome, ConnectRequest, SyncMessage } from './types'
 
@@ -19,6 +20,8 @@ export type SyncLogLevel = keyof typeof logLevels
 export class SyncPlugin {
   /** Broadcast messages of this plugin are ignored meanwhile. */
   paused = false
+  /** One of them is kept in the store, so the replay that ends the pause has to look there again. */
+  hasMissed = false
   logLevel: SyncLogLevel = 'disabled'
   /** While there, the plugin's messages wait in it in place of being sent. */
   pendingMessages: SyncMessage[] | undefined
@@ -31,6 +34,8 @@ export class SyncPlugin {
   onDisconnect?(): unknown
   onConnectionStatusChange?(oldStatus: ConnectionStatus): unknown
   onMessageFiltering?(message: SyncMessage, options: { match: boolean }): unknown
+  /** Stored messages are about to be read by their topics. May replace `query`. */
+  onMessagesLoading?(options: MessagesLoading): unknown
   /** Resolves when what the phone has asked for is done; nothing new is taken from then on. */
   commandsEnded?(): Promise<void>
 

@@ -18,6 +18,8 @@ const DOCUMENT_FORM: SerializeOptions = { skipStatus: false, skipType: false, sk
 export interface TaggedValue {
   type?: 'coll' | 'doc' | 'dm' | 'dt' | 'err'
   data: unknown
+  /** Of a collection that is one data page: where it ended. */
+  lastKeys?: unknown
 }
 
 export function serializeObject(
@@ -36,7 +38,18 @@ export function serializeObject(
   if (Array.isArray(value)) return value.map((item: unknown) => serializeObject(item) ?? null)
   if (value instanceof Date) return { type: 'dt', data: value.toISOString() }
   if (value instanceof Error) return { type: 'err', data: serializeError(value) }
-  return { data: value }
+  return { data: plain(value) }
+}
+
+/** Documents inside plain records would write themselves, with their secrets. */
+function plain(value: unknown): unknown {
+  if (value instanceof Collection || value instanceof Document) {
+    const json: unknown = value.intoJSON()
+    return value.app.runsLocally() ? json : withoutSecrets(value.app, json)
+  }
+  if (Array.isArray(value)) return value.map(plain)
+  if (!isRecord(value) || 'toJSON' in value) return value
+  return Object.fromEntries(Object.entries(value).map(([name, item]) => [name, plain(item)]))
 }
 
 export function deserializeObject(session: Session, sent: unknown): unknown {
@@ -45,8 +58,12 @@ export function deserializeObject(session: Session, sent: unknown): unknown {
   if (!isRecord(sent)) return sent
   const { type, data } = sent
   switch (type) {
-    case 'coll':
-      return Collection.fromJSON(session, received(session, data))
+    case 'coll': {
+      const collection = Collection.fromJSON(session, received(session, data))
+      if (isRecord(sent.lastKeys))
+        collection.pages.note(0, { brought: collection.length, lastKeys: sent.lastKeys })
+      return collection
+    }
     case 'doc':
       return Document.fromJSON(session, received(session, data))
     case 'dm': {
