@@ -80,7 +80,7 @@ test('touches do what clicks do', async () => {
 test('a dialog changes the row it was opened from; a press outside or a question refused changes nothing', async () => {
   const page = await openApp()
   await page.getByRole('button', { name: 'Spesa' }).click()
-  await page.getByText('Pane di casa').click()
+  await page.getByText('Pane di casa').dblclick()
   await page.getByTitle('Nuovo articolo').fill('Focaccia')
   await page.getByRole('button', { name: 'Salva' }).click()
   await page.getByText('Focaccia').click()

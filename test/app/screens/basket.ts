@@ -102,7 +102,9 @@ export class Basket extends screen(design) {
 
   private edit(text: { innerText?: string | null }): void {
     const options = { mode: 'popup', modal: true, autoclose: true, owner: this.id, article: text.innerText }
-    const dialog = this.app.show(ItemDialog, options)
+    // The one dialog of its kind, so that a second tap doesn't open another.
+    const dialog = ItemDialog.show(this.app, options)
+    if (!dialog) return
     dialog.onSaved = (article) => {
       text.innerText = article
     }
