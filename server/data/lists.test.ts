@@ -146,10 +146,16 @@ test('a value that is edited in one place follows in all others and into the dat
   const copy = list.elements?.[0] as typeof list.row
   expect([copy.vote.value, copy.open.value, current.value]).toEqual([3, '2024-02-29', 3])
   copy.vote.chgProp({ name: 'value', value: '7.5', clid: 'me' })
+  // A text that is only shown is no way to change the row.
+  copy.title.chgProp({ name: 'innerText', value: 'free', clid: 'me' })
   expect(view.values).toEqual([['Voto', 3, 7.5]])
   const sent = await settled(view)
   expect(sent).toContainEqual({ obj: current.id, id: 'updateElement', cnt: { value: 7.5 } })
-  expect(sent).toContainEqual({ obj: copy.title.id, id: 'updateElement', cnt: { style: { opacity: 7.5 } } })
+  expect(sent).toContainEqual({
+    obj: copy.title.id,
+    id: 'updateElement',
+    cnt: expect.objectContaining({ innerText: 'shop 000', style: { opacity: 7.5 } }) as unknown,
+  })
   expect(sent).toContainEqual({
     obj: view.page.select.id,
     id: 'updateElement',

@@ -4,6 +4,9 @@ import type { RemElem } from '../view/remElem'
 import type { DataColumn } from './dataColumn'
 import type { DataRow } from './dataRow'
 
+/** Nobody writes into these on the page, but anybody can send what a renderer sends. */
+const ONLY_SHOWN: ReadonlySet<string> = new Set(['innerText', 'innerHTML', 'src'])
+
 export function takeEdit(
   row: DataRow,
   element: RemElem,
@@ -11,7 +14,7 @@ export function takeEdit(
   value: unknown,
 ): DataColumn | undefined {
   const { datamap } = row
-  if (!datamap) return undefined
+  if (!datamap || ONLY_SHOWN.has(property)) return undefined
   // Links name the element of the template, the edit comes from its copy in this row.
   const ids = new Set([element.id])
   for (const copies of [row.map, datamap.parent?.map])
