@@ -9,7 +9,9 @@ import { buildAll } from './build'
 import { databaseUser, openFolder } from './databaseUser'
 import { startPostgres } from './embeddedPostgres'
 import type { PostgresServer } from './embeddedPostgres'
+import { fillDemoTown } from './demoTown'
 import { installDatabase } from './installDatabase'
+import { DEMO_LAUNCHER } from '../test/app/demoTown'
 
 try {
   await buildAll({ shellOrigins: process.env.SHELL_ORIGINS })
@@ -19,6 +21,11 @@ try {
   const stopped = stopSignal()
   const settings = readSettings(process.env, embedded?.url ?? process.env.DATABASE_URL!)
   await installDatabase(settings.databaseUrl)
+  // A database that somebody has named is theirs.
+  if (embedded) {
+    await fillDemoTown(settings.databaseUrl)
+    settings.launcherId ||= DEMO_LAUNCHER
+  }
   const host = await startHost(settings, resolve('dist'))
   console.log(`The app is ready at http://localhost:${host.port}/`)
   await stopped

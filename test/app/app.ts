@@ -3,19 +3,24 @@
 
 import type { Application } from '../../server/application'
 import { registerDataClasses } from '../../server/classes/ZOVIR/register'
+import { registerDocuments } from '../../server/do/documentClass'
+import { Bottega, bottegaAccess } from './bottega'
 import { Basket } from './screens/basket'
 import { Fields } from './screens/fields'
 import { ItemDialog } from './screens/itemDialog'
 import { Rewards } from './screens/rewards'
 import { Scripts } from './screens/scripts'
 import { Shell } from './screens/shell'
+import { Shops } from './screens/shops'
 import { Welcome } from './screens/welcome'
 import { AppSession } from './session'
 
 export function register(application: Application): void {
   const { classes } = application
   registerDataClasses(application)
+  registerDocuments(application, [Bottega])
+  application.accessTable = new Map([...application.accessTable, ['Prova.Bottega', bottegaAccess]])
   classes.register('Session', AppSession)
-  for (const screen of [Shell, Welcome, Fields, Basket, Rewards, ItemDialog, Scripts])
+  for (const screen of [Shell, Welcome, Fields, Basket, Shops, Rewards, ItemDialog, Scripts])
     classes.register(screen.designs.at(-1)?.name ?? '', screen)
 }

@@ -93,6 +93,8 @@ export const css = `
 }
 .dialog input { width: 100%; margin-bottom: 1rem; }
 .dialog .line { justify-content: flex-end; }
+.list .sign { color: #7a6f60; font-size: .8125rem; letter-spacing: .05em; }
+.card .hint { margin: .5rem 0 1.25rem; color: #7a6f60; font-size: .875rem; }
 @media (max-width: 30rem) {
   .pages { width: 100%; gap: 0; }
   .frame .pages button { flex: 1; padding: .5rem .25rem; font-size: .9375rem; }

@@ -27,6 +27,7 @@ const design = {
               children: [
                 { name: 'Welcome', class: 'Button', '&innerText': { t: 'Benvenuto' } },
                 { name: 'Basket', class: 'Button', '&innerText': { t: 'Spesa' } },
+                { name: 'Shops', class: 'Button', '&innerText': { t: 'Negozi' } },
                 { name: 'Rewards', class: 'Button', '&innerText': { t: 'Premi' } },
                 { name: 'Fields', class: 'Button', '&innerText': { t: 'Consegna' } },
                 { name: 'Scripts', class: 'Button', '&innerText': { t: 'Script' } },
@@ -40,13 +41,16 @@ const design = {
   ],
 } as const satisfies ScreenDesign
 
-const pageNames = ['Welcome', 'Basket', 'Rewards', 'Fields', 'Scripts'] as const
+const pageNames = ['Welcome', 'Basket', 'Shops', 'Rewards', 'Fields', 'Scripts'] as const
 
 export class Shell extends screen(design) {
   private page: View | null = null
 
   override onBuild(): void {
-    for (const name of pageNames) this.frame.bar.pages[name].onClick = () => this.open(name)
+    const { pages } = this.frame.bar
+    for (const name of pageNames) pages[name].onClick = () => this.open(name)
+    // Only a phone has a cloud behind it.
+    pages.Shops.visible = this.app.sync?.isClientProxy() ?? false
   }
 
   override onLoad(): void {
