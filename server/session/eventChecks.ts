@@ -44,12 +44,15 @@ function isKnown(session: Session, target: object, { obj, id }: ClientEvent): bo
 /** Why the element's state refuses an event that it knows; nothing when it doesn't. */
 function stateRefusal(target: object, id: string, content: unknown): string | null {
   if (!(target instanceof RemElem)) return null
-  const isOpen = !target.disabled && !target.readOnly
+  const isReader = target.app.guests.isReader()
+  const isOpen = !target.disabled && !target.readOnly && !isReader
   const isChange = id === 'chgProp' || id === 'chgData'
+  const property = id === 'chgProp' && isRecord(content) ? content.name : undefined
   const isRefused =
     ((isChange || (id.startsWith('on') && id !== 'onEndAnimation')) && !target.isVisible()) ||
     (CLICKS.has(id) && target.disabled) ||
     ((id === 'onChange' || id === 'onInput') && !isOpen) ||
-    (id === 'chgProp' && !isOpen && isRecord(content) && INPUT_PROPERTIES.has(content.name))
+    (!isOpen && INPUT_PROPERTIES.has(property)) ||
+    (isReader && (id === 'chgData' || property === 'checked'))
   return isRefused ? 'skipped because element is disabled, read only or not visible' : null
 }

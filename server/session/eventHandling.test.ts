@@ -98,6 +98,20 @@ describe('a start', () => {
     ])
   })
 
+  test('of a guest that may only read keeps its edits out', async () => {
+    test1 = open(false)
+    send(start, { cid: 'c1' })
+    send(start, { cid: 'c2' })
+    const edit = (cid: string, name: string, value: unknown): void =>
+      send([{ obj: shop.note.id, id: 'chgProp', content: { name, value } }], { cid })
+    edit('c1', 'value', 'mine')
+    edit('c2', 'value', 'theirs')
+    edit('c2', 'checked', true)
+    expect(shop.note).toMatchObject({ value: 'mine' })
+    expect(shop.note.checked).toBeUndefined()
+    expect(warnings).toHaveLength(2)
+  })
+
   test('with unreadable parameters starts the app all the same, and logs no parameter', () => {
     test1 = open()
     const log = vi.spyOn(test1.application, 'log').mockReturnValue()

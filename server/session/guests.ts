@@ -7,7 +7,7 @@ import type { Session } from './session'
 
 /** What a joining renderer may do, and what it hears and sees. The app changes it in `onConnectingClient`. */
 export interface ClientSettings {
-  /** "ro": a guest only watches; "rw": it can use the app like the owner. */
+  /** "ro": a guest can't change any field; "rw": it can use the app like the owner. */
   clientRole: 'ro' | 'rw'
   /** "a" sound, "v" picture, or both. */
   ownerStream: string
@@ -20,6 +20,8 @@ export class Guests {
   /** Guests that have joined; none before the first. */
   private joined = 0
   private ownerPeerId: string | undefined
+  /** Clients that can't change any field. */
+  private readonly readers = new Set<string>()
 
   constructor(private readonly session: Session) {}
 
@@ -34,10 +36,16 @@ export class Guests {
       webRTCsettings: session.webRTCsettings,
     }
     session.onConnectingClient?.(settings)
+    if (session.cid && settings.clientRole === 'ro') this.readers.add(session.cid)
     session.setClientProperties(settings, 'guest')
     // The first guest makes the renderer that was there the owner's.
     if (this.joined === 0) session.queue.forAll(() => session.setClientProperties(settings, 'owner'))
     this.joined += 1
+  }
+
+  /** Whether the client whose message is being handled may only read. */
+  isReader(): boolean {
+    return this.readers.has(this.session.cid ?? '')
   }
 
   /** The owner's renderer can be called from now on. */

@@ -24,9 +24,11 @@ export function insertChild(
   sendInsertion(element, child, sibling, requirements)
 }
 
-/** Puts the child among the parent's children, before the sibling if that is one of them. */
+/** Puts the child among the parent's children, before the sibling if that is one of them. One that is there moves. */
 export function place(parent: TreeParent, child: TreeNode, sibling?: string | null): void {
   const siblings = (parent.elements ??= [])
+  const from = 'parent' in child && child.parent === parent ? siblings.indexOf(child) : -1
+  if (from >= 0) siblings.splice(from, 1)
   const at = sibling ? siblings.findIndex((node) => node.id === sibling) : -1
   if (at < 0) siblings.push(child)
   else siblings.splice(at, 0, child)

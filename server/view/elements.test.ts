@@ -174,6 +174,13 @@ test('a child goes to the renderer with its description, and goes away with its 
   expect(session.eleMap.has(row.buy.id)).toBe(false)
 })
 
+test('a child that is placed again moves', async () => {
+  const { page, sent } = await openShop()
+  page.insertBefore(page.row, page.title.id)
+  expect(page.elements).toEqual([page.row, page.title, page.secret])
+  expect(await sent()).toMatchObject([{ id: 'insertBefore', cnt: { sib: page.title.id } }])
+})
+
 test('an access rule holds a property until it is cleared; a copy has its own record of it', async () => {
   const { page } = await openShop()
   page.row.buy.acsRules = { visible: { value: false }, innerText: { value: 'Compra', default: true } }
