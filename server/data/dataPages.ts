@@ -51,6 +51,11 @@ export class DataPages {
     this.size = size
   }
 
+  /** A page may come before any full load. */
+  begin(size: number): void {
+    if (this.loaded.size === 0) this.size = size
+  }
+
   get(page: number): LoadedPage | undefined {
     return this.loaded.get(page)
   }

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { dataMapLists } from '../classes/valueLists/runtime'
 import { openShops } from '../../test/support/shops'
 import type { ShopStore } from '../../test/support/shops'
+import type { DataRow } from './dataRow'
 
 const { keyset, offset } = dataMapLists.dataPagingModes
 
@@ -66,6 +67,18 @@ describe.each(['PostgreSQL', 'SQLite'] as const)('on %s', (kind) => {
     expect(names.slice(-2)).toEqual(['m29', 'z'])
     expect(map.uiRows.length).toBe(names.length - 1)
     expect(map.uiRows.every((row) => row)).toBe(true)
+  })
+
+  test('a page can be loaded alone by whoever knows where the one before it ended', async () => {
+    const { insert, shops } = store
+    for (let i = 0; i < 25; i++) await insert({ Nome: some('a', 'b'), Aperto: '2024-03-01T10:00:00.123456Z' })
+    const paging = { orderBy: 'Aperto, Nome', dataPagingMode: keyset, dataPageSize: 10 }
+    const map = await shops(paging).load()
+    const lastRow = JSON.parse(JSON.stringify(map.pages.get(0)?.lastKeys)) as Record<string, unknown>
+    await map.loadNextPage()
+    const alone = await shops(paging).load({ page: 1, lastRow })
+    expect([alone.rows[9], alone.length, alone.position]).toEqual([undefined, 20, null])
+    expect(codes(alone.rows.slice(10) as DataRow[])).toEqual(codes(map).slice(10))
   })
 
   test('a counted result fills its places in any order', async () => {

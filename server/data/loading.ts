@@ -59,13 +59,14 @@ export async function load(map: DataMap, given: LoadOptions): Promise<void> {
 
 async function run(map: DataMap, options: RunningOptions): Promise<void> {
   const isPage = options.page > 0
-  takeOptions(map, options)
-  if (!isPage) startFullLoad(map)
   const { fullLoads } = map.pages
   // Since then all rows were loaded anew, and the page is there or will be asked for again.
   const isLate = (): boolean => isPage && fullLoads !== map.pages.fullLoads
   let failure: Error | undefined
   try {
+    takeOptions(map, options)
+    if (isPage) map.pages.begin(map.dataPageSize)
+    else startFullLoad(map)
     await bringRows(map, options, isLate)
   } catch (thrown) {
     failure = toError(thrown)
@@ -249,7 +250,9 @@ function complete(map: DataMap, isPage: boolean): void {
     map.loadingData = false
     map.removeUnusedElements()
   } else map.updateMoreRows()
-  map.position = map.position ?? 0
+  // A page that was loaded alone leaves the rows before it where they are.
+  if (map.uiRows[0]) map.position = map.position ?? 0
+  else if (!isPage) map.setPosition()
   map.fireOnDataChange()
   if (!isPage) map.pages.endFullLoad()
 }
