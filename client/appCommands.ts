@@ -86,9 +86,10 @@ function openView(frame: MainFrame, description: ViewDescription): void {
   const { client } = frame
   const view = new View(client, description)
   frame.views.push(view)
+  // Before anything can fail: the native shell shows the app only when it hears of the start.
+  frame.sendAppStart()
   view.build(description)
   if (frame.isEditing()) client.editor?.onOpenView(view)
-  frame.sendAppStart()
 }
 
 /** Runs a text of the app's own author in the page. */

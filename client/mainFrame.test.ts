@@ -51,13 +51,17 @@ test('an older shell answers with an event, which starts the renderer and goes n
   ])
 })
 
-test('the shell hears once that the app has started, after the first screens stand', async () => {
+test('the shell hears once that the app has started, after the first screens stand as far as they can', async () => {
   const page = await openRendererPage(browser)
   await page.clock.install()
   const fixture = await page.evaluateHandle(() => {
     const fixture = kit.startClient()
     for (const id of ['first', 'second']) {
-      fixture.run([{ id: 'openView', cnt: { id, elements: [{ id: `${id}1`, c: 'Box', t: id }] } }])
+      const elements = [
+        { id: `${id}1`, c: 'Box', t: id },
+        { id: `${id}2`, c: 'Unknown' },
+      ]
+      fixture.run([{ id: 'openView', cnt: { id, elements } }])
     }
     return fixture
   })

@@ -11,6 +11,7 @@ import { loadCss, loadScript } from './fileLoaders'
 import { Gestures } from './gestures'
 import type { GestureManager } from './gestures'
 import { HeaderList } from './headerList'
+import { loggedContent } from './masking'
 import type { ClientDevice } from './ports'
 import { requirementsOf } from './requirementLists'
 import { Requirements } from './requirements'
@@ -94,7 +95,7 @@ export class MainFrame {
   sendEvents(events: ClientEvent[]): void {
     const { client } = this
     if (this.startUp.takesAnswer(events)) return
-    if (client.logcmd) for (const event of events) console.log('<--', event.id, event.content)
+    if (client.logcmd) for (const event of events) console.log('<--', event.id, loggedContent(client, event))
     if (client.proxy) client.proxy.send(this, events)
     else console.warn('no proxy set')
   }

@@ -1,10 +1,12 @@
-// Hides personal data from the guests of a shared session, on the elements marked for it.
+// Hides personal data: from the guests of a shared session on the elements marked for it, and passwords from the log.
 
+import type { ClientEvent } from '../common/protocol'
 import { plainText } from '../common/texts'
+import type { Client } from './client'
 import type { Element } from './element'
 
 const LONGEST_MASK = 50
-const HIDDEN_MARKUP = '********'
+const HIDDEN = '********'
 
 /** What this client may see of a property's value. */
 export function masked(element: Element, name: string, value: unknown): unknown {
@@ -14,7 +16,7 @@ export function masked(element: Element, name: string, value: unknown): unknown 
     case 'innerText':
       return maskString(value)
     case 'innerHTML':
-      return HIDDEN_MARKUP
+      return HIDDEN
     case 'src':
       element.domObj.style.filter = 'blur(5px)'
       return value
@@ -28,4 +30,12 @@ export function maskString(value: unknown): string {
   const text = value === null || value === undefined ? '' : plainText(value)
   const mask = text.slice(0, LONGEST_MASK).replace(/[^ \r]/g, '*')
   return text.length > LONGEST_MASK ? `${mask}...` : mask
+}
+
+/** What the debug log may show of an event. */
+export function loggedContent({ eleMap }: Client, { obj, id, content }: ClientEvent): unknown {
+  const element = eleMap.get(obj ?? '') as Partial<Element> | undefined
+  const node = id === 'chgProp' ? element?.domObj : undefined
+  const isPassword = node?.matches('[type=password]') || node?.querySelector('[type=password]')
+  return isPassword ? HIDDEN : content
 }

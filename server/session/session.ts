@@ -372,7 +372,12 @@ export class Session {
   }
 
   sleep(milliseconds: number): Promise<void> {
-    return new Promise((resolve) => setTimeout(resolve, milliseconds))
+    return new Promise((resolve) => {
+      setTimeout(() => {
+        this.application.observer.markObservers()
+        resolve()
+      }, milliseconds)
+    })
   }
 
   /** Ends the app for this user. False when it goes on, because `onTerminate` refused or the session ends already. */

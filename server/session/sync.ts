@@ -11,6 +11,7 @@ export interface RoutineOwner {
     readonly handleException: ExceptionHandler
     /** Starts the routine outside the caller's transactions, which don't wait for it. */
     startApart?(routine: () => void): void
+    readonly observer?: { markObservers(): void }
   }
 }
 
@@ -26,6 +27,9 @@ export function sync(session: RoutineOwner, routine: () => unknown): void {
       const error = toError(thrown)
       error.sid ??= session.id
       nextTurn(() => session.application.handleException(error))
+    } finally {
+      // Whatever it waited for, those who watch what it has changed must hear of it.
+      session.application.observer?.markObservers()
     }
   }
   const start = (): void => {

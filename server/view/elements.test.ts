@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { ClientCommand } from '../../common/protocol'
 import { turnEnded } from '../../common/turns'
 import { openSession } from '../../test/support/session'
@@ -226,16 +226,25 @@ test('a property that follows another object does so until its element closes', 
   const { page, session } = await openShop()
   const basket = { total: 1 }
   page.title.addFormula('innerText', basket, 'total', () => `€ ${basket.total}`)
-  const { observer } = session.application
-  const addToBasket = async (): Promise<void> => {
-    observer.markObservers()
+  // The handler goes on after an answer that the runtime knows nothing of.
+  page.row.buy.onClick = async () => {
+    await new Promise(setImmediate)
     basket.total++
+  }
+  const buy = async (): Promise<void> => {
+    const { total } = basket
+    session.application.processAppMessage({
+      sid: session.id,
+      content: [{ obj: page.row.buy.id, id: 'onClick' }],
+    })
+    await vi.waitUntil(() => basket.total > total)
+    await turnEnded()
     await turnEnded()
   }
-  await addToBasket()
+  await buy()
   expect(page.title.innerText).toBe('€ 2')
   page.removeChild(page.title)
-  await addToBasket()
+  await buy()
   expect(page.title.innerText).toBe('€ 2')
 })
 
