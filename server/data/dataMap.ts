@@ -96,7 +96,7 @@ export interface MapErrorInfo {
 }
 
 export class DataMap<R extends DataRow = DataRow> extends TreeNode implements BoundDataMap {
-  /** All rows in load order. A page that isn't loaded yet has empty places; the map itself lists the rows before them. */
+  /** All rows in load order, with empty places for pages that aren't loaded yet; the map itself lists what is there. */
   rows: (R | undefined)[] = []
   /** The rows that are neither hidden nor deleted, as the list shows them. */
   uiRows: (R | undefined)[] = []
@@ -301,12 +301,9 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
 
   // --- Rows ---
 
-  /** The rows in load order, up to the first place that isn't loaded. */
+  /** The rows that are loaded, in their order. */
   *[Symbol.iterator](): IterableIterator<R> {
-    for (const row of this.rows) {
-      if (!row) return
-      yield row
-    }
+    for (const row of this.rows) if (row) yield row
   }
 
   /** Number of visible rows, with those that are known to exist but not loaded yet. */

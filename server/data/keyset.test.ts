@@ -4,7 +4,6 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { dataMapLists } from '../classes/valueLists/runtime'
 import { openShops } from '../../test/support/shops'
 import type { ShopStore } from '../../test/support/shops'
-import type { DataRow } from './dataRow'
 
 const { keyset, offset } = dataMapLists.dataPagingModes
 
@@ -78,7 +77,7 @@ describe.each(['PostgreSQL', 'SQLite'] as const)('on %s', (kind) => {
     await map.loadNextPage()
     const alone = await shops(paging).load({ page: 1, lastRow })
     expect([alone.rows[9], alone.length, alone.position]).toEqual([undefined, 20, null])
-    expect(codes(alone.rows.slice(10) as DataRow[])).toEqual(codes(map).slice(10))
+    expect(codes(alone)).toEqual(codes(map).slice(10))
   })
 
   test('a counted result fills its places in any order', async () => {
@@ -93,7 +92,7 @@ describe.each(['PostgreSQL', 'SQLite'] as const)('on %s', (kind) => {
     await map.load()
     expect([map.length, map.count, [...map].length]).toEqual([25, 25, 10])
     expect((await map.getRow(21))?.getColumn('Nome')).toBe('m21')
-    expect([...map].length).toBe(10)
+    expect([...map].length).toBe(15)
     await Promise.all([map.loadPage(1), map.loadPage(1), map.load({ page: 1 })])
     expect([...map].map((row) => row.getColumn('Nome'))).toEqual(
       Array.from({ length: 25 }, (_, i) => `m${i}`),
