@@ -1,7 +1,8 @@
 // The commands that address no element: open and close views, talk to the user through the browser's own dialogs,
 // open addresses, keep cookies. Widget sets replace the dialogs by their own in the main frame's table.
 
-import type { RequirementList, ViewDescription } from './description'
+import type { RequirementList } from '../common/screens'
+import type { ViewDescription } from './description'
 import type { MainFrame } from './mainFrame'
 import { openAddress } from './opening'
 import type { OpenRequest } from './opening'

@@ -1,13 +1,6 @@
 // What the application side says of a screen: descriptions of the elements and views to build, and changes to them.
 
-/** Files that must be in the page first, by address; addresses may be relative to the renderer's page. */
-export type RequirementList = Record<string, Requirement>
-
-export interface Requirement {
-  /** jc: script. cs, fo: style sheet. svg, sv: SVG sprites. */
-  type: string
-  name?: string
-}
+import type { RequirementList, ViewOptions } from '../common/screens'
 
 /** Properties to set, by name. Whoever handles one takes it out of the set; the rest goes to the page's node. */
 export interface PropertySet {
@@ -35,12 +28,6 @@ export interface ViewDescription {
   elements?: ChildEntry[]
   options?: ViewOptions
   req?: RequirementList
-}
-
-export interface ViewOptions {
-  /** "popup": the view's elements live in a dialog. */
-  mode?: string
-  [option: string]: unknown
 }
 
 /** A child with its place: before the sibling `sib`, else at the end. A view takes the id given here. */

@@ -1,23 +1,9 @@
 // Keys that the application side asks an element to report, pressed on the element's node or elsewhere in the page.
 
+import type { KeyEventOptions } from '../common/screens'
 import type { Element } from './element'
 import { recordOf } from './elementEvents'
 import { nodeById } from './nodes'
-
-export interface KeyEventOptions {
-  /** "self", "app", "body" or the id of a node. */
-  target?: string
-  type?: 'down' | 'up' | 'press'
-  /** False takes the listeners of that type off the target. */
-  enable?: boolean
-  /** Names of the keys, separated by commas; all keys without it. */
-  keys?: string
-  capture?: boolean
-  /** Also while a field has the focus. */
-  inputs?: boolean
-  /** Nobody else gets an accepted key. */
-  cancel?: boolean
-}
 
 export interface KeyListener {
   node: HTMLElement

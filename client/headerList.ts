@@ -1,14 +1,8 @@
 // Entries that the application side adds to the page's head and removes from it. The head itself is the list.
 
+import type { HeadEntry } from '../common/screens'
 import { declareCommands } from './clientObject'
 import type { ClientObject } from './clientObject'
-
-/** The element's tag in `headType` and its attributes; "title" sets the page's title to `value`. */
-export interface HeadEntry {
-  headType?: string
-  innerHTML?: string
-  [attribute: string]: unknown
-}
 
 const headCommands = declareCommands<HeaderList>(['add', 'remove'])
 

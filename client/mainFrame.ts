@@ -1,12 +1,13 @@
 // The centre of a renderer: commands come in here, events go out, and what the whole page shares hangs on it.
 
 import type { ClientCommand, ClientEvent } from '../common/protocol'
+import type { RequirementList } from '../common/screens'
 import { baseCommands } from './appCommands'
 import type { AppCommand } from './appCommands'
 import type { Client } from './client'
 import { ClickPrevention } from './clickPrevention'
 import { CommandLoop } from './commandLoop'
-import type { ElementDescription, RequirementList, ViewDescription } from './description'
+import type { ElementDescription, ViewDescription } from './description'
 import { loadCss, loadScript } from './fileLoaders'
 import { Gestures } from './gestures'
 import type { GestureManager } from './gestures'

@@ -1,8 +1,9 @@
 // What a whole description needs. Asked for together, before anything is built: a tree that had to wait half-way
 // would be built twice.
 
+import type { RequirementList } from '../common/screens'
 import { isInsertEntry } from './description'
-import type { ChildEntry, ElementDescription, RequirementList, ViewDescription } from './description'
+import type { ChildEntry, ElementDescription, ViewDescription } from './description'
 
 export function requirementsOf(
   description: ElementDescription | ViewDescription,

@@ -1,8 +1,8 @@
 // The scripts, style sheets and SVG sprites that screens need. Each is loaded once, one at a time, and the command
 // loop waits meanwhile: the command that asked runs again from its beginning when everything is there.
 
+import type { RequirementList } from '../common/screens'
 import type { Client } from './client'
-import type { RequirementList } from './description'
 import { loadCss, loadScript, loadSvg } from './fileLoaders'
 
 interface RequiredFile {

@@ -1,6 +1,7 @@
 // Several people in one session: the first is its owner, the others are guests. The session gives each renderer its
 // role; the call between them belongs to a part that a page may bring along.
 
+import type { ClientSettings } from '../common/screens'
 import { webAddress } from './addresses'
 import type { Client } from './client'
 import type { MainFrame } from './mainFrame'
@@ -8,15 +9,7 @@ import { nodeById } from './nodes'
 
 interface RoleMessage {
   client: 'owner' | 'guest'
-  settings?: {
-    /** "ro": this guest may only look. */
-    clientRole?: string
-    /** What the owner and the guests send: "a" for audio, "v" for video, both or nothing. */
-    ownerStream?: string
-    guestStream?: string
-    ownerPeerId?: string
-    webRTCsettings?: unknown
-  }
+  settings?: Partial<ClientSettings>
 }
 
 export const sharingCommands = {

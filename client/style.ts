@@ -1,7 +1,7 @@
 // The app's style: one style sheet, SVG sprites and the options of its theme.
 
+import type { RequirementList } from '../common/screens'
 import { absStyle } from './addresses'
-import type { RequirementList } from './description'
 import { addSprites } from './fileLoaders'
 import type { MainFrame } from './mainFrame'
 

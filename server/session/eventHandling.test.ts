@@ -1,10 +1,10 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { ClientEvent, ClientMessage } from '../../common/protocol'
+import type { ClientSettings } from '../../common/screens'
 import { openSession } from '../../test/support/session'
 import type { TestSession } from '../../test/support/session'
 import { screen } from '../view/screen'
 import type { FailureOptions } from './exceptions'
-import type { ClientSettings } from './guests'
 import { Session } from './session'
 
 class Shop extends screen({

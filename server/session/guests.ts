@@ -3,18 +3,8 @@
 
 import { generateUID36 } from '../../common/ids'
 import type { PropertyChange } from '../../common/protocol'
+import type { ClientSettings } from '../../common/screens'
 import type { Session } from './session'
-
-/** What a joining renderer may do, and what it hears and sees. The app changes it in `onConnectingClient`. */
-export interface ClientSettings {
-  /** "ro": a guest can't change any field; "rw": it can use the app like the owner. */
-  clientRole: 'ro' | 'rw'
-  /** "a" sound, "v" picture, or both. */
-  ownerStream: string
-  guestStream: string
-  ownerPeerId: string | undefined
-  webRTCsettings: unknown
-}
 
 export class Guests {
   /** Guests that have joined; none before the first. */

@@ -1,13 +1,7 @@
 // Entries of the page's head that the app adds and removes at run time: meta tags, links, the page's title.
 
+import type { HeadEntry } from '../../common/screens'
 import type { Session } from './session'
-
-/** The element's tag in `headType` and its attributes; "title" sets the page's title to `value`. */
-export interface HeadEntry {
-  headType: string
-  innerHTML?: string
-  [attribute: string]: unknown
-}
 
 /** Every page has them already; they are never sent. */
 const DEFAULT_ENTRIES: readonly HeadEntry[] = [

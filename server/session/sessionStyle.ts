@@ -1,7 +1,7 @@
 // The app's look as the device of this session gets it.
 
 import { transStyleMap } from '../../common/protocol'
-import type { RequirementList } from '../view/description'
+import type { RequirementList } from '../../common/screens'
 import type { Session } from './session'
 import { firstStatementValue, replaceNoDollarParams, replaceParameters } from './styleStatements'
 

@@ -1,14 +1,7 @@
 // How elements and screens are described: once in the design that a screen is written in, once in the form that the
 // renderer reads.
 
-/** Scripts, style sheets and pictures to load first: address to its kind and name. */
-export type RequirementList = Record<string, Requirement>
-
-export interface Requirement {
-  /** "jc" a script, "cs" a style sheet, "sv" a picture sheet. */
-  type: string
-  name: string
-}
+import type { RequirementList, ViewOptions } from '../../common/screens'
 
 /** CSS properties, in dashed or camel-case form. */
 export type StyleRecord = Record<string, string | number>
@@ -73,34 +66,6 @@ export interface SentView {
   elements: (SentElement | SentView)[]
   type: 'view'
   options?: ViewOptions | undefined
-}
-
-/** How a screen is shown. */
-export interface ViewOptions {
-  /** "popup" opens the screen inside a dialog. */
-  mode?: string
-  /** A dialog over a backdrop that takes every press. */
-  modal?: boolean
-  /** A press outside the dialog closes it. */
-  autoclose?: boolean
-  /** Milliseconds until the renderer closes the dialog. */
-  timeout?: number
-  /** Sides to pin the dialog to ("bottomleft"), or lengths from the edges. */
-  position?: string | Partial<Record<'top' | 'right' | 'bottom' | 'left', string>>
-  /** The element beside which the dialog stands. */
-  ref?: DialogReference
-  /** Further class names of the dialog's backdrop. */
-  extcls?: string
-  width?: string | number
-  height?: string | number
-}
-
-export interface DialogReference {
-  id: string
-  position?: 'top' | 'right' | 'bottom' | 'left'
-  whisker?: boolean
-  whiskerSize?: number
-  offset?: number
 }
 
 /** What a screen is opened with: how it is shown, who opened it, and whatever the screen itself asks for. */

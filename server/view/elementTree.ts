@@ -1,6 +1,7 @@
 // Changes of the tree below an element: what the renderer must know goes out as one command.
 
-import type { RequirementList, SentElement, SentView } from './description'
+import type { RequirementList } from '../../common/screens'
+import type { SentElement, SentView } from './description'
 import { styleEntries, unwrap, writeStyle } from './elementWrapper'
 import type { RemElem } from './remElem'
 import { TreeNode } from './treeNode'

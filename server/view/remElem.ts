@@ -4,13 +4,14 @@
 // An element is always reached through its wrapper, which notices assignments: the constructor returns it.
 
 import type { CallbackAnswer, ClientEvent, PropertyChange } from '../../common/protocol'
+import type { KeyEventOptions, RequirementList } from '../../common/screens'
 import type { Session } from '../session/session'
 import { buildElement, mergeDescription } from './buildElement'
 import { changeFromClient } from './clientChanges'
 import type { ClientEcho } from './clientChanges'
 import { askClient, callClient, dropQuestions, takeAnswer } from './clientMethods'
 import type { Question } from './clientMethods'
-import type { ElementDescription, RequirementList, SentElement, StyleRecord } from './description'
+import type { ElementDescription, SentElement, StyleRecord } from './description'
 import { wrapElement } from './elementWrapper'
 import { applyAccessRules, clearAccessRules } from './accessRules'
 import type { AccessRule, FixedProperty } from './accessRules'
@@ -389,19 +390,4 @@ export class RemElem extends TreeNode {
   addFormula(name: string, object: ObservedObject, property: string, formula: () => unknown): void {
     observeFormula(this, name, object, property, formula)
   }
-}
-
-export interface KeyEventOptions {
-  /** "self", "app", "body" or the id of a page node. */
-  target?: string
-  type?: 'down' | 'up' | 'press'
-  /** False removes the listeners of that type. */
-  enable?: boolean
-  /** Key names, separated by commas; "^" stands for Ctrl, "|" for Shift, "/" for Alt. */
-  keys?: string
-  capture?: boolean
-  /** Also while an input has the focus. */
-  inputs?: boolean
-  /** The key's own effect is suppressed. */
-  cancel?: boolean
 }

@@ -1,13 +1,8 @@
 // Screens typed by their design: `class Home extends screen(design)` has a member for each element of the design, with
 // the properties of its widget and a member for each of its children.
 
-import type {
-  ElementDescription,
-  RequirementList,
-  StyleRecord,
-  SubviewDescription,
-  TranslatableEntry,
-} from './description'
+import type { RequirementList } from '../../common/screens'
+import type { ElementDescription, StyleRecord, SubviewDescription, TranslatableEntry } from './description'
 import type { RemElem } from './remElem'
 import type { Timer } from './timer'
 import { View } from './view'

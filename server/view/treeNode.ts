@@ -1,7 +1,8 @@
 // What can stand in the tree of a screen: elements, nested screens, data maps and timers. Each offers of the optional
 // operations what it needs; a walk passes over the nodes that don't have its operation.
 
-import type { ElementDescription, RequirementList, SentElement, SentView } from './description'
+import type { RequirementList } from '../../common/screens'
+import type { ElementDescription, SentElement, SentView } from './description'
 import type { RemElem } from './remElem'
 import type { View } from './view'
 

@@ -5,6 +5,7 @@
 
 import { generateUID24 } from '../../common/ids'
 import type { ClientEvent } from '../../common/protocol'
+import type { RequirementList, ViewOptions } from '../../common/screens'
 import { nextTurn } from '../../common/turns'
 import type { Session } from '../session/session'
 import { replaceKeys } from '../session/styleStatements'
@@ -12,14 +13,7 @@ import { sync } from '../session/sync'
 import { applyAccessRules, clearAccessRules } from './accessRules'
 import type { AccessRule, FixedProperty } from './accessRules'
 import { designId, mergeChildren, nameNode, setFromDesign } from './buildElement'
-import type {
-  ElementDescription,
-  OpenOptions,
-  RequirementList,
-  SentView,
-  ViewDesign,
-  ViewOptions,
-} from './description'
+import type { ElementDescription, OpenOptions, SentView, ViewDesign } from './description'
 import { place, sendInsertion } from './elementTree'
 import { insertDesign, removeDesign } from './liveUpdate'
 import type { InsertedDesign } from './liveUpdate'

@@ -1,9 +1,9 @@
 // The session of the fixture app.
 
+import type { ClientSettings } from '../../common/screens'
 import { joinCloud } from '../../server/classes/cloudChannel'
 import { createStylePayload } from '../../server/classes/style/payload'
 import { STYLE_MAP, createTheme } from '../../server/device/theme'
-import type { ClientSettings } from '../../server/session/guests'
 import { Session } from '../../server/session/session'
 import type { AppRequest } from '../../server/session/restRequests'
 import type { StylePayload } from '../../server/session/sessionStyle'

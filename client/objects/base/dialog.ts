@@ -1,6 +1,7 @@
 // Floats over the app: the frame of a popup view, an error message beside its field, the list of a menu. It stands in
 // the middle, at given sides, or next to the element that it belongs to.
 
+import type { DialogReference, ViewOptions } from '../../../common/screens'
 import { isRecord } from '../../../common/values'
 import type { ElementDescription } from '../../description'
 import type { DialogElement } from '../../ports'
@@ -13,29 +14,11 @@ import { onEachPress } from './presses'
 import { calculateWhiskerCoord, drawWhisker, getBorderWidth } from './whisker'
 import type { WhiskerCoord } from './whisker'
 
-export interface DialogOptions {
-  /** Dims the app and takes every press. */
-  modal?: boolean
-  /** Further classes of the backdrop. */
-  extcls?: string
-  /** A press outside asks the session to close the view. */
-  autoclose?: boolean
-  /** Names of the sides to stick to, as "bottomleft", or distances from the sides. */
-  position?: string | Partial<Record<Side, string>>
-  /** Closes the dialog after so many ms. */
-  timeout?: number
-  ref?: DialogReference
+export interface DialogOptions extends ViewOptions {
+  ref?: PlacedReference
 }
 
-/** The element that the dialog belongs to. */
-export interface DialogReference {
-  id: string
-  /** The side to stand on, the bottom without one. */
-  position?: string
-  whisker?: boolean
-  whiskerSize?: number
-  /** Distance beside the room for the whisker. */
-  offset?: number
+interface PlacedReference extends DialogReference {
   /** The side of the dialog that looks at the reference; known once it is placed. */
   whiskerPosition?: Side
 }
@@ -151,7 +134,7 @@ export class Dialog extends Container implements DialogElement {
     this.wrapperObj.style.position = 'absolute'
   }
 
-  private placeBeside(node: HTMLElement, ref: DialogReference): void {
+  private placeBeside(node: HTMLElement, ref: PlacedReference): void {
     const whisker = ref.whisker ? ref.whiskerSize || WHISKER_SIZE : 0
     // The backdrop scrolls with the app, so positions inside it stay right.
     const reference = findElemPos(this.client, node, this.backgroundDiv)
