@@ -31,6 +31,7 @@ export function checkError(element: Element, final: boolean): void {
 export function drawErrorPopup(element: Element): void {
   const message = validationMessage(element) || element.errorMessage
   if (!message) return
+  element.closePopup()
   const { view } = element
   const popup = view.createElement(
     {

@@ -275,9 +275,7 @@ test('chosen files go to the application side, and a refusal shows at the field'
   })
   await page.setInputFiles('#f', files)
   await page.setInputFiles('#f', files[0]!)
-  await page.waitForFunction(
-    () => (document.getElementById('f') as HTMLInputElement).validationMessage === 'Too large',
-  )
+  await page.getByText('Too large').waitFor()
   expect(posts).toEqual([
     '?mode=rest&sid=&msgType=input-upload&objId=f 2',
     '?mode=rest&sid=&msgType=input-upload&objId=f 1',

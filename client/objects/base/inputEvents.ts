@@ -81,6 +81,7 @@ function upload(input: Input, files: FileList): void {
   uploadFiles(input.client, input.id, files).catch((error: Error) => {
     console.error(`The upload of ${input.name} failed:`, error)
     input.setError(error.message)
+    input.drawErrorPopup()
     input.client.mainFrame.sendEvents([input.changeEvent('errorText', error.message)])
   })
 }
