@@ -31,6 +31,22 @@ test('a question is answered once, and closed in the other renderers each time',
   ])
 })
 
+test('a page that is loaded again is asked what is still open', async () => {
+  const { application, session, sent } = openSession()
+  const start = (): void =>
+    application.processAppMessage({ sid: 'S1', content: [{ id: 'onStart' }], master: true })
+  start()
+  const confirmed = session.confirm('Pago ora?')
+  const opened = session.open('https://example.com/')
+  const question = (await sent()).find(({ id }) => id === 'confirm')
+  start()
+  expect((await sent()).filter(({ id }) => id === 'confirm' || id === 'open')).toEqual([question])
+  application.processAppMessage({ sid: 'S1', content: [answer(question, { res: true })] })
+  expect(await confirmed).toBe(true)
+  await session.terminate()
+  await expect(opened).rejects.toThrow('ended')
+})
+
 test('inside the native shell its own dialogs ask', async () => {
   const { session, sent } = openSession()
   session.device.setProp({ _isInsideShell: true })

@@ -1,13 +1,17 @@
 // What the app asks the user or the page: the command carries the id of its answer, which comes as an event.
 
 import { generateUID24 } from '../../common/ids'
-import type { CallbackAnswer } from '../../common/protocol'
+import type { CallbackAnswer, ClientCommand } from '../../common/protocol'
 import { plainText } from '../../common/texts'
 import { isRecord } from '../../common/values'
 import { SessionEndedError } from './exceptions'
 import type { Session } from './session'
 
+/** What a renderer that comes later must be asked too. Other commands, like "open", have done their work by then. */
+const ASKED_AGAIN: ReadonlySet<string> = new Set(['confirm', 'prompt', 'popup', 'loadResources'])
+
 interface WaitingQuestion {
+  command: ClientCommand
   resolve(result: unknown): void
   reject(error: Error): void
 }
@@ -20,10 +24,17 @@ export class Questions {
   /** Sends the app command and resolves with its answer. */
   ask<T>(command: string, content: Record<string, unknown>): Promise<T> {
     const cbId = generateUID24()
+    const sent = { id: command, cnt: { ...content, cbId } }
     return new Promise<T>((resolve, reject) => {
-      this.waiting.set(cbId, { resolve: (result) => resolve(result as T), reject })
-      this.session.sendCommands([{ id: command, cnt: { ...content, cbId } }])
+      this.waiting.set(cbId, { command: sent, resolve: (result) => resolve(result as T), reject })
+      this.session.sendCommands([sent])
     })
+  }
+
+  /** The page was loaded again, maybe after a lost connection, and with it went the question. */
+  askAgain(): void {
+    for (const { command } of this.waiting.values())
+      if (ASKED_AGAIN.has(command.id)) this.session.sendCommands([command])
   }
 
   /** An answer to nothing, or a second one of another renderer, is dropped. */

@@ -40,6 +40,7 @@ function showAgain(session: Session): void {
   session.updateTheme({})
   // Without an entry of its own, going back would lead to a blank page.
   session.historyPush({})
+  session.questions.askAgain()
 }
 
 function startApp(session: Session, request: HostRequest | undefined): void {
