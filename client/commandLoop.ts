@@ -9,6 +9,7 @@ import { callOperation } from './clientObject'
 import type { ClientObject } from './clientObject'
 import { CommandCache } from './commandCache'
 import { expandCommand } from './nameExpansion'
+import { postToPreview } from './preview'
 
 /** How long a slice may last, in ms. The command that passes it is still run to its end. */
 const SLICE = 10
@@ -98,7 +99,7 @@ export class CommandLoop {
     } else if (obj === 'app-academy') {
       window.parent.postMessage({ type: id, txt: command.txt }, '*')
     } else if (obj === 'preview') {
-      window.parent.postMessage({ type: command.type, cnt }, '*')
+      postToPreview({ type: command.type, cnt })
     }
   }
 

@@ -10,6 +10,7 @@ import type { Element, ElementParent, NodeClass, TreeNode } from './element'
 import { firstOf } from './lookups'
 import { expandDescription } from './nameExpansion'
 import type { DialogElement } from './ports'
+import { postToPreview } from './preview'
 import { placeChild } from './siblings'
 
 const viewCommands = declareCommands<View>(['insertBefore', 'removeChild'])
@@ -203,7 +204,7 @@ export class View implements ClientObject {
   /** The development preview follows which view is open while its feedback form is on. */
   private tellPreview(viewId?: string): void {
     if (!this.client.mainFrame.feedbackEnabled) return
-    window.parent.postMessage({ type: 'viewChanged', ...(viewId && { viewId }) }, '*')
+    postToPreview({ type: 'viewChanged', ...(viewId && { viewId }) })
   }
 }
 

@@ -63,6 +63,8 @@ const OWN_FIELDS: ReadonlySet<string> = new Set([
   'viewport',
   'cbmap',
   'segment',
+  // The server knows it better than the client.
+  'ipAddress',
 ])
 
 interface DeviceMembers extends ReportedProperties, Plugins {

@@ -10,6 +10,7 @@ import { callOperation, declareCommands } from '../../clientObject'
 import { getCookie } from '../../cookies'
 import { currencyPattern, dayNames, monthNames, numberPattern } from '../../locale'
 import type { ClientDevice } from '../../ports'
+import { postToPreview } from '../../preview'
 import { detectDevice, isMobileAgent } from './deviceDetection'
 import { watchBattery, watchNetwork } from './deviceSensors'
 import { WindowShell } from './shell'
@@ -362,11 +363,6 @@ function isInPreview(): boolean {
     // A native shell's page has an origin of its own.
     return false
   }
-}
-
-/** The preview is served with the app: other pages around this one have no business with its messages. */
-function postToPreview(message: string): void {
-  if (isFramed()) window.parent.postMessage(message, location.origin)
 }
 
 /** Going back to the entry without state ends the app. */
