@@ -14,9 +14,16 @@ export function attachWindowEvents(frame: MainFrame): void {
   watchSize(frame)
   watchFocus(frame)
   watchTouches(frame)
+  client.root.addEventListener('submit', keepPage)
   window.addEventListener('popstate', (event) => onHistoryPop(frame, event), true)
   // With the application side in the same page, its own handler sees the page's errors.
   if (!client.isOffline()) window.addEventListener('error', (event) => reportPageError(frame, event))
+}
+
+/** The Enter key in a field sends the form around it, and with that would leave the app. */
+function keepPage(event: SubmitEvent): void {
+  const form = event.target as HTMLFormElement
+  if (!form.hasAttribute('action')) event.preventDefault()
 }
 
 function watchSize(frame: MainFrame): void {

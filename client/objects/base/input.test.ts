@@ -283,6 +283,16 @@ test('chosen files go to the application side, and a refusal shows at the field'
   expect((await told(page)).at(-1)).toEqual(['f.errorText', 'Too large'])
 })
 
+test('Enter in the only field of a form leaves the app where it is', async () => {
+  const page = await open([{ id: 'form', c: 'Container', tag: 'form', children: [{ id: 'f', c: 'Input' }] }])
+  await page.evaluate(() => {
+    window.addEventListener('submit', (event) => (document.title = `stays: ${event.defaultPrevented}`))
+  })
+  await page.locator('#f').focus()
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => document.title === 'stays: true')
+})
+
 test('a scripted text is typed letter by letter', async () => {
   const page = await open([{ id: 'f', c: 'Input', events: ['onInput', 'onChange'] }])
   await page.evaluate(() =>
