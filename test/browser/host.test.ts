@@ -46,10 +46,9 @@ test('an upload without a session that waits for it leaves nothing behind', asyn
   form.append('file', new Blob(['x']), 'x.txt')
   const address = `${server.origin}/?mode=rest&msgType=input-upload&sid=${crypto.randomUUID()}&objId=1`
   expect((await fetch(address, { method: 'POST', body: form })).status).toBe(404)
-  expect(await readdir(join(server.appFolder, 'files')).then((names) => names.sort())).toEqual([
-    'menu.html',
-    'private',
-  ])
+  const kept = await readdir(join(server.appFolder, 'files'), { recursive: true, withFileTypes: true })
+  const names = kept.filter((entry) => entry.isFile()).map(({ name }) => name)
+  expect(names.sort()).toEqual(['keys.txt', 'menu.html'])
 })
 
 test('a browser whose process dies gets a new session by itself', async () => {
