@@ -3,6 +3,7 @@
 import { APP_SCHEMES, abs, isScriptAddress } from './addresses'
 import type { MainFrame } from './mainFrame'
 import { printFile } from './printing'
+import { tabStorage } from './storage'
 
 export interface OpenRequest {
   href?: string
@@ -81,11 +82,12 @@ function openWindow(
 
 /** The new window gets a copy of the session storage and must not start with this client's ids. */
 function withEmptyStorage<T>(open: () => T): T {
-  const kept = Object.entries(sessionStorage)
-  sessionStorage.clear()
+  const storage = tabStorage()
+  const kept = Object.entries(storage ?? {})
+  storage?.clear()
   // Restored on the next turn, when the window has its copy.
   setTimeout(() => {
-    for (const [name, value] of kept) sessionStorage.setItem(name, value as string)
+    for (const [name, value] of kept) storage?.setItem(name, value as string)
   })
   return open()
 }

@@ -7,6 +7,7 @@ import { getQueryVariable, webAddress } from './addresses'
 import type { Client } from './client'
 import { deleteCookie, getCookie } from './cookies'
 import { showOfflineScreen } from './offlineScreen'
+import { tabStorage } from './storage'
 import { terminate } from './termination'
 
 /** Names the session, this client of it, and for a development run the app. */
@@ -74,7 +75,7 @@ function redirect(client: Client, address: string): void {
     console.error(`Refused to go to ${address}`)
     return
   }
-  sessionStorage.clear()
+  tabStorage()?.clear()
   for (const name of KEPT_IDS) deleteCookie(name, client.resourceName)
   location.assign(target)
 }
@@ -90,19 +91,12 @@ function findExitUrl(): string {
 
 function keepIds(client: Client, ids: Record<string, string>): void {
   for (const [name, value] of Object.entries(ids)) {
-    try {
-      sessionStorage.setItem(name, value)
-    } catch {
-      // A browser that keeps nothing asks for the session again after a reload.
-    }
+    // A browser that keeps nothing asks for the session again after a reload.
+    tabStorage()?.setItem(name, value)
     deleteCookie(name, client.resourceName)
   }
 }
 
 function readStorage(name: string): string {
-  try {
-    return sessionStorage.getItem(name) ?? ''
-  } catch {
-    return ''
-  }
+  return tabStorage()?.getItem(name) ?? ''
 }

@@ -26,7 +26,10 @@ export class StartUp {
       return
     }
     clearInterval(this.cookieRequest)
-    this.cookieRequest = setInterval(() => this.askForCookies(), COOKIE_RETRY)
+    this.cookieRequest = setInterval(() => {
+      console.warn('The native shell has not handed over the cookies yet')
+      this.askForCookies()
+    }, COOKIE_RETRY)
     this.askForCookies()
   }
 

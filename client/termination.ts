@@ -2,6 +2,7 @@
 
 import { webAddress } from './addresses'
 import type { MainFrame } from './mainFrame'
+import { tabStorage } from './storage'
 
 /** Following a "tel:" or "mailto:" link unloads no app, but some web views report it like that. */
 const LINK_DELAY = 100
@@ -15,7 +16,7 @@ export function terminate(frame: MainFrame, skipClose = false): void {
     device.postToShell('appStopped')
     return
   }
-  for (const name of ['sid', 'cid', 'exitUrl']) sessionStorage.removeItem(name)
+  for (const name of ['sid', 'cid', 'exitUrl']) tabStorage()?.removeItem(name)
   const exitUrl = typeof theme?.exitUrl === 'string' ? theme.exitUrl : ''
   if (exitUrl === 'reload') {
     const end = location.href.indexOf(RENDERER_PAGE)

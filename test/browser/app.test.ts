@@ -62,6 +62,14 @@ test('a click whose handler waits changes a text', async () => {
   await page.getByText('Piacere, Ada.').waitFor()
 })
 
+test('a browser that keeps nothing shows the app all the same', async () => {
+  const page = await newPage()
+  await page.addInitScript(`for (const name of ['localStorage', 'sessionStorage', 'indexedDB'])
+    Object.defineProperty(window, name, { get() { throw new DOMException('', 'SecurityError') } })`)
+  await page.goto(server.origin)
+  await page.getByText('Buongiorno!').waitFor()
+})
+
 test('touches do what clicks do', async () => {
   const page = await openApp(PHONE)
   await page.getByRole('button', { name: 'Spesa' }).tap()

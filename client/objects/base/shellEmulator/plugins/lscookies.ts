@@ -1,6 +1,7 @@
 // Keeps the app's cookies in the page's local storage, each with the moment it expires.
 
 import { isRecord, parseObject } from '../../../../../common/values'
+import { siteStorage } from '../../../../storage'
 import type { PluginRequest } from '../pluginRequest'
 
 const PREFIX = 'lscookie-'
@@ -11,8 +12,10 @@ const CONFIGURATION_TIMEOUT = 5000
 export class Lscookies {
   setCookie(request: PluginRequest): void {
     const { name, value, exdays } = request.params
+    const storage = siteStorage()
+    if (!storage) throw new Error('This browser keeps nothing')
     const expiry = Number(exdays) * SECONDS_PER_DAY + Date.now() / 1000
-    localStorage.setItem(PREFIX + String(name), JSON.stringify({ value, expiry }))
+    storage.setItem(PREFIX + String(name), JSON.stringify({ value, expiry }))
     request.setResult()
   }
 
@@ -46,13 +49,15 @@ async function readConfiguration(parameters: unknown): Promise<Record<string, un
 
 /** The cookies that still count; entries that have expired or can't be read are removed. */
 function readCookies(): Record<string, unknown> {
-  const names = Object.keys(localStorage).filter((key) => key.startsWith(PREFIX))
+  const storage = siteStorage()
+  if (!storage) return {}
+  const names = Object.keys(storage).filter((key) => key.startsWith(PREFIX))
   const cookies: [string, unknown][] = []
   for (const key of names) {
-    const entry = parseObject(localStorage.getItem(key))
+    const entry = parseObject(storage.getItem(key))
     if (isRecord(entry) && Number(entry.expiry) > Date.now() / 1000)
       cookies.push([key.slice(PREFIX.length), entry.value])
-    else localStorage.removeItem(key)
+    else storage.removeItem(key)
   }
   return Object.fromEntries(cookies)
 }
