@@ -186,7 +186,8 @@ describe('events', () => {
       { obj: 'header-list-ui', id: 'onAdd' },
       { obj: 'device-ui', id: 'takeFields', content: { uuid: 'x' } },
     ]
-    const malformed = [null, 7, { id: 5 }, { obj: {}, id: 'onClick' }] as unknown as ClientEvent[]
+    const noAnswer = { obj: shop.page.id, id: 'cb' }
+    const malformed = [null, 7, { id: 5 }, { obj: {}, id: 'onClick' }, noAnswer] as unknown as ClientEvent[]
     send([...malformed, ...hostile])
     application.processAppMessage({ sid: 'S1', content: 'text' as unknown as ClientEvent[] })
     expect(warnings).toHaveLength(hostile.length)

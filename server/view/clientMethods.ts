@@ -46,7 +46,8 @@ export function askClient<T>(element: RemElem, method: string, parameters: unkno
 }
 
 /** An answer to nothing, or a second one of another renderer, is dropped. */
-export function takeAnswer(element: RemElem, { cbId, res }: CallbackAnswer): void {
+export function takeAnswer(element: RemElem, answer: CallbackAnswer | null | undefined): void {
+  const { cbId, res } = answer ?? {}
   const question = element.cbmap?.get(cbId ?? '')
   if (!question) return
   element.cbmap?.delete(cbId ?? '')

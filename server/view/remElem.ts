@@ -252,7 +252,7 @@ export class RemElem extends TreeNode {
       case 'chgData':
         return this.chgData(event.content)
       case 'cb':
-        return this.cb(event.content as CallbackAnswer)
+        return this.cb(event.content as CallbackAnswer | undefined)
       case 'close':
         return this.close()
       default:
@@ -275,7 +275,7 @@ export class RemElem extends TreeNode {
     return this.dataMap?.chgData(operation)
   }
 
-  cb(response: CallbackAnswer): void {
+  cb(response: CallbackAnswer | null | undefined): void {
     takeAnswer(this, response)
   }
 
