@@ -11,8 +11,8 @@ import { styleEntries } from './elementWrapper'
 import type { RemElem } from './remElem'
 import { sentValue } from './sentForm'
 
-/** How many elements one turn hands over, so that a screen that changes all over leaves room for other work. */
-const ELEMENTS_PER_TURN = 100
+/** How many elements are handed over at a time. */
+const MOST_ELEMENTS = 100
 
 interface ElementChange {
   /** Properties in the order of their first change; "style" stands for the entries of `style`. */
@@ -40,7 +40,7 @@ export class ElementChanges {
 
   /** As many turns as the waiting elements need, asked for now so that the commands of one handler stay together. */
   private askForTurns(): void {
-    while (this.turns * ELEMENTS_PER_TURN < this.changed.size) {
+    while (this.turns * MOST_ELEMENTS < this.changed.size) {
       this.turns++
       nextTurn(() => this.handOver())
     }
@@ -48,7 +48,7 @@ export class ElementChanges {
 
   private handOver(): void {
     this.turns--
-    let room = ELEMENTS_PER_TURN
+    let room = MOST_ELEMENTS
     for (const [element, change] of this.changed) {
       if (room-- === 0) break
       this.changed.delete(element)
