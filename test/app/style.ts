@@ -23,8 +23,6 @@ export const css = `
 }
 .brand { font-size: 1.125rem; font-weight: 700; }
 .pages { display: flex; gap: .25rem; overflow-x: auto; }
-.pages button { border: 0; background: none; color: inherit; opacity: .8; }
-.pages .here { background: #ffffff26; opacity: 1; }
 .place { flex: 1; overflow: auto; padding: 1.25rem 1rem 3rem; }
 .card {
   max-width: 34rem;
@@ -45,8 +43,8 @@ export const css = `
   font-weight: 600;
   cursor: pointer;
 }
-.pages button:not(.here) { border-color: transparent; background: none; }
-.pages button { color: #fff; border-color: transparent; background: #ffffff26; }
+.pages button { border-color: transparent; background: none; color: #fff; }
+.pages .here { background: #ffffff26; }
 .frame button.main, .dialog button.main { border-color: #c8553d; background: #c8553d; color: #fff; }
 .frame button:focus-visible, .dialog button:focus-visible { outline: 3px solid #c8553d66; outline-offset: 1px; }
 .line { display: flex; gap: .625rem; align-items: center; }
