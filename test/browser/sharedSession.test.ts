@@ -62,6 +62,20 @@ test('what one types shows in the other, and the caret stays where the typist pu
   await guest.getByText('2 articoli nel cesto').waitFor()
 })
 
+test('a tab that is duplicated shows the same session, and both go on', async () => {
+  const page = await openBrowser('/BE')
+  await page.evaluate(() => (document.title = 'not loaded again'))
+  // Like a duplicate, the window gets a copy of what the browser keeps for the tab.
+  const opened = page.waitForEvent('popup')
+  await page.evaluate(() => void window.open(location.href))
+  const twin = await opened
+  await twin.getByRole('button', { name: 'Spesa' }).click()
+  await page.getByText('2 articoli nel cesto').waitFor()
+  await page.getByRole('button', { name: 'Consegna' }).click()
+  await twin.getByText('La consegna').waitFor()
+  expect(await page.title()).toBe('not loaded again')
+})
+
 test('a chosen file reaches the handler of its field', async () => {
   const page = await openBrowser('/BE')
   await page.getByRole('button', { name: 'Consegna' }).click()
