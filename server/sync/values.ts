@@ -7,7 +7,7 @@ import { Collection } from '../do/collection'
 import { Document } from '../do/document'
 import type { JsonOptions } from '../do/documentJson'
 import type { Session } from '../session/session'
-import { acceptedJson, withoutSecrets } from './documentAccess'
+import { acceptedJson, withoutSecrets } from './documentFilter'
 import { deserializeError, serializeError } from './errors'
 
 export type SerializeOptions = JsonOptions

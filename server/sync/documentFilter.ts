@@ -1,0 +1,146 @@
+// Documents travel as JSON, so it is their JSON that is cut to what a phone may see and say.
+
+import { isRecord } from '../../common/values'
+import type { Application } from '../application'
+import { findDocumentClass } from '../do/documentClass'
+import type { DocumentClass } from '../do/documentClass'
+import type { DocumentProperty } from '../do/documentProperty'
+import type { DocumentSchema } from '../do/documentSchema'
+import type { Session } from '../session/session'
+import { findRows, holds } from './documentAccess'
+
+type Json = Record<string, unknown>
+
+/** What the phone may get of documents: no secret columns, no rows of others, no children that it may not load. */
+export function visibleJson(session: Session, json: unknown, content?: DocumentClass): unknown {
+  return prune(session, json, content, true)
+}
+
+/** Documents that the app's own code hands to a phone: everything but the secrets. */
+export function withoutSecrets(session: Session, json: unknown): unknown {
+  return prune(session, json, undefined, false)
+}
+
+/** What counts of documents that a phone has sent. */
+export function acceptedJson(session: Session, json: unknown, content?: DocumentClass): unknown {
+  if (Array.isArray(json)) {
+    return json
+      .map((item: unknown) => acceptedJson(session, item, content))
+      .filter((item) => item !== undefined)
+  }
+  if (!isRecord(json)) return json
+  const { application } = session
+  const schema = classOf(application, json, content)?.schema
+  if (!schema) return undefined
+  return Object.fromEntries(
+    Object.entries(json).flatMap(([key, value]): [string, unknown][] => {
+      const name = /^@[oe]\./.test(key) ? key.slice(3) : key
+      const property = schema.getPropDefinition(name)
+      if (property) {
+        if (isSecret(application, schema, property)) return []
+        return [[key, isDocument(value) ? acceptedJson(session, value) : value]]
+      }
+      const ChildClass = childClass(application, schema, name)
+      if (!ChildClass) return key.startsWith('@s.') ? [[key, value]] : []
+      return findRows(session, ChildClass.schema, 'save')
+        ? [[key, acceptedJson(session, value, ChildClass)]]
+        : []
+    }),
+  )
+}
+
+/** Whether a phone may filter and sort by the column: by a secret one it would find out what it holds. */
+export function isSearchable({ application }: Session, schema: DocumentSchema, column: string): boolean {
+  const property = schema.getPropDefinition(column)
+  return property !== undefined && !isSecret(application, schema, property)
+}
+
+/** A value of a related document is as secret there as here. */
+function isSecret(
+  application: Application,
+  schema: DocumentSchema,
+  { relatedDoc, dmCode }: DocumentProperty,
+): boolean {
+  const related = schema.relatedDocs.find(({ name }) => name === relatedDoc)
+  const table = related ? findDocumentClass(application, related.class)?.schema.dmCode : schema.dmCode
+  return application.secretColumns.get(table ?? '')?.has(dmCode ?? '') ?? false
+}
+
+/** Takes out of our own JSON what may not go; it was made for this journey. `byRule`: only what the phone may load. */
+function prune(
+  session: Session,
+  json: unknown,
+  content: DocumentClass | undefined,
+  byRule: boolean,
+): unknown {
+  if (Array.isArray(json)) {
+    return json
+      .map((item: unknown) => prune(session, item, content, byRule))
+      .filter((item) => item !== undefined)
+  }
+  if (!isRecord(json)) return json
+  const { application } = session
+  const schema = classOf(application, json, content)?.schema
+  if (!schema) return undefined
+  if (byRule) {
+    const condition = findRows(session, schema, 'load')
+    if (!condition || !holds(condition, (name) => json[name])) return undefined
+  }
+  const { secret, held } = specialProperties(application, schema)
+  for (const name of secret) for (const key of [name, `@o.${name}`, `@e.${name}`]) delete json[key]
+  for (const name of held)
+    if (isDocument(json[name])) json[name] = prune(session, json[name], undefined, byRule)
+  for (const { name } of schema.collections) {
+    if (!(name in json)) continue
+    const ChildClass = childClass(application, schema, name)
+    // Left out rather than empty, or the phone would take it for loaded.
+    if (!ChildClass || (byRule && !findRows(session, ChildClass.schema, 'load'))) delete json[name]
+    else json[name] = prune(session, json[name], ChildClass, byRule)
+  }
+  return json
+}
+
+interface SpecialProperties {
+  secret: string[]
+  /** They hold documents. */
+  held: string[]
+}
+
+const known = new WeakMap<Application, Map<DocumentSchema, SpecialProperties>>()
+
+function specialProperties(application: Application, schema: DocumentSchema): SpecialProperties {
+  const bySchema = known.get(application) ?? new Map<DocumentSchema, SpecialProperties>()
+  known.set(application, bySchema)
+  let special = bySchema.get(schema)
+  if (!special) {
+    const names = (which: (property: DocumentProperty) => boolean): string[] =>
+      schema.properties.filter(which).map(({ name }) => name)
+    special = {
+      secret: names((property) => isSecret(application, schema, property)),
+      held: names(({ objectType }) => objectType !== undefined),
+    }
+    bySchema.set(schema, special)
+  }
+  return special
+}
+
+function classOf(
+  application: Application,
+  json: Json,
+  content: DocumentClass | undefined,
+): DocumentClass | undefined {
+  return typeof json['@s.type'] === 'string' ? findDocumentClass(application, json['@s.type']) : content
+}
+
+function childClass(
+  application: Application,
+  schema: DocumentSchema,
+  name: string,
+): DocumentClass | undefined {
+  const collection = schema.getCollDefinition(name)
+  return collection && findDocumentClass(application, collection.contentType)
+}
+
+function isDocument(value: unknown): boolean {
+  return isRecord(value) && '@s.type' in value
+}
