@@ -1,0 +1,153 @@
+// Two hundred phones load pages of shops at once, against a bare server of the same libraries that answers the same rows.
+
+import { fork } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtemp, readdir, readFile, rm, symlink } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join, resolve } from 'node:path'
+import pg from 'pg'
+import { HOST_CONNECTIONS } from '../host/broadcast'
+import { buildAll } from '../tools/build'
+import { fillDemoTown } from '../tools/demoTown'
+import { installDatabase } from '../tools/installDatabase'
+import { median } from './benchmark'
+import type { Benchmark, Measurement } from './benchmark'
+import { withPostgres } from './postgres'
+
+const PHONES = 200
+/** The phones run apart from the server, in several processes, so that it is the server that is measured. */
+const CROWDS = 4
+const ROUNDS = 7
+const ROUND_TIME = 1500
+const FIRST_IDLE_PHONES = 500
+const IDLE_PHONES = 2000
+const SHOPS = 2000
+/** To the database, for each of the two servers. */
+const CONNECTIONS = 40
+
+export const benchmarks: Benchmark[] = [
+  { name: `${PHONES} phones loading pages of 20 shops`, target: 2, run: () => withPostgres(measure) },
+]
+
+/** What a crowd of phones is told to do. */
+export interface CrowdOrder {
+  url: string
+  kind: 'app' | 'bare'
+  phones: number
+  /** Milliseconds of loading; 0 to stay idle. */
+  time: number
+}
+
+async function measure(databaseUrl: string): Promise<Measurement> {
+  await installDatabase(databaseUrl)
+  await fillDemoTown(databaseUrl)
+  await addShops(databaseUrl)
+  const folder = await mkdtemp(join(tmpdir(), 'channel-bench-'))
+  const started: ChildProcess[] = []
+  try {
+    await buildAll({ folder: join(folder, 'dist') })
+    await symlink(resolve('node_modules'), join(folder, 'node_modules'))
+    const environment = {
+      ...process.env,
+      DATABASE_URL: databaseUrl,
+      DATA_DIR: join(folder, 'data'),
+      POOL: String(CONNECTIONS),
+      DATABASE_CONNECTIONS: String(CONNECTIONS + HOST_CONNECTIONS),
+    }
+    const app = await startServer(join(folder, 'dist/cloud/host.js'), environment)
+    const bare = await startServer('bench/channel.bareServer.ts', environment)
+    started.push(app.child, bare.child)
+    const crowds = Array.from({ length: CROWDS }, () => fork('bench/channel.crowd.ts', { execArgv: TSX }))
+    started.push(...crowds)
+
+    const cost = await idleCost(crowds, app.url, app.child.pid!)
+    const rates = { app: [] as number[], bare: [] as number[] }
+    for (let round = 0; round <= ROUNDS; round++) {
+      for (const [kind, { url }] of [
+        ['app', app],
+        ['bare', bare],
+      ] as const) {
+        const pages = await loadAll(crowds, { url, kind, phones: PHONES / CROWDS, time: ROUND_TIME })
+        // The first round only warms everybody up.
+        if (round > 0) rates[kind].push(pages / (ROUND_TIME / 1000))
+      }
+    }
+    const [ours, theirs] = [median(rates.app), median(rates.bare)]
+    return {
+      ratio: theirs / ours,
+      notes: `${ours.toFixed(0)} pages a second, bare ${theirs.toFixed(0)}; an idle phone costs ${cost.toFixed(0)} KB`,
+    }
+  } finally {
+    for (const child of started) {
+      if (child.exitCode !== null || child.signalCode !== null) continue
+      const ended = once(child, 'exit')
+      child.kill()
+      await ended
+    }
+    await rm(folder, { recursive: true, force: true })
+  }
+}
+
+const TSX = ['--import', 'tsx']
+
+async function addShops(url: string): Promise<void> {
+  const client = new pg.Client(url)
+  await client.connect()
+  await client.query(
+    `insert into "Negozio" ("Codice", "IDApp", "Nome", "NomeBreve", "IDCategoria", "DataInserimento", "Evidenza", "Attivo")
+     select gen_random_uuid(), 'DEMO', 'Bottega ' || n, 'BOTTEGA', gen_random_uuid(), now(), false, true
+     from generate_series(1, ${SHOPS}) n`,
+  )
+  await client.end()
+}
+
+async function startServer(
+  script: string,
+  env: NodeJS.ProcessEnv,
+): Promise<{ child: ChildProcess; url: string }> {
+  const port = 20_000 + Math.floor(Math.random() * 20_000)
+  const child = fork(script, {
+    env: { ...env, PORT: String(port) },
+    execArgv: script.endsWith('.ts') ? TSX : [],
+    silent: true,
+  })
+  child.stderr!.pipe(process.stderr)
+  for await (const line of child.stdout!.iterator({ destroyOnReturn: false }))
+    if (String(line).includes('ready')) return { child, url: `http://127.0.0.1:${port}` }
+  throw new Error(`${script} did not start`)
+}
+
+/** Pages that all crowds together have got. */
+async function loadAll(crowds: readonly ChildProcess[], order: CrowdOrder): Promise<number> {
+  const counts = await Promise.all(
+    crowds.map(async (crowd) => {
+      const ended = once(crowd, 'exit').then(() => Promise.reject(new Error('A crowd has lost its server')))
+      const done = once(crowd, 'message')
+      crowd.send(order)
+      return Number((await Promise.race([done, ended]))[0])
+    }),
+  )
+  return counts.reduce((sum, count) => sum + count, 0)
+}
+
+/** Kilobytes of memory that each connected phone adds to the server's processes, once they have got going. */
+async function idleCost(crowds: readonly ChildProcess[], url: string, pid: number): Promise<number> {
+  const joinIdle = (phones: number): Promise<number> =>
+    loadAll(crowds, { url, kind: 'app', phones: phones / CROWDS, time: 0 })
+  await joinIdle(FIRST_IDLE_PHONES)
+  const before = await memory(pid)
+  await joinIdle(IDLE_PHONES)
+  return ((await memory(pid)) - before) / IDLE_PHONES
+}
+
+/** Of the process and its children. */
+async function memory(pid: number): Promise<number> {
+  let sum = 0
+  for (const name of await readdir('/proc')) {
+    const status = /^\d+$/.test(name) ? await readFile(`/proc/${name}/status`, 'utf8').catch(() => '') : ''
+    const read = (field: string): number => Number(new RegExp(`^${field}:\\s+(\\d+)`, 'm').exec(status)?.[1])
+    if (read('Pid') === pid || read('PPid') === pid) sum += read('VmRSS')
+  }
+  return sum
+}
