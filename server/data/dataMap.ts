@@ -48,6 +48,7 @@ import type { CachedElement } from './rowElement'
 import { createRowClass } from './rowClass'
 import { RowMaps } from './rowMaps'
 import { RowUpdates } from './rowUpdates'
+import { RunningHooks } from './runningHooks'
 import * as saving from './saving'
 import type { SaveOptions } from './saving'
 import * as sorting from './sorting'
@@ -121,7 +122,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
   /** A full load is running. */
   loadingData = false
   /** The save that the next one waits for. */
-  lastSave: Promise<boolean> | undefined = undefined
+  lastSave: Promise<unknown> = Promise.resolve()
   /** A load waits until the list is visible. */
   needReload = false
   autoLoad = false
@@ -155,6 +156,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
   readonly rowMaps = new RowMaps()
   readonly rowUpdates = new RowUpdates(this)
   readonly dataChanges = new DataChanges(this)
+  readonly hooks = new RunningHooks()
   readonly clientRefs = new ClientRefs(this)
 
   protected ownQuery: QueryObject | undefined = undefined
@@ -548,7 +550,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
 
   /** Writes the changed rows one by one. False when one of them failed: `onError` knows why. */
   save(options: SaveOptions = {}): Promise<boolean> {
-    return saving.save(this, options)
+    return saving.inTurn(this, () => saving.save(this, options))
   }
 
   // --- Filters ---

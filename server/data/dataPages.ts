@@ -31,11 +31,13 @@ export class DataPages {
     for (const resolve of this.waiting.splice(0)) nextTurn(resolve)
   }
 
-  /** Starts the load of a page, unless it is on its way. */
-  loadOnce(page: number, load: () => Promise<void>): Promise<void> {
-    const known = this.loading.get(page)
-    if (known) return known
-    const loading = load().finally(() => {
+  /** The load of a page that is on its way. */
+  getLoading(page: number): Promise<void> | undefined {
+    return this.loading.get(page)
+  }
+
+  noteLoading(page: number, load: Promise<void>): Promise<void> {
+    const loading = load.finally(() => {
       if (this.loading.get(page) === loading) this.loading.delete(page)
     })
     this.loading.set(page, loading)

@@ -51,10 +51,22 @@ export type RunningOptions = LoadOptions & { page: number }
 
 export async function load(map: DataMap, given: LoadOptions): Promise<void> {
   const options = { ...given, page: given.page ?? 0 }
-  while (map.loadingData) await map.pages.fullLoadEnded()
-  if (options.page > 0) {
-    if (!map.pages.get(options.page)) await map.pages.loadOnce(options.page, () => run(map, options))
+  while (map.loadingData) await fullLoadEnded(map)
+  const { page } = options
+  const running = map.pages.getLoading(page)
+  if (running) await map.hooks.wait(running)
+  else if (page > 0) {
+    if (!map.pages.get(page)) await map.pages.noteLoading(page, run(map, options))
   } else if (!map.loaded || options.reload) await run(map, options)
+}
+
+async function fullLoadEnded(map: DataMap): Promise<void> {
+  try {
+    await map.hooks.wait(map.pages.fullLoadEnded())
+  } catch (thrown) {
+    map.fireOnError(toError(thrown), { source: 'load' })
+    throw thrown
+  }
 }
 
 async function run(map: DataMap, options: RunningOptions): Promise<void> {
@@ -165,9 +177,9 @@ async function bringRows(map: DataMap, options: RunningOptions, isLate: () => bo
   map.clientRefs.attach()
   const query = copyQuery(map.query ?? {})
   map.clientRefs.resolve(query)
-  if (await map.fireBeforeLoad(query, options)) {
+  if (await map.hooks.run(() => map.fireBeforeLoad(query, options))) {
     options.skip = true
-    await map.fireAfterLoad(options)
+    await map.hooks.run(() => map.fireAfterLoad(options))
     return
   }
   options.clientSort = map.sortBy.length > 0
@@ -183,7 +195,7 @@ async function bringRows(map: DataMap, options: RunningOptions, isLate: () => bo
   map.pages.note(options.page, { brought, lastKeys: last && lastKeys(map, query, result, last) })
   map.elapsedTimes = 'affectedRows' in result ? result.times : result.elapsedTimes
   map.loaded = true
-  await map.fireAfterLoad(options)
+  await map.hooks.run(() => map.fireAfterLoad(options))
 }
 
 function completeSelect(map: DataMap, query: QueryObject, options: RunningOptions): void {

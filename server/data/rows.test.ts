@@ -1,8 +1,9 @@
 // Rows and maps without a database: values, state, order, searches, copies.
 
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { turnEnded } from '../../common/turns'
 import { openSession } from '../../test/support/session'
+import { table } from '../database/query'
 import { DataMap } from './dataMap'
 import type { DataRow } from './dataRow'
 import type { ColumnDefinition } from './dataColumn'
@@ -181,6 +182,32 @@ test('a search can show what it finds and hide the rest', () => {
   map.find('', { hidden: false })
   map.find('Nome=latte', { Prezzo: 7, deleted: true })
   expect([names(map.uiRows), map.rows[1]?.getColumn('Prezzo')]).toEqual([['pane', 'panna'], 7])
+})
+
+test('a hook that waits for another load or save of its own map is told so in the end', async () => {
+  const { map, session } = openMap()
+  session.defaultInstance.set('None', { schema: { name: 'None' } })
+  map.query = { type: 's', dm: 'None', from: [table('Prodotti')] }
+  map.insert({ Nome: 'pane' })
+  const errors: unknown[] = []
+  map.onError = ({ message }, { source }) => errors.push(`${source}: ${message.split(':')[0]}`)
+  map.beforeSave = () => map.save()
+  map.beforeInsert = () => true
+  map.beforeLoad = () => true
+  map.afterLoad = () => map.reload()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  try {
+    for (const start of [() => map.save(), () => map.reload().catch(() => null)]) {
+      const work = start()
+      while (vi.getTimerCount() === 0) await turnEnded()
+      vi.advanceTimersByTime(30_000)
+      errors.push(await work)
+    }
+  } finally {
+    vi.useRealTimers()
+  }
+  const [save, load] = ['save: Deadlock timeout', 'load: Deadlock timeout']
+  expect(errors).toEqual([save, true, load, load, null])
 })
 
 test('JSON carries types, values and the query, which the cloud takes from nobody', () => {

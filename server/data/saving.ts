@@ -19,22 +19,17 @@ const STEPS = {
   delete: { before: 'beforeDelete', getQuery: 'getDeleteQuery', after: 'afterDelete' },
 } as const
 
-/** Saves of one map run one after the other, or both would insert the same rows. */
-export async function save(map: DataMap, options: SaveOptions): Promise<boolean> {
-  const { lastSave } = map
-  const own = (async () => {
-    await lastSave
-    return saveRows(map, options)
-  })()
-  map.lastSave = own
-  try {
-    return await own
-  } finally {
-    if (map.lastSave === own) map.lastSave = undefined
-  }
+/** Saves of one map run one after the other, or both would insert the same rows. The routine itself never fails. */
+export async function inTurn(map: DataMap, routine: () => Promise<boolean>): Promise<boolean> {
+  const own = map.hooks.wait(map.lastSave).then(routine, (error: Error) => {
+    map.fireOnError(error, { source: 'save' })
+    return false
+  })
+  map.lastSave = Promise.all([map.lastSave, own]).then(() => undefined)
+  return own
 }
 
-async function saveRows(map: DataMap, { dataStore }: SaveOptions): Promise<boolean> {
+export async function save(map: DataMap, { dataStore }: SaveOptions): Promise<boolean> {
   let current: DataRow | undefined
   try {
     if (!map.query?.from?.length) throw new Error('Datamap not updatable')
@@ -42,13 +37,13 @@ async function saveRows(map: DataMap, { dataStore }: SaveOptions): Promise<boole
     if (!store) throw new Error(`${map.name ?? 'The data map'} has no database to save to`)
     let hasBegun = false
     for (let row = nextModified(map); row; row = nextModified(map)) {
-      if (!hasBegun) await map.beforeSave?.()
+      if (!hasBegun) await map.hooks.run(() => map.beforeSave?.())
       hasBegun = true
       current = row
       await saveRow(map, row, store)
       current = undefined
     }
-    if (hasBegun) await map.afterSave?.()
+    if (hasBegun) await map.hooks.run(() => map.afterSave?.())
     return true
   } catch (thrown) {
     map.fireOnError(toError(thrown), { source: 'save', ...(current ? { row: current } : {}) })
@@ -68,7 +63,7 @@ function nextModified(map: DataMap): DataRow | undefined {
 async function saveRow(map: DataMap, row: DataRow, store: Database): Promise<void> {
   const kind = row.inserted ? 'insert' : row.deleted ? 'delete' : 'update'
   const { before, getQuery, after } = STEPS[kind]
-  const mustSkip = (await map[before]?.(row)) === true
+  const mustSkip = (await map.hooks.run(() => map[before]?.(row))) === true
   const written = [...(row.getSchema()?.columns.keys() ?? [])].map(
     (name) => [name, row.getColumn(name)] as const,
   )
@@ -78,7 +73,7 @@ async function saveRow(map: DataMap, row: DataRow, store: Database): Promise<voi
   const newer = written.filter(([name, value]) => !compareValues(value, row.getColumn(name)))
   const counter = map.schema?.getAutoincrementColumn()
   if (counter && id) row.setValue(counter.name, id)
-  await map[after]?.(row)
+  await map.hooks.run(() => map[after]?.(row))
   if (kind === 'delete') {
     map.remove(row)
     row.close()

@@ -21,6 +21,7 @@ const OWN_STATE: ReadonlySet<string> = new Set([
   'rowMaps',
   'rowUpdates',
   'dataChanges',
+  'hooks',
   'needReload',
   'isLoaded',
   'isClosed',

@@ -24,9 +24,9 @@ export async function loadCached(document: Document, read: () => Promise<boolean
     }
     const running = cache.loading.get(id)
     if (!running) break
-    await running
+    await cache.hooks.wait(running)
   }
-  const own = readInto(document, read)
+  const own = cache.hooks.run(() => readInto(document, read))
   // Whoever waits for it tries again by himself when it has failed.
   const ended = own.then(
     () => undefined,

@@ -12,10 +12,10 @@ import * as dataLoading from '../data/loading'
 import type { LoadOptions, LoadResult } from '../data/loading'
 import * as listPaging from '../data/listPaging'
 import type { AddOptions } from '../data/rowList'
+import { inTurn } from '../data/saving'
 import type { SaveOptions } from '../data/saving'
 import type { Database } from '../database/database'
 import type { QueryObject } from '../database/query'
-import { TurnQueue } from '../database/turnQueue'
 import type { Session } from '../session/session'
 import type { CloneMap } from '../view/treeNode'
 import type { View } from '../view/view'
@@ -76,8 +76,6 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   innerCollection: Collection<D> | undefined = undefined
   /** Those that show the documents of this one. */
   linkedDataMaps = new Set<Collection<D>>()
-  /** Two saves at once would insert the same documents. */
-  private readonly saves = new TurnQueue()
   private ownRemote: boolean | undefined = undefined
 
   /** `definition`: the class of the documents, or what a screen says of its list. */
@@ -193,7 +191,8 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
 
   /** Stores all changed documents or none. False when one of them failed: it knows why, or `onError` does. */
   override save(options: CollectionSaveOptions = {}): Promise<boolean> {
-    return this.saves.run(() => saving.save(this, options))
+    // Lists that show the same documents take turns, too.
+    return inTurn(this.collection, () => saving.save(this, options))
   }
 
   async validate(options: ValidationOptions = {}): Promise<boolean> {

@@ -16,7 +16,11 @@ export async function save(collection: Collection, given: CollectionSaveOptions)
   try {
     if (remote) return await saveRemotely(collection, complete)
     const store = dataStore && collection.goodDataStore(dataStore) ? dataStore : collection.dataStore
-    const run = (isPart: boolean) => saveDocuments(collection, { ...complete, dataStore: store }, isPart)
+    // Documents have hooks, too, from the first to the last.
+    const run = (isPart: boolean) =>
+      collection.collection.hooks.run(() =>
+        saveDocuments(collection, { ...complete, dataStore: store }, isPart),
+      )
     if (!store || autoCommit) await run(false)
     else {
       await store.savepoint(() => run(true))

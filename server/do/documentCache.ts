@@ -2,11 +2,14 @@
 // load that fills it doesn't wait.
 
 import { nextTurn } from '../../common/turns'
+import { RunningHooks } from '../data/runningHooks'
 
 export class DocumentCache {
   private readonly texts = new Map<string, string>()
   /** Loads on their way, for those who want the same document. */
   readonly loading = new Map<string, Promise<unknown>>()
+  /** Documents that refer to each other can ask for each other in their hooks. */
+  readonly hooks = new RunningHooks()
   private isTrimAsked = false
 
   /** `size`: number of documents to keep, 0 for all. */
