@@ -611,8 +611,8 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
   }
 
   /** The order in the database's terms; empty when it can't sort by all criteria. */
-  getSortConditions(): QueryToken[] {
-    return sorting.getSortConditions(this)
+  getSortConditions(sortBy = this.sortBy): QueryToken[] {
+    return sorting.getSortConditions(this, sortBy)
   }
 
   sort(force = false): void {

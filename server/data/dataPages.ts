@@ -3,6 +3,7 @@
 
 import { nextTurn } from '../../common/turns'
 import type { RowValues } from './dataRow'
+import type { SortCriterion } from './sorting'
 
 export interface LoadedPage {
   /** Number of rows that came. */
@@ -14,6 +15,8 @@ export interface LoadedPage {
 export class DataPages {
   /** Counts the full loads: pages of an earlier one come too late. */
   fullLoads = 0
+  /** The order in which the pages follow one another, whatever the list's is by now. */
+  sortBy: readonly SortCriterion[] | undefined = undefined
   /** Pages on their way. */
   private readonly loading = new Map<number, Promise<void>>()
   private readonly loaded = new Map<number, LoadedPage>()
@@ -50,6 +53,7 @@ export class DataPages {
     this.loading.clear()
     this.loaded.clear()
     this.moved.clear()
+    this.sortBy = undefined
     this.size = size
   }
 

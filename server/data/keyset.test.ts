@@ -68,6 +68,31 @@ describe.each(['PostgreSQL', 'SQLite'] as const)('on %s', (kind) => {
     expect(map.uiRows.every((row) => row)).toBe(true)
   })
 
+  test.each([
+    ['by key', { dataPagingMode: keyset }],
+    ['by number', { dataPagingMode: offset, dataPagingPreCount: true }],
+  ])('a list that is sorted anew between two pages %s still gets every row', async (_name, paging) => {
+    const { insert, shops } = store
+    for (let i = 0; i < 30; i++) await insert({ Nome: `m${(i * 7) % 30}`, Voto: i })
+    const map = await shops({ orderBy: 'Nome', dataPageSize: 10, ...paging }).load()
+    map.orderBy = 'Voto desc'
+    await map.loadPage(2)
+    await map.loadPage(1)
+    const votes = map.uiRows.map((row) => row?.getColumn('Voto'))
+    expect(votes).toEqual(Array.from({ length: 30 }, (_, i) => 29 - i))
+  })
+
+  test('after a new load a row comes back to where the database has it', async () => {
+    await store.insert({ Nome: null }, { Nome: 'a' })
+    const map = await store.shops({ orderBy: 'Nome' }).load()
+    map.orderBy = 'Nome, Codice'
+    await map.reload()
+    const last = map.uiRows[1]!
+    last.hidden = true
+    last.hidden = false
+    expect(map.uiRows.map((row) => row?.getColumn('Nome'))).toEqual(['a', null])
+  })
+
   test('a page can be loaded alone by whoever knows where the one before it ended', async () => {
     const { insert, shops } = store
     for (let i = 0; i < 25; i++) await insert({ Nome: some('a', 'b'), Aperto: '2024-03-01T10:00:00.123456Z' })

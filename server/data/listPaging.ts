@@ -65,7 +65,8 @@ export function removeUnusedElements(map: DataMap): void {
 }
 
 function hasMore(map: DataMap): boolean {
-  return map.pageLimit < map.count || !map.isPageLoaded(map.pages.last + 1)
+  if (map.pageLimit < map.count) return true
+  return map.dataPagingMode !== none && !map.isPageLoaded(map.pages.last + 1)
 }
 
 /** Id of the last element, undefined while the row has none. */

@@ -2,7 +2,6 @@
 
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { ClientCommand } from '../../common/protocol'
-import { turnEnded } from '../../common/turns'
 import { defineShops, openShops } from '../../test/support/shops'
 import type { ShopStore } from '../../test/support/shops'
 import type { SentElement } from '../view/description'
@@ -97,7 +96,7 @@ async function settled(view: Shops): Promise<ClientCommand[]> {
 
 /** Ends with the test's time when it never comes. */
 async function until(condition: () => boolean): Promise<void> {
-  while (!condition()) await turnEnded()
+  while (!condition()) await new Promise((resolve) => setTimeout(resolve, 1))
 }
 
 /** The texts of the list as the commands have left it in the renderer. */
@@ -137,6 +136,17 @@ test.each([
   await view.close()
 })
 
+test('a list that the app has filled itself ends with its last row', async () => {
+  const view = await open({ pageSize: 2 })
+  for (const Nome of ['a', 'b', 'c']) view.shops.add({ Nome })
+  await settled(view)
+  const { list } = view.page
+  await list.fire('onNextPage', { pos: 100 })
+  await settled(view)
+  expect([titles(view), list.get('moreRows')]).toEqual([['a', 'b', 'c'], null])
+  await view.close()
+})
+
 test('a value that is edited in one place follows in all others and into the database', async () => {
   await insertShops(3)
   const view = await open()
@@ -165,6 +175,15 @@ test('a value that is edited in one place follows in all others and into the dat
   await settled(view)
   expect(current.value).toBe(3)
   current.chgProp({ name: 'value', value: '' })
+  // The form goes on with the row that takes the place of another.
+  view.shops.position = 0
+  const [first] = view.shops.rows
+  view.shops.remove(first)
+  await settled(view)
+  expect([current.value, view.shops.row]).toEqual([null, view.shops.rows[0]])
+  view.shops.add(first!, { index: 0 })
+  await settled(view)
+  expect([current.value, view.shops.row]).toEqual([7.5, first])
   expect(await view.shops.save()).toBe(true)
   const rows = await store.sql('select "Voto" from "Negozio" order by "Nome"')
   expect(rows.map((row) => row['Voto'])).toEqual([7.5, null, 3])

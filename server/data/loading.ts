@@ -13,6 +13,7 @@ import { DataRow } from './dataRow'
 import type { RowValues } from './dataRow'
 import { lastKeys, orderForPaging } from './keyset'
 import { invisibleBefore } from './pageLoading'
+import { isSameOrder } from './sorting'
 import type { GivenCriteria } from './sorting'
 
 const { dataPagingModes } = dataMapLists
@@ -99,6 +100,7 @@ export function clear(map: DataMap): void {
   map.rows = []
   map.uiRows = []
   map.loaded = false
+  map.isInLoadOrder = true
   map.rowMaps.clear()
   map.rowUpdates.clear()
   map.pages.restart(map.dataPageSize)
@@ -200,10 +202,11 @@ async function bringRows(map: DataMap, options: RunningOptions, isLate: () => bo
 
 function completeSelect(map: DataMap, query: QueryObject, options: RunningOptions): void {
   map.applyFilters(query, options.dataStore)
-  const order = map.getSortConditions()
+  map.pages.sortBy ??= map.sortBy
+  const order = map.getSortConditions(map.pages.sortBy)
   if (order.length > 0) {
     query.order = order
-    options.clientSort = false
+    options.clientSort = !isSameOrder(map.pages.sortBy, map.sortBy)
   }
   if (map.dataPagingMode === dataPagingModes.keyset) orderForPaging(map, query)
   if (map.maxRows > 0) query.top ??= sql(map.maxRows)
@@ -216,7 +219,7 @@ function addRows(map: DataMap, result: LoadResult, options: RunningOptions): Dat
   const found = map.getResultCount(result)
   const count = map.maxRows > 0 ? Math.min(found, map.maxRows) : found
   const start = map.pages.start(page)
-  const firstPosition = page > 0 ? start - invisibleBefore(map, start) : 0
+  const firstPosition = page > 0 ? placeOfPage(map, start) : 0
   const unset = unsetColumns(map, result)
   let row: DataRow | undefined
   for (let i = 0; i < count; i++) {
@@ -231,6 +234,14 @@ function addRows(map: DataMap, result: LoadResult, options: RunningOptions): Dat
   if (count < map.dataPageSize && map.dataPagingMode !== dataPagingModes.none)
     dropEmptyEnd(map, start + count)
   return row
+}
+
+/** Where the rows of a page come in the list. */
+function placeOfPage({ rows, uiRows, isInLoadOrder }: DataMap, start: number): number {
+  if (isInLoadOrder) return start - invisibleBefore(rows, start)
+  // In another order than the pages', the places that are still empty stand at the end.
+  const empty = uiRows.findIndex((row) => !row)
+  return empty < 0 ? uiRows.length : empty
 }
 
 function loadedRow(map: DataMap, read: DataRow | RowValues, unset: readonly string[]): DataRow {

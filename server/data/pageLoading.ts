@@ -74,9 +74,9 @@ export function whenLoaded(map: DataMap, position: number, action: () => void): 
 }
 
 /** Rows before the index that aren't in the list. */
-export function invisibleBefore(map: DataMap, index: number): number {
+export function invisibleBefore(rows: DataMap['rows'], index: number): number {
   let count = 0
-  for (let i = 0; i < index; i++) if (map.rows[i]?.isVisible() === false) count++
+  for (let i = 0; i < index; i++) if (rows[i]?.isVisible() === false) count++
   return count
 }
 

@@ -8,7 +8,8 @@ export function setPosition(map: DataMap, value: number | string | null): void {
   const old = map.position
   const position = clamp(value, map.count)
   if (position === old) {
-    map.checkChangeRow()
+    // Rows before it have come or gone, and another one has the place.
+    if (map.row !== (map.oldRow ?? null)) showCurrentRow(map)
     return
   }
   const isRefused = map.onPositionChange?.(old, position) === false

@@ -47,7 +47,7 @@ export function remove(map: DataMap, row: DataRow): void {
 }
 
 export function showRow(map: DataMap, row: DataRow, { position }: AddOptions = {}): void {
-  const { uiRows } = map
+  const { uiRows, row: current } = map
   if (position === undefined || position < 0) uiRows.push(row)
   else putInto(uiRows, row, position)
   const cached = row.inPagination() ? map.uiRecycleBin.shift() : undefined
@@ -57,6 +57,7 @@ export function showRow(map: DataMap, row: DataRow, { position }: AddOptions = {
   map.updateMoreRows()
   map.addElementsData(row)
   if (map.count === 1) map.position = 0
+  else if (map.row !== current) map.row?.updateElement()
 }
 
 export function unshowRow(map: DataMap, row: DataRow): void {

@@ -55,9 +55,9 @@ export function nameColumns(map: DataMap, criteria: SortCriteria | null, propert
   }
 }
 
-export function getSortConditions(map: DataMap): QueryToken[] {
+export function getSortConditions(map: DataMap, sortBy: readonly SortCriterion[]): QueryToken[] {
   const tokens: QueryToken[] = []
-  for (const { column, isDescending } of map.sortBy) {
+  for (const { column, isDescending } of sortBy) {
     const token = map.getSelectToken(column)
     if (!token) return []
     const { alias, ...operand } = copyToken(token)
@@ -94,6 +94,10 @@ export function compareRows(map: DataMap, first: DataRow | undefined, second: Da
     if (result !== 0) return isDescending ? -result : result
   }
   return 0
+}
+
+export function isSameOrder(first: readonly SortCriterion[], second: readonly SortCriterion[]): boolean {
+  return JSON.stringify(first) === JSON.stringify(second)
 }
 
 export function findRowPosition(map: DataMap, row: DataRow): number {

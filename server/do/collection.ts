@@ -163,6 +163,8 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     if (loading.isLoadedByParent(this, complete)) await loading.loadThroughParent(this, complete)
     else {
       loading.warnOfMissingColumns(this, complete)
+      // On a screen it hears of each change; elsewhere the parent may have another key by now, or the user another language.
+      if (!this.parentElement) this.clientRefs.refresh()
       await super.load(complete)
     }
     return this

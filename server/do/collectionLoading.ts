@@ -109,7 +109,10 @@ export async function loadRemotely(
   options: CollectionLoadOptions,
 ): Promise<Collection> {
   // What belongs to this side stays here.
-  const { remote: _remote, dataStore: _store, ...asked } = options
+  const { remote: _remote, dataStore: _store, ...others } = options
+  const { sortBy = collection.sortBy } = collection.pages
+  const orderBy = sortBy.map(({ column, isDescending }) => ({ [column]: isDescending ? 'desc' : 'asc' }))
+  const asked = { ...others, orderBy }
   const result = await documentPlugin(collection.app).remoteLoad(collection, asked)
   if (asked.pagingCount !== undefined) options.pagingCount = asked.pagingCount
   return result

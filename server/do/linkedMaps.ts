@@ -4,7 +4,6 @@
 import * as sorting from '../data/sorting'
 import type { Collection } from './collection'
 import type { Document } from './document'
-import { hasSameOrder } from './ownership'
 
 /** Shows the documents of the other collection; without one the list is empty and its own again. */
 export function setCollection(map: Collection, collection: Collection | undefined): void {
@@ -38,7 +37,8 @@ function show(map: Collection, collection: Collection): void {
 /** Also sorts the lists that show the documents in the same order. */
 export function sort(map: Collection, force: boolean): void {
   sorting.sort(map, force)
-  for (const linked of map.linkedDataMaps) if (hasSameOrder(map, linked)) linked.sort(force)
+  for (const linked of map.linkedDataMaps)
+    if (sorting.isSameOrder(map.sortBy, linked.sortBy)) linked.sort(force)
 }
 
 /** In a list inside a row: shows what the row has in the property that `dataSource` names, a collection or a document. */

@@ -48,6 +48,9 @@ describe('a document', () => {
     town.statements()
     await shop?.tags.load()
     expect(town.statements()).toEqual([])
+    shop!.Code = PIA
+    await shop!.tags.reload()
+    expect([...shop!.tags].map(({ Text }) => Text)).toEqual(['pane'])
   })
 
   test('reads what belongs to a related document, and follows its key', async () => {

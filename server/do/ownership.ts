@@ -5,6 +5,7 @@ import * as rowList from '../data/rowList'
 import type { AddOptions } from '../data/rowList'
 import { DataRow } from '../data/dataRow'
 import type { RowValues } from '../data/dataRow'
+import { isSameOrder } from '../data/sorting'
 import { sync } from '../session/sync'
 import type { AddDocumentOptions, Collection } from './collection'
 import type { Document } from './document'
@@ -119,12 +120,8 @@ function addRow(collection: Collection, row: Document, place: AddOptions, caller
 function placeIn(map: Collection, row: Document, place: AddOptions, caller: Caller | undefined): AddOptions {
   if (caller?.position === undefined) return place
   const { position } = caller
-  if (hasSameOrder(map, caller.map)) return { ...place, position }
+  if (isSameOrder(map.sortBy, caller.map.sortBy)) return { ...place, position }
   return { ...place, position: map.sortBy.length > 0 ? map.findRowPosition(row) : row.position }
-}
-
-export function hasSameOrder(first: Collection, second: Collection): boolean {
-  return JSON.stringify(first.sortBy) === JSON.stringify(second.sortBy)
 }
 
 /** From the collection and all that show its documents. */
