@@ -9,6 +9,8 @@ export async function launchBrowser(): Promise<Browser> {
   if (!executablePath) throw new Error('The browser tests need Chromium: name it in the setting CHROMIUM.')
   return chromium.launch({
     executablePath,
+    // The parts of a date stand in the order of the browser's own language.
+    env: { ...process.env, LANGUAGE: 'en' },
     // Without these Chromium calls home, which a closed network refuses many times over.
     args: [
       '--disable-background-networking',
