@@ -34,6 +34,8 @@ const MOST_MESSAGE_BYTES = 10 * 1024 * 1024
 
 export interface Host {
   port: number
+  /** Under which phones and browsers reach it. */
+  url: string
   stop(): Promise<void>
 }
 
@@ -55,6 +57,13 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
     serveClient: false,
   })
   const disconnectHosts = await connectHosts(io, settings.databaseUrl)
+  await new Promise<void>((done, failed) => {
+    http.once('error', failed)
+    http.listen(settings.port, settings.bind, done)
+  })
+  // What answers the first request is made below without a pause.
+  const { port } = http.address() as AddressInfo
+  const url = settings.publicUrl || `http://localhost:${port}`
 
   const connections = Math.floor((settings.databaseConnections - HOST_CONNECTIONS) / settings.workers)
   const firstMessages = (index: number): MessageToApp[] => [
@@ -70,10 +79,10 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
       sender: 'master',
       appid: APP_NAME,
       name: APP_NAME,
-      url: settings.publicUrl,
+      url,
       online: true,
       path: appRoot,
-      publicUrl: settings.publicUrl + APP_ADDRESS,
+      publicUrl: url + APP_ADDRESS,
       params: {},
       workerIdx: index,
     },
@@ -89,7 +98,7 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
   const renderers = new Renderers(workers, ONLINE_ADDRESS)
   const uploads = {
     folder: join(appRoot, 'files/temp'),
-    publicUrl: `${settings.publicUrl}${APP_ADDRESS}/files/temp`,
+    publicUrl: `${url}${APP_ADDRESS}/files/temp`,
     limit: settings.uploadLimit,
   }
   const rest = new RestRequests(workers, renderers, uploads, resolve(appRoot))
@@ -118,13 +127,9 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
     { prefix: '/', root: join(distFolder, 'public'), headers: pageHeaders },
   ]
 
-  await new Promise<void>((done, failed) => {
-    http.once('error', failed)
-    http.listen(settings.port, settings.bind, done)
-  })
-
   return {
-    port: (http.address() as AddressInfo).port,
+    port,
+    url,
     async stop() {
       // Phones first: each session ends what it has begun while its process still runs.
       io.disconnectSockets(true)
@@ -163,7 +168,7 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
 
   /** What a phone gets from its shell, for a plain browser. */
   function sendConfiguration(response: ServerResponse): void {
-    const configuration = { launcherID: settings.launcherId, syncServerUrl: settings.publicUrl }
+    const configuration = { launcherID: settings.launcherId, syncServerUrl: url }
     response.writeHead(200, { 'content-type': 'application/json', 'cache-control': 'no-cache' })
     response.end(JSON.stringify(configuration))
   }

@@ -15,7 +15,7 @@ if (!databaseUrl) {
 const settings = readSettings(process.env, databaseUrl)
 // This script lies in dist/cloud/.
 const host = await startHost(settings, dirname(dirname(fileURLToPath(import.meta.url))))
-log('INFO', `The app is ready at ${settings.publicUrl}/`)
+log('INFO', `The app is ready at ${host.url}/`)
 
 let stopping = false
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {

@@ -7,7 +7,7 @@ export interface HostSettings {
   port: number
   /** Address to listen on. */
   bind: string
-  /** Under which phones and browsers reach this server, without a final "/". */
+  /** Under which phones and browsers reach this server, without a final "/"; empty for the machine's own name. */
   publicUrl: string
   databaseUrl: string
   /** Most connections of all processes of this host together. PostgreSQL allows 100 unless told otherwise. */
@@ -32,11 +32,10 @@ const MEGABYTE = 1024 * 1024
 const MINUTE = 60_000
 
 export function readSettings(environment: NodeJS.ProcessEnv, databaseUrl: string): HostSettings {
-  const port = whole(environment.PORT, 8080)
   return {
-    port,
+    port: whole(environment.PORT, 8080),
     bind: environment.BIND || '127.0.0.1',
-    publicUrl: (environment.PUBLIC_URL || `http://localhost:${port}`).replace(/\/$/, ''),
+    publicUrl: (environment.PUBLIC_URL ?? '').replace(/\/$/, ''),
     databaseUrl,
     databaseConnections: whole(environment.DATABASE_CONNECTIONS, 80),
     statementTime: whole(environment.STATEMENT_TIME, 5 * MINUTE),

@@ -2,6 +2,8 @@
 // Messages of one session reach the others through the hosting process.
 
 import type { SyncEnvelope } from '../../common/hostProtocol'
+import { moment } from '../../common/moment'
+import { isRecord } from '../../common/values'
 import type { Timer } from './clock'
 import { onConnect, onDisconnect } from './connectChain'
 import { serializeError } from './errors'
@@ -15,9 +17,14 @@ const IDENTIFY_LIMIT = 10_000
 const SHORTEST_PAUSE = 500
 const PAUSE_RANGE = 2000
 
+const MOST_MESSAGES = 1000
+
+/** As it comes from outside. */
+export type Sent<T> = Partial<Record<keyof T, unknown>>
+
 export async function cloudConnect(
   sync: Sync,
-  request: ConnectRequest,
+  request: Sent<ConnectRequest>,
   { sid, cnt }: SyncEnvelope,
 ): Promise<void> {
   sync.perfLog.connectAttempt()
@@ -116,19 +123,24 @@ export async function receiveBroadcast(sync: Sync, message: SyncMessage): Promis
   else await sync.onMessage?.(message)
 }
 
-function takeSettings(sync: Sync, request: ConnectRequest): void {
+function takeSettings(sync: Sync, request: Sent<ConnectRequest>): void {
   const { locale, device } = sync.app
+  const textOf = (name: keyof ConnectRequest): string | undefined => {
+    const value = request[name]
+    return typeof value === 'string' ? value : undefined
+  }
   sync.topics = request.topics
-  sync.senderId = request.senderId
-  sync.id = request.id
-  sync.maxMessages = Math.min(Math.max(Math.trunc(request.maxMessages) || 100, 1), 1000)
-  sync.connectOptions = request.connectOptions ?? {}
-  sync.info = request.info ?? {}
-  locale.timeZone = request.timeZone ?? ''
-  locale.setLanguage(request.language)
-  device.language = request.language
+  sync.senderId = textOf('senderId') ?? sync.senderId
+  sync.id = textOf('id') ?? sync.id
+  sync.maxMessages = Math.min(Math.max(Math.trunc(Number(request.maxMessages)) || 100, 1), MOST_MESSAGES)
+  sync.connectOptions = isRecord(request.connectOptions) ? request.connectOptions : {}
+  sync.info = isRecord(request.info) ? request.info : {}
+  const timeZone = textOf('timeZone') ?? ''
+  locale.timeZone = moment.tz.zone(timeZone) ? timeZone : ''
+  device.language = textOf('language')
+  locale.setLanguage(device.language)
   // After the language, whose own formats they replace.
-  locale.dateFormat = request.dateFormat || locale.dateFormat
-  locale.timeFormat = request.timeFormat || locale.timeFormat
-  device.uuid = request.uuid
+  locale.dateFormat = textOf('dateFormat') || locale.dateFormat
+  locale.timeFormat = textOf('timeFormat') || locale.timeFormat
+  device.uuid = textOf('uuid')
 }

@@ -1,6 +1,7 @@
 // Messages that the app and the plugins exchange over the channel.
 
 import { generateUID24 } from '../../common/ids'
+import { isRecord } from '../../common/values'
 import { storeMessage, deleteStoredMessage, loadMessages } from './storedMessages'
 import { setSynchronized } from './synchronized'
 import type { Sync } from './sync'
@@ -38,6 +39,7 @@ export function sendMessageToProxy(sync: Sync, message: SyncMessage, isReplayed 
 
 /** A "msg" of the other end. */
 export async function messageArrived(sync: Sync, message: SyncMessage, febe: boolean): Promise<void> {
+  if (!isRecord(message)) return
   const handler = message.class ?? ''
   // These are this side's to say, whatever the sender wrote.
   message.febe = febe || undefined

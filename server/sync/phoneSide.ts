@@ -191,10 +191,13 @@ async function closed(sync: Sync, end: SocketEnd): Promise<void> {
 }
 
 async function finishAttempt(sync: Sync, outcome: ConnectOutcome): Promise<void> {
+  // Who asks from now on waits for the next attempt, which a hook may start.
+  const callers = sync.connectCallers.splice(0)
   const error = await onConnect(sync, outcome)
   if (error) sync.app.dttobj.addException('', toError(error))
   // An automatic attempt that timed out is followed by another, which answers them.
-  if (!(outcome.timeout && outcome.attempts)) answerConnectCallers(sync, outcome.success ?? false)
+  if (outcome.timeout && outcome.attempts) sync.connectCallers.unshift(...callers)
+  else for (const answer of callers) answer(outcome.success ?? false)
 }
 
 function answerConnectCallers(sync: Sync, connected: boolean): void {

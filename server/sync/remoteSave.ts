@@ -1,12 +1,12 @@
 // Saves of the phone that run on the cloud. After a save the phone's document is as the cloud has left it, with the
 // values that the cloud has set and the errors that it has found.
 
-import { isRecord } from '../../common/values'
+import { isNull, isRecord } from '../../common/values'
 import { Collection } from '../do/collection'
 import type { CollectionSaveOptions } from '../do/collection'
 import { Document } from '../do/document'
 import type { DocumentClass } from '../do/documentClass'
-import type { JsonOptions } from '../do/documentJson'
+import type { DocumentJson, JsonOptions } from '../do/documentJson'
 import type { DocumentSaveOptions } from '../do/saving'
 import { mustAllowSave } from './documentAccess'
 import { acceptedJson, visibleJson } from './documentFilter'
@@ -16,7 +16,9 @@ import type { SyncDO } from './syncDO'
 
 const MOST_LEVELS = 9999
 /** How often a save is sent when the connection is lost each time. */
-const ATTEMPTS = 3
+const ATTEMPTS = 5
+/** Milliseconds between two looks whether the phone can connect again. */
+const CONNECT_PAUSE = 500
 
 const SENT: JsonOptions = {
   skipStatus: false,
@@ -33,10 +35,12 @@ export async function remoteSave(
 ): Promise<boolean> {
   const command: Command = { id: 'remoteSave', opts: options, doc: document.intoJSON(SENT) }
   const answer = await saveOnce(plugin, command, {
+    subject: document,
+    changed: changedDocuments(document),
     hasFailed: hasErrors,
-    findStored: () => findStored(document),
   })
-  document.loadFromJSON(answer)
+  // Found stored, it is as it was sent, with what the cloud has added to it.
+  document.loadFromJSON(answer ?? (await findStored(document)) ?? command.doc)
   return document.getDocErrors().length === 0
 }
 
@@ -47,16 +51,12 @@ export async function remoteSaveCollection(
 ): Promise<boolean> {
   const command: Command = { id: 'remoteSaveCollection', opts: options, coll: collection.intoJSON(SENT) }
   const answer = await saveOnce(plugin, command, {
+    subject: collection,
+    changed: [...collection].flatMap(changedDocuments),
     hasFailed: (sent) => !(sent as { ok: boolean }).ok,
-    async findStored() {
-      // They are stored together or not at all.
-      for (const document of collection)
-        if (document.isModified(0) && !(await findStored(document))) return null
-      return { ok: true }
-    },
   })
+  if (!answer) return true
   const { ok, coll } = answer as { ok: boolean; coll?: unknown }
-  // Found stored, they are as they were sent.
   if (coll) collection.loadFromJSON(coll)
   return ok
 }
@@ -85,51 +85,86 @@ export async function handleRemoteSaveCollection({ sync }: SyncDO, command: Comm
   return { result: { ok, coll: visibleJson(session, collection.intoJSON(ANSWERED)) } }
 }
 
-interface SaveCheck {
+interface Save {
+  readonly subject: Document | Collection
+  /** They are stored together or not at all. */
+  readonly changed: readonly Document[]
   /** Whether the cloud answered that it could not store. */
   readonly hasFailed: (answer: unknown) => boolean
-  /** What the cloud would answer if the save had been stored; null if it wasn't. */
-  readonly findStored: () => Promise<unknown>
 }
+
+/** What was sent and never answered. The user may try the same again later. */
+const unanswered = new WeakMap<Document | Collection, string>()
 
 /**
  * Sends a save until it has been answered. Without an answer it may have been stored all the same, so it is looked up
  * before it is sent again, and once more when the cloud then refuses it: the first one may still have been on its way.
+ * Resolves with nothing when it was found stored.
  */
-async function saveOnce(
-  plugin: SyncDO,
-  command: Command,
-  { hasFailed, findStored }: SaveCheck,
-): Promise<unknown> {
+async function saveOnce(plugin: SyncDO, command: Command, save: Save): Promise<unknown> {
+  const { subject, changed, hasFailed } = save
+  const sent = JSON.stringify(command)
+  let mayBeStored = unanswered.get(subject) === sent
   for (let attempt = 1; ; attempt++) {
     try {
+      if (mayBeStored && (await areStored(changed))) break
       const answer = await plugin.sendCommand(command)
-      return attempt > 1 && hasFailed(answer) ? ((await findStored()) ?? answer) : answer
+      if (mayBeStored && hasFailed(answer) && (await areStored(changed))) break
+      unanswered.delete(subject)
+      return answer
     } catch (error) {
-      if (!(error instanceof InterruptedError) || attempt === ATTEMPTS || !(await plugin.sync.connect()))
-        throw error
-      const stored = await findStored()
-      if (stored) return stored
+      if (!(error instanceof InterruptedError)) throw error
+      // Where nothing tells whether it is stored, a second time could store it twice.
+      if (!changed.some(hasKey)) throw error
+      unanswered.set(subject, sent)
+      if (attempt === ATTEMPTS || !(await reconnected(plugin))) throw error
+      mayBeStored = true
     }
   }
+  unanswered.delete(subject)
+  return undefined
+}
+
+/** False when that takes longer than a command may. */
+async function reconnected({ sync, commandTimeout }: SyncDO): Promise<boolean> {
+  const { clock } = sync.ports
+  const end = clock.now().getTime() + commandTimeout
+  while (!(await sync.connect())) {
+    if (!sync.enabled || clock.now().getTime() > end) return false
+    await new Promise<void>((resolve) => clock.start(CONNECT_PAUSE, resolve))
+  }
+  return true
 }
 
 function hasErrors(answer: unknown): boolean {
   return isRecord(answer) && Object.keys(answer).some((key) => key === '@s.error' || key.startsWith('@e.'))
 }
 
-/** The document as the cloud has it, when it has what was to be saved. */
-async function findStored(document: Document): Promise<unknown> {
-  const DocumentClass = document.constructor as DocumentClass
-  const key = DocumentClass.schema.keys.map(({ name }) => [name, document.getColumn(name)])
-  const stored = new DocumentClass(document.app, Object.fromEntries(key) as Record<string, unknown>)
-  const found = await stored.load({ childLevel: 0, reload: true })
-  if (document.deleted) return found ? null : document.intoJSON(SENT)
-  if (!found) return null
-  const json = stored.intoJSON(SENT)
-  const wanted = document.intoJSON(SENT)
-  const changed = document.inserted ? [] : [...(document.originalValues?.keys() ?? [])]
-  return changed.every((name) => json[name] === wanted[name]) ? json : null
+function changedDocuments(document: Document): Document[] {
+  return document.getAllDocuments().filter((part) => part.isModified(0))
+}
+
+/** A key that only the database gives isn't known before the answer. */
+function hasKey(document: Document): boolean {
+  return !document.getPKs().some(isNull)
+}
+
+async function areStored(changed: readonly Document[]): Promise<boolean> {
+  for (const document of changed.filter(hasKey)) {
+    const stored = await findStored(document)
+    if (document.deleted ? stored : !stored) return false
+    const names = document.inserted || !stored ? [] : [...(document.originalValues?.keys() ?? [])]
+    const wanted = document.intoJSON({ ...SENT, childLevel: 0 })
+    if (!names.every((name) => stored![name] === wanted[name])) return false
+  }
+  return true
+}
+
+/** The document's record as the cloud has it now. */
+async function findStored(document: Document): Promise<DocumentJson | null> {
+  const key = Object.fromEntries(document.schema.keys.map(({ name }) => [name, document.getColumn(name)]))
+  const stored = new document.class(document.app, key)
+  return (await stored.load({ childLevel: 0, reload: true })) ? stored.intoJSON(SENT) : null
 }
 
 /** What a phone may choose. The cloud always validates by itself. */

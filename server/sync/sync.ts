@@ -3,6 +3,7 @@
 
 import type { BroadcastContent, SyncEnvelope } from '../../common/hostProtocol'
 import { generateUID24 } from '../../common/ids'
+import { isRecord } from '../../common/values'
 import type { Database } from '../database/database'
 import type { Session } from '../session/session'
 import { sync as startRoutine } from '../session/sync'
@@ -344,8 +345,9 @@ const PHONE_HANDLERS: Record<string, Handler> = {
 
 const CLOUD_HANDLERS: Record<string, Handler> = {
   ...SHARED_HANDLERS,
-  [messageTypes.connect]: (sync, params, envelope) => cloudConnect(sync, params as ConnectRequest, envelope),
+  [messageTypes.connect]: (sync, params, envelope) =>
+    cloudConnect(sync, isRecord(params) ? params : {}, envelope),
   [messageTypes.disconnect]: (sync) => cloudDisconnect(sync),
-  [messageTypes.topicsChg]: (sync, params) => takeTopics(sync, (params as { topics?: Topics }).topics),
+  [messageTypes.topicsChg]: (sync, params) => isRecord(params) && takeTopics(sync, params.topics),
   [messageTypes.sync]: (sync, params) => syncRequested(sync, params),
 }

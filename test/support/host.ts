@@ -23,28 +23,38 @@ export interface TestHost {
 
 export interface TestHostOptions {
   workers?: number
+  /** An empty database in place of one on the shared server. */
+  database?: TestDatabase
   /** Prepares the database before the application runs. */
   install?: (databaseUrl: string) => Promise<void>
+  /** Further settings of the host. */
+  environment?: Record<string, string>
 }
 
-export async function startTestHost({ workers = 2, install }: TestHostOptions = {}): Promise<TestHost> {
+export async function startTestHost({
+  workers = 2,
+  database: given,
+  install,
+  environment: more,
+}: TestHostOptions = {}): Promise<TestHost> {
   const folder = await mkdtemp(join(tmpdir(), 'host-'))
   const dist = join(folder, 'dist')
   await buildAll({ folder: dist })
   // The server's processes find the packages from where they lie.
   await symlink(resolve('node_modules'), join(folder, 'node_modules'))
-  const database = await createTestDatabase()
+  const database = given ?? (await createTestDatabase())
   await install?.(database.url)
   const environment = {
     PORT: '0',
     DATA_DIR: join(folder, 'data'),
     WORKERS: String(workers),
     UPLOAD_LIMIT: '1000000',
+    ...more,
   }
   const host = await startHost(readSettings(environment, database.url), dist)
   return {
     host,
-    origin: `http://127.0.0.1:${host.port}`,
+    origin: host.url,
     appFolder: join(folder, 'data/app'),
     database,
     async processes() {

@@ -1,0 +1,159 @@
+// Phones' pages and the cloud: the whole way from a tap to a row in PostgreSQL, also over a bad network, and with processes
+// and the database failing.
+
+import { readdir, readFile } from 'node:fs/promises'
+import pg from 'pg'
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { fillDemoTown } from '../../tools/demoTown'
+import { startTemporaryPostgres } from '../../tools/embeddedPostgres'
+import { installDatabase } from '../../tools/installDatabase'
+import { DEMO_LAUNCHER, DEMO_SHOPS } from '../app/demoTown'
+import { launchBrowser } from '../support/browser'
+import { startTestHost } from '../support/host'
+import type { TestHost } from '../support/host'
+import { startRelay } from '../support/relay'
+import type { Relay } from '../support/relay'
+
+/** For what waits until phones have connected again, on a busy machine. */
+const PATIENCE = { timeout: 30_000 }
+const CUTS = 20
+
+let server: TestHost
+let relay: Relay
+let browser: Browser
+let sql: pg.Client
+
+beforeAll(async () => {
+  relay = await startRelay(() => server.host.port)
+  // A server of its own, because it will stand still for a while.
+  const postgres = await startTemporaryPostgres()
+  server = await startTestHost({
+    database: { url: postgres.url, drop: () => postgres.stop() },
+    async install(url) {
+      await installDatabase(url)
+      await fillDemoTown(url)
+    },
+    environment: { LAUNCHER_ID: DEMO_LAUNCHER, PUBLIC_URL: `http://127.0.0.1:${relay.port}` },
+  })
+  sql = new pg.Client(postgres.url)
+  await sql.connect()
+  browser = await launchBrowser()
+})
+
+afterAll(async () => {
+  await browser.close()
+  await sql.end()
+  await server.stop()
+  await relay.close()
+})
+
+async function openShops(): Promise<Page> {
+  const page = await browser.newPage({ locale: 'it-IT' })
+  onTestFinished(() => page.close())
+  await page.goto(server.origin)
+  await page.getByRole('button', { name: 'Negozi' }).click()
+  await page.locator('.list li').nth(19).waitFor()
+  return page
+}
+
+async function logIn(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Entra' }).click()
+  await page.getByText('Benvenuto!').waitFor(PATIENCE)
+}
+
+async function rename(page: Page, name: string): Promise<void> {
+  const title = page.getByTitle('Nome del negozio scelto')
+  await title.fill(name)
+  await title.press('Tab')
+  await page.getByRole('button', { name: 'Salva' }).click()
+}
+
+async function stored(name: string): Promise<Record<string, unknown>[]> {
+  return (await sql.query('select "Nome", "NomeBreve" from "Negozio" where "Nome" = $1', [name])).rows
+}
+
+test('the shops come page by page, each once, also when one is inserted meanwhile', async () => {
+  const page = await openShops()
+  const rows = page.locator('.list li')
+  expect(await rows.count()).toBe(20)
+  await sql.query(
+    `insert into "Negozio" ("Codice", "IDApp", "Nome", "IDCategoria", "DataInserimento", "Evidenza", "Attivo")
+     select gen_random_uuid(), "IDApp", 'Alimentari Aldo', "IDCategoria", now(), false, true from "Negozio" limit 1`,
+  )
+  for (const count of [40, 45]) {
+    await rows.last().scrollIntoViewIfNeeded()
+    await expect.poll(() => rows.count(), PATIENCE).toBe(count)
+  }
+  expect(await rows.locator('button').allInnerTexts()).toEqual([...DEMO_SHOPS].sort())
+})
+
+test('a change is stored with what the cloud adds to it, and a refusal tells its reason', async () => {
+  const page = await openShops()
+  await rename(page, 'Bottega abusiva')
+  await page.getByText('allows remote calls').waitFor()
+  expect(await stored('Bottega abusiva')).toEqual([])
+
+  await logIn(page)
+  await rename(page, 'Bottega Verdi')
+  await page.getByText('Salvato: Bottega Verdi').waitFor()
+  await page.locator('.list li', { hasText: 'BOTTEGA VERD' }).waitFor()
+  expect(await stored('Bottega Verdi')).toEqual([{ Nome: 'Bottega Verdi', NomeBreve: 'BOTTEGA VERD' }])
+
+  await rename(page, 'Forno Gallo')
+  await page.getByText('C’è già un negozio di nome Forno Gallo').waitFor()
+  expect(await stored('Bottega Verdi')).toHaveLength(1)
+})
+
+test('a connection that breaks during a save loses nothing and leaves nothing half done', async () => {
+  const page = await openShops()
+  await logIn(page)
+  for (let i = 1; i <= CUTS; i++) {
+    const name = `Taglio ${i}`
+    await rename(page, name)
+    await new Promise((resolve) => setTimeout(resolve, Math.random() * 40))
+    relay.cut()
+    await page.getByText(`Salvato: ${name}`, { exact: true }).waitFor(PATIENCE)
+    expect(await stored(name)).toEqual([{ Nome: name, NomeBreve: name.toUpperCase() }])
+  }
+  const open = `select state from pg_stat_activity where state like 'idle in transaction%'`
+  await expect.poll(async () => (await sql.query(open)).rowCount).toBe(0)
+  await openShops()
+})
+
+test('phones come back by themselves when their process dies or the database stands still', async () => {
+  const page = await openShops()
+  await logIn(page)
+  for (const pid of await server.processes()) process.kill(pid, 'SIGKILL')
+  await rename(page, 'Dopo il crollo')
+  await page.getByText('Salvato: Dopo il crollo').waitFor(PATIENCE)
+
+  const processes = await databaseProcesses()
+  for (const pid of processes) process.kill(pid, 'SIGSTOP')
+  // The phone has to come back while nobody can say who it is.
+  relay.cut()
+  await rename(page, 'Dopo la pausa')
+  await new Promise((resolve) => setTimeout(resolve, 2000))
+  for (const pid of processes) process.kill(pid, 'SIGCONT')
+  await page.getByText('Salvato: Dopo la pausa').waitFor(PATIENCE)
+
+  await sql.query(
+    'select pg_terminate_backend(pid) from pg_stat_activity where pid <> pg_backend_pid() and datname is not null',
+  )
+  await rename(page, 'Dopo il riavvio')
+  await page.getByText('Salvato: Dopo il riavvio').waitFor(PATIENCE)
+})
+
+/** The server and all that it has started. */
+async function databaseProcesses(): Promise<number[]> {
+  const { rows } = await sql.query<{ pid: string }>(
+    `select split_part(pg_read_file('postmaster.pid'), e'\\n', 1) as pid`,
+  )
+  const server = Number(rows[0]!.pid)
+  const found = [server]
+  for (const name of await readdir('/proc')) {
+    const status = /^\d+$/.test(name) ? await readFile(`/proc/${name}/status`, 'utf8').catch(() => '') : ''
+    if (Number(/^PPid:\s+(\d+)/m.exec(status)?.[1]) === server) found.push(Number(name))
+  }
+  return found
+}

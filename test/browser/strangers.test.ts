@@ -1,0 +1,225 @@
+// Sockets that speak the phones' protocol without being a phone: what they ask for in bad faith they don't get, and
+// nobody else is harmed.
+
+import pg from 'pg'
+import { io } from 'socket.io-client'
+import type { Socket } from 'socket.io-client'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { isRecord } from '../../common/values'
+import { fillDemoTown } from '../../tools/demoTown'
+import { installDatabase } from '../../tools/installDatabase'
+import { DEMO_LOGIN } from '../app/demoTown'
+import { startTestHost } from '../support/host'
+import type { TestHost } from '../support/host'
+
+const SHOP = 'Prova.Bottega'
+const REFUSED = `${SHOP} don't allows remote calls`
+
+let server: TestHost
+let sql: pg.Client
+/** A shop of the demo town, and one of another. */
+let own: string
+let foreign: string
+
+beforeAll(async () => {
+  server = await startTestHost({
+    async install(url) {
+      await installDatabase(url)
+      await fillDemoTown(url)
+    },
+  })
+  sql = new pg.Client(server.database.url)
+  await sql.connect()
+  own = (await sql.query('select "Codice" from "Negozio" limit 1')).rows[0].Codice
+  foreign = crypto.randomUUID()
+  await sql.query(
+    `insert into "Negozio" ("Codice", "IDApp", "Nome", "IDCategoria", "DataInserimento", "Evidenza", "Attivo")
+     select $1, 'ALTRA', 'Altrove', "IDCategoria", now(), false, true from "Negozio" limit 1`,
+    [foreign],
+  )
+  await sql.query(`update "App" set "TwlToken" = 'secret'`)
+})
+
+afterAll(async () => {
+  await sql.end()
+  await server.stop()
+})
+
+interface Stranger {
+  socket: Socket
+  send(id: string, params?: unknown): void
+  /** The answer to a command: its result, or the text of its error. */
+  ask(cmd: unknown): Promise<unknown>
+}
+
+async function connect(connectOptions: unknown = {}): Promise<Stranger> {
+  const socket = io(server.origin, { forceNew: true, reconnection: false, transports: ['websocket'] })
+  onTestFinished(() => void socket.disconnect())
+  const send = (id: string, params?: unknown): void => void socket.emit('sync', { cnt: { id, params } })
+  const answers = new Map<unknown, (answer: unknown) => void>()
+  const joined = new Promise<void>((resolve) => {
+    socket.on('sync', ({ cnt: { id, params } }: { cnt: { id: string; params: Record<string, unknown> } }) => {
+      if (id === 'connected') resolve()
+      const { cmdId, result, error } = params
+      if (id === 'msg')
+        answers.get(cmdId)?.(isRecord(error) ? error.message : isRecord(result) ? result.data : result)
+    })
+  })
+  socket.on('connect', () => send('connect', { connectOptions }))
+  await joined
+  return {
+    socket,
+    send,
+    ask(cmd) {
+      const uid = crypto.randomUUID()
+      send('msg', { type: 'cmd', class: 'cmdDO', uid, cmd })
+      return new Promise((resolve) => answers.set(uid, resolve))
+    },
+  }
+}
+
+const load = (more: object = {}, opts: object = {}): object => ({
+  id: 'remoteLoad',
+  opts: { loadType: 2, ...opts },
+  doc: { '@s.type': SHOP },
+  ...more,
+})
+
+const rename = (doc: object): object => ({
+  id: 'remoteSave',
+  opts: { revalidate: false, dataStore: 'x', remote: true },
+  doc: { '@s.type': SHOP, '@s.loaded': true, Nome: 'Rubato', '@o.Nome': 'x', ...doc },
+})
+
+async function foreignShop(): Promise<unknown> {
+  return (await sql.query('select "IDApp", "Nome" from "Negozio" where "Codice" = $1', [foreign])).rows
+}
+
+test('who claims to be somebody else stays a guest', async () => {
+  for (const claim of [
+    { ...DEMO_LOGIN, Pwd: 'x' },
+    { ...DEMO_LOGIN, Pwd: null },
+    { Codice: "' or 1=1 --", Pwd: 'x' },
+  ]) {
+    const { ask } = await connect({ objUte: claim, user: DEMO_LOGIN.Codice, app: 'DEMO', role: 4 })
+    expect(await ask({ id: 'remoteCall', met: 'town', class: SHOP, args: [] })).toBeNull()
+    expect(await ask(rename({ Codice: own, IDApp: 'DEMO' }))).toBe(REFUSED)
+  }
+})
+
+test('nobody reaches records of others by naming one key and meaning another', async () => {
+  const { ask } = await connect({ objUte: DEMO_LOGIN })
+  const fresh = crypto.randomUUID()
+  const attempts = [
+    { Codice: foreign, IDApp: 'DEMO' },
+    { Codice: fresh, '@o.Codice': foreign, IDApp: 'DEMO' },
+    { Codice: own, '@o.Codice': foreign, IDApp: 'DEMO' },
+    // A record that is there would be written over.
+    { Codice: foreign, IDApp: 'DEMO', '@s.inserted': true },
+    { Codice: fresh, '@o.Codice': foreign, IDApp: 'DEMO', '@s.deleted': true },
+  ]
+  for (const attempt of attempts) expect(await ask(rename(attempt)), JSON.stringify(attempt)).toBe(REFUSED)
+  expect(await foreignShop()).toEqual([{ IDApp: 'ALTRA', Nome: 'Altrove' }])
+})
+
+test('classes, methods and columns that no rule opens stay closed', async () => {
+  const { ask } = await connect({ objUte: DEMO_LOGIN })
+  const closed: [object, string][] = [
+    [load({ doc: { '@s.type': 'ZOVIR.Agenzia' } }), "ZOVIR.Agenzia don't allows remote calls"],
+    [
+      { id: 'remoteCall', met: 'constructor', class: SHOP, args: [] },
+      'constructor cannot be invoked remotely',
+    ],
+    [{ id: 'remoteCall', met: 'loadByKey', class: SHOP, args: [] }, 'loadByKey cannot be invoked remotely'],
+    [{ id: 'remoteCall', met: 'town', class: 'Session', args: [] }, 'Document not found'],
+    [{ id: 'toString' }, 'Command toString not supported'],
+  ]
+  for (const [command, text] of closed) expect(await ask(command)).toBe(text)
+  const tenants = (filters: object): Promise<unknown> =>
+    ask(load({ doc: { '@s.type': 'ZOVIR.Appl' }, filters, searchOptions: { likeType: 1 } }))
+  // Neither read nor guessed, letter by letter.
+  for (const guess of ['secret', 'wrong']) {
+    const found = (await tenants({ TwlToken: [{ v: guess }] })) as Record<string, unknown>[]
+    expect(found).toHaveLength(1)
+    expect(JSON.stringify(found)).not.toContain('secret')
+  }
+})
+
+test('SQL in the place of numbers and names runs nowhere', async () => {
+  const { ask } = await connect({ objUte: DEMO_LOGIN })
+  const evil = `1; drop table "Negozio" cascade; --`
+  const paged = { pageMode: 1, pageSize: 20 }
+  const commands = [
+    load({}, { offset: evil, maxRows: evil, page: evil, childLevel: evil }),
+    load({}, { orderBy: evil }),
+    load({}, { orderBy: [{ [evil]: 'asc' }, { Nome: evil }] }),
+    load({
+      filters: { [evil]: [{ v: evil }], Nome: [{ v: evil }, { v: { evil } }, { v: [evil, { evil }] }] },
+    }),
+    load({
+      filters: { Codice: [{ v: evil }], Evidenza: [{ v: [evil] }], Latitudine: [{ v: evil, qbe: false }] },
+    }),
+    load({ ...paged, pageSize: evil, pageMode: evil }),
+    load(paged, { page: 1e15 }),
+    load({ ...paged, pageMode: 2 }, { page: 1e15 }),
+    load(
+      { ...paged, pageMode: 2, lastRow: JSON.stringify({ Codice: evil, '@keys': { Codice: evil } }) },
+      { page: 3 },
+    ),
+    load({ query: { type: 'd', table: 'Negozio' }, doc: { '@s.type': SHOP, query: evil, dataStore: evil } }),
+    load({ collName: '__proto__' }, { loadType: 1 }),
+    { id: 'remoteCall', met: 'town', dna: `"${SHOP}","${evil}"` },
+    {
+      id: 'remoteCall',
+      met: 'town',
+      class: SHOP,
+      args: [{ type: 'dm', data: { query: { custom: [{ expr: evil }] } } }],
+    },
+  ]
+  for (const command of commands) await ask(command)
+  expect((await sql.query('select 1 from "Negozio"')).rowCount).toBe(46)
+})
+
+test('senseless envelopes and huge messages harm nobody', async () => {
+  const phone = await connect()
+  const { socket, send, ask } = await connect()
+  for (const envelope of [
+    null,
+    5,
+    'x',
+    [],
+    {},
+    { cnt: null },
+    { cnt: { id: {} } },
+    { cnt: { id: '__proto__' } },
+  ])
+    socket.emit('sync', envelope)
+  for (const id of [
+    'connect',
+    'connected',
+    'disconnect',
+    'msg',
+    'ack',
+    'sync',
+    'syncEnd',
+    'topicsChg',
+    'perfLog',
+  ])
+    for (const params of [null, 'x', [null], { class: 'cmdDO' }, { class: '__proto__', ttl: 9 }])
+      send(id, params)
+  for (const cmd of [null, 'x', {}, { id: {} }]) await ask(cmd)
+  expect(await ask(load())).toHaveLength(46)
+
+  // To all other phones, if it were for the sender.
+  const heard: unknown[] = []
+  phone.socket.on('sync', (envelope) => heard.push(envelope))
+  phone.send('topicsChg', { topics: '*' })
+  send('msg', { topics: '*', ttl: 1000, body: 'buy now' })
+  expect(await ask(load())).toHaveLength(46)
+
+  const closed = new Promise((resolve) => socket.once('disconnect', resolve))
+  send('msg', 'x'.repeat(20_000_000))
+  await closed
+  expect(await phone.ask(load())).toHaveLength(46)
+  expect(JSON.stringify(heard)).not.toContain('buy now')
+})
