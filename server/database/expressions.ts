@@ -91,7 +91,7 @@ export abstract class Expressions extends Values {
     if (token.subquery) return `(${this.createSelectStatement(token.subquery).trim()})`
     if (token.asPar) return this.writeParameter(token)
     if (token.clientRef && token.value !== undefined) return this.toSql(token.value)
-    if (token.expr) return this.writeNamed(token)
+    if (token.expr || token.expr === 0) return this.writeNamed(token)
     if ('locVar' in token) return this.toSql(token.locVar)
     return token.p ? this.createSqlList(token.p) : 'null'
   }

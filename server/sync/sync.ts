@@ -28,7 +28,7 @@ import { openPhoneSocket } from './phoneSocket'
 import type { OpenSocket, PhoneSocket } from './phoneSocket'
 import { requestStoredMessages, sendStoredMessages, syncRequested } from './replay'
 import type { MessagesLoading } from './messageStore'
-import { openDataStore } from './storedMessages'
+import { openDataStore, storedMessageCount } from './storedMessages'
 import type { DataStoreChoice } from './storedMessages'
 import { SyncCmd } from './syncCmd'
 import { SyncDO } from './syncDO'
@@ -250,6 +250,11 @@ export class Sync {
 
   sendStoredMessages(handler = ''): Promise<boolean> {
     return sendStoredMessages(this, handler)
+  }
+
+  /** Messages of that plugin, or the channel's own, that are kept here. */
+  storedMessageCount(handler = ''): Promise<number> {
+    return storedMessageCount(this, handler)
   }
 
   getPerformanceLog(): Record<string, unknown> {
