@@ -4,6 +4,7 @@
 
 import { nextTurn } from '../../common/turns'
 import type { ExceptionHandler } from '../session/exceptions'
+import { unwrap } from './elementWrapper'
 import { isInternal } from './internalProperties'
 import { TreeNode } from './treeNode'
 
@@ -106,7 +107,7 @@ function takeChanges(object: ObservedObject, known: Map<string, unknown>): Objec
 }
 
 function plainProperties(object: ObservedObject): [string, unknown][] {
-  return (Object.entries(object) as [string, unknown][]).filter(
+  return (Object.entries(unwrap(object)) as [string, unknown][]).filter(
     ([name, value]) =>
       !skippedProps.has(name) &&
       !isInternal(name) &&
