@@ -120,14 +120,19 @@ async function startServer(
 
 /** Pages that all crowds together have got. */
 async function loadAll(crowds: readonly ChildProcess[], order: CrowdOrder): Promise<number> {
+  const stop = new AbortController()
+  const { signal } = stop
   const counts = await Promise.all(
     crowds.map(async (crowd) => {
-      const ended = once(crowd, 'exit').then(() => Promise.reject(new Error('A crowd has lost its server')))
+      const ended = once(crowd, 'exit', { signal }).then(() =>
+        Promise.reject(new Error('A crowd has lost its server')),
+      )
       const done = once(crowd, 'message')
       crowd.send(order)
       return Number((await Promise.race([done, ended]))[0])
     }),
   )
+  stop.abort()
   return counts.reduce((sum, count) => sum + count, 0)
 }
 

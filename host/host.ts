@@ -8,8 +8,9 @@ import type { AddressInfo } from 'node:net'
 import { join, resolve } from 'node:path'
 import { Server } from 'socket.io'
 import type { Socket } from 'socket.io'
-import type { BroadcastContent, MessageToApp, MessageToHost } from '../common/hostProtocol'
+import type { BroadcastContent, MessageToApp, MessageToHost, ParameterChange } from '../common/hostProtocol'
 import type { CookieMap } from '../common/protocol'
+import { isRecord } from '../common/values'
 import { connectHosts, HOST_CONNECTIONS } from './broadcast'
 import { createDatabase } from './databases'
 import { log } from './log'
@@ -30,6 +31,7 @@ const ONLINE_ADDRESS = `/${APP_NAME}`
 const ONLINE_PAGE = '/client/index.html'
 const APP_ADDRESS = '/app'
 const BROADCAST = 'syncBroad'
+const PARAMETER = 'chpar'
 const MOST_MESSAGE_BYTES = 10 * 1024 * 1024
 
 export interface Host {
@@ -65,6 +67,8 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
   const { port } = http.address() as AddressInfo
   const url = settings.publicUrl || `http://localhost:${port}`
 
+  /** Of the app. A process that starts again gets them as they are then. */
+  const params: Record<string, string> = {}
   const connections = Math.floor((settings.databaseConnections - HOST_CONNECTIONS) / settings.workers)
   const firstMessages = (index: number): MessageToApp[] => [
     {
@@ -83,7 +87,7 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
       online: true,
       path: appRoot,
       publicUrl: url + APP_ADDRESS,
-      params: {},
+      params,
       workerIdx: index,
     },
   ]
@@ -109,6 +113,7 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
     renderers.accept(socket, remoteAddress, cookiesOf(socket.request))
   })
   io.on(BROADCAST, (content: BroadcastContent) => workers.broadcast({ type: BROADCAST, cnt: content }))
+  io.on(PARAMETER, changeParameter)
 
   const pageHeaders = {
     // No other site may show the app in a frame of its own and pass for the native shell.
@@ -182,6 +187,13 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
         workers.broadcast(message)
         io.serverSideEmit(BROADCAST, message.cnt)
         return
+      case 'chpar':
+        changeParameter(message.cnt)
+        io.serverSideEmit(PARAMETER, message.cnt)
+        return
+      case 'ccm':
+        refuseConnector(worker, message.cnt)
+        return
       case 'pr':
         renderers.deliver(message.sid, message.cidr, message.content)
         return
@@ -209,6 +221,12 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
     }
   }
 
+  /** It counts once it has come back to the processes. */
+  function changeParameter(change: ParameterChange): void {
+    params[change.par] = change.new
+    workers.broadcast({ type: PARAMETER, cnt: change })
+  }
+
   function addressOf(request: IncomingMessage): string {
     const forwarded = settings.trustProxy
       ? String(request.headers['x-forwarded-for'] ?? '')
@@ -217,6 +235,14 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
       : ''
     return forwarded || (request.socket.remoteAddress ?? '')
   }
+}
+
+/** No connectors to remote files and databases can join this server, so whoever asks one must not wait. */
+function refuseConnector(worker: AppWorker, { conn, data }: Record<string, unknown>): void {
+  if (!isRecord(data) || data.cbid === undefined) return
+  const { cbid, fs, plugin, app, sid } = data
+  const error = `Cloud connector ${String(conn)} is not connected`
+  worker.send({ type: 'ccm', cnt: { type: 'response', cbid, fs, plugin, app, sid, data: { error } } })
 }
 
 function pathOf(request: IncomingMessage): string {

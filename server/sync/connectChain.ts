@@ -4,6 +4,9 @@ import { toError } from '../session/exceptions'
 import type { Sync } from './sync'
 import type { ConnectOutcome, ConnectRequest } from './types'
 
+/** In the trace: half of the record is the other end's. */
+const LONGEST_RECORD = 5000
+
 /** What a hook reports doesn't stop the attempt. */
 export async function beforeConnect(sync: Sync, request: ConnectRequest): Promise<void> {
   const steps = [
@@ -48,7 +51,7 @@ export async function onDisconnect(sync: Sync): Promise<void> {
   const { log } = sync.perfLog
   if (sync.performanceLogEnabled && log.hasErrors) {
     sync.warn(
-      `Sync.fireOnDisconnect: Synchronization's session ended with errors; performanceLog: ${JSON.stringify(log)}`,
+      `Sync.fireOnDisconnect: Synchronization's session ended with errors; performanceLog: ${JSON.stringify(log).slice(0, LONGEST_RECORD)}`,
     )
   }
   for (const answer of sync.disconnectCallers.splice(0)) answer()

@@ -1,6 +1,7 @@
 // Documents of a phone that live on the cloud, in a real database.
 
 import pg from 'pg'
+import initSqlJs from 'sql.js'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { linkPhoneAndCloud } from '../../test/support/phoneAndCloud'
 import type { PhoneAndCloud } from '../../test/support/phoneAndCloud'
@@ -17,6 +18,9 @@ import { Negozio } from '../classes/ZOVIR/negozio'
 import { registerDataClasses } from '../classes/ZOVIR/register'
 import { PostgresPools } from '../database/postgres/pools'
 import { postgresClass } from '../database/postgres/postgres'
+import { SqlitePools } from '../database/sqlite/pools'
+import { SqlJsEngine } from '../database/sqlite/sqlJsEngine'
+import { sqliteClass } from '../database/sqlite/sqlite'
 import { Collection } from '../do/collection'
 import type { SavePhase } from '../do/saving'
 import { documentClass, registerDocuments } from '../do/documentClass'
@@ -221,6 +225,31 @@ test('classes without a rule, and secret columns, stay on the cloud', async () =
       doc: { '@s.type': 'ZOVIR.Agenzia' },
     }),
   ).rejects.toThrow("Server exception: ZOVIR.Agenzia don't allows remote calls")
+})
+
+test('a phone whose synchronised tables are made in another way is refused', async () => {
+  for (const [isSame, expected] of [
+    [true, true],
+    [false, false],
+  ]) {
+    const link = linkPhoneAndCloud({
+      register(application) {
+        register(application)
+        application.docToSync = ['ZOVIR.Negozio']
+        if (!application.isOffline()) return
+        application.classes.register(
+          'DBVyk',
+          defineDBVyk(sqliteClass(new SqlitePools(new SqlJsEngine(initSqlJs)))),
+        )
+        application.schemas.updated.set('DBVyk', isSame!)
+      },
+    })
+    const sync = link.phone.sync!
+    sync.enabled = true
+    expect(await sync.connect()).toBe(expected)
+    sync.enabled = false
+    await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0))
+  }
 })
 
 test('methods run on the cloud when they are declared and allowed', async () => {

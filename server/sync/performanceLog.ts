@@ -88,6 +88,7 @@ export class PerformanceLog {
     for (const update of updates.filter(isRecord) as unknown as PerformanceUpdate[]) {
       if (!isRecord(update.delta) || !isRecord(update.options)) continue
       const { full, handler = '' } = update.options
+      if (full === false && handler !== '' && !this.sync.plugin(handler)) continue
       applyDelta(full === false ? this.side(handler, other) : this.log, update.delta)
     }
   }

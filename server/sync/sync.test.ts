@@ -1,6 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { linkPhoneAndCloud } from '../../test/support/phoneAndCloud'
 import type { PhoneAndCloud } from '../../test/support/phoneAndCloud'
+import { systemClock } from './clock'
 import type { Sync } from './sync'
 import { topicsMatches } from './topics'
 import { autoConnectTypes } from './types'
@@ -112,16 +113,25 @@ test('a refusal of the cloud reaches the phone and switches the channel off', as
 })
 
 test('a visitor who can’t be identified now is asked to come again, not sent away for good', async () => {
-  let failures = 2
-  const { sync, cloudSession } = connectAlways({
+  const answers = [
+    () => Promise.reject(new Error('the database is away')),
+    () => new Promise<never>(() => {}),
+    () => Promise.resolve(new Map([['user', 'U1']])),
+  ]
+  const { phone, cloudSession } = linkPhoneAndCloud({
+    clock: { ...systemClock, start: (milliseconds, callback) => setTimeout(callback, milliseconds / 100) },
     register(application) {
-      application.identify = async () => {
-        if (failures-- > 0) throw new Error('the database is away')
-        return new Map([['user', 'U1']])
-      }
+      application.identify = () => answers.shift()!()
     },
   })
-  await vi.waitFor(() => expect(sync.connectionStatus).toBe('connected'), { timeout: 10_000 })
+  const sync = phone.sync!
+  onTestFinished(() => {
+    sync.enabled = false
+  })
+  sync.autoConnect = autoConnectTypes.alwaysConnected
+  sync.connectionTimeout = 1_000_000
+  sync.enabled = true
+  await vi.waitFor(() => expect(sync.connectionStatus).toBe('connected'), { timeout: 30_000 })
   expect(cloudSession().visitor.get('user')).toBe('U1')
 })
 

@@ -6,6 +6,8 @@ import type { Document } from '../do/document'
 import type { DocumentClass } from '../do/documentClass'
 import type { DocumentPlugin, DocUpdateOptions, RemoteCallOptions as CallOptions } from '../do/documentPlugin'
 import type { DocumentSaveOptions } from '../do/saving'
+import { compareData } from './dataComparison'
+import type { ComparisonOptions } from './dataComparison'
 import { getDataStoreHash } from './dataStoreHash'
 import { DocumentNotices } from './documentNotices'
 import { handleRemoteCall, remoteCall } from './remoteCall'
@@ -122,6 +124,11 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
 
   notifyDocUpdate(document: Document, options: DocUpdateOptions = {}): void {
     this.notices.notify(document, options)
+  }
+
+  /** Finds how a package of the cloud's documents differs from those on the phone. */
+  compareData(received: Collection, options: ComparisonOptions): Promise<void> {
+    return compareData(this.sync.app, received, this.sync.maxMessages, options)
   }
 
   /** Sends a command to the cloud; the app's hook hears of a failure before the caller does. */

@@ -12,6 +12,9 @@ const LEVELS = new Map<unknown, LogLevel>([
   ['error', 'ERROR'],
 ])
 
+/** A phone must not fill the server's log with one line. */
+const LONGEST_LINE = 2000
+
 export class SyncLog extends SyncPlugin {
   constructor(sync: Sync) {
     super(sync, 'log')
@@ -45,6 +48,7 @@ export class SyncLog extends SyncPlugin {
     const { application, logId } = this.sync.app
     const values = deserializeObject(this.sync.app, args)
     const texts = [values].flat().map((value) => (value instanceof Error ? value.message : value))
-    application.log(level, 'Log of a phone', 'SyncLog', { sid: logId, values: texts })
+    const line = JSON.stringify(texts).slice(0, LONGEST_LINE)
+    application.log(level, `Log of a phone: ${line}`, 'SyncLog', { sid: logId })
   }
 }

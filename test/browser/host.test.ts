@@ -51,6 +51,21 @@ test('an upload without a session that waits for it leaves nothing behind', asyn
   expect(names.sort()).toEqual(['keys.txt', 'menu.html'])
 })
 
+test('a duplicated tab shows the same session beside the first', async () => {
+  const context = await browser.newContext({ locale: 'it-IT' })
+  const page = await context.newPage()
+  await page.goto(`${server.origin}/BE`)
+  await page.getByText('Buongiorno!').waitFor()
+  const opened = page.waitForEvent('popup')
+  // Like a duplicate, the new window gets a copy of what the first keeps for its session.
+  await page.evaluate(() => void window.open(location.href))
+  const copy = await opened
+  await copy.getByText('Buongiorno!').waitFor()
+  await copy.getByRole('button', { name: 'Spesa' }).click()
+  await page.getByText('2 articoli nel cesto').waitFor()
+  await context.close()
+})
+
 test('a browser whose process dies gets a new session by itself', async () => {
   const page = await browser.newPage({ locale: 'it-IT' })
   await page.goto(`${server.origin}/BE`)

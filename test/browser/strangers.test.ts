@@ -47,9 +47,9 @@ afterAll(async () => {
 
 interface Stranger {
   socket: Socket
-  send(id: string, params?: unknown): void
+  send: (id: string, params?: unknown) => void
   /** The answer to a command: its result, or the text of its error. */
-  ask(cmd: unknown): Promise<unknown>
+  ask: (cmd: unknown) => Promise<unknown>
 }
 
 async function connect(connectOptions: unknown = {}): Promise<Stranger> {

@@ -62,6 +62,7 @@ export function linkPhoneAndCloud({ register, clock = systemClock }: LinkOptions
 
   cloud.host = {
     send(message: MessageToHost) {
+      if (message.type === 'syncBroad') nextTurn(() => handleMessage(cloud, travelled(message), NO_FILES))
       if (message.type !== 'sync') return
       const events = sockets.get(message.sid.sidsrv)
       link.traffic.push(`< ${message.cnt.id}`)

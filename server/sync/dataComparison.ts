@@ -1,0 +1,105 @@
+// Compares documents that the cloud has sent with those on the phone. Both come in the order of their keys, so one walk
+// along both finds what differs.
+
+import { dataMapLists } from '../classes/valueLists/runtime'
+import type { RowValues } from '../data/dataRow'
+import { Collection } from '../do/collection'
+import type { Document } from '../do/document'
+import type { DocumentClass } from '../do/documentClass'
+import type { Session } from '../session/session'
+
+/** Goes from package to package of a class, and collects the differences of all. */
+export interface ComparisonOptions {
+  compareData?: boolean
+  class: DocumentClass
+  /** What the phone would have to do: insert, update and delete these. */
+  dataDiff?: Collection
+  /** How far the phone's documents of the class have been compared. */
+  lDM?: LocalDocuments | undefined
+}
+
+/** `pageSize`: documents in a full package. */
+export async function compareData(
+  session: Session,
+  received: Collection,
+  pageSize: number,
+  options: ComparisonOptions,
+): Promise<void> {
+  if (!options.compareData) return
+  const differences = (options.dataDiff ??= new Collection(session))
+  const local = (options.lDM ??= new LocalDocuments(session, options.class, pageSize))
+  const isLast = received.length !== pageSize || received.partial === false
+  const sent = [...received]
+  for (;;) {
+    const [theirs] = sent
+    // The next package may go on where this one ends.
+    if (!theirs && !isLast) break
+    const ours = await local.current()
+    if (!theirs && !ours) break
+    const order = local.compare(ours, theirs)
+    if (ours && order < 0) {
+      differences.add(ours.clone(0)).deleted = true
+    } else if (ours && theirs && order === 0) {
+      for (const { name } of ours.schema.properties) ours.setValue(name, theirs.getColumn(name))
+      if (ours.updated) differences.add(ours.clone(0))
+    } else if (theirs) {
+      const missing = new options.class(session, theirs)
+      missing.inserted = true
+      differences.add(missing)
+    }
+    if (order <= 0) local.next()
+    if (order >= 0) sent.shift()
+  }
+  if (isLast) options.lDM = undefined
+}
+
+/** The phone's documents of a class in the order of their keys, of which one page is in memory. */
+export class LocalDocuments {
+  private page: Document[] = []
+  private position = 0
+  private end: RowValues | undefined
+  private isComplete = false
+  private readonly order: Collection
+
+  constructor(
+    session: Session,
+    private readonly documentClass: DocumentClass,
+    private readonly pageSize: number,
+  ) {
+    this.order = this.createPage(session)
+  }
+
+  /** Nothing after the last one. */
+  async current(): Promise<Document | undefined> {
+    if (this.position === this.page.length && !this.isComplete) await this.loadPage()
+    return this.page[this.position]
+  }
+
+  next(): void {
+    this.position++
+  }
+
+  /** Below 0 when the first one comes first, or the second is missing. */
+  compare(first: Document | undefined, second: Document | undefined): number {
+    return this.order.compareRows(first, second)
+  }
+
+  private async loadPage(): Promise<void> {
+    const collection = this.createPage(this.order.app)
+    const page = this.end ? 1 : 0
+    await collection.load({ page, lastRow: this.end })
+    this.page = collection.rows.filter((row) => row !== undefined)
+    this.position = 0
+    this.end = collection.pages.get(page)?.lastKeys
+    this.isComplete = this.page.length < this.pageSize
+  }
+
+  private createPage(session: Session): Collection {
+    const collection = new Collection(session, this.documentClass)
+    collection.remote = false
+    collection.dataPagingMode = dataMapLists.dataPagingModes.keyset
+    collection.dataPageSize = this.pageSize
+    collection.orderBy = this.documentClass.schema.keys.map(({ name }) => name)
+    return collection
+  }
+}
