@@ -52,7 +52,10 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
       response.destroy()
     })
   })
+  let stopping = false
   const io = new Server(http, {
+    // Phones come back at once, and each would begin what the end has to wait for.
+    allowRequest: (_request, decide) => decide(null, !stopping),
     // Without long polling no request of a connection can reach another host behind the balancer.
     transports: ['websocket'],
     maxHttpBufferSize: MOST_MESSAGE_BYTES,
@@ -136,6 +139,7 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
     port,
     url,
     async stop() {
+      stopping = true
       // Phones first: each session ends what it has begun while its process still runs.
       io.disconnectSockets(true)
       renderers.endAll()

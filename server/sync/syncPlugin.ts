@@ -13,9 +13,7 @@ import type { MessagesLoading } from './messageStore'
 import type { Sync } from './sync'
 import type { ConnectionStatus, ConnectOutcome, ConnectRequest, SyncMessage } from './types'
 
-export const logLevels = { disabled: 'disabled', complete: 'complete', verbose: 'verbose' } as const
-
-export type SyncLogLevel = keyof typeof logLevels
+export type SyncLogLevel = 'disabled' | 'complete' | 'verbose'
 
 export class SyncPlugin {
   /** Broadcast messages of this plugin are ignored meanwhile. */

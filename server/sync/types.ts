@@ -1,20 +1,14 @@
 // What travels on the synchronisation channel between a phone and its session on the cloud.
 
+import { syncLists } from '../classes/valueLists/runtime'
 import type { Database } from '../database/database'
 
-export const statusTypes = {
-  disconnected: 'disconnected',
-  connecting: 'connecting',
-  connected: 'connected',
-  disconnecting: 'disconnecting',
-} as const
-
-export type ConnectionStatus = keyof typeof statusTypes
-
 /** When the channel connects: always, while there is something to send, or only when the app asks for it. */
-export const autoConnectTypes = { alwaysConnected: 1, automatic: 2, manual: 3 } as const
+export const { autoConnectTypes } = syncLists
 
-export type AutoConnect = (typeof autoConnectTypes)[keyof typeof autoConnectTypes]
+export type ConnectionStatus = 'disconnected' | 'connecting' | 'connected' | 'disconnecting'
+
+export type AutoConnect = (typeof autoConnectTypes)['alwaysConnected' | 'automatic' | 'manual']
 
 export const messageTypes = {
   connect: 'connect',
