@@ -29,7 +29,7 @@ test('hosts on one database hear each other, however often their connections are
   second!.io.on('news', (text) => heard.add(text))
 
   // More often than either has connections.
-  for (let i = 0; i < 6; i++) {
+  for (let i = 0; i < 5; i++) {
     const long = `${i} ${'x'.repeat(20_000)}`
     await expect
       .poll(

@@ -161,6 +161,26 @@ test('a list of the cloud’s shops comes page by page, each once, also when one
   )
 })
 
+test('pages end exactly where they end in the database, and the first may tell the number of all rows', async () => {
+  const { phone } = await connect()
+  for (let i = 0; i < 45; i++) await insertShop(`Bottega ${i}`)
+  // A phone's dates know no microseconds.
+  await sql.query(`update "Negozio" set "DataInserimento" = timestamptz '2026-01-01 10:00:00.123'
+    + substr("Nome", 9)::int * interval '1 microsecond'`)
+  const { keyset, offset } = dataMapLists.dataPagingModes
+  for (const dataPagingMode of [keyset, offset]) {
+    const shops = new Collection(phone, Negozio)
+    Object.assign(shops, { dataPagingMode, dataPageSize: 20, dataPagingPreCount: true })
+    shops.orderBy = 'DataInserimento desc'
+    await shops.load()
+    expect([shops.length, [...shops].length]).toEqual([45, 20])
+    while ((await shops.loadNextPage()) > 0);
+    expect([...shops].map(({ Nome }) => Nome)).toEqual(
+      Array.from({ length: 45 }, (_value, i) => `Bottega ${44 - i}`),
+    )
+  }
+})
+
 test('a save brings back what the cloud has set, and its refusal with its words', async () => {
   const code = await insertShop('Forno')
   const { phone } = await connect({ objUte: LOGIN })
