@@ -9,10 +9,13 @@ export type Visitor = ReadonlyMap<string, string | number>
 /** Column to what the visitor is known by: only rows that hold its value are the visitor's own. */
 export type OwnRows = Readonly<Record<string, string>>
 
+/** "parent": only as children of a document that the phone may load or save, such as the lines of an order. */
+export type AllowedRows = 'everybody' | 'parent' | OwnRows
+
 /** What a phone may do with the documents of a class. What isn't named is refused. */
 export interface ClassAccess {
-  load?: 'everybody' | OwnRows
-  save?: 'everybody' | OwnRows
+  load?: AllowedRows
+  save?: AllowedRows
   /** Methods, each for "everybody" or for those who are known by what is named: "user". */
   call?: Readonly<Record<string, string>>
 }

@@ -1,5 +1,6 @@
 // What a phone may load, save and call of the cloud's documents.
 
+import { plainText } from '../../common/texts'
 import { isNull } from '../../common/values'
 import type { Document } from '../do/document'
 import type { DocumentSchema } from '../do/documentSchema'
@@ -10,13 +11,18 @@ type Json = Record<string, unknown>
 export type Operation = 'load' | 'save'
 
 /** Column to the value that it must hold. Nothing in it: all rows. */
-export type RowCondition = ReadonlyMap<string, string | number>
+export type RowCondition = ReadonlyMap<string, unknown>
 
-const ANY_ROW: RowCondition = new Map()
+export const ANY_ROW: RowCondition = new Map()
 
-/** The rows that the phone may load or save; refused where there are none. */
-export function allowedRows(session: Session, schema: DocumentSchema, operation: Operation): RowCondition {
-  const condition = findRows(session, schema, operation)
+/** The rows that the phone may load or save; refused where there are none. `children`: those of the parent at hand. */
+export function allowedRows(
+  session: Session,
+  schema: DocumentSchema,
+  operation: Operation,
+  children?: RowCondition,
+): RowCondition {
+  const condition = findRows(session, schema, operation, children)
   if (!condition) throw new Error(refusal(schema))
   return condition
 }
@@ -32,20 +38,34 @@ export function mustAllowCall(session: Session, schema: DocumentSchema, method: 
 }
 
 /** Fails unless the phone may save the document and all that goes with it. A save runs hooks also of what isn't changed. */
-export async function mustAllowSave(session: Session, document: Document): Promise<void> {
-  await mustOwn(session, document, 'save')
-  for (const { name } of document.schema.collections) {
-    for (const child of document.getColl(name, true) ?? []) await mustAllowSave(session, child)
+export async function mustAllowSave(
+  session: Session,
+  document: Document,
+  siblings?: RowCondition,
+): Promise<void> {
+  await mustOwn(session, document, 'save', siblings)
+  for (const { name, fks, pks } of document.schema.collections) {
+    // Without such keys nothing tells whose child a record is.
+    const children =
+      fks.length > 0 ? new Map(fks.map((fk, i) => [fk, document.getColumn(pks[i]!)])) : undefined
+    for (const child of document.getColl(name, true) ?? []) await mustAllowSave(session, child, children)
   }
 }
 
 /** Fails unless the document is the phone's: as it was sent, and as the database has it. */
-export async function mustOwn(session: Session, document: Document, operation: Operation): Promise<void> {
+export async function mustOwn(
+  session: Session,
+  document: Document,
+  operation: Operation,
+  siblings?: RowCondition,
+): Promise<void> {
   const { schema } = document
-  const condition = allowedRows(session, schema, operation)
+  const condition = allowedRows(session, schema, operation, siblings)
   if (condition.size === 0) return
   const isOwn = (own: Document): boolean => holds(condition, (name) => own.getColumn(name))
-  if (!isOwn(document)) throw new Error(refusal(schema))
+  // A new child gets the key of its parent with the save.
+  if (!holds(condition, (name) => document.getColumn(name) ?? siblings?.get(name)))
+    throw new Error(refusal(schema))
   for (const key of namedKeys(document)) {
     const stored = new document.class(session, key)
     if ((await stored.load({ childLevel: 0, reload: true })) && !isOwn(stored))
@@ -66,11 +86,13 @@ export function findRows(
   session: Session,
   schema: DocumentSchema,
   operation: Operation,
+  children?: RowCondition,
 ): RowCondition | null {
   const rows = findAccess(session, schema)?.[operation]
   if (!rows) return null
   if (rows === 'everybody') return ANY_ROW
-  const condition = new Map<string, string | number>()
+  if (rows === 'parent') return children ?? null
+  const condition = new Map<string, unknown>()
   for (const [column, known] of Object.entries(rows)) {
     const value = session.visitor.get(known)
     if (value === undefined) return null
@@ -90,11 +112,10 @@ function namedKeys(document: Document): Json[] {
     .map((values) => Object.fromEntries(keys.map(({ name }, i) => [name, values[i]])))
 }
 
-function sameValue(actual: unknown, wanted: string | number): boolean {
+function sameValue(actual: unknown, wanted: unknown): boolean {
+  if (isNull(actual) || isNull(wanted)) return isNull(actual) && isNull(wanted)
   // Identifiers come in either case.
-  return typeof wanted === 'string'
-    ? String(actual).toLowerCase() === wanted.toLowerCase()
-    : Number(actual) === wanted
+  return plainText(actual).toLowerCase() === plainText(wanted).toLowerCase()
 }
 
 function refusal({ className }: DocumentSchema): string {

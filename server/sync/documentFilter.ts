@@ -7,18 +7,24 @@ import type { DocumentClass } from '../do/documentClass'
 import type { DocumentProperty } from '../do/documentProperty'
 import type { DocumentSchema } from '../do/documentSchema'
 import type { Session } from '../session/session'
-import { findRows, holds } from './documentAccess'
+import { ANY_ROW, findRows, holds } from './documentAccess'
+import type { RowCondition } from './documentAccess'
 
 type Json = Record<string, unknown>
 
 /** What the phone may get of documents: no secret columns, no rows of others, no children that it may not load. */
-export function visibleJson(session: Session, json: unknown, content?: DocumentClass): unknown {
-  return prune(session, json, content, true)
+export function visibleJson(
+  session: Session,
+  json: unknown,
+  content?: DocumentClass,
+  children?: RowCondition,
+): unknown {
+  return prune(session, json, content, { byRule: true, children })
 }
 
 /** Documents that the app's own code hands to a phone: everything but the secrets. */
 export function withoutSecrets(session: Session, json: unknown): unknown {
-  return prune(session, json, undefined, false)
+  return prune(session, json, undefined, { byRule: false })
 }
 
 /** What counts of documents that a phone has sent. */
@@ -42,7 +48,7 @@ export function acceptedJson(session: Session, json: unknown, content?: Document
       }
       const ChildClass = childClass(application, schema, name)
       if (!ChildClass) return key.startsWith('@s.') ? [[key, value]] : []
-      return findRows(session, ChildClass.schema, 'save')
+      return findRows(session, ChildClass.schema, 'save', ANY_ROW)
         ? [[key, acceptedJson(session, value, ChildClass)]]
         : []
     }),
@@ -66,16 +72,23 @@ function isSecret(
   return application.secretColumns.get(table ?? '')?.has(dmCode ?? '') ?? false
 }
 
-/** Takes out of our own JSON what may not go; it was made for this journey. `byRule`: only what the phone may load. */
+interface Pruning {
+  /** Only what the phone may load. */
+  byRule: boolean
+  /** The documents are children of one that it may load. */
+  children?: RowCondition | undefined
+}
+
+/** Takes out of our own JSON what may not go; it was made for this journey. */
 function prune(
   session: Session,
   json: unknown,
   content: DocumentClass | undefined,
-  byRule: boolean,
+  { byRule, children }: Pruning,
 ): unknown {
   if (Array.isArray(json)) {
     return json
-      .map((item: unknown) => prune(session, item, content, byRule))
+      .map((item: unknown) => prune(session, item, content, { byRule, children }))
       .filter((item) => item !== undefined)
   }
   if (!isRecord(json)) return json
@@ -83,19 +96,19 @@ function prune(
   const schema = classOf(application, json, content)?.schema
   if (!schema) return undefined
   if (byRule) {
-    const condition = findRows(session, schema, 'load')
+    const condition = findRows(session, schema, 'load', children)
     if (!condition || !holds(condition, (name) => json[name])) return undefined
   }
   const { secret, held } = specialProperties(application, schema)
   for (const name of secret) for (const key of [name, `@o.${name}`, `@e.${name}`]) delete json[key]
   for (const name of held)
-    if (isDocument(json[name])) json[name] = prune(session, json[name], undefined, byRule)
+    if (isDocument(json[name])) json[name] = prune(session, json[name], undefined, { byRule })
   for (const { name } of schema.collections) {
     if (!(name in json)) continue
     const ChildClass = childClass(application, schema, name)
     // Left out rather than empty, or the phone would take it for loaded.
-    if (!ChildClass || (byRule && !findRows(session, ChildClass.schema, 'load'))) delete json[name]
-    else json[name] = prune(session, json[name], ChildClass, byRule)
+    if (!ChildClass || (byRule && !findRows(session, ChildClass.schema, 'load', ANY_ROW))) delete json[name]
+    else json[name] = prune(session, json[name], ChildClass, { byRule, children: ANY_ROW })
   }
   return json
 }

@@ -12,7 +12,7 @@ import type { Application } from '../application'
 import { protectData } from '../classes/cloudSide'
 import { defineDBVyk } from '../classes/DBVyk/dbVyk'
 import { dataMapLists } from '../classes/valueLists/runtime'
-import { Negozio as NegozioTable } from '../classes/DBVyk/shopTables'
+import { Negozio as NegozioTable, NegozioTag } from '../classes/DBVyk/shopTables'
 import { Appl } from '../classes/ZOVIR/appl'
 import { Negozio } from '../classes/ZOVIR/negozio'
 import { registerDataClasses } from '../classes/ZOVIR/register'
@@ -34,8 +34,25 @@ const schema = defineSchema({
   model: 'DBVyk',
   table: 'Negozio',
   properties: columnsOf(NegozioTable),
+  collections: { collTag: { of: 'Test.Etichetta', keys: { IDNegozio: 'Codice' } } },
   remoteMethods: { greet: { session: true }, chiudi: {}, wipe: {} },
 })
+
+class Etichetta extends documentClass(
+  defineSchema({
+    name: 'Test.Etichetta',
+    model: 'DBVyk',
+    table: 'NegozioTag',
+    properties: columnsOf(NegozioTag),
+    remoteMethods: {},
+  }),
+) {}
+
+declare module '../do/documentSchema' {
+  interface DocumentClasses {
+    'Test.Etichetta': Etichetta
+  }
+}
 
 class Bottega extends documentClass(schema) {
   /** A save waits for it, as for a slow trigger. */
@@ -113,7 +130,7 @@ async function stored(code: string): Promise<Record<string, unknown> | undefined
 function register(application: Application): void {
   application.logWriter = () => undefined
   registerDataClasses(application)
-  registerDocuments(application, [Bottega])
+  registerDocuments(application, [Bottega, Etichetta])
   if (application.isOffline()) {
     application.documents.remote = true
     return
@@ -125,6 +142,7 @@ function register(application: Application): void {
       'Test.Bottega',
       { load: 'everybody', save: { IDApp: 'app' }, call: { greet: 'everybody', chiudi: 'user' } },
     ],
+    ['Test.Etichetta', { load: 'parent', save: 'parent' }],
   ])
   application.remoteDBurls = { DBVyk: database.url }
   application.classes.register('DBVyk', defineDBVyk(postgresClass(pools)))
@@ -217,6 +235,36 @@ test('who may save is found out on the cloud, whatever the phone claims', async 
   expect(await failure(member, other, { Nome: 'x', IDApp: TOWN })).toContain("don't allows remote calls")
   expect(await failure(member, code, { Nome: 'Forno 2' })).toBeUndefined()
   expect(await stored(other)).toMatchObject({ Nome: 'Altrove', IDApp: 'XYZ' })
+})
+
+test('children follow the rule of their parent, and nobody takes those of another', async () => {
+  const [own, other] = [await insertShop('Forno'), await insertShop('Altrove', 'XYZ')]
+  await sql.query('insert into "NegozioTag" ("IDNegozio", "Tag") values ($1, $2), ($3, $4)', [
+    own,
+    'pane',
+    other,
+    'vino',
+  ])
+  const tags = async (): Promise<unknown[]> =>
+    (await sql.query('select "Tag" from "NegozioTag" order by "Tag"')).rows.map(({ Tag }) => Tag)
+  const { phone } = await connect({ objUte: LOGIN })
+  const shop = (await Bottega.loadByKey(phone, own))!
+  await shop.collTag.load()
+  expect([...shop.collTag].map(({ Tag }) => Tag)).toEqual(['pane'])
+  shop.collTag.insert({ Tag: 'dolci' })
+  expect(await shop.save()).toBe(true)
+  expect(await tags()).toEqual(['dolci', 'pane', 'vino'])
+
+  // Neither without a parent nor below the own one.
+  await expect(Etichetta.loadCollection(phone, {})).rejects.toThrow(
+    "Test.Etichetta don't allows remote calls",
+  )
+  const stolen = shop.collTag.add({ IDNegozio: other, Tag: 'vino' })
+  stolen.setOriginal()
+  stolen.deleted = true
+  expect(await shop.save()).toBe(false)
+  expect(shop.rowError).toContain("Test.Etichetta don't allows remote calls")
+  expect(await tags()).toEqual(['dolci', 'pane', 'vino'])
 })
 
 test('classes without a rule, and secret columns, stay on the cloud', async () => {

@@ -11,7 +11,7 @@ import { findDocumentClass } from '../do/documentClass'
 import type { DocumentClass } from '../do/documentClass'
 import { getCurrentFilters } from '../do/documentFilters'
 import type { Session } from '../session/session'
-import { allowedRows, holds } from './documentAccess'
+import { allowedRows, ANY_ROW, holds, mustOwn } from './documentAccess'
 import type { RowCondition } from './documentAccess'
 import { acceptedJson, isSearchable, visibleJson } from './documentFilter'
 import type { Command, CommandResult } from './syncCmd'
@@ -60,7 +60,11 @@ export async function handleRemoteLoad({ sync }: SyncDO, command: Command): Prom
     case loadTypes.load:
       return answerWith(session, await loadDocument(sync.DO, source, options))
     case loadTypes.loadChildCollection:
-      return answerWith(session, await loadChildren(sync.DO, source, String(command.collName), options))
+      return answerWith(
+        session,
+        await loadChildren(sync.DO, source, String(command.collName), options),
+        ANY_ROW,
+      )
     case loadTypes.loadCollection:
       return loadByExample(sync.DO, source, command, options)
     default:
@@ -157,11 +161,11 @@ async function loadChildren(
   options: CollectionLoadOptions,
 ): Promise<Collection> {
   const session = plugin.sync.app
-  allowedRows(session, (parent.constructor as DocumentClass).schema, 'load')
-  const definition = (parent.constructor as DocumentClass).schema.getCollDefinition(name)
+  await mustOwn(session, parent, 'load')
+  const definition = parent.schema.getCollDefinition(name)
   const ChildClass = definition && findDocumentClass(session.application, definition.contentType)
   if (!ChildClass) throw new Error(`${parent.constructor.name} has no collection ${name}`)
-  const condition = allowedRows(session, ChildClass.schema, 'load')
+  const condition = allowedRows(session, ChildClass.schema, 'load', ANY_ROW)
   const children = parent.getColl(definition.name)
   const answer = await plugin.fireOnRemoteCall(children, 'load', [options])
   if (answer instanceof Collection) return answer
@@ -267,6 +271,7 @@ function rowValues(session: Session, ContentClass: DocumentClass, sent: unknown)
   )
 }
 
-function answerWith(session: Session, collection: Collection): CommandResult {
-  return { sent: { type: 'coll', data: visibleJson(session, collection.intoJSON(ANSWERED)) } }
+function answerWith(session: Session, collection: Collection, children?: RowCondition): CommandResult {
+  const data = visibleJson(session, collection.intoJSON(ANSWERED), undefined, children)
+  return { sent: { type: 'coll', data } }
 }
