@@ -88,8 +88,8 @@ export async function compose(count: number): Promise<Composition> {
   const planned: number[] = []
   const start = performance.now()
   const observer = new MutationObserver(() => {
-    // One change may answer several taps.
-    while (answers.length < Number(answer.innerText))
+    // One change may answer several taps. To read `innerText` would cost a layout of the whole list.
+    while (answers.length < Number(answer.textContent))
       answers.push(performance.now() - planned[answers.length]!)
   })
   observer.observe(answer, { childList: true, characterData: true, subtree: true })

@@ -3,8 +3,10 @@
 
 import { nextTurn } from '../../common/turns'
 
-/** Milliseconds of work, and from then to the next slice: about one slice for each frame that the page shows. */
-const SLICE = 3
+/** Milliseconds of the first slice, which brings what the user sees at once, and of each that follows. */
+const FIRST_SLICE = 5
+const SLICE = 2
+/** Milliseconds to the next slice: about one slice for each frame that the page shows. */
 const PAUSE = 16
 
 export interface SlicedWork {
@@ -20,11 +22,11 @@ export class UpdateSlices {
     this.waiting.add(work)
     if (this.isAsked) return
     this.isAsked = true
-    nextTurn(() => this.run())
+    nextTurn(() => this.run(FIRST_SLICE))
   }
 
-  private run(): void {
-    const end = performance.now() + SLICE
+  private run(length: number): void {
+    const end = performance.now() + length
     try {
       for (const work of this.waiting) {
         this.waiting.delete(work)
@@ -33,7 +35,7 @@ export class UpdateSlices {
       }
     } finally {
       this.isAsked = this.waiting.size > 0
-      if (this.isAsked) setTimeout(() => this.run(), PAUSE)
+      if (this.isAsked) setTimeout(() => this.run(SLICE), PAUSE)
     }
   }
 }
