@@ -186,7 +186,7 @@ test('a search can show what it finds and hide the rest', () => {
 
 test('a hook that waits for another load or save of its own map is told so in the end', async () => {
   const { map, session } = openMap()
-  session.defaultInstance.set('None', { schema: { name: 'None' } })
+  session.defaultInstance.set('None', { schema: { name: 'None' }, isInTransaction: () => false })
   map.query = { type: 's', dm: 'None', from: [table('Prodotti')] }
   map.insert({ Nome: 'pane' })
   const errors: unknown[] = []

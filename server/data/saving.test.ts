@@ -101,6 +101,21 @@ test('a row that somebody else has deleted, or a hook refuses, ends the save and
   expect(await stored()).toEqual(['a 9', 'c 9'])
 })
 
+test('rows of a transaction that is undone are stored by the next save', async () => {
+  const { map } = await open()
+  map.rows[0]!.setValue('Voto', 10)
+  map.delete(map.rows[1])
+  const added = map.insert({ Nome: 'new' })
+  const undone = store.database.transaction(async () => {
+    expect(await map.save()).toBe(true)
+    throw new Error('Changed my mind')
+  })
+  await expect(undone).rejects.toThrow('Changed my mind')
+  expect([await stored(), added.getColumn('Codice')]).toEqual([['a 1', 'b 2', 'c 3'], undefined])
+  expect(await map.save()).toBe(true)
+  expect(await stored()).toEqual(['a 10', 'c 3', 'new '])
+})
+
 test('a statement that would reach every record is refused', async () => {
   const { map, events } = await open()
   map.schema!.columns.get('Codice')!.pk = false

@@ -5,6 +5,7 @@ import { compareValues } from '../../common/values'
 import type { Database } from '../database/database'
 import { toError } from '../session/exceptions'
 import type { QueryObject } from '../database/query'
+import { keepChanges, whenUndone } from './undoneSaves'
 import type { DataMap } from './dataMap'
 import type { DataRow } from './dataRow'
 
@@ -68,10 +69,14 @@ async function saveRow(map: DataMap, row: DataRow, store: Database): Promise<voi
     (name) => [name, row.getColumn(name)] as const,
   )
   const query = mustSkip ? null : row[getQuery](store)
+  const counter = map.schema?.getAutoincrementColumn()
+  const number = counter && row.getColumn(counter.name)
+  // Another insert may get the number then.
+  if (counter && kind === 'insert') whenUndone(store, () => row.setValue(counter.name, number, false))
+  keepChanges(store, [row])
   const id = query ? await write(query, store) : undefined
   // What the user has changed while the statement ran isn't saved yet.
   const newer = written.filter(([name, value]) => !compareValues(value, row.getColumn(name)))
-  const counter = map.schema?.getAutoincrementColumn()
   if (counter && id) row.setValue(counter.name, id)
   await map.hooks.run(() => map[after]?.(row))
   if (kind === 'delete') {

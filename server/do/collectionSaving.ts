@@ -1,5 +1,6 @@
 // Saves the changed documents of a collection, all of them or none.
 
+import { keepChanges } from '../data/undoneSaves'
 import { toError } from '../session/exceptions'
 import type { Collection, CollectionSaveOptions } from './collection'
 import { documentPlugin } from './documentPlugin'
@@ -23,7 +24,11 @@ export async function save(collection: Collection, given: CollectionSaveOptions)
       )
     if (!store || autoCommit) await run(false)
     else {
-      await store.savepoint(() => run(true))
+      const { app } = collection
+      await app.application.documents.openSaves.run(app, store, async () => {
+        await run(true)
+        keepChanges(store, collection.getAllDocuments(childLevel))
+      })
       collection.setOriginal({ childLevel, updateRelatedProperties: true })
     }
     return true
@@ -53,11 +58,12 @@ async function saveDocuments(
   options: CollectionSaveOptions,
   isPart: boolean,
 ): Promise<void> {
-  await collection.beforeSave?.()
+  const { openSaves } = collection.app.application.documents
+  await openSaves.runHook(() => collection.beforeSave?.())
   for (const document of Array.from(collection)) {
     if (!document.isModified()) continue
     if (!(await document.save({ ...options, skipResetState: isPart }))) throw new Refusal()
     if (!isPart && document.deleted) collection.remove(document)
   }
-  await collection.afterSave?.()
+  await openSaves.runHook(() => collection.afterSave?.())
 }

@@ -62,10 +62,12 @@ export function duplicate(document: Document, childLevel: number): Document {
 }
 
 function makeNew(copy: Document, source: Document, childLevel: number): void {
+  // The database has only the source; a save must not take the one for the other.
+  copy.loaded = false
   copy.inserted = true
   for (const { name, datatype, maxlength } of copy.schema.keys) {
     const key = datatype === 'id' ? generateUID(maxlength) : undefined
-    if (key) copy.setValue(name, key)
+    if (key || datatype === 'ai') copy.setValue(name, key)
   }
   copy.reconnectFK(0)
   if (copy.onDuplicate) sync(copy.app, () => copy.onDuplicate?.(source))

@@ -4,12 +4,14 @@ import type { QueryObject } from '../database/query'
 import type { Session } from '../session/session'
 import { DocumentCache } from './documentCache'
 import type { CollDefinition, DocumentSchema, SchemaDefinition } from './documentSchema'
+import { OpenSaves } from './openSaves'
 
 export class Documents {
   /** Documents are loaded, saved and called on the cloud. A phone's start sets it. */
   remote = false
   /** Number of documents that the cache of a class keeps, 0 for all. */
   cacheSize = 1000
+  readonly openSaves = new OpenSaves()
 
   /** Built once, because the tables of other classes may take part. */
   readonly loadQueries = new Map<SchemaDefinition, QueryObject | undefined>()

@@ -1,8 +1,9 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { turnEnded } from '../../common/turns'
 import { Collection } from './collection'
 import type { DocumentPlugin } from './documentPlugin'
 import type { SavePhase, SaveStep } from './saving'
-import { Market, openTown, Shop, Tag } from '../../test/support/town'
+import { Market, openTown, Owner, Shop, Tag } from '../../test/support/town'
 import type { Town } from '../../test/support/town'
 
 let town: Town
@@ -197,6 +198,66 @@ describe('hooks', () => {
   test('that fail undo the save', async () => {
     const shop = watched('Da Gino', (phase) => phase === 'afterSave' && Promise.reject(new Error('No mail')))
     expect([await shop.save(), shop.rowError, await names()]).toEqual([false, 'No mail', []])
+  })
+})
+
+test('what was saved in a transaction that is undone is stored by the next save', async () => {
+  const [shop, old, shops] = [newShop('one'), newShop('old'), new Collection(town.session, Shop)]
+  await old.save()
+  for (const listed of [newShop('two'), old]) shops.add(listed)
+  old.deleted = true
+  const saveAll = async () => [await shop.save(), await shops.save()]
+  const undone = town.database.transaction(async () => {
+    expect(await saveAll()).toEqual([true, true])
+    throw new Error('Changed my mind')
+  })
+  await expect(undone).rejects.toThrow('Changed my mind')
+  expect([await names(), shops.length]).toEqual([['old'], 2])
+  expect([await saveAll(), await names()]).toEqual([
+    [true, true],
+    ['one', 'two'],
+  ])
+})
+
+describe('on a phone', () => {
+  let phone: Town
+  beforeAll(async () => {
+    phone = await openTown('SQLite')
+  })
+  afterAll(() => phone.close())
+
+  test('a save waits for another one that it has nothing to do with', async () => {
+    const other = new Owner(phone.session, { Code: 'b' })
+    other.inserted = true
+    const saves: Promise<boolean>[] = []
+    class Failing extends Owner {
+      override async savePhisically(): Promise<void> {
+        saves.push(other.save())
+        await turnEnded()
+        throw new Error('The disk is full')
+      }
+    }
+    const failing = new Failing(phone.session, { Code: 'a' })
+    failing.inserted = true
+    expect([await failing.save(), await saves[0]]).toEqual([false, true])
+    expect(await phone.sql('select Code from Owner')).toEqual([{ Code: 'b' }])
+  })
+
+  test('a number that was given to an undone insert goes to the next one', async () => {
+    const tag = (Text: string) => {
+      const created = new Tag(phone.session, { Shop: crypto.randomUUID(), Text })
+      created.inserted = true
+      return created
+    }
+    const [tags, other] = [new Collection(phone.session, Tag), tag('other')]
+    tags.add(tag('first'))
+    tags.afterSave = () => Promise.reject(new Error('No receipt'))
+    expect([await tags.save(), await other.save()]).toEqual([false, true])
+    delete tags.afterSave
+    const copy = other.duplicate()
+    expect([await tags.save(), await copy.save()]).toEqual([true, true])
+    const stored = await phone.sql('select Text from Tag order by Number')
+    expect(stored.map(({ Text }) => Text)).toEqual(['other', 'first', 'other'])
   })
 })
 

@@ -3,6 +3,7 @@
 
 import type { Database } from '../database/database'
 import type { QueryObject } from '../database/query'
+import { keepChanges, whenUndone } from '../data/undoneSaves'
 import { toError } from '../session/exceptions'
 import { allDone } from './allDone'
 import { childCollections } from './childCollections'
@@ -80,14 +81,15 @@ export function isSaving(document: Document, childLevel: number): boolean {
 }
 
 async function saveLocally(document: Document, childLevel: number, isPart: boolean): Promise<boolean> {
-  const { dataStore: store } = document
+  const { dataStore: store, app } = document
   const run = async (): Promise<void> => {
     for (const phase of SAVE_PHASES) if (!(await runPhase(document, phase, childLevel))) throw new Refusal()
+    if (store && !isPart) keepChanges(store, document.getAllDocuments(childLevel))
   }
   try {
     if (!store) await run()
     // Inside somebody else's transaction a save that fails must not take the rest with it, unless he says he does.
-    else await (isPart ? store.transaction(run) : store.savepoint(run))
+    else await (isPart ? store.transaction(run) : app.application.documents.openSaves.run(app, store, run))
     return true
   } catch (thrown) {
     if (thrown instanceof Refusal) return false
@@ -120,10 +122,15 @@ function childrenToSave(document: Document): Document[] {
 
 async function savePhase(document: Document, phase: SavePhase): Promise<boolean> {
   const step: SaveStep = { cancel: false, skip: false }
-  await document.onSave?.(phase, step)
+  await runHook(document, phase, step)
   if (step.cancel) return false
   if (!step.skip && phaseOf(document) === phase) await document.savePhisically()
   return true
+}
+
+async function runHook(document: Document, phase: SavePhase, step: SaveStep): Promise<void> {
+  if (!document.onSave) return
+  await document.app.application.documents.openSaves.runHook(() => document.onSave?.(phase, step))
 }
 
 /** The phase in which the document is written. */
@@ -136,7 +143,7 @@ async function finish(document: Document): Promise<boolean> {
   const plugin: DocumentPlugin | undefined = document.app.sync?.DO
   const topics = await plugin?.addVariation?.(document)
   const step: SaveStep = { cancel: false, skip: false }
-  await document.onSave?.('afterSave', step)
+  await runHook(document, 'afterSave', step)
   if (step.cancel) return false
   const isSource = document.isSynchronizing() || !document.app.runsLocally()
   if (plugin?.notifyDocUpdates && topics && isSource) document.notifyDocUpdate({ allSessions: true, topics })
@@ -173,6 +180,9 @@ async function write(
   const { affectedRows, insertId } = await store.executeSQL(text, false, parameters)
   const counter = schema.keys.find(({ datatype }) => datatype === 'ai')
   if (query.counter && counter && insertId !== undefined) {
+    const before = document.getColumn(counter.name)
+    // Another insert may get the number then.
+    whenUndone(store, () => document.setValue(counter.name, before, false))
     document.setValue(counter.name, insertId)
     document.reconnectFK(0)
   }
