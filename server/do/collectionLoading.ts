@@ -6,6 +6,7 @@ import { copyQuery } from '../data/copyQuery'
 import type { DataColumn } from '../data/dataColumn'
 import * as dataLoading from '../data/loading'
 import type { LoadResult } from '../data/loading'
+import { isSameOrder } from '../data/sorting'
 import type { StatementResult } from '../database/driver'
 import { field, op } from '../database/query'
 import type { QueryObject } from '../database/query'
@@ -109,10 +110,13 @@ export async function loadRemotely(
   options: CollectionLoadOptions,
 ): Promise<Collection> {
   // What belongs to this side stays here.
-  const { remote: _remote, dataStore: _store, ...others } = options
+  const { remote: _remote, dataStore: _store, ...asked } = options
   const { sortBy = collection.sortBy } = collection.pages
-  const orderBy = sortBy.map(({ column, isDescending }) => ({ [column]: isDescending ? 'desc' : 'asc' }))
-  const asked = { ...others, orderBy }
+  if (!isSameOrder(sortBy, collection.sortBy)) {
+    // Sorted anew since its first page came, the list still gets the others in the order of that one.
+    asked.orderBy = sortBy.map(({ column, isDescending }) => ({ [column]: isDescending ? 'desc' : 'asc' }))
+    asked.groupBy = []
+  }
   const result = await documentPlugin(collection.app).remoteLoad(collection, asked)
   if (asked.pagingCount !== undefined) options.pagingCount = asked.pagingCount
   return result

@@ -179,6 +179,21 @@ test('a list of the cloud’s shops comes page by page, each once, also when one
   )
 })
 
+test('a list that the phone sorts anew between two pages still gets every shop', async () => {
+  const { phone } = await connect()
+  const names = Array.from({ length: 25 }, (_value, i) => `Bottega ${String.fromCharCode(65 + i)}`)
+  for (const name of names) await insertShop(name)
+  const shops = new Collection(phone, Negozio)
+  shops.dataPagingMode = dataMapLists.dataPagingModes.keyset
+  shops.dataPageSize = 10
+  shops.groupBy = 'Nome'
+  await shops.load()
+  expect(shops.rows.map((shop) => shop?.Nome)).toEqual(names.slice(0, 10))
+  shops.groupBy = 'Nome desc'
+  while ((await shops.loadNextPage()) > 0);
+  expect(shops.uiRows.map((shop) => shop?.Nome)).toEqual(names.toReversed())
+})
+
 test('pages end exactly where they end in the database, and the first may tell the number of all rows', async () => {
   const { phone } = await connect()
   for (let i = 0; i < 45; i++) await insertShop(`Bottega ${i}`)

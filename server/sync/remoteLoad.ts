@@ -77,7 +77,8 @@ function loadCommand(
   { dataStore: _store, ...options }: CollectionLoadOptions,
 ): Command {
   const { loadType = loadTypes.loadCollection, page = 0, useQBE } = options
-  const { maxRows, orderBy, groupBy, dataPagingMode } = collection
+  const { orderBy = collection.orderBy, groupBy = collection.groupBy } = options
+  const { maxRows, dataPagingMode } = collection
   const command: Command = {
     id: 'remoteLoad',
     opts: plain({ ...options, loadType, maxRows, orderBy, groupBy }),
@@ -131,6 +132,7 @@ function loadOptions(sent: unknown): CollectionLoadOptions {
     reload: true,
     maxRows: whole(given.maxRows, 0),
     orderBy: given.orderBy as GivenCriteria | undefined,
+    groupBy: given.groupBy as GivenCriteria | undefined,
   }
 }
 
@@ -244,11 +246,11 @@ function addConditions(collection: Collection, condition: RowCondition): void {
 function checkedOrder(
   session: Session,
   { schema }: DocumentClass,
-  { orderBy, ...options }: CollectionLoadOptions,
+  { orderBy, groupBy, ...options }: CollectionLoadOptions,
 ): CollectionLoadOptions {
-  const items = (
-    typeof orderBy === 'string' ? orderBy.split(',') : Array.isArray(orderBy) ? orderBy : []
-  ) as unknown[]
+  const items = [groupBy, orderBy].flatMap((criteria): readonly unknown[] =>
+    typeof criteria === 'string' ? criteria.split(',') : Array.isArray(criteria) ? criteria : [],
+  )
   const checked = items.flatMap((item) => {
     const [name = '', direction = ''] = isRecord(item)
       ? Object.entries(item)[0]!
