@@ -55,7 +55,7 @@ export function initElement(map: DataMap, id?: string): void {
 }
 
 export function addElementsData(map: DataMap, row: DataRow): void {
-  const isLast = row.position === map.count - 1
+  const isLast = map.uiRows.findLast((other) => other) === row
   for (const output of map.outputElements)
     // The short form says no place, so the element would put the row at its end.
     if (isLast) send(map, output, { data: valuesOf(map, output, row) })
@@ -63,13 +63,13 @@ export function addElementsData(map: DataMap, row: DataRow): void {
 }
 
 export function removeElementsData(map: DataMap, row: DataRow): void {
-  for (const output of map.outputElements) send(map, output, { pos: row.position })
+  for (const output of map.outputElements) send(map, output, { pos: placeOf(map, row) })
 }
 
 export function updateElementsData(map: DataMap, row: DataRow): void {
   if (map.outputElements.length === 0 || map.loadingData || row.position < 0) return
   for (const output of map.outputElements)
-    send(map, output, { pos: row.position, data: valuesOf(map, output, row) })
+    send(map, output, { pos: placeOf(map, row), data: valuesOf(map, output, row) })
 }
 
 export function changeData(map: DataMap, operation: DataOperation): void {
@@ -122,6 +122,13 @@ function send(map: DataMap, output: OutputElement, data: ListElementData): void 
 function valuesOf(map: DataMap, output: OutputElement, row: DataRow): unknown[] {
   const values = map.selectColumns(output.dcarray).map((name) => row.getColumn(name))
   return hasLabels(output) ? ['', ...values] : values
+}
+
+/** In the table, which has no places for rows that aren't loaded yet. */
+function placeOf({ uiRows }: DataMap, { position }: DataRow): number {
+  let place = 0
+  for (let i = 0; i < position; i++) if (uiRows[i]) place++
+  return place
 }
 
 function hasLabels({ dcarray }: OutputElement): boolean {

@@ -69,9 +69,11 @@ function hasMore(map: DataMap): boolean {
   return map.dataPagingMode !== none && !map.isPageLoaded(map.pages.last + 1)
 }
 
-/** Id of the last element, undefined while the row has none. */
-function lastShown(map: DataMap): string | undefined {
-  const row = map.uiRows[Math.min(map.pageLimit, map.count) - 1]
+/** Id of the last element, undefined while the row has none. Places of rows that aren't loaded don't count. */
+function lastShown({ uiRows, pageLimit, count }: DataMap): string | undefined {
+  let position = Math.min(pageLimit, count) - 1
+  while (position > 0 && !uiRows[position]) position--
+  const row = uiRows[position]
   return row?.hasElement() ? row.element?.id : undefined
 }
 

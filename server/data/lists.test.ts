@@ -147,6 +147,54 @@ test('a list that the app has filled itself ends with its last row', async () =>
   await view.close()
 })
 
+test('a list shows its leading rows without a gap, and a form the current one, wherever it is', async () => {
+  const names = await insertShops(9)
+  await store.sql(`update "Negozio" set "Voto" = 8 where "Nome" = '${names[7]}'`)
+  const view = await open({ pageSize: 3 })
+  const { shops, page } = view
+  await shops.load()
+  shops.find("Nome like '%8'", 'visible')
+  await settled(view)
+  expect(titles(view)).toEqual(names.slice(8))
+  shops.find('', { hidden: false })
+  await settled(view)
+  expect(titles(view)).toEqual(names.slice(0, 3))
+  shops.add({ Nome: 'first' }, { index: 0 })
+  shops.orderBy = 'Nome desc'
+  await settled(view)
+  expect(titles(view)).toEqual([names[8], names[7], names[6]])
+  shops.orderBy = 'Nome'
+  const reload = shops.reload()
+  shops.position = 0
+  await reload
+  shops.position = 7
+  await settled(view)
+  await shops.reload()
+  await settled(view)
+  expect([titles(view), page.current.value]).toEqual([names.slice(0, 3), 8])
+  await view.close()
+})
+
+test('a counted list asks for more when most of its rows are hidden', async () => {
+  await insertShops(10)
+  const paging = { dataPagingMode: 1, dataPageSize: 5, dataPagingPreCount: true } as const
+  const view = await open({ pageSize: 4, ...paging })
+  const { shops, page } = view
+  await shops.load()
+  await settled(view)
+  shops.find('Nome=shop 001', 'visible')
+  await settled(view)
+  expect(page.list.get('moreRows')).toBe(shops.row?.element?.id)
+  // To an element that shows a table, rows that aren't loaded have no place in it.
+  shops.add({ Voto: 1 }).setValue('Voto', 2)
+  const tables = (await settled(view)).filter(({ obj }) => obj === page.select.id)
+  expect(tables.map(({ cnt }) => cnt)).toEqual([
+    { data: { data: ['', 1] } },
+    { data: { pos: 1, data: ['', 2] } },
+  ])
+  await view.close()
+})
+
 test('a value that is edited in one place follows in all others and into the database', async () => {
   await insertShops(3)
   const view = await open()

@@ -1,4 +1,4 @@
-// Puts the new element of a row at its place in the list.
+// Keeps the elements of a list in the order of its rows.
 
 import type { DataMap } from './dataMap'
 import type { DataRow } from './dataRow'
@@ -13,6 +13,11 @@ export function placeElement(map: DataMap, row: DataRow): void {
   // As a rule rows come one after the other, and a walk through those that follow would find nothing.
   const isNext = last !== undefined && last === map.uiRows[position - 1]?.element
   listBox.insertBefore(element, isNext ? end : (nextElement(map, position) ?? end))
+}
+
+/** The list shows its leading rows without a gap; the others come back as the user scrolls. */
+export function removeElementsAfter({ uiRows }: DataMap, position: number): void {
+  for (let i = position + 1; uiRows[i]?.hasElement(); i++) uiRows[i]?.removeElement()
 }
 
 function nextElement(map: DataMap, position: number): string | undefined {

@@ -8,8 +8,9 @@ export function setPosition(map: DataMap, value: number | string | null): void {
   const old = map.position
   const position = clamp(value, map.count)
   if (position === old) {
-    // Rows before it have come or gone, and another one has the place.
-    if (map.row !== (map.oldRow ?? null)) showCurrentRow(map)
+    // After a new load the page of the current row may still be missing.
+    if (position === null || map.row) map.checkChangeRow()
+    else whenLoaded(map, position, () => showCurrentRow(map))
     return
   }
   const isRefused = map.onPositionChange?.(old, position) === false

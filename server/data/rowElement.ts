@@ -4,6 +4,7 @@
 import { RemElem } from '../view/remElem'
 import type { CloneMap } from '../view/treeNode'
 import type { DataRow } from './dataRow'
+import { isShown } from './rowUpdates'
 
 /** An element on its way from one row to another. */
 export interface CachedElement {
@@ -18,7 +19,7 @@ export function askForUpdate(row: DataRow): void {
   if (!datamap?.parentElement || datamap.isClosed) return
   datamap.fireOnDataChange()
   if (!datamap.template && datamap.row !== row) return
-  if (row.isVisible() && !row.hasElement() && !row.inPagination()) return
+  if (!isShown(row)) return
   datamap.rowUpdates.add(row)
 }
 

@@ -2,6 +2,7 @@
 
 import type { DataMap } from './dataMap'
 import type { DataRow, RowValues } from './dataRow'
+import { removeElementsAfter } from './placement'
 
 export interface AddOptions {
   /** Place among all rows; without it the end. */
@@ -54,6 +55,7 @@ export function showRow(map: DataMap, row: DataRow, { position }: AddOptions = {
   if (cached) row.attachElement(cached)
   else row.updateElement()
   if (map.loadingData) return
+  if (!row.inPagination()) removeElementsAfter(map, row.position)
   map.updateMoreRows()
   map.addElementsData(row)
   if (map.count === 1) map.position = 0
@@ -63,12 +65,14 @@ export function showRow(map: DataMap, row: DataRow, { position }: AddOptions = {
 export function unshowRow(map: DataMap, row: DataRow): void {
   const { position } = row
   if (position < 0) return
+  const { row: current } = map
   map.rowUpdates.cancel(row)
   if (!map.loadingData) map.removeElementsData(row)
   map.uiRows.splice(position, 1)
   row.removeElement()
   if (!map.loadingData) {
     map.setPosition()
+    if (map.row !== current) map.row?.updateElement()
     if (map.pageSize > 0 && position < map.pageLimit) {
       map.updatePageLimit()
       // The row that has moved up into the page needs an element.

@@ -7,7 +7,7 @@ import type { RemElem } from '../view/remElem'
 import type { DataColumn } from './dataColumn'
 import type { DataMap } from './dataMap'
 import type { DataRow } from './dataRow'
-import { placeElement } from './placement'
+import { placeElement, removeElementsAfter } from './placement'
 import type { SlicedWork } from './updateSlices'
 
 export class RowUpdates implements SlicedWork {
@@ -75,18 +75,23 @@ export class RowUpdates implements SlicedWork {
 
   private update(row: DataRow): void {
     const { map } = this
-    if (row.datamap !== map || !row.isVisible()) {
-      this.noteEnd()
-      return
+    // Since this was asked for, the row may have left the list, or come behind those that are shown.
+    if (row.datamap === map && row.position >= 0) {
+      if (isShown(row)) this.show(row)
+      if (!row.hasElement()) removeElementsAfter(map, row.position)
     }
-    const isNew = !row.hasElement()
+    this.noteEnd()
+  }
+
+  private show(row: DataRow): void {
+    const { map } = this
+    const isNew = !row.hasElement() && row.inPagination()
     if (isNew && (map.template || !row.map)) row.createElement()
     showErrors(row)
     for (const column of map.schema?.columns.values() ?? []) showColumn(row, column)
     if (row.element) this.compose(row, row.element)
     if (isNew && row.hasElement()) placeElement(map, row)
     if (row.position === Math.min(map.pageLimit, map.count) - 1) map.updateMoreRows()
-    this.noteEnd()
   }
 
   /** The app adjusts the element. A new one goes to the renderer in this turn, whatever the app still waits for. */
@@ -108,6 +113,11 @@ export class RowUpdates implements SlicedWork {
       }
     })
   }
+}
+
+/** In the list, or as the current row in elements outside it. */
+export function isShown(row: DataRow): boolean {
+  return row.hasElement() || row.inPagination() || row.datamap?.row === row
 }
 
 function showErrors(row: DataRow): void {
