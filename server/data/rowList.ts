@@ -2,6 +2,7 @@
 
 import type { DataMap } from './dataMap'
 import type { DataRow, RowValues } from './dataRow'
+import { invisibleBefore } from './pageLoading'
 import { removeElementsAfter } from './placement'
 
 export interface AddOptions {
@@ -13,7 +14,8 @@ export interface AddOptions {
 
 export function add(map: DataMap, data: DataRow | RowValues, options: AddOptions = {}): DataRow {
   const row = map.createRow(data)
-  const { index, position = index } = options
+  const { index, position = index === undefined ? undefined : index - invisibleBefore(map.rows, index) } =
+    options
   row.datamap = map
   row.initDefaults()
   const isMore = index === undefined ? !map.loadingData : map.rows[index] !== undefined
@@ -28,10 +30,7 @@ export function add(map: DataMap, data: DataRow | RowValues, options: AddOptions
 export function insert(map: DataMap, data: DataRow | RowValues, options?: AddOptions): DataRow {
   const row = map.createRow(data)
   // A row that the caller made has the values that he wants.
-  if (row !== data) {
-    row.datamap = map
-    row.initDefaults(true)
-  }
+  if (row !== data) row.initDefaults(true)
   map.add(row, options)
   row.inserted = true
   return row

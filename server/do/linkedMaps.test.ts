@@ -60,6 +60,25 @@ describe('a list that shows the documents of another', () => {
     expect([cart.length, screen.length]).toEqual([0, 0])
   })
 
+  test('gives it what is inserted, and knows places although it hides rows', () => {
+    const other = new Collection(town.session, Tag)
+    other.collection = cart
+    other.rows[0]!.hidden = true
+    const added = screen.insert({ Text: 'new' }, { position: 3 })
+    expect([added.collection, cart.rows.at(-1), cart.isModified()]).toEqual([cart, added, true])
+    cart.add(cart.rows[0]!)
+    expect([shown(cart), shown(other)]).toEqual([
+      ['a', 'c', 'new', 'b'],
+      ['a', 'c', 'new', 'b'],
+    ])
+    cart.rows[0]!.hidden = true
+    cart.add({ Text: 'd' }, { index: 4 })
+    expect([shown(cart), shown(screen)]).toEqual([
+      ['c', 'new', 'b', 'd'],
+      ['c', 'new', 'b', 'd'],
+    ])
+  })
+
   test('hides a row for itself alone, and all when the document hides', () => {
     screen.rows[0]!.hidden = true
     expect([shown(cart), shown(screen)]).toEqual([

@@ -32,7 +32,8 @@ export function add(
   const given = data instanceof DataRow ? data : collection.createRow(data)
   const owner = given.collection
   // Between the children of two parents a document moves; a plain list only shows what belongs elsewhere.
-  const takes = takeOwnership ?? (!owner || (collection.parent !== undefined && owner.parent !== undefined))
+  const isMove = owner === collection || (collection.parent !== undefined && owner?.parent !== undefined)
+  const takes = takeOwnership ?? (!owner || isMove)
   const shownAt = position === undefined ? place : { ...place, position }
   if (!takes) return addRow(collection, createLinkedRow(collection, given), shownAt, caller)
   // One of another class is copied.
@@ -119,9 +120,10 @@ function addRow(collection: Collection, row: Document, place: AddOptions, caller
 /** Lists in the caller's order show the document where he wants it, others where their own order puts it. */
 function placeIn(map: Collection, row: Document, place: AddOptions, caller: Caller | undefined): AddOptions {
   if (caller?.position === undefined) return place
-  const { position } = caller
-  if (isSameOrder(map.sortBy, caller.map.sortBy)) return { ...place, position }
-  return { ...place, position: map.sortBy.length > 0 ? map.findRowPosition(row) : row.position }
+  // Each list may have hidden rows of its own.
+  if (isSameOrder(map.sortBy, caller.map.sortBy))
+    return { ...place, position: Math.min(caller.position, map.count) }
+  return map.sortBy.length > 0 ? { ...place, position: map.findRowPosition(row) } : place
 }
 
 /** From the collection and all that show its documents. */
