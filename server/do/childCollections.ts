@@ -50,9 +50,14 @@ export function childDocuments(document: Document): Document[] {
 
 /** Gives the children the key values of their parents. */
 export function reconnectFK(document: Document, childLevel: number): void {
-  for (const [collection, { fks, pks }] of childCollections(document))
+  for (const [collection, definition] of childCollections(document))
     for (const child of collection) {
-      for (const [i, name] of fks.entries()) child.setValue(name, document.getColumn(pks[i]!))
+      connect(child, document, definition)
       if (childLevel > 1) child.reconnectFK(childLevel - 1)
     }
+}
+
+/** Gives the child the keys of the parent. */
+export function connect(child: Document, parent: Document, { fks, pks }: CollDefinition): void {
+  for (const [i, name] of fks.entries()) child.setValue(name, parent.getColumn(pks[i]!))
 }

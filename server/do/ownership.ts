@@ -7,6 +7,7 @@ import { DataRow } from '../data/dataRow'
 import type { RowValues } from '../data/dataRow'
 import { isSameOrder } from '../data/sorting'
 import { sync } from '../session/sync'
+import { connect } from './childCollections'
 import type { AddDocumentOptions, Collection } from './collection'
 import type { Document } from './document'
 import type { CopyFromOptions } from './documentCopies'
@@ -99,9 +100,12 @@ export function bringTo(
 }
 
 function takeOver(collection: Collection, document: Document): void {
-  const { parent } = collection
+  const { parent, index } = collection
   if (parent) {
     document.parent = parent
+    // One that comes from another parent has changed by that, and must be saved. Children that are read come as they are.
+    const definition = index === undefined ? undefined : parent.schema.getCollDefinition(index)
+    if (definition && document.loaded && !parent.freezeEvents) connect(document, parent, definition)
     if (parent.onChildAdded && !parent.freezeEvents)
       sync(document.app, () => parent.onChildAdded?.(collection, document))
   }

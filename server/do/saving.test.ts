@@ -147,6 +147,16 @@ describe('collections', () => {
     expect(await names()).toEqual(['one', 'two'])
   })
 
+  test('store a child that has moved to another parent', async () => {
+    const shops = fill('Gino', 'Pia')
+    const [gino, pia] = shops.rows as [Shop, Shop]
+    const tag = gino.tags.insert({ Text: 'pizza' })
+    await shops.save()
+    pia.tags.add(tag)
+    expect([shops.isModified(), await shops.save()]).toEqual([true, true])
+    expect(await town.sql('select "Shop" from "Tag"')).toEqual([{ Shop: pia.Code }])
+  })
+
   test('lose the deleted ones', async () => {
     const shops = fill('one', 'two')
     await shops.save()
