@@ -4,6 +4,7 @@ import { Collection } from './collection'
 import type { Document } from './document'
 import { findDocumentClass } from './documentClasses'
 import type { CollDefinition } from './documentSchema'
+import { connect } from './ownership'
 
 export function getColl(document: Document, name: string, dontCreate: boolean): Collection | undefined {
   const known = document.intProps.collections?.get(name)
@@ -55,9 +56,4 @@ export function reconnectFK(document: Document, childLevel: number): void {
       connect(child, document, definition)
       if (childLevel > 1) child.reconnectFK(childLevel - 1)
     }
-}
-
-/** Gives the child the keys of the parent. */
-export function connect(child: Document, parent: Document, { fks, pks }: CollDefinition): void {
-  for (const [i, name] of fks.entries()) child.setValue(name, parent.getColumn(pks[i]!))
 }

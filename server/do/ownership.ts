@@ -7,10 +7,10 @@ import { DataRow } from '../data/dataRow'
 import type { RowValues } from '../data/dataRow'
 import { isSameOrder } from '../data/sorting'
 import { sync } from '../session/sync'
-import { connect } from './childCollections'
 import type { AddDocumentOptions, Collection } from './collection'
 import type { Document } from './document'
 import type { CopyFromOptions } from './documentCopies'
+import type { CollDefinition } from './documentSchema'
 import { ALL_LEVELS } from './levels'
 
 /** The list through which the user adds, and where he wants the document there. */
@@ -112,6 +112,11 @@ function takeOver(collection: Collection, document: Document): void {
   // Only a move between parents can be taken back.
   if (!document.intProps.oldParent) document.intProps.oldCollection = undefined
   document.markAsChanged()
+}
+
+/** Gives the child the keys of the parent. */
+export function connect(child: Document, parent: Document, { fks, pks }: CollDefinition): void {
+  for (const [i, name] of fks.entries()) child.setValue(name, parent.getColumn(pks[i]!))
 }
 
 function addRow(collection: Collection, row: Document, place: AddOptions, caller?: Caller): Document {
