@@ -76,6 +76,8 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   innerCollection: Collection<D> | undefined = undefined
   /** Those that show the documents of this one. */
   linkedDataMaps = new Set<Collection<D>>()
+  /** What has gone to the cloud to be saved, until the answer has been read. */
+  sent: ReadonlySet<Document> | undefined = undefined
   private ownRemote: boolean | undefined = undefined
 
   /** `definition`: the class of the documents, or what a screen says of its list. */
@@ -214,6 +216,11 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     if (row) ownership.remove(this, row)
   }
 
+  /** Whether the document is newer than the save that the cloud still works on. */
+  hasComeSince({ document }: Document): boolean {
+    return this.sent?.has(document) === false
+  }
+
   findDoc(document: Document): number {
     const wanted = document.document
     return this.rows.findIndex((row) => row?.document === wanted)
@@ -245,6 +252,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   setOriginal(options?: SetOriginalOptions): void {
     const { collection } = this
     for (const document of Array.from(this)) {
+      if (this.hasComeSince(document)) continue
       if (document.deleted) {
         document.deleteFromCache()
         this.remove(document)

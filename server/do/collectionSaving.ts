@@ -44,7 +44,7 @@ export async function save(collection: Collection, given: CollectionSaveOptions)
 }
 
 async function saveRemotely(collection: Collection, options: CollectionSaveOptions): Promise<boolean> {
-  const restoreEdits = keepEdits(collection.getAllDocuments())
+  const restoreEdits = keepEdits(collection.getAllDocuments(), collection)
   try {
     return await documentPlugin(collection.app).remoteSaveCollection(collection, options)
   } finally {

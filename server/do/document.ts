@@ -36,6 +36,7 @@ import type { DocUpdateOptions, RemoteCallOptions } from './documentPlugin'
 import { DocumentProperty } from './documentProperty'
 import { DocumentSchema } from './documentSchema'
 import { setSession } from './documentSession'
+import type { Edits } from './edits'
 import * as state from './documentState'
 import type { SetOriginalOptions } from './documentState'
 import * as listing from './documentTree'
@@ -70,8 +71,7 @@ export interface DocumentState extends InternalState {
   /** Calls of `stopEvents` that `startEvents` hasn't taken back. */
   stopEvents?: number
   freezeEvents?: boolean
-  /** What has been changed since the document was sent to be saved. */
-  edits?: Map<string, unknown> | undefined
+  edits?: Edits | undefined
   /** Sessions that wait until this one lets go of the document. */
   waitingSessions?: (() => void)[]
   /** The document was made to apply a change that another device has sent. */

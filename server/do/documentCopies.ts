@@ -23,6 +23,20 @@ export interface ApplyOptions {
 /** Brings the document to the state of the other one: values, changes, errors and children. */
 export function copyFrom(document: Document, source: Document, options: CopyFromOptions): void {
   const { childLevel = ALL_LEVELS, fickle = false } = options
+  if (!fickle) {
+    copyState(document, source, childLevel, fickle)
+    return
+  }
+  // The source has just been read, and hooks don't take what is read for a change.
+  document.stopEvents()
+  try {
+    copyState(document, source, childLevel, fickle)
+  } finally {
+    document.startEvents()
+  }
+}
+
+function copyState(document: Document, source: Document, childLevel: number, fickle: boolean): void {
   for (const property of document.schema.properties) {
     const { name } = property
     const value = source.getColumn(name)

@@ -33,6 +33,9 @@ export function setUpdatedFlag(document: Document, updated: boolean): void {
 export function setDeletedFlag(document: Document, deleted: boolean): void {
   if (deleted === document.deleted) return
   if (!document.freezeEvents && !document.getLock()) return
+  const { edits } = document.intProps
+  // An answer that is read isn't the user's.
+  if (edits && !document.freezeEvents) edits.deleted = deleted
   changeVisibility(document, () => (document.intProps.deleted = deleted))
   if (document.onDeleting && !document.freezeEvents) sync(document.app, () => document.onDeleting?.())
   document.markAsChanged()

@@ -11,6 +11,7 @@ import type { AddDocumentOptions, Collection } from './collection'
 import type { Document } from './document'
 import type { CopyFromOptions } from './documentCopies'
 import type { CollDefinition } from './documentSchema'
+import { hasKeys } from './identity'
 import { ALL_LEVELS } from './levels'
 
 /** The list through which the user adds, and where he wants the document there. */
@@ -80,9 +81,11 @@ export function bringTo(
   { childLevel = ALL_LEVELS, fickle = false }: CopyFromOptions = {},
 ): void {
   const known = new Map([...collection].map((document) => [document.getDNA(), document.document]))
+  // New documents whose keys the database makes come back with them, in the order in which they were sent.
+  const numbered = [...(collection.sent ?? [])].filter((document) => document.inserted && !hasKeys(document))
   const wanted = [...documents].map((document) => {
     const dna = document.getDNA()
-    const match = known.get(dna)
+    const match = known.get(dna) ?? numbered.shift()
     known.delete(dna)
     if (match) match.copyFrom(document, { childLevel, fickle })
     // It leaves its collection without a word: that one is thrown away.
@@ -91,7 +94,8 @@ export function bringTo(
   })
   collection.reuseElements()
   const kept = new Set(wanted)
-  for (const document of Array.from(collection)) if (!kept.has(document.document)) collection.remove(document)
+  for (const row of Array.from(collection))
+    if (!kept.has(row.document) && !collection.hasComeSince(row)) collection.remove(row)
   for (const [index, document] of wanted.entries())
     if (collection.rows[index]?.document !== document)
       collection.add(document, { takeOwnership: true, index })

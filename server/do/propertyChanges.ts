@@ -30,7 +30,7 @@ export function setValue(
     if (isOwn) document.setOriginalValue(name, original)
     return
   }
-  document.intProps.edits?.set(name, document.getColumn(name))
+  document.intProps.edits?.values.set(name, document.getColumn(name))
   document.markAsChanged()
   refreshRelated(document, name)
   document.updateUI((shown) => {

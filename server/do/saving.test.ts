@@ -300,15 +300,21 @@ test('a class that extends another has its part in a table of its own', async ()
   ])
 })
 
-test('what is typed while the cloud saves is neither lost nor taken for saved', async () => {
+test('what is changed while the cloud saves is neither lost nor taken for saved', async () => {
   const shop = new Shop(town.session, { Code: 'a', Name: 'Da Gino' })
+  const old = shop.tags.add({ Number: 1, Text: 'old' })
   shop.setOriginal()
   shop.Name = 'Da Pia'
+  const first = shop.tags.insert({ Text: 'first' })
   const plugin: Partial<DocumentPlugin> = {
     async remoteSave(document) {
-      const sent = document.intoJSON({ skipStatus: false, skipOriginals: false })
+      const { tags, ...sent } = document.intoJSON({ skipStatus: false, skipOriginals: false })
       shop.Name = 'Da Pia e Gino'
-      document.loadFromJSON({ ...sent, Rating: 5 })
+      old.deleted = true
+      shop.tags.insert({ Text: 'second' })
+      const [oldTag, firstTag] = tags as object[]
+      const stored = { ...firstTag, Number: 2, '@s.inserted': false, '@s.loaded': true }
+      document.loadFromJSON({ ...sent, Rating: 5, tags: [oldTag, stored] })
       return true
     },
   }
@@ -322,5 +328,13 @@ test('what is typed while the cloud saves is neither lost nor taken for saved', 
     'Da Pia e Gino',
     5,
     [['Name', 'Da Pia']],
+  ])
+  // The app still holds the documents that it made.
+  expect([shop.tags.rows.indexOf(first), first.Number]).toEqual([1, 2])
+  const states = [...shop.tags].map(({ Text, inserted, deleted }) => [Text, inserted, deleted])
+  expect(states).toEqual([
+    ['old', false, true],
+    ['first', false, false],
+    ['second', true, false],
   ])
 })
