@@ -21,6 +21,7 @@ import type { FileFolder } from './publicFiles'
 import { Renderers } from './renderers'
 import { RestRequests } from './restRequests'
 import type { HostSettings } from './settings'
+import { guardSocket, textParser } from './sockets'
 import type { AppWorker } from './worker'
 import { WorkerPool } from './workerPool'
 
@@ -48,7 +49,8 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
 
   const http = createServer((request, response) => {
     answer(request, response).catch((error: unknown) => {
-      log('WARN', `${request.method} ${pathOf(request)} failed: ${String(error)}`)
+      // People leave while a file is still on its way.
+      if (!hasLeft(error)) log('WARN', `${request.method} ${pathOf(request)} failed: ${String(error)}`)
       response.destroy()
     })
   })
@@ -59,6 +61,7 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
     // Without long polling no request of a connection can reach another host behind the balancer.
     transports: ['websocket'],
     maxHttpBufferSize: MOST_MESSAGE_BYTES,
+    parser: textParser,
     serveClient: false,
   })
   const disconnectHosts = await connectHosts(io, settings.databaseUrl)
@@ -97,6 +100,7 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
   const workers = new WorkerPool(settings.workers, join(distFolder, 'cloud/app.js'), firstMessages, {
     onMessage: relay,
     onLost(worker) {
+      rest.workerLost(worker)
       phones.workerLost(worker)
       renderers.workerLost(worker)
     },
@@ -111,6 +115,7 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
   const rest = new RestRequests(workers, renderers, uploads, resolve(appRoot))
 
   io.on('connection', (socket: Socket) => {
+    guardSocket(socket)
     const remoteAddress = addressOf(socket.request)
     phones.accept(socket, remoteAddress)
     renderers.accept(socket, remoteAddress, cookiesOf(socket.request))
@@ -144,6 +149,8 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
       io.disconnectSockets(true)
       renderers.endAll()
       await workers.stop()
+      // Whoever is still loading a file could do so for ever.
+      http.closeAllConnections()
       await io.close()
       await disconnectHosts()
     },
@@ -247,6 +254,10 @@ function refuseConnector(worker: AppWorker, { conn, data }: Record<string, unkno
   const { cbid, fs, plugin, app, sid } = data
   const error = `Cloud connector ${String(conn)} is not connected`
   worker.send({ type: 'ccm', cnt: { type: 'response', cbid, fs, plugin, app, sid, data: { error } } })
+}
+
+function hasLeft(error: unknown): boolean {
+  return isRecord(error) && error.code === 'ERR_STREAM_PREMATURE_CLOSE'
 }
 
 function pathOf(request: IncomingMessage): string {

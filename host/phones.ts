@@ -12,9 +12,14 @@ import type { AppWorker } from './worker'
 /** What a phone may send; everything else is this server's alone. */
 const PHONE_MESSAGES = new Set(['connect', 'msg', 'ack', 'sync', 'topicsChg', 'perfLog'])
 
+/** Milliseconds for the answer to "connect". A phone that has waited longer would stay away; one that is cut comes back. */
+const ANSWER_LIMIT = 20_000
+
 interface Phone {
   socket: Socket
   worker: AppWorker
+  /** Runs until the application has answered the "connect". */
+  unanswered: NodeJS.Timeout
 }
 
 export class Phones {
@@ -33,8 +38,7 @@ export class Phones {
       const content = phoneContent(envelope)
       if (!content) return
       if (content.id !== 'connect') {
-        if (sid !== null)
-          this.phones.get(sid)?.worker.send({ type: 'sync', sid: { sidsrv: sid }, cnt: content })
+        if (sid !== null) this.forward(sid, content)
       } else if (sid === null) {
         // A second "connect" would hand the session to somebody else.
         sid = generateUID36()
@@ -53,6 +57,7 @@ export class Phones {
   deliver(sid: string, content: SyncContent): void {
     const phone = this.phones.get(sid)
     if (!phone) return
+    clearTimeout(phone.unanswered)
     if (content.id === 'disconnect') phone.socket.disconnect(true)
     else phone.socket.emit('sync', { sid: { sidsrv: sid }, cnt: content })
   }
@@ -61,6 +66,7 @@ export class Phones {
   workerLost(worker: AppWorker): void {
     for (const [sid, phone] of this.phones) {
       if (phone.worker !== worker) continue
+      clearTimeout(phone.unanswered)
       this.phones.delete(sid)
       phone.socket.disconnect(true)
     }
@@ -83,12 +89,24 @@ export class Phones {
     }
     if (!worker?.send(message)) throw new Error('No process runs the application')
     worker.sessions += 1
-    this.phones.set(sid, { socket, worker })
+    const unanswered = setTimeout(() => {
+      log('WARN', `Process ${worker.index} did not answer a phone in time`)
+      socket.disconnect(true)
+    }, ANSWER_LIMIT)
+    this.phones.set(sid, { socket, worker, unanswered })
+  }
+
+  private forward(sid: string, content: SyncContent): void {
+    const phone = this.phones.get(sid)
+    // A phone whose words get lost has to begin anew.
+    if (phone && !phone.worker.send({ type: 'sync', sid: { sidsrv: sid }, cnt: content }))
+      phone.socket.disconnect(true)
   }
 
   private close(sid: string): void {
     const phone = this.phones.get(sid)
     if (!phone) return
+    clearTimeout(phone.unanswered)
     this.phones.delete(sid)
     phone.worker.sessions -= 1
     phone.worker.send({ type: 'sync', sid: { sidsrv: sid }, cnt: { id: 'disconnect' } })

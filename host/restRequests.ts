@@ -4,6 +4,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { FileHandle } from 'node:fs/promises'
 import { open } from 'node:fs/promises'
 import { resolve, sep } from 'node:path'
+import { pipeline } from 'node:stream/promises'
 import type { RestAnswer } from '../common/hostProtocol'
 import { base64ToBuffer } from '../common/buffers'
 import { generateUID36 } from '../common/ids'
@@ -11,11 +12,13 @@ import { log } from './log'
 import type { Renderers } from './renderers'
 import { receiveBody, TooLargeError } from './uploads'
 import type { UploadTarget } from './uploads'
+import type { AppWorker } from './worker'
 import type { WorkerPool } from './workerPool'
 
 const ANSWER_TIMEOUT = 60_000
 
 interface WaitingRequest {
+  worker: AppWorker
   response: ServerResponse
   timer: NodeJS.Timeout
 }
@@ -48,7 +51,7 @@ export class RestRequests {
     try {
       const received = await receiveBody(request, this.uploads)
       const sid = asked ?? generateUID36()
-      this.wait(sid, response)
+      this.wait(sid, worker, response)
       const sent = worker.send({
         type: 'appmsg',
         sid,
@@ -82,14 +85,21 @@ export class RestRequests {
     }
   }
 
-  private wait(sid: string, response: ServerResponse): void {
+  /** Nobody is left to answer. */
+  workerLost(worker: AppWorker): void {
+    for (const [sid, queue] of this.waiting)
+      while (queue[0]?.worker === worker)
+        this.answer(sid, { code: 503, text: 'The application starts again' })
+  }
+
+  private wait(sid: string, worker: AppWorker, response: ServerResponse): void {
     const timer = setTimeout(() => {
       log('WARN', 'A REST request got no answer in time')
       this.answer(sid, { code: 504, text: 'No answer in time' })
     }, ANSWER_TIMEOUT)
     const queue = this.waiting.get(sid)
-    if (queue) queue.push({ response, timer })
-    else this.waiting.set(sid, [{ response, timer }])
+    if (queue) queue.push({ worker, response, timer })
+    else this.waiting.set(sid, [{ worker, response, timer }])
   }
 
   private async sendFile(
@@ -106,7 +116,7 @@ export class RestRequests {
       ...headers,
       'content-length': size,
     })
-    file.createReadStream().pipe(response)
+    await pipeline(file.createReadStream(), response)
   }
 }
 

@@ -45,13 +45,24 @@ export class AppWorker {
     return this.child?.connected ?? false
   }
 
-  /** False when the process is gone; what was meant for it is then lost with its session. */
+  /** It may be busy with one thing for so long that nobody should wait for it. */
+  get isStuck(): boolean {
+    return this.unanswered > 1
+  }
+
+  /** False when the process is gone, and what was meant for it lost, or when the message can't be written. */
   send(message: MessageToApp): boolean {
     if (!this.child?.connected) return false
-    this.child.send(message, (error) => {
-      if (error) log('WARN', `Message to process ${this.index} lost: ${error.message}`)
-    })
-    return true
+    const lost = (error: unknown): void =>
+      log('WARN', `Message "${message.type}" to process ${this.index} lost: ${String(error)}`)
+    try {
+      this.child.send(message, (error) => error && lost(error))
+      return true
+    } catch (error) {
+      // What strangers send can be nested too deep.
+      lost(error)
+      return false
+    }
   }
 
   /** Lets the sessions end what they have begun, then the process; ends it when that takes too long. */
@@ -59,8 +70,8 @@ export class AppWorker {
     this.stopping = true
     clearInterval(this.watch)
     clearTimeout(this.restartTimer)
-    const deadline = Date.now() + patience
-    while (this.running && Date.now() < deadline && (await this.openSessions()) > 0)
+    const timeUp = delay(patience, 0, { ref: false })
+    while (this.running && (await Promise.race([this.openSessions(), timeUp])) > 0)
       await delay(STOP_QUESTION_INTERVAL)
     const child = this.child
     if (!child || child.exitCode !== null || child.signalCode !== null) return
@@ -77,7 +88,11 @@ export class AppWorker {
     this.child = child
     this.unanswered = 0
     child.on('message', (message) => this.receive(message as MessageToHost))
-    child.once('error', (error) => log('ERROR', `Process ${this.index} failed: ${error.message}`))
+    child.on('error', (error) => {
+      log('ERROR', `Process ${this.index} failed: ${error.message}`)
+      // One that could not start has no end.
+      if (child.pid === undefined) this.ended(child, 'never started')
+    })
     child.once('exit', (code, signal) => this.ended(child, signal ?? `code ${code}`))
     for (const message of this.firstMessages) this.send(message)
   }

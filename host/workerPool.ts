@@ -22,13 +22,12 @@ export class WorkerPool {
     this.workers = Array.from({ length: count }, (_, i) => new AppWorker(i, script, firstMessages(i), events))
   }
 
-  /** The running process with the fewest sessions; none while all of them start again. */
+  /** The running process with the fewest sessions, one that answers if there is any; none while all start again. */
   leastBusy(): AppWorker | undefined {
-    const running = this.workers.filter((worker) => worker.running)
-    return running.reduce<AppWorker | undefined>(
-      (best, worker) => (best && best.sessions <= worker.sessions ? best : worker),
-      undefined,
-    )
+    const [best] = this.workers
+      .filter((worker) => worker.running)
+      .sort((a, b) => Number(a.isStuck) - Number(b.isStuck) || a.sessions - b.sessions)
+    return best
   }
 
   /** The same, after waiting for a process to start when none runs. */

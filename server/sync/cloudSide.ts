@@ -18,6 +18,9 @@ const SHORTEST_PAUSE = 500
 const PAUSE_RANGE = 2000
 
 const MOST_MESSAGES = 1000
+/** Characters of what is kept of a phone as long as it is connected, and of a single name or format in it. */
+const LONGEST_INTRODUCTION = 100_000
+const LONGEST_NAME = 100
 
 /** As it comes from outside. */
 export type Sent<T> = Partial<Record<keyof T, unknown>>
@@ -30,6 +33,11 @@ export async function cloudConnect(
   sync.perfLog.connectAttempt()
   sync.isServer = true
   sync.febe = sid.febe ?? false
+  if (isTooLong(request)) {
+    sync.sendToProxy('connected', { error: serializeError(new Error('The phone says too much of itself')) })
+    sync.sendToProxy('disconnect')
+    return
+  }
   takeSettings(sync, request)
   sync.changeStatus('connecting')
   if (cnt.serviceDisabled && !sync.febe) sync.serviceDisabled = true
@@ -87,6 +95,10 @@ export async function cloudDisconnect(sync: Sync): Promise<void> {
 }
 
 export function takeTopics(sync: Sync, topics: Topics): void {
+  if (isTooLong(topics)) {
+    sync.warn('The topics of a phone were not taken: they are too long')
+    return
+  }
   const oldTopics = sync.topics
   sync.topics = topics
   sync.run(() => sync.onTopicsChanged?.(oldTopics))
@@ -123,11 +135,15 @@ export async function receiveBroadcast(sync: Sync, message: SyncMessage): Promis
   else await sync.onMessage?.(message)
 }
 
+function isTooLong(sent: unknown): boolean {
+  return (JSON.stringify(sent)?.length ?? 0) > LONGEST_INTRODUCTION
+}
+
 function takeSettings(sync: Sync, request: Sent<ConnectRequest>): void {
   const { locale, device } = sync.app
   const textOf = (name: keyof ConnectRequest): string | undefined => {
     const value = request[name]
-    return typeof value === 'string' ? value : undefined
+    return typeof value === 'string' && value.length <= LONGEST_NAME ? value : undefined
   }
   sync.topics = request.topics
   sync.senderId = textOf('senderId') ?? sync.senderId

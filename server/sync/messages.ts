@@ -1,7 +1,7 @@
 // Messages that the app and the plugins exchange over the channel.
 
 import { generateUID24 } from '../../common/ids'
-import { isRecord } from '../../common/values'
+import { isNull, isRecord } from '../../common/values'
 import { storeMessage, deleteStoredMessage, loadMessages } from './storedMessages'
 import { setSynchronized } from './synchronized'
 import type { Sync } from './sync'
@@ -39,7 +39,7 @@ export function sendMessageToProxy(sync: Sync, message: SyncMessage, isReplayed 
 
 /** A "msg" of the other end. */
 export async function messageArrived(sync: Sync, message: SyncMessage, febe: boolean): Promise<void> {
-  if (!isRecord(message)) return
+  if (!isRecord(message) || !isForSomebody(sync, message.class)) return
   const handler = message.class ?? ''
   // These are this side's to say, whatever the sender wrote.
   message.febe = febe || undefined
@@ -90,6 +90,12 @@ export async function filterByTopics(sync: Sync, message: SyncMessage): Promise<
     ? plugin.fireOnMessageFiltering(message, options)
     : sync.onMessageFiltering?.(message, options))
   return options.match
+}
+
+/** Whether a phone names a plugin that is there, or none. What is kept for each has a table of its own. */
+export function isForSomebody(sync: Sync, handler: unknown): boolean {
+  if (!sync.isServer || isNull(handler) || handler === '') return true
+  return typeof handler === 'string' && sync.plugin(handler) !== undefined
 }
 
 export function isPersistent({ ttl }: SyncMessage): boolean {

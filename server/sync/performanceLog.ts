@@ -10,6 +10,9 @@ import type { ConnectOutcome } from './types'
 type LogRecord = Record<string, unknown>
 type Side = 'client' | 'server'
 
+/** Characters. The other end could go on telling for ever. */
+const LONGEST_LOG = 100_000
+
 export interface PerformanceUpdate {
   delta: LogRecord
   options: { full?: boolean; handler?: string; side?: Side }
@@ -91,6 +94,7 @@ export class PerformanceLog {
       if (full === false && handler !== '' && !this.sync.plugin(handler)) continue
       applyDelta(full === false ? this.side(handler, other) : this.log, update.delta)
     }
+    if (JSON.stringify(this.log).length > LONGEST_LOG) this.log = {}
   }
 
   private get enabled(): boolean {

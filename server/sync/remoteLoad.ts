@@ -1,5 +1,6 @@
 // Loads of the phone that run on the cloud: of one document, of a child collection, or of all documents like an example.
 
+import { plainText } from '../../common/texts'
 import { isRecord, parseObject } from '../../common/values'
 import type { RowValues } from '../data/dataRow'
 import type { GivenCriteria } from '../data/sorting'
@@ -26,6 +27,8 @@ const LARGEST_PAGE = 1000
 /** Rows that a phone may pass over; nobody scrolls that far. */
 const FARTHEST_ROW = 1_000_000
 const MOST_LEVELS = 9999
+/** Of all filters of a load together; each is read by itself, those on dates slowly. */
+const MOST_ALTERNATIVES = 2000
 const SENT_ALONE = { childLevel: 0 }
 const ANSWERED = { skipStatus: false, skipType: false, skipOriginals: false } as const
 /** In the JSON of a page's last row: its sorted columns as exactly as the database has them. */
@@ -229,10 +232,15 @@ function takeFilters(collection: Collection, sent: unknown): void {
   if (!isRecord(sent)) return
   collection.clearFilters()
   const { app, rowClass } = collection
-  for (const name of collection.schema?.columns.keys() ?? []) {
+  let alternatives = 0
+  for (const [name, column] of collection.schema?.columns ?? []) {
     const filters = Object.hasOwn(sent, name) ? sent[name] : undefined
     if (!Array.isArray(filters) || !isSearchable(app, rowClass!.schema, name)) continue
     for (const filter of filters.filter(isRecord)) {
+      alternatives += Array.isArray(filter.v)
+        ? filter.v.length
+        : plainText(filter.v).split(column.getQBESep()).length
+      if (alternatives > MOST_ALTERNATIVES) throw new Error('Too many filters')
       collection.addFilter(name, filter.v, filter.or === true, filter.qbe !== false)
     }
   }

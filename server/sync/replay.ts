@@ -3,7 +3,7 @@
 
 import { isRecord } from '../../common/values'
 import { turnEnded } from '../../common/turns'
-import { filterByTopics, sendMessageToProxy } from './messages'
+import { filterByTopics, isForSomebody, sendMessageToProxy } from './messages'
 import {
   BOOKKEEPING_ROW,
   deleteExpiredMessages,
@@ -23,7 +23,7 @@ export async function requestStoredMessages(sync: Sync, handler: string): Promis
 
 /** The cloud's answer to that. */
 export async function syncRequested(sync: Sync, params: unknown): Promise<void> {
-  if (!isRecord(params)) return
+  if (!isRecord(params) || !isForSomebody(sync, params.class)) return
   const handler = typeof params.class === 'string' ? params.class : ''
   const from = Number(params.from)
   // An empty one begins after the bookkeeping row.

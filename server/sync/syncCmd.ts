@@ -25,6 +25,9 @@ export interface CommandResult {
 
 export type CommandHandler = (command: Command) => Promise<CommandResult | void> | CommandResult | void
 
+/** A phone asks for a page or a save at a time, a stranger for thousands, and others would wait behind them. */
+const MOST_RUNNING = 200
+
 interface PendingCommand {
   command: Command
   resolve(result: unknown): void
@@ -96,6 +99,7 @@ export class SyncCmd extends SyncPlugin {
   private async answer({ cmd, uid }: SyncMessage): Promise<void> {
     const answer: SyncMessage = { type: 'res', cmdId: uid, class: this.id }
     try {
+      if (this.running.size >= MOST_RUNNING) throw new Error('Too many commands at once')
       if (!isRecord(cmd) || typeof cmd.id !== 'string') throw new Error('The command has no name')
       const { result, options, sent } = (await this.onCommand?.(cmd as Command)) ?? {}
       answer.result = sent ?? serializeObject(result, options)

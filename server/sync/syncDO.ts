@@ -32,6 +32,8 @@ export interface RemoteFailure {
   serverSide: boolean
 }
 
+const LONGEST_HASH = 64
+
 const COMMANDS: Record<string, (plugin: SyncDO, command: Command) => ReturnType<CommandHandler>> = {
   remoteLoad: handleRemoteLoad,
   remoteSave: handleRemoteSave,
@@ -156,13 +158,14 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
   }
 
   private async compareHash(outcome: ConnectOutcome): Promise<void> {
-    const { DOHash: client } = this.sync.connectOptions
-    if (!client) return
+    const { DOHash: sent } = this.sync.connectOptions
+    if (!sent) return
+    const client = plainText(sent).slice(0, LONGEST_HASH)
     const server = await getDataStoreHash(this.sync.app)
     outcome.dataStoreHash = server
     if (client === server) return
     outcome.cancel = true
-    outcome.cancelReason = `Client's dataStore differs from that of the server (server: ${server}, client: ${plainText(client)})`
+    outcome.cancelReason = `Client's dataStore differs from that of the server (server: ${server}, client: ${client})`
     this.sync.warn(`SyncDO: ${outcome.cancelReason}`)
   }
 }

@@ -1,6 +1,8 @@
 // The hosting process with real child processes, as browsers and strangers meet it.
 
-import { readdir, writeFile } from 'node:fs/promises'
+import { once } from 'node:events'
+import { readdir, truncate, writeFile } from 'node:fs/promises'
+import { connect } from 'node:net'
 import { join } from 'node:path'
 import type { Browser } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -18,7 +20,15 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await browser.close()
+  // Somebody loads a file and never takes all of it. The server ends nevertheless.
+  await writeFile(join(server.appFolder, 'files/long.txt'), '')
+  await truncate(join(server.appFolder, 'files/long.txt'), 100_000_000)
+  const slow = connect(server.host.port, '127.0.0.1')
+  slow.on('error', () => undefined)
+  slow.write('GET /app/files/long.txt HTTP/1.1\r\nhost: x\r\n\r\n')
+  await once(slow, 'readable')
   await server.stop()
+  slow.destroy()
 })
 
 test('serves what is public and nothing else', async () => {
@@ -64,6 +74,17 @@ test('a duplicated tab shows the same session beside the first', async () => {
   await copy.getByRole('button', { name: 'Spesa' }).click()
   await page.getByText('2 articoli nel cesto').waitFor()
   await context.close()
+})
+
+test('a request whose process dies is answered at once', async () => {
+  const processes = await server.processes()
+  // They take the request and do nothing more.
+  for (const pid of processes) process.kill(pid, 'SIGSTOP')
+  const answer = fetch(`${server.origin}/?mode=rest`, { method: 'POST', body: 'x' })
+  const sent = new Promise((resolve) => setTimeout(resolve, 500))
+  await Promise.race([answer, sent])
+  for (const pid of processes) process.kill(pid, 'SIGKILL')
+  expect((await answer).status).toBe(503)
 })
 
 test('a browser whose process dies gets a new session by itself', async () => {

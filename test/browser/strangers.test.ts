@@ -180,6 +180,37 @@ test('SQL in the place of numbers and names runs nowhere', async () => {
   expect((await sql.query('select 1 from "Negozio"')).rowCount).toBe(46)
 })
 
+test('nobody keeps the server busy or fills its memory', async () => {
+  const phone = await connect()
+  const long = 'x'.repeat(200_000)
+  // What stays in memory as long as the phone is there.
+  const tooMuch = await connect({ long })
+  await expect.poll(() => tooMuch.socket.connected).toBe(false)
+  phone.send('topicsChg', { topics: long })
+
+  // Each of the dates is read by itself.
+  const dates = load({ filters: { DataInserimento: [{ v: '1;'.repeat(100_000) }] } })
+  expect(await phone.ask(dates)).toBe('Too many filters')
+
+  const answers = await Promise.all(Array.from({ length: 1000 }, () => phone.ask(load())))
+  expect(answers).toContain('Too many commands at once')
+  expect(answers[0]).toHaveLength(46)
+
+  // Each kind of stored message has a table.
+  phone.send('msg', { class: 'Mine', ttl: 9, uid: 'x' })
+  phone.send('sync', { class: 'Mine', from: 1 })
+  expect(await phone.ask(load())).toHaveLength(46)
+  const tables = await sql.query(`select from information_schema.tables where table_name ilike 'z_sync%mine'`)
+  expect(tables.rowCount).toBe(0)
+
+  // Too deep to be written out again.
+  const ended = new Promise((resolve) => phone.socket.once('disconnect', resolve))
+  const deep = `${'['.repeat(100_000)}${']'.repeat(100_000)}`
+  phone.socket.io.engine.write(`2["sync",{"cnt":{"id":"msg","params":${deep}}}]`)
+  await ended
+  expect(await (await connect()).ask(load())).toHaveLength(46)
+})
+
 test('senseless envelopes and huge messages harm nobody', async () => {
   const phone = await connect()
   const { socket, send, ask } = await connect()

@@ -1,0 +1,41 @@
+import { EventEmitter } from 'node:events'
+import type { Socket } from 'socket.io'
+import { afterEach, expect, test, vi } from 'vitest'
+import { Phones } from './phones'
+import type { WorkerPool } from './workerPool'
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+class FakeSocket extends EventEmitter {
+  connected = true
+
+  disconnect(): void {
+    this.connected = false
+    this.emit('disconnect')
+  }
+}
+
+test('a phone that gets no answer is let go in time to try again', async () => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'log').mockImplementation(() => undefined)
+  const sids: string[] = []
+  const worker = {
+    sessions: 0,
+    send: (message: { sid: { sidsrv: string } }) => sids.push(message.sid.sidsrv) > 0,
+  }
+  const phones = new Phones({ whenRunning: () => Promise.resolve(worker) } as unknown as WorkerPool)
+  const [served, waiting] = [new FakeSocket(), new FakeSocket()]
+  for (const socket of [served, waiting]) {
+    phones.accept(socket as unknown as Socket, '')
+    socket.emit('sync', { cnt: { id: 'connect' } })
+  }
+  await vi.advanceTimersByTimeAsync(0)
+  phones.deliver(sids[0]!, { id: 'connected' })
+  // A phone waits for half a minute, and then gives up for good.
+  await vi.advanceTimersByTimeAsync(29_000)
+  expect([served.connected, waiting.connected]).toEqual([true, false])
+  expect(worker.sessions).toBe(1)
+})

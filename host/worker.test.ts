@@ -1,0 +1,45 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { AppWorker } from './worker'
+
+async function startWorker(script: string): Promise<AppWorker> {
+  vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  vi.spyOn(console, 'log').mockImplementation(() => undefined)
+  const folder = await mkdtemp(join(tmpdir(), 'worker-'))
+  const path = join(folder, 'app.mjs')
+  await writeFile(path, script)
+  const worker = new AppWorker(0, path, [], { onMessage() {}, onLost() {} })
+  onTestFinished(async () => {
+    await worker.stop(0)
+    vi.restoreAllMocks()
+    await rm(folder, { recursive: true })
+  })
+  return worker
+}
+
+test('a process that answers nothing is ended all the same', async () => {
+  const worker = await startWorker(
+    `process.on('message', () => undefined); setInterval(() => undefined, 1000)`,
+  )
+  await worker.stop(100)
+  expect(worker.running).toBe(false)
+})
+
+test('a process that could not start is started again', async () => {
+  const { execPath } = process
+  process.execPath = '/nowhere'
+  const starting = startWorker(`process.on('message', () => undefined)`)
+  const worker = await starting.finally(() => (process.execPath = execPath))
+  await expect.poll(() => vi.mocked(console.error).mock.calls.join()).toContain('never started')
+  await expect.poll(() => worker.running, { timeout: 30_000 }).toBe(true)
+})
+
+test('a message that cannot be written is refused and harms nobody', async () => {
+  const worker = await startWorker(`process.on('message', () => undefined)`)
+  let deep: unknown = 0
+  for (let i = 0; i < 100_000; i++) deep = [deep]
+  expect(worker.send({ type: 'dm', cnt: deep })).toBe(false)
+  expect(worker.send({ type: 'dm' })).toBe(true)
+})
