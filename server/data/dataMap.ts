@@ -456,6 +456,11 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
 
   // --- Loading ---
 
+  /** What holds the rows. */
+  get source(): object {
+    return this
+  }
+
   /** The last load has brought its rows. */
   get loaded(): boolean {
     return this.isLoaded

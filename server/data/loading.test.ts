@@ -75,6 +75,19 @@ test('a failed load leaves an empty map, tells why and can be tried again', asyn
   await expect(plain.loadPage(1)).rejects.toThrow('Attempt to load a page without dataPagingMode')
 })
 
+test('a hook that fails when the rows have come fails that load alone', async () => {
+  const map = store.shops({ orderBy: 'Codice', maxRows: 2 })
+  const errors: string[] = []
+  map.onError = ({ message }) => errors.push(message)
+  map.onPositionChange = () => {
+    map.onPositionChange = undefined
+    throw new Error('No such place')
+  }
+  const loads = await Promise.allSettled([map.reload(), map.reload()])
+  expect([loads.map(({ status }) => status), errors]).toEqual([['rejected', 'fulfilled'], ['No such place']])
+  expect(codes(map)).toEqual([1, 2])
+})
+
 test('queries by code answer maps with the columns of their result', async () => {
   const { database } = store
   const byText = await database.query('select "Codice" as id, "Nome" as nome from "Negozio" order by 1')

@@ -73,8 +73,10 @@ async function fullLoadEnded(map: DataMap): Promise<void> {
 async function run(map: DataMap, options: RunningOptions): Promise<void> {
   const isPage = options.page > 0
   const { fullLoads } = map.pages
-  // Since then all rows were loaded anew, and the page is there or will be asked for again.
-  const isLate = (): boolean => isPage && fullLoads !== map.pages.fullLoads
+  const { source } = map
+  // Since then the list shows something else; or all rows were loaded anew, and the page is there or will be asked for
+  // again.
+  const isLate = (): boolean => map.source !== source || (isPage && fullLoads !== map.pages.fullLoads)
   let failure: Error | undefined
   try {
     takeOptions(map, options)
@@ -83,10 +85,17 @@ async function run(map: DataMap, options: RunningOptions): Promise<void> {
     await bringRows(map, options, isLate)
   } catch (thrown) {
     failure = toError(thrown)
-    if (!isPage) map.loaded = false
+    if (!isPage && !isLate()) map.loaded = false
   }
-  if (isLate()) return
-  complete(map, isPage)
+  try {
+    if (isLate()) return
+    complete(map, isPage)
+  } catch (thrown) {
+    failure ??= toError(thrown)
+  } finally {
+    // Whatever has happened, the next load must not wait for ever.
+    if (!isPage) map.pages.endFullLoad()
+  }
   if (!failure) return
   map.fireOnError(failure, { source: 'load' })
   throw failure
@@ -269,13 +278,12 @@ function dropEmptyEnd(map: DataMap, end: number): void {
 
 function complete(map: DataMap, isPage: boolean): void {
   if (!isPage) {
-    map.initElement()
     map.loadingData = false
+    map.initElement()
     map.removeUnusedElements()
   } else map.updateMoreRows()
   // A page that was loaded alone leaves the rows before it where they are.
   if (map.uiRows[0]) map.position = map.position ?? 0
   else if (!isPage) map.setPosition()
   map.fireOnDataChange()
-  if (!isPage) map.pages.endFullLoad()
 }

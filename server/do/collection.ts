@@ -284,6 +284,10 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     this.setCollection(collection)
   }
 
+  override get source(): object {
+    return this.collection
+  }
+
   setCollection(collection: Collection<D> | undefined): void {
     linking.setCollection(this, collection)
   }

@@ -9,13 +9,16 @@ import type { Document } from './document'
 export function setCollection(map: Collection, collection: Collection | undefined): void {
   if (collection === map.innerCollection || collection === map) return
   map.loadingData = true
-  map.innerCollection?.linkedDataMaps.delete(map)
-  map.innerCollection = undefined
-  map.reuseElements()
-  map.clear()
-  if (collection) show(map, collection)
-  map.removeUnusedElements()
-  map.loadingData = false
+  try {
+    map.innerCollection?.linkedDataMaps.delete(map)
+    map.innerCollection = undefined
+    map.reuseElements()
+    map.clear()
+    if (collection) show(map, collection)
+    map.removeUnusedElements()
+  } finally {
+    map.loadingData = false
+  }
   map.updatePageLimit()
   map.setPosition(map.count > 0 ? 0 : null)
   map.initElement()

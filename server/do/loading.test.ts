@@ -118,6 +118,18 @@ describe('a collection', () => {
     expect([shops.length, town.statements()]).toEqual([0, []])
   })
 
+  test('leaves the one alone that it shows by the time its load ends', async () => {
+    const [favourites, screen] = [new Collection(town.session, Shop), new Collection(town.session, Shop)]
+    favourites.add({ Name: 'Da Nino' })
+    const load = screen.load()
+    screen.collection = favourites
+    await load
+    expect([favourites, screen].map((shops) => [...shops].map(({ Name }) => Name))).toEqual([
+      ['Da Nino'],
+      ['Da Nino'],
+    ])
+  })
+
   test('brings the children of all its documents, and fails with them', async () => {
     const shops = await Shop.loadCollection(town.session, {}, { childLevel: 1 })
     expect([...shops].map(({ tags }) => tags.length)).toContain(2)
