@@ -15,6 +15,12 @@ export type RowCondition = ReadonlyMap<string, unknown>
 
 export const ANY_ROW: RowCondition = new Map()
 
+export class RefusedError extends Error {
+  constructor({ className }: DocumentSchema) {
+    super(`${className} don't allows remote calls`)
+  }
+}
+
 /** The rows that the phone may load or save; refused where there are none. `children`: those of the parent at hand. */
 export function allowedRows(
   session: Session,
@@ -23,13 +29,13 @@ export function allowedRows(
   children?: RowCondition,
 ): RowCondition {
   const condition = findRows(session, schema, operation, children)
-  if (!condition) throw new Error(refusal(schema))
+  if (!condition) throw new RefusedError(schema)
   return condition
 }
 
 export function mustAllowCall(session: Session, schema: DocumentSchema, method: string): void {
   const access = findAccess(session, schema)
-  if (!access) throw new Error(refusal(schema))
+  if (!access) throw new RefusedError(schema)
   const { call } = access
   const caller = call && Object.hasOwn(call, method) ? call[method] : undefined
   if (caller !== 'everybody' && !(caller && session.visitor.has(caller))) {
@@ -52,6 +58,16 @@ export async function mustAllowSave(
   }
 }
 
+export async function maySave(session: Session, document: Document): Promise<boolean> {
+  try {
+    await mustAllowSave(session, document)
+    return true
+  } catch (error) {
+    if (error instanceof RefusedError) return false
+    throw error
+  }
+}
+
 /** Fails unless the document is the phone's: as it was sent, and as the database has it. */
 export async function mustOwn(
   session: Session,
@@ -65,11 +81,10 @@ export async function mustOwn(
   const isOwn = (own: Document): boolean => holds(condition, (name) => own.getColumn(name))
   // A new child gets the key of its parent with the save.
   if (!holds(condition, (name) => document.getColumn(name) ?? siblings?.get(name)))
-    throw new Error(refusal(schema))
+    throw new RefusedError(schema)
   for (const key of namedKeys(document)) {
     const stored = new document.class(session, key)
-    if ((await stored.load({ childLevel: 0, reload: true })) && !isOwn(stored))
-      throw new Error(refusal(schema))
+    if ((await stored.load({ childLevel: 0, reload: true })) && !isOwn(stored)) throw new RefusedError(schema)
   }
 }
 
@@ -116,8 +131,4 @@ function sameValue(actual: unknown, wanted: unknown): boolean {
   if (isNull(actual) || isNull(wanted)) return isNull(actual) && isNull(wanted)
   // Identifiers come in either case.
   return plainText(actual).toLowerCase() === plainText(wanted).toLowerCase()
-}
-
-function refusal({ className }: DocumentSchema): string {
-  return `${className} don't allows remote calls`
 }

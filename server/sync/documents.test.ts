@@ -35,7 +35,7 @@ const schema = defineSchema({
   table: 'Negozio',
   properties: columnsOf(NegozioTable),
   collections: { collTag: { of: 'Test.Etichetta', keys: { IDNegozio: 'Codice' } } },
-  remoteMethods: { greet: { session: true }, chiudi: {}, wipe: {} },
+  remoteMethods: { greet: { session: true }, chiudi: {}, vota: {}, votaTutti: {}, wipe: {} },
 })
 
 class Etichetta extends documentClass(
@@ -70,6 +70,16 @@ class Bottega extends documentClass(schema) {
     return `${this.Nome} chiude`
   }
 
+  /** Everybody may vote, although the shop is not theirs to change. */
+  async vota(): Promise<boolean> {
+    this.Evidenza = true
+    return this.save()
+  }
+
+  static async votaTutti(shops: Iterable<Bottega>): Promise<boolean[]> {
+    return Promise.all([...shops].map((shop) => shop.vota()))
+  }
+
   override onValidate(): void {
     if (!this.app.runsLocally() && this.Nome === 'Chiuso') this.setError('Nome non ammesso', 'Nome')
   }
@@ -81,6 +91,7 @@ class Bottega extends documentClass(schema) {
   }
 }
 
+const RIGHTS = { greet: 'everybody', chiudi: 'user', vota: 'everybody', votaTutti: 'everybody' }
 const TOWN = 'ABC'
 const LOGIN = { Codice: crypto.randomUUID().toUpperCase(), Pwd: 'a cipher', Username: 'ada' }
 
@@ -138,10 +149,7 @@ function register(application: Application): void {
   protectData(application)
   application.accessTable = new Map([
     ...application.accessTable,
-    [
-      'Test.Bottega',
-      { load: 'everybody', save: { IDApp: 'app' }, call: { greet: 'everybody', chiudi: 'user' } },
-    ],
+    ['Test.Bottega', { load: 'everybody', save: { IDApp: 'app' }, call: RIGHTS }],
     ['Test.Etichetta', { load: 'parent', save: 'parent' }],
   ])
   application.remoteDBurls = { DBVyk: database.url }
@@ -343,6 +351,32 @@ test('methods run on the cloud when they are declared and allowed', async () => 
   expect(await shop.rfc('chiudi')).toBe('Forno chiude')
   await expect(Bottega.rfc(phone, 'wipe')).rejects.toThrow('wipe cannot be invoked remotely')
   await expect(Bottega.rfc(phone, 'constructor')).rejects.toThrow('cannot be invoked remotely')
+})
+
+test('a method that saves what it gets takes no changes from who may not make them', async () => {
+  const codes = [await insertShop('Forno'), await insertShop('Vini')]
+  const state = (): Promise<unknown> => Promise.all(codes.map(stored))
+  const { phone } = await connect()
+  const shops = await Bottega.loadCollection(phone, {}, { useQBE: false })
+  for (const shop of shops) shop.Nome = 'Rubato'
+  expect(await [...shops][0]!.rfc('vota')).toBe(true)
+  expect(await Bottega.rfc(phone, 'votaTutti', [shops])).toEqual([true, true])
+  expect(await Bottega.rfc(phone, 'votaTutti', [[...shops]])).toEqual([true, true])
+  const names = [{ Nome: 'Forno' }, { Nome: 'Vini' }]
+  expect(await state()).toMatchObject(names.map((name) => ({ ...name, Evidenza: true })))
+
+  const invented = new Bottega(phone, { ...(await stored(codes[0]!)), Codice: crypto.randomUUID() })
+  invented.inserted = true
+  await invented.rfc('vota')
+  await Bottega.rfc(phone, 'votaTutti', [[invented]])
+  expect((await sql.query('select from "Negozio"')).rowCount).toBe(2)
+
+  // Those who may change it also bring their changes.
+  const member = await connect({ objUte: LOGIN })
+  const own = (await Bottega.loadByKey(member.phone, codes[0]!))!
+  own.Nome = 'Forno Rossi'
+  expect(await own.rfc('vota')).toBe(true)
+  expect(await stored(codes[0]!)).toMatchObject({ Nome: 'Forno Rossi' })
 })
 
 test('a save whose answer was lost is neither lost nor stored twice', async () => {

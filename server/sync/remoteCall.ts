@@ -8,6 +8,7 @@ import type { RemoteCallOptions } from '../do/documentPlugin'
 import type { Session } from '../session/session'
 import { mustAllowCall, mustOwn } from './documentAccess'
 import { acceptedJson } from './documentFilter'
+import { forMethod } from './methodDocuments'
 import type { Command, CommandResult } from './syncCmd'
 import type { SyncDO } from './syncDO'
 import { deserializeObject, serializeObject } from './values'
@@ -42,9 +43,8 @@ export async function handleRemoteCall({ sync }: SyncDO, command: Command): Prom
   mustAllowCall(session, schema, name)
   const called: unknown = Reflect.get(target, name)
   if (typeof called !== 'function') throw new Error(`${name} is not a function`)
-  const args = Array.isArray(command.args)
-    ? command.args.map((argument: unknown) => deserializeObject(session, argument))
-    : []
+  const sent = Array.isArray(command.args) ? command.args : []
+  const args = (await forMethod(session, deserializeObject(session, sent))) as unknown[]
   const answer = await sync.DO.fireOnRemoteCall(target, name, args)
   if (answer) return { result: answer }
   return { result: await (called as Callable).apply(target, method.session ? [session, ...args] : args) }
@@ -59,13 +59,13 @@ async function findTarget(
     if (!found) throw new Error('Document not found')
     return found
   }
-  const document =
-    typeof dna === 'string'
-      ? await Document.loadByDNA(session, dna)
-      : isRecord(doc)
-        ? Document.fromJSON(session, acceptedJson(session, doc))
-        : null
+  const isStored = typeof dna === 'string'
+  const document = isStored
+    ? await Document.loadByDNA(session, dna)
+    : isRecord(doc)
+      ? Document.fromJSON(session, acceptedJson(session, doc))
+      : null
   if (!document) throw new Error('Document not found')
   await mustOwn(session, document, 'load')
-  return document
+  return isStored ? document : ((await forMethod(session, document)) as Document)
 }
