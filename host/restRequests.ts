@@ -16,6 +16,8 @@ import type { AppWorker } from './worker'
 import type { WorkerPool } from './workerPool'
 
 const ANSWER_TIMEOUT = 60_000
+/** Users read the texts of these answers beside the field with which they sent a file. */
+const RESTARTING: RestAnswer = { code: 503, text: 'Il server si sta riavviando. Riprova tra poco.' }
 
 interface WaitingRequest {
   worker: AppWorker
@@ -45,7 +47,8 @@ export class RestRequests {
     const worker = asked === null ? this.workers.leastBusy() : this.renderers.worker(asked)
     if (!worker) {
       // An upload belongs to a session that runs; without one nothing is received at all.
-      answerText(response, asked === null ? 503 : 404, 'No such session')
+      if (asked === null) answerText(response, RESTARTING.code, RESTARTING.text)
+      else answerText(response, 404, 'La sessione è finita. Ricarica la pagina.')
       return
     }
     try {
@@ -58,11 +61,14 @@ export class RestRequests {
         content: [],
         request: { ...received, query: Object.fromEntries(query), remoteAddress },
       })
-      if (!sent) this.answer(sid, { code: 503, text: 'The application is starting' })
+      if (!sent) this.answer(sid, RESTARTING)
     } catch (error) {
-      const tooLarge = error instanceof TooLargeError
-      if (!tooLarge) log('WARN', `Request not received: ${String(error)}`)
-      answerText(response, tooLarge ? 413 : 400, tooLarge ? error.message : 'The request could not be read')
+      if (error instanceof TooLargeError) {
+        answerText(response, 413, error.message)
+        return
+      }
+      log('WARN', `Request not received: ${String(error)}`)
+      answerText(response, 400, 'I dati non sono arrivati per intero. Riprova.')
     }
   }
 
@@ -75,7 +81,7 @@ export class RestRequests {
     if (options?.type === 'file') {
       this.sendFile(next.response, code, text, options.headers).catch((error: unknown) => {
         log('WARN', `File not sent: ${String(error)}`)
-        answerText(next.response, 500, 'The file could not be read')
+        answerText(next.response, 500, 'Il file non si può leggere.')
       })
     } else if (options?.type === 'buffer') {
       next.response.writeHead(code, { 'content-type': 'application/octet-stream', ...options.headers })
@@ -87,15 +93,13 @@ export class RestRequests {
 
   /** Nobody is left to answer. */
   workerLost(worker: AppWorker): void {
-    for (const [sid, queue] of this.waiting)
-      while (queue[0]?.worker === worker)
-        this.answer(sid, { code: 503, text: 'The application starts again' })
+    for (const [sid, queue] of this.waiting) while (queue[0]?.worker === worker) this.answer(sid, RESTARTING)
   }
 
   private wait(sid: string, worker: AppWorker, response: ServerResponse): void {
     const timer = setTimeout(() => {
       log('WARN', 'A REST request got no answer in time')
-      this.answer(sid, { code: 504, text: 'No answer in time' })
+      this.answer(sid, { code: 504, text: 'Il server non ha risposto in tempo. Riprova.' })
     }, ANSWER_TIMEOUT)
     const queue = this.waiting.get(sid)
     if (queue) queue.push({ worker, response, timer })

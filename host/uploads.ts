@@ -75,7 +75,7 @@ async function receiveForm(
 
 async function store(content: Readable & { truncated?: boolean }, path: string): Promise<void> {
   await pipeline(content, createWriteStream(path))
-  if (content.truncated) throw new TooLargeError('The file is too large')
+  if (content.truncated) throw new TooLargeError('Il file è troppo grande.')
 }
 
 /** Only a plain extension is taken from the sender's name; it decides as what the file is served. */
@@ -88,7 +88,7 @@ async function* limited(content: Readable, limit: number): AsyncGenerator<Uint8A
   let size = 0
   for await (const piece of content as AsyncIterable<Uint8Array>) {
     size += piece.length
-    if (size > limit) throw new TooLargeError('The request is too large')
+    if (size > limit) throw new TooLargeError('La richiesta è troppo grande.')
     yield piece
   }
 }

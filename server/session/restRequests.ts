@@ -106,8 +106,11 @@ export function handleWebApiRequest(session: Session, request: HostRequest): voi
 
 /** A session whose one request is never answered must not stay for ever. */
 function limitTime(session: Session): void {
-  if (session.runningSession) return
+  const { id, application, runningSession } = session
+  if (runningSession) return
+  // By its id, so that the timer doesn't keep a session that has answered long ago.
   setTimeout(() => {
-    if (!session.runningSession && !isAnswered(session)) session.sendResponse(504, 'No answer in time')
+    const waiting = application.sessionMap.get(id)
+    if (waiting && !waiting.runningSession) waiting.sendResponse(504, 'No answer in time')
   }, ANSWER_TIME_LIMIT)
 }

@@ -32,7 +32,12 @@ export function handleUpload(application: Application, sid: string, request: Hos
   const isRunning = session?.runningSession && !session.terminating
   const receiver = isRunning ? RECEIVERS.get(msgType)?.(session, objId) : null
   if (!session || !receiver) {
-    application.sendToHost({ type: 'rest', sid, code: 400, text: 'Nothing takes this upload' })
+    application.sendToHost({
+      type: 'rest',
+      sid,
+      code: 400,
+      text: 'Qui non si può caricare un file in questo momento.',
+    })
     sync({ id: sid, application }, () => discard(application, request.files ?? []))
     return
   }
