@@ -1,6 +1,5 @@
-import { EventEmitter } from 'node:events'
-import type { Socket } from 'socket.io'
 import { afterEach, expect, test, vi } from 'vitest'
+import { FakeSocket } from '../test/support/fakeSocket'
 import { Phones } from './phones'
 import type { WorkerPool } from './workerPool'
 
@@ -8,15 +7,6 @@ afterEach(() => {
   vi.useRealTimers()
   vi.restoreAllMocks()
 })
-
-class FakeSocket extends EventEmitter {
-  connected = true
-
-  disconnect(): void {
-    this.connected = false
-    this.emit('disconnect')
-  }
-}
 
 test('a phone that gets no answer is let go in time to try again', async () => {
   vi.useFakeTimers()
@@ -29,7 +19,7 @@ test('a phone that gets no answer is let go in time to try again', async () => {
   const phones = new Phones({ whenRunning: () => Promise.resolve(worker) } as unknown as WorkerPool)
   const [served, waiting] = [new FakeSocket(), new FakeSocket()]
   for (const socket of [served, waiting]) {
-    phones.accept(socket as unknown as Socket, '')
+    phones.accept(socket.asSocket(), '')
     socket.emit('sync', { cnt: { id: 'connect' } })
   }
   await vi.advanceTimersByTimeAsync(0)

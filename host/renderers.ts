@@ -10,6 +10,8 @@ import type { WorkerPool } from './workerPool'
 
 /** How long a session waits for a browser that went away, by a reload or a lost connection. */
 const ABANDONED_AFTER = 5 * 60_000
+/** How many wait at most. The oldest ends first, or whoever opens and leaves thousands would fill the memory. */
+const MOST_ABANDONED = 1000
 
 interface OnlineSession {
   worker: AppWorker
@@ -21,7 +23,7 @@ interface OnlineSession {
   connections: Map<string, Socket>
   /** The application knows it: a browser's start has reached it. */
   started: boolean
-  abandoned?: NodeJS.Timeout
+  ending?: NodeJS.Timeout
 }
 
 export interface ClientIds {
@@ -36,6 +38,8 @@ interface Connection extends ClientIds {
 
 export class Renderers {
   private readonly sessions = new Map<string, OnlineSession>()
+  /** Ids of those that no browser shows, the oldest first. */
+  private readonly abandoned = new Set<string>()
 
   constructor(
     private readonly workers: WorkerPool,
@@ -92,10 +96,8 @@ export class Renderers {
   ended(sid: string): void {
     const session = this.sessions.get(sid)
     if (!session) return
-    clearTimeout(session.abandoned)
-    this.sessions.delete(sid)
     session.worker.sessions -= 1
-    for (const socket of session.connections.values()) socket.disconnect(true)
+    this.forget(sid, session)
   }
 
   /** The server stops. */
@@ -105,12 +107,14 @@ export class Renderers {
 
   /** The sessions of a lost process begin anew when their browsers connect again. */
   workerLost(worker: AppWorker): void {
-    for (const [sid, session] of this.sessions) {
-      if (session.worker !== worker) continue
-      clearTimeout(session.abandoned)
-      this.sessions.delete(sid)
-      for (const socket of session.connections.values()) socket.disconnect(true)
-    }
+    for (const [sid, session] of this.sessions) if (session.worker === worker) this.forget(sid, session)
+  }
+
+  private forget(sid: string, session: OnlineSession): void {
+    clearTimeout(session.ending)
+    this.sessions.delete(sid)
+    this.abandoned.delete(sid)
+    for (const socket of session.connections.values()) socket.disconnect(true)
   }
 
   private forward(ids: Connection, message: unknown, remoteAddress: string, cookies: CookieMap): void {
@@ -139,7 +143,8 @@ export class Renderers {
     if (!worker) throw new Error('No process runs the application')
     const session = this.sessions.get(sid) ?? this.begin(sid, cid, worker)
     if (!session.admitted.has(cid)) return null
-    clearTimeout(session.abandoned)
+    clearTimeout(session.ending)
+    this.abandoned.delete(sid)
     const id = generateUID36()
     session.connections.set(id, socket)
     return { sid, cid, id }
@@ -162,7 +167,10 @@ export class Renderers {
   private leave({ sid, id }: Connection): void {
     const session = this.sessions.get(sid)
     if (!session?.connections.delete(id) || session.connections.size > 0) return
-    session.abandoned = setTimeout(() => this.end(sid), ABANDONED_AFTER)
+    session.ending = setTimeout(() => this.end(sid), ABANDONED_AFTER)
+    this.abandoned.add(sid)
+    const [oldest] = this.abandoned
+    if (oldest && this.abandoned.size > MOST_ABANDONED) this.end(oldest)
   }
 
   private end(sid: string): void {

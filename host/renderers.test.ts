@@ -1,0 +1,29 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { MessageToApp } from '../common/hostProtocol'
+import { FakeSocket } from '../test/support/fakeSocket'
+import { Renderers } from './renderers'
+import type { WorkerPool } from './workerPool'
+
+test('of thousands of sessions that browsers have left, the oldest end', async () => {
+  const ended: string[] = []
+  const worker = {
+    sessions: 0,
+    send: (message: MessageToApp) => message.type !== 'dcas' || ended.push(message.sid) > 0,
+  }
+  const pool = { whenRunning: () => Promise.resolve(worker) } as unknown as WorkerPool
+  const renderers = new Renderers(pool, '/')
+  onTestFinished(() => renderers.endAll())
+  const open = (): { socket: FakeSocket; sid: string } => {
+    const socket = new FakeSocket()
+    renderers.accept(socket.asSocket(), '', {})
+    const ids = renderers.admit(null, null)
+    socket.emit('asid', ids)
+    return { socket, sid: ids.sid }
+  }
+  const staying = open()
+  const left = Array.from({ length: 1500 }, open)
+  for (const { socket } of left) socket.disconnect()
+  await vi.waitFor(() => expect(ended).toEqual(left.slice(0, 500).map(({ sid }) => sid)))
+  expect(staying.socket.connected).toBe(true)
+  expect(worker.sessions).toBe(1001)
+})
