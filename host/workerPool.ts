@@ -32,12 +32,12 @@ export class WorkerPool {
 
   /** The same, after waiting for a process to start when none runs. */
   async whenRunning(): Promise<AppWorker | undefined> {
-    const deadline = Date.now() + START_PATIENCE
-    for (;;) {
+    for (let waited = 0; waited < START_PATIENCE; waited += START_QUESTION_INTERVAL) {
       const worker = this.leastBusy()
-      if (worker || Date.now() > deadline) return worker
+      if (worker) return worker
       await delay(START_QUESTION_INTERVAL)
     }
+    return undefined
   }
 
   broadcast(message: MessageToApp): void {

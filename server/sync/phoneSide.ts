@@ -11,6 +11,8 @@ import type { ConnectOutcome, ConnectRequest } from './types'
 const NO_LIMIT = 9_999_999
 const FIRST_RECONNECT_DELAY = 125
 const LONGEST_RECONNECT_DELAY = 4000
+/** Milliseconds. A timer that is later than that has slept with its device. */
+const LATEST_TIMER = 5000
 const BACKGROUND_CLOSE_IN_SHELL = 20_000
 const BACKGROUND_CLOSE_IN_BROWSER = 5 * 60_000
 
@@ -114,7 +116,12 @@ async function attempt(sync: Sync): Promise<void> {
       if (!isCurrent()) return
       forgetReconnect(sync)
       if (sync.connectionTimeout <= 0) return
-      sync.connectTimer = clock.start(sync.connectionTimeout, () => sync.run(() => answerMissing(sync)))
+      const latest = clock.now().getTime() + sync.connectionTimeout + LATEST_TIMER
+      sync.connectTimer = clock.start(sync.connectionTimeout, () => {
+        if (clock.now().getTime() < latest) sync.run(() => answerMissing(sync))
+        // The answer came to a device that slept, or the cloud has given it up.
+        else socket.close()
+      })
     },
     onEnvelope(envelope) {
       sync.app.application.observer.markObservers()

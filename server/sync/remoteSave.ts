@@ -128,12 +128,17 @@ async function saveOnce(plugin: SyncDO, command: Command, save: Save): Promise<u
 /** False when that takes longer than a command may. */
 async function reconnected({ sync, commandTimeout }: SyncDO): Promise<boolean> {
   const { clock } = sync.ports
-  const end = clock.now().getTime() + commandTimeout
-  while (!(await sync.connect())) {
-    if (!sync.enabled || clock.now().getTime() > end) return false
-    await new Promise<void>((resolve) => clock.start(CONNECT_PAUSE, resolve))
+  let isTimeUp = false
+  const timer = clock.start(commandTimeout, () => (isTimeUp = true))
+  try {
+    while (!(await sync.connect())) {
+      if (!sync.enabled || isTimeUp) return false
+      await new Promise<void>((resolve) => clock.start(CONNECT_PAUSE, resolve))
+    }
+    return true
+  } finally {
+    clock.stop(timer)
   }
-  return true
 }
 
 function hasErrors(answer: unknown): boolean {

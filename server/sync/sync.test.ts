@@ -92,6 +92,28 @@ test('attempts follow each other at growing distances', async () => {
   sync.enabled = false
 })
 
+test('a phone that fell asleep while it connected tries again when it wakes', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  let answer = (): Promise<ReadonlyMap<string, string>> => new Promise(() => undefined)
+  const { sync, traffic } = connectAlways({
+    register(application) {
+      if (!application.isOffline()) application.identify = () => answer()
+    },
+  })
+  const turns = async (): Promise<void> => {
+    for (let i = 0; i < 20; i++) await new Promise((resolve) => setImmediate(resolve))
+  }
+  await turns()
+  expect(traffic).toEqual(['> connect'])
+  answer = () => Promise.resolve(new Map())
+  vi.setSystemTime(Date.now() + 3_600_000)
+  await vi.advanceTimersByTimeAsync(sync.connectionTimeout)
+  await turns()
+  await vi.advanceTimersByTimeAsync(1000)
+  await turns()
+  expect(sync.connectionStatus).toBe('connected')
+})
+
 test('a refusal of the cloud reaches the phone and switches the channel off', async () => {
   const outcomes: ConnectOutcome[] = []
   const { sync } = connectAlways({
