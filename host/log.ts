@@ -1,14 +1,35 @@
 // The server's log: one line an entry, errors on the error stream.
 
+export type LogLevel = 'DEBUG' | 'INFO' | 'WARN' | 'ERROR'
+
 /** Error texts can repeat what a stranger has sent. */
 const LONGEST_LINE = 10_000
+/** Characters. Strangers can cause as many entries as they like, and a full disk would stop the database as well. */
+const MOST_A_MINUTE = 1_000_000
+const MINUTE = 60_000
 
-export type LogLevel = 'DEBUG' | 'INFO' | 'WARN' | 'ERROR'
+/** Of the process, as its output is. */
+const current = { minute: 0, written: 0, leftOut: 0 }
 
 export function log(level: LogLevel, message: string, data?: Record<string, unknown>): void {
   if (level === 'DEBUG') return
-  const text = `${level} - ${message}${data ? ` - ${JSON.stringify(data)}` : ''}`
-  const line = `${new Date().toISOString()} - ${text.slice(0, LONGEST_LINE)}`
+  beginMinute()
+  const text = `${level} - ${message}${data ? ` - ${JSON.stringify(data)}` : ''}`.slice(0, LONGEST_LINE)
+  current.written += text.length
+  if (current.written > MOST_A_MINUTE) current.leftOut++
+  else write(level, text)
+}
+
+function beginMinute(): void {
+  const minute = Math.trunc(Date.now() / MINUTE)
+  if (minute === current.minute) return
+  const { leftOut } = current
+  Object.assign(current, { minute, written: 0, leftOut: 0 })
+  if (leftOut > 0) write('WARN', `WARN - ${leftOut} entries of a busy minute were left out`)
+}
+
+function write(level: LogLevel, text: string): void {
+  const line = `${new Date().toISOString()} - ${text}`
   if (level === 'ERROR') console.error(line)
   else console.log(line)
 }

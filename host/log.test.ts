@@ -1,0 +1,22 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { log } from './log'
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+test('whoever causes entries without end does not fill the disk, and the log says what is missing', () => {
+  vi.useFakeTimers({ now: new Date('2026-01-05T10:00:00Z') })
+  const written = vi.spyOn(console, 'log').mockImplementation(() => undefined)
+  for (let i = 0; i < 1000; i++) log('WARN', 'x'.repeat(100_000))
+  const size = written.mock.calls.join('').length
+  expect(size).toBeGreaterThan(500_000)
+  expect(size).toBeLessThan(1_100_000)
+  const leftOut = 1000 - written.mock.calls.length
+  vi.setSystemTime(new Date('2026-01-05T10:01:00Z'))
+  log('INFO', 'The server stops')
+  expect(written.mock.calls.slice(-2).join()).toMatch(
+    new RegExp(`${leftOut} entries .* left out.*The server stops`),
+  )
+})
