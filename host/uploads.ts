@@ -12,7 +12,11 @@ import { generateUID36 } from '../common/ids'
 import type { UploadedFile } from '../common/protocol'
 
 const MOST_FILES = 20
+const MOST_FIELDS = 1000
+/** Of all fields of a form together; unlike files they stay in memory. */
 const MOST_FIELD_BYTES = 1024 * 1024
+
+const FORM_TOO_LARGE = 'Il modulo è troppo grande.'
 
 export interface ReceivedBody {
   files: UploadedFile[]
@@ -45,10 +49,17 @@ async function receiveForm(
   const form = busboy({
     headers: request.headers,
     defParamCharset: 'utf8',
-    limits: { files: MOST_FILES, fileSize: limit, fieldSize: MOST_FIELD_BYTES, fields: 1000 },
+    limits: { files: MOST_FILES, fileSize: limit, fieldSize: MOST_FIELD_BYTES, fields: MOST_FIELDS },
   })
-  form.on('field', (name, value) => {
-    Object.defineProperty(fields, name, { value, enumerable: true, configurable: true })
+  // What is left out must not count as received. The form is read to its end, or its sender would get no answer.
+  let refusal = ''
+  form.on('filesLimit', () => (refusal = `Non più di ${MOST_FILES} file alla volta.`))
+  form.on('fieldsLimit', () => (refusal = FORM_TOO_LARGE))
+  let fieldsLength = 0
+  form.on('field', (name, value, { valueTruncated }) => {
+    fieldsLength += valueTruncated ? MOST_FIELD_BYTES + 1 : name.length + value.length
+    if (fieldsLength > MOST_FIELD_BYTES) refusal = FORM_TOO_LARGE
+    else Object.defineProperty(fields, name, { value, enumerable: true, configurable: true })
   })
   form.on('file', (_field, content, { filename = '' }) => {
     const name = generateUID36() + safeExtension(filename)
@@ -65,6 +76,7 @@ async function receiveForm(
   })
   try {
     await pipeline(request, form)
+    if (refusal) throw new TooLargeError(refusal)
     return { files: await Promise.all(storing), body: fields }
   } catch (error) {
     await Promise.allSettled(storing)
@@ -84,11 +96,12 @@ function safeExtension(filename: string): string {
   return /^\.[a-z0-9]{1,8}$/.test(extension) ? extension : ''
 }
 
+/** Reads to the end in any case: a sender who is cut off doesn't get the answer. */
 async function* limited(content: Readable, limit: number): AsyncGenerator<Uint8Array> {
   let size = 0
   for await (const piece of content as AsyncIterable<Uint8Array>) {
     size += piece.length
-    if (size > limit) throw new TooLargeError('La richiesta è troppo grande.')
-    yield piece
+    if (size <= limit) yield piece
   }
+  if (size > limit) throw new TooLargeError('La richiesta è troppo grande.')
 }

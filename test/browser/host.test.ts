@@ -61,6 +61,18 @@ test('an upload without a session that waits for it leaves nothing behind', asyn
   expect(names.sort()).toEqual(['keys.txt', 'menu.html'])
 })
 
+test.each<[number, string | Blob, string]>([
+  [10, 'x'.repeat(200_000), 'Il modulo è troppo grande.'],
+  [1, new Blob(['x'.repeat(2_000_000)]), 'Il file è troppo grande.'],
+  [21, new Blob(['x']), 'Non più di 20 file alla volta.'],
+])('a form of which %i parts can’t be taken whole is refused as a whole', async (count, part, text) => {
+  const form = new FormData()
+  for (let i = 0; i < count; i++) form.append(`f${i}`, part)
+  const response = await fetch(`${server.origin}/?mode=rest`, { method: 'POST', body: form })
+  expect([response.status, await response.text()]).toEqual([413, text])
+  expect(await readdir(join(server.appFolder, 'files/temp'))).toEqual([])
+})
+
 test('a duplicated tab shows the same session beside the first', async () => {
   const context = await browser.newContext({ locale: 'it-IT' })
   const page = await context.newPage()
