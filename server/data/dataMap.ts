@@ -85,8 +85,8 @@ export interface DataMapDefinition {
 export interface ColumnData {
   filters: Filter[]
   elements: ColumnLink[]
-  /** Null when the query doesn't select the column; absent until somebody has asked. */
-  selectToken?: QueryToken | null
+  /** The entry of the query's select list that gives the column, once somebody has asked for it. */
+  selectToken?: QueryToken | undefined
 }
 
 export interface MapErrorInfo {
@@ -292,8 +292,8 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
   getSelectToken(column: string): QueryToken | null {
     const data = this.columnsData.get(column)
     if (!data) return null
-    data.selectToken ??= this.schema?.columns.get(column)?.getSelectToken(this.query) ?? null
-    return data.selectToken
+    data.selectToken ??= this.schema?.columns.get(column)?.getSelectToken(this.query)
+    return data.selectToken ?? null
   }
 
   /** Those of the names that are columns. */

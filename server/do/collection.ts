@@ -370,6 +370,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     const copy = super.clone(copies, view ?? this.view) as Collection<D>
     copy.innerCollection = undefined
     copy.linkedDataMaps = new Set()
+    copy.sent = undefined
     filters.cloneFilters(this, copy, copies)
     return copy
   }

@@ -92,14 +92,12 @@ export function bringTo(
     else if (fickle) document.collection = undefined
     return match ?? (fickle ? document : document.clone(childLevel))
   })
-  collection.reuseElements()
   const kept = new Set(wanted)
   for (const row of Array.from(collection))
     if (!kept.has(row.document) && !collection.hasComeSince(row)) collection.remove(row)
   for (const [index, document] of wanted.entries())
     if (collection.rows[index]?.document !== document)
       collection.add(document, { takeOwnership: true, index })
-  collection.removeUnusedElements()
   collection.updateUI((map) => map.updatePageLimit())
 }
 

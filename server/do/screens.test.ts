@@ -91,6 +91,10 @@ test('a change on one screen shows on all that have the document', async () => {
   await show(['Da Nino', ['Da Gino: pane']], ['Da Pia', ['Da Pia: pane', 'pizza']])
   expect(shops.rows[0]?.updated).toBe(true)
 
+  // As after a save on the cloud, which answers with the documents.
+  shops.loadFromJSON(JSON.parse(JSON.stringify(shops)))
+  await show(['Da Nino', ['Da Gino: pane']], ['Da Pia', ['Da Pia: pane', 'pizza']])
+
   second!.shops.delete(second!.shops.rows[0])
   await show(['Da Pia', ['Da Pia: pane', 'pizza']])
 })
