@@ -27,10 +27,6 @@ export class Phones {
 
   constructor(private readonly workers: WorkerPool) {}
 
-  get count(): number {
-    return this.phones.size
-  }
-
   /** Takes over a socket with the first envelope it sends. */
   accept(socket: Socket, remoteAddress: string): void {
     let sid: string | null = null

@@ -2,8 +2,8 @@
 
 import type { MessageToApp } from '../../common/hostProtocol'
 import { Application } from '../application'
-import { protectData } from '../classes/cloudSide'
 import { defineDBVyk } from '../classes/DBVyk/dbVyk'
+import { protectData } from '../classes/protectData'
 import { startApart } from '../database/postgres/callChainScope'
 import { PostgresPools } from '../database/postgres/pools'
 import { postgresClass } from '../database/postgres/postgres'

@@ -1,5 +1,6 @@
 // What a phone may load, save and call of the cloud's documents.
 
+import { isGuid } from '../../common/ids'
 import { plainText } from '../../common/texts'
 import { isNull } from '../../common/values'
 import type { Document } from '../do/document'
@@ -129,6 +130,7 @@ function namedKeys(document: Document): Json[] {
 
 function sameValue(actual: unknown, wanted: unknown): boolean {
   if (isNull(actual) || isNull(wanted)) return isNull(actual) && isNull(wanted)
-  // Identifiers come in either case.
-  return plainText(actual).toLowerCase() === plainText(wanted).toLowerCase()
+  const [own, other] = [plainText(actual), plainText(wanted)]
+  // Only these come in either case; other codes that differ in it are of two people.
+  return own === other || (isGuid(own) && own.toLowerCase() === other.toLowerCase())
 }

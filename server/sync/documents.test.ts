@@ -9,8 +9,8 @@ import { createTestDatabase } from '../../test/support/postgres'
 import type { TestDatabase } from '../../test/support/postgres'
 import { installDatabase } from '../../tools/installDatabase'
 import type { Application } from '../application'
-import { protectData } from '../classes/cloudSide'
 import { defineDBVyk } from '../classes/DBVyk/dbVyk'
+import { protectData } from '../classes/protectData'
 import { dataMapLists } from '../classes/valueLists/runtime'
 import { Negozio as NegozioTable, NegozioTag } from '../classes/DBVyk/shopTables'
 import { Appl } from '../classes/ZOVIR/appl'
@@ -256,6 +256,8 @@ test('who may save is found out on the cloud, whatever the phone claims', async 
   expect(await failure(member, other, { Nome: 'x' })).toContain("don't allows remote calls")
   // Neither by giving the foreign shop to the own town.
   expect(await failure(member, other, { Nome: 'x', IDApp: TOWN })).toContain("don't allows remote calls")
+  const namesake = await insertShop('Altrove', TOWN.toLowerCase())
+  expect(await failure(member, namesake, { Nome: 'x' })).toContain("don't allows remote calls")
   expect(await failure(member, code, { Nome: 'Forno 2' })).toBeUndefined()
   expect(await stored(other)).toMatchObject({ Nome: 'Altrove', IDApp: 'XYZ' })
 })

@@ -149,7 +149,7 @@ export class PerformanceLog {
 }
 
 /** Lays the changes over the record; names that end in "TS" hold dates, which travel as texts. */
-export function applyDelta(record: LogRecord, delta: LogRecord): void {
+function applyDelta(record: LogRecord, delta: LogRecord): void {
   for (const [name, value] of Object.entries(delta)) {
     if (name === '__proto__') continue
     if (name.endsWith('TS')) record[name] = new Date(value as string | Date)

@@ -100,18 +100,11 @@ test('a phone that fell asleep while it connected tries again when it wakes', as
       if (!application.isOffline()) application.identify = () => answer()
     },
   })
-  const turns = async (): Promise<void> => {
-    for (let i = 0; i < 20; i++) await new Promise((resolve) => setImmediate(resolve))
-  }
-  await turns()
-  expect(traffic).toEqual(['> connect'])
+  await vi.waitFor(() => expect([traffic, sync.connectTimer !== undefined]).toEqual([['> connect'], true]))
   answer = () => Promise.resolve(new Map())
   vi.setSystemTime(Date.now() + 3_600_000)
   await vi.advanceTimersByTimeAsync(sync.connectionTimeout)
-  await turns()
-  await vi.advanceTimersByTimeAsync(1000)
-  await turns()
-  expect(sync.connectionStatus).toBe('connected')
+  await vi.waitFor(() => expect(sync.connectionStatus).toBe('connected'))
 })
 
 test('a refusal of the cloud reaches the phone and switches the channel off', async () => {

@@ -22,8 +22,6 @@ export const messageTypes = {
   perfLog: 'perfLog',
 } as const
 
-export type MessageType = keyof typeof messageTypes
-
 /** "*" for everything, a simple value, a list of topics, or a record of topic names. */
 export type Topics = unknown
 
