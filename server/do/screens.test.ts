@@ -92,7 +92,8 @@ test('a change on one screen shows on all that have the document', async () => {
   expect(shops.rows[0]?.updated).toBe(true)
 
   // As after a save on the cloud, which answers with the documents.
-  shops.loadFromJSON(JSON.parse(JSON.stringify(shops)))
+  const answer = shops.intoJSON({ skipStatus: false, skipOriginals: false, skipNulls: false })
+  shops.loadFromJSON(JSON.parse(JSON.stringify(answer)))
   await show(['Da Nino', ['Da Gino: pane']], ['Da Pia', ['Da Pia: pane', 'pizza']])
 
   second!.shops.delete(second!.shops.rows[0])
