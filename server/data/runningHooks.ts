@@ -7,6 +7,10 @@ const LONGEST_WAIT = 30_000
 export class RunningHooks {
   private count = 0
 
+  get areRunning(): boolean {
+    return this.count > 0
+  }
+
   async run<T>(hook: () => T): Promise<Awaited<T>> {
     this.count++
     try {

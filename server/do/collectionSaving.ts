@@ -58,12 +58,12 @@ async function saveDocuments(
   options: CollectionSaveOptions,
   isPart: boolean,
 ): Promise<void> {
-  const { openSaves } = collection.app.application.documents
-  await openSaves.runHook(() => collection.beforeSave?.())
+  const { hooks } = collection.app.application.documents.openSaves
+  await hooks.run(() => collection.beforeSave?.())
   for (const document of Array.from(collection)) {
     if (!document.isModified()) continue
     if (!(await document.save({ ...options, skipResetState: isPart }))) throw new Refusal()
     if (!isPart && document.deleted) collection.remove(document)
   }
-  await openSaves.runHook(() => collection.afterSave?.())
+  await hooks.run(() => collection.afterSave?.())
 }

@@ -95,9 +95,11 @@ export function bringTo(
   const kept = new Set(wanted)
   for (const row of Array.from(collection))
     if (!kept.has(row.document) && !collection.hasComeSince(row)) collection.remove(row)
-  for (const [index, document] of wanted.entries())
-    if (collection.rows[index]?.document !== document)
-      collection.add(document, { takeOwnership: true, index })
+  for (const [index, document] of wanted.entries()) {
+    if (collection.rows[index]?.document === document) continue
+    const place = index < collection.length ? { index } : {}
+    collection.add(document, { takeOwnership: true, ...place })
+  }
   collection.updateUI((map) => map.updatePageLimit())
 }
 

@@ -130,7 +130,7 @@ async function savePhase(document: Document, phase: SavePhase): Promise<boolean>
 
 async function runHook(document: Document, phase: SavePhase, step: SaveStep): Promise<void> {
   if (!document.onSave) return
-  await document.app.application.documents.openSaves.runHook(() => document.onSave?.(phase, step))
+  await document.app.application.documents.openSaves.hooks.run(() => document.onSave?.(phase, step))
 }
 
 /** The phase in which the document is written. */
