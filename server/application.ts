@@ -37,6 +37,8 @@ export interface ApplicationInfo {
 /** The way to the process that started this one. */
 export interface HostPort {
   send(message: MessageToHost): void
+  /** Resolves when all that was sent so far has left this process. Until then it stays in memory. */
+  taken?(): Promise<void>
   /** Ends this process. */
   exit(): void
 }

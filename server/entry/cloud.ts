@@ -21,11 +21,13 @@ const platform: HostedPlatform = {
   createFileDriver: ({ path, publicUrl }) => new NodeDriver({ rootPath: path, publicUrl }),
 }
 
+let taken = Promise.resolve()
 application.host = {
   send(message) {
     // Nobody is left to hear when the channel closes; the process ends then.
-    process.send?.(message, undefined, undefined, () => undefined)
+    taken = new Promise((resolve) => process.send?.(message, undefined, undefined, () => resolve()))
   },
+  taken: () => taken,
   exit: () => process.exit(),
 }
 

@@ -184,3 +184,22 @@ test('commands are answered, fail with the cloud’s text, and never wait for ev
   link.cloudSession().sync!.cmd.onCommand = () => new Promise(() => {})
   await expect(sync.cmd.sendCommand({ id: 'sleep' })).rejects.toThrow('Execution timeout after 50 ms')
 })
+
+test('of many commands of one phone a few run at a time, and all are answered', async () => {
+  const { sync, cloudSession } = connectAlways()
+  await sync.connect()
+  let [running, most] = [0, 0]
+  cloudSession().sync!.cmd.onCommand = async ({ n }) => {
+    most = Math.max(most, ++running)
+    await new Promise((resolve) => setImmediate(resolve))
+    running--
+    if (n === 5) throw new Error('five')
+    return { result: n }
+  }
+  const numbers = Array.from({ length: 100 }, (_, n) => n)
+  const answers = await Promise.all(
+    numbers.map((n) => sync.cmd.sendCommand({ id: 'count', n }).catch(() => 'failed')),
+  )
+  expect(answers).toEqual(numbers.map((n) => (n === 5 ? 'failed' : n)))
+  expect(most).toBe(8)
+})

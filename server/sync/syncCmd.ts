@@ -6,6 +6,7 @@ import { isRecord } from '../../common/values'
 import type { Timer } from './clock'
 import { deserializeError, serializeError } from './errors'
 import { SyncPlugin } from './syncPlugin'
+import { WorkPlaces } from './workPlaces'
 import type { ConnectOutcome, SyncMessage } from './types'
 import { deserializeObject, serializeObject } from './values'
 import type { SerializeOptions } from './values'
@@ -25,8 +26,9 @@ export interface CommandResult {
 
 export type CommandHandler = (command: Command) => Promise<CommandResult | void> | CommandResult | void
 
-/** A phone asks for a page or a save at a time, a stranger for thousands, and others would wait behind them. */
-const MOST_RUNNING = 200
+/** Of one phone. A stranger may ask for all there is a thousand times, and others would wait behind him. */
+const MOST_AT_WORK = 8
+const MOST_TAKEN = 200
 
 interface PendingCommand {
   command: Command
@@ -41,7 +43,9 @@ export class SyncCmd extends SyncPlugin {
   /** Does the commands that the phone sends. */
   onCommand?: CommandHandler
   private readonly pending = new Map<string, PendingCommand>()
+  /** Commands of the phone that have no answer yet. */
   private readonly running = new Set<Promise<void>>()
+  private readonly places = new WorkPlaces(MOST_AT_WORK)
 
   async sendCommand(command: Command): Promise<unknown> {
     if (!this.sync.enabled)
@@ -96,17 +100,32 @@ export class SyncCmd extends SyncPlugin {
     })
   }
 
-  private async answer({ cmd, uid }: SyncMessage): Promise<void> {
-    const answer: SyncMessage = { type: 'res', cmdId: uid, class: this.id }
-    try {
-      if (this.running.size >= MOST_RUNNING) throw new Error('Too many commands at once')
-      if (!isRecord(cmd) || typeof cmd.id !== 'string') throw new Error('The command has no name')
-      const { result, options, sent } = (await this.onCommand?.(cmd as Command)) ?? {}
-      answer.result = sent ?? serializeObject(result, options)
-    } catch (error) {
-      answer.error = serializeError(error)
+  private async answer(message: SyncMessage): Promise<void> {
+    if (this.running.size >= MOST_TAKEN) {
+      this.sendAnswer(message, { error: serializeError(new Error('Too many commands at once')) })
+      return
     }
-    this.sync.sendToProxy('msg', answer)
+    await this.places.run(async () => {
+      // The phone has gone before it was this one's turn, and will ask again.
+      if (!this.sync.isConnected()) return
+      this.sendAnswer(message, await this.outcomeOf(message.cmd))
+      // Large answers leave slowly. They must not pile up.
+      await this.sync.app.application.host?.taken?.()
+    })
+  }
+
+  private async outcomeOf(command: unknown): Promise<Partial<SyncMessage>> {
+    try {
+      if (!isRecord(command) || typeof command.id !== 'string') throw new Error('The command has no name')
+      const { result, options, sent } = (await this.onCommand?.(command as Command)) ?? {}
+      return { result: sent ?? serializeObject(result, options) }
+    } catch (error) {
+      return { error: serializeError(error) }
+    }
+  }
+
+  private sendAnswer({ uid }: SyncMessage, outcome: Partial<SyncMessage>): void {
+    this.sync.sendToProxy('msg', { type: 'res', cmdId: uid, class: this.id, ...outcome })
   }
 
   private answered({ cmdId, error, result }: SyncMessage): void {
