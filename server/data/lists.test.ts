@@ -165,8 +165,12 @@ test('a list shows its leading rows without a gap, and a form the current one, w
   expect(titles(view)).toEqual([names[8], names[7], names[6]])
   shops.orderBy = 'Nome'
   const reload = shops.reload()
+  for (const Nome of ['second', 'first']) shops.add({ Nome }, { index: 0 })
   shops.position = 0
   await reload
+  await settled(view)
+  expect(titles(view)).toEqual(['first', 'second', names[0]])
+  await shops.reload()
   shops.position = 7
   await settled(view)
   await shops.reload()

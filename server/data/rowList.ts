@@ -50,7 +50,8 @@ export function showRow(map: DataMap, row: DataRow, { position }: AddOptions = {
   const { uiRows, row: current } = map
   if (position === undefined || position < 0) uiRows.push(row)
   else putInto(uiRows, row, position)
-  const cached = row.inPagination() ? map.uiRecycleBin.shift() : undefined
+  // Those that wait stand on the screen in their order, behind the rows that are there already.
+  const cached = uiRows.at(-1) === row && row.inPagination() ? map.uiRecycleBin.shift() : undefined
   if (cached) row.attachElement(cached)
   else row.updateElement()
   if (map.loadingData) return
