@@ -37,6 +37,9 @@ import * as linking from './linkedMaps'
 import * as ownership from './ownership'
 import type { ValidationOptions } from './validation'
 
+/** Asked before a load brings a child collection along: false leaves it out. It may narrow it by filters. */
+export type ChildChoice = (children: Collection) => boolean
+
 export interface CollectionLoadOptions extends LoadOptions {
   /** One of `documentLists.loadTypes`. */
   loadType?: number
@@ -45,6 +48,7 @@ export interface CollectionLoadOptions extends LoadOptions {
   /** False: filters are plain values, without operators and wildcards. */
   useQBE?: boolean
   remote?: boolean
+  mayBring?: ChildChoice
   /** Properties of a template that count even when they are null. */
   filterBy?: readonly string[]
 }

@@ -12,7 +12,7 @@ import { field, op } from '../database/query'
 import type { QueryObject } from '../database/query'
 import type { RowSchema } from '../database/rows'
 import { allDone } from './allDone'
-import type { Collection, CollectionLoadOptions } from './collection'
+import type { ChildChoice, Collection, CollectionLoadOptions } from './collection'
 import type { Document } from './document'
 import { documentPlugin } from './documentPlugin'
 import type { CollDefinition } from './documentSchema'
@@ -161,7 +161,7 @@ export async function completeDocuments(
   collection: Collection,
   options: CollectionLoadOptions,
 ): Promise<void> {
-  const { page = 0, loadType, remote, childLevel = 0 } = options
+  const { page = 0, loadType, remote, childLevel = 0, mayBring } = options
   const { dataPagingMode, dataPageSize, pages, rows } = collection
   const isPaged = dataPagingMode !== dataMapLists.dataPagingModes.none
   const start = isPaged ? pages.start(page) : 0
@@ -174,14 +174,19 @@ export async function completeDocuments(
   // A document that is loaded alone hears of it itself.
   const tells = loadType !== loadTypes.load
   if (levels > 0 || (tells && collection.getRowClass().prototype.afterLoad))
-    await allDone(loaded, (document) => complete(document, levels, tells))
+    await allDone(loaded, (document) => complete(document, levels, tells, mayBring))
   else if (tells) for (const document of loaded) document.markAsChanged()
 }
 
-async function complete(document: Document, childLevel: number, tells: boolean): Promise<void> {
+async function complete(
+  document: Document,
+  childLevel: number,
+  tells: boolean,
+  mayBring?: ChildChoice,
+): Promise<void> {
   document.stopEvents()
   try {
-    await document.loadChildren(childLevel - 1)
+    await document.loadChildren(childLevel - 1, mayBring)
     if (!tells) return
     await document.afterLoad?.(false)
     document.markAsChanged()

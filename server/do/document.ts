@@ -21,7 +21,7 @@ import * as cachedLoads from './cachedLoads'
 import { markAsChanged, processChange } from './changeNotice'
 import type { ChangeNotice } from './changeNotice'
 import * as children from './childCollections'
-import type { Collection, CollectionLoadOptions } from './collection'
+import type { ChildChoice, Collection, CollectionLoadOptions } from './collection'
 import * as stores from './dataStores'
 import type { LentStore } from './dataStores'
 import type { DocumentClass } from './documentClass'
@@ -428,8 +428,8 @@ export class Document extends DataRow {
     return this.load({ ...options, reload: true })
   }
 
-  loadChildren(childLevel: number): Promise<boolean> {
-    return loading.loadChildren(this, childLevel)
+  loadChildren(childLevel: number, mayBring?: ChildChoice): Promise<boolean> {
+    return loading.loadChildren(this, childLevel, mayBring)
   }
 
   loadChildCollection(collection: Collection, options: CollectionLoadOptions = {}): Promise<void> {

@@ -10,7 +10,7 @@ import { toError } from '../session/exceptions'
 import type { Session } from '../session/session'
 import { allDone } from './allDone'
 import { Collection } from './collection'
-import type { CollectionLoadOptions } from './collection'
+import type { ChildChoice, CollectionLoadOptions } from './collection'
 import { loadCached, mayCache } from './cachedLoads'
 import { lendStore } from './dataStores'
 import type { Document } from './document'
@@ -33,6 +33,7 @@ export interface DocumentLoadOptions {
   /** Also what is loaded already. */
   reload?: boolean
   remote?: boolean
+  mayBring?: ChildChoice
   dataStore?: Database | undefined
 }
 
@@ -99,7 +100,7 @@ export async function load(document: Document, given: DocumentLoadOptions): Prom
 async function loadUncached(document: Document, options: DocumentLoadOptions): Promise<boolean> {
   const { childLevel = 0 } = options
   if (document.loaded && !options.reload) {
-    if (!(await document.loadChildren(childLevel - 1))) return false
+    if (!(await document.loadChildren(childLevel - 1, options.mayBring))) return false
     await document.afterLoad?.(true)
     return true
   }
@@ -123,7 +124,7 @@ async function findOne(document: Document, options: DocumentLoadOptions): Promis
   const properties = hasKeys(document) ? schema.keys : schema.properties
   const valued = properties.filter(({ name }) => !isNull(document.getColumn(name)))
   if (valued.length === 0) throw new Error('No property valued')
-  const { useQBE = false, remote = document.remote, childLevel, reload } = options
+  const { useQBE = false, remote = document.remote, childLevel, reload, mayBring } = options
   const collection = new Collection(app, document.class)
   collection.searchOptions.likeType = likeTypes.noLike
   for (const { name } of valued) collection.addFilter(name, document.getColumn(name), false, useQBE)
@@ -133,6 +134,7 @@ async function findOne(document: Document, options: DocumentLoadOptions): Promis
     remote,
     childLevel,
     reload,
+    mayBring,
     dataStore: document.dataStore,
   })
   if (collection.length > 1)
@@ -141,12 +143,18 @@ async function findOne(document: Document, options: DocumentLoadOptions): Promis
 }
 
 /** True when at least one collection had not been loaded before. */
-export async function loadChildren(document: Document, childLevel: number): Promise<boolean> {
+export async function loadChildren(
+  document: Document,
+  childLevel: number,
+  mayBring?: ChildChoice,
+): Promise<boolean> {
   const { collections } = document.schema
   if (document.inserted || childLevel < 0 || collections.length === 0) return false
-  const children = collections.map(({ name }) => document.getColl(name))
+  const children = collections
+    .map(({ name }) => document.getColl(name))
+    .filter((collection) => mayBring?.(collection) ?? true)
   const isNew = children.some((collection) => !collection.loaded)
-  await allDone(children, (collection) => document.loadChildCollection(collection, { childLevel }))
+  await allDone(children, (collection) => document.loadChildCollection(collection, { childLevel, mayBring }))
   return isNew
 }
 
@@ -156,7 +164,7 @@ export async function loadChildCollection(
   options: CollectionLoadOptions,
 ): Promise<void> {
   if (collection.parent?.inserted) return
-  const { childLevel = 0 } = options
+  const { childLevel = 0, mayBring } = options
   if (!collection.loaded || options.reload) {
     document.stopEvents()
     try {
@@ -166,7 +174,7 @@ export async function loadChildCollection(
       document.startEvents()
     }
   } else if (childLevel > 0) {
-    await allDone([...collection], (child) => child.load({ childLevel: childLevel - 1 }))
+    await allDone([...collection], (child) => child.load({ childLevel: childLevel - 1, mayBring }))
   }
 }
 

@@ -34,7 +34,10 @@ const schema = defineSchema({
   model: 'DBVyk',
   table: 'Negozio',
   properties: columnsOf(NegozioTable),
-  collections: { collTag: { of: 'Test.Etichetta', keys: { IDNegozio: 'Codice' } } },
+  collections: {
+    collTag: { of: 'Test.Etichetta', keys: { IDNegozio: 'Codice' } },
+    collSegreti: { of: 'Test.Segreto', keys: { IDNegozio: 'Codice' } },
+  },
   remoteMethods: { greet: { session: true }, chiudi: {}, vota: {}, votaTutti: {}, wipe: {} },
 })
 
@@ -48,8 +51,26 @@ class Etichetta extends documentClass(
   }),
 ) {}
 
+/** No rule lets a phone have these. */
+class Segreto extends documentClass(
+  defineSchema({
+    name: 'Test.Segreto',
+    model: 'DBVyk',
+    table: 'NegozioTag',
+    properties: columnsOf(NegozioTag),
+    remoteMethods: {},
+  }),
+) {
+  static read = 0
+
+  override afterLoad(): void {
+    Segreto.read++
+  }
+}
+
 declare module '../do/documentSchema' {
   interface DocumentClasses {
+    'Test.Segreto': Segreto
     'Test.Etichetta': Etichetta
   }
 }
@@ -141,7 +162,7 @@ async function stored(code: string): Promise<Record<string, unknown> | undefined
 function register(application: Application): void {
   application.logWriter = () => undefined
   registerDataClasses(application)
-  registerDocuments(application, [Bottega, Etichetta])
+  registerDocuments(application, [Bottega, Etichetta, Segreto])
   if (application.isOffline()) {
     application.documents.remote = true
     return
@@ -290,6 +311,20 @@ test('children follow the rule of their parent, and nobody takes those of anothe
   expect(await shop.save()).toBe(false)
   expect(shop.rowError).toContain("Test.Etichetta don't allows remote calls")
   expect(await tags()).toEqual(['dolci', 'pane', 'vino'])
+})
+
+test('a load with all levels reads only the children that the phone may have', async () => {
+  const code = await insertShop('Forno')
+  await sql.query('insert into "NegozioTag" ("IDNegozio", "Tag") values ($1, $2)', [code, 'pane'])
+  const { phone } = await connect()
+  Segreto.read = 0
+  const [listed] = await Bottega.loadCollection(phone, {}, { childLevel: 9 })
+  const single = await Bottega.loadByKey(phone, code, { childLevel: 9 })
+  for (const shop of [listed, single]) {
+    expect([...shop!.collTag].map(({ Tag }) => Tag)).toEqual(['pane'])
+    expect(shop!.collSegreti).toHaveLength(0)
+  }
+  expect(Segreto.read).toBe(0)
 })
 
 test('classes without a rule, and secret columns, stay on the cloud', async () => {

@@ -6,13 +6,13 @@ import type { RowValues } from '../data/dataRow'
 import type { GivenCriteria } from '../data/sorting'
 import { dataMapLists, documentLists } from '../classes/valueLists/runtime'
 import { Collection } from '../do/collection'
-import type { CollectionLoadOptions } from '../do/collection'
+import type { ChildChoice, CollectionLoadOptions } from '../do/collection'
 import { Document } from '../do/document'
 import { findDocumentClass } from '../do/documentClass'
 import type { DocumentClass } from '../do/documentClass'
 import { getCurrentFilters } from '../do/documentFilters'
 import type { Session } from '../session/session'
-import { allowedRows, ANY_ROW, holds, mustOwn } from './documentAccess'
+import { allowedRows, ANY_ROW, findRows, holds, mustOwn } from './documentAccess'
 import type { RowCondition } from './documentAccess'
 import { acceptedJson, isSearchable, visibleJson } from './documentFilter'
 import type { Command, CommandResult } from './syncCmd'
@@ -56,7 +56,7 @@ export async function remoteLoad(
 
 export async function handleRemoteLoad({ sync }: SyncDO, command: Command): Promise<CommandResult> {
   const session = sync.app
-  const options = loadOptions(command.opts)
+  const options = { ...loadOptions(command.opts), mayBring: allowedChildren(session) }
   const source = Document.fromJSON(session, acceptedJson(session, command.doc))
   const { loadType } = isRecord(command.opts) ? command.opts : {}
   switch (loadType) {
@@ -143,6 +143,17 @@ function whole(value: unknown, otherwise: number): number {
   return typeof value === 'number' && Number.isSafeInteger(value) && value >= 0 ? value : otherwise
 }
 
+/** Below a public document lie those of many people. What the phone may not load isn't even read. */
+function allowedChildren(session: Session): ChildChoice {
+  return (children) => {
+    const ChildClass = children.rowClass
+    const condition = ChildClass && findRows(session, ChildClass.schema, 'load', ANY_ROW)
+    if (!condition) return false
+    children.beforeLoad = () => addConditions(children, condition)
+    return true
+  }
+}
+
 async function loadDocument(
   plugin: SyncDO,
   document: Document,
@@ -153,8 +164,8 @@ async function loadDocument(
   const answer = await plugin.fireOnRemoteCall(document, 'load', [options])
   if (answer instanceof Collection) return answer
   const found = new Collection(plugin.sync.app, document.constructor)
-  const { childLevel, useQBE } = options
-  const loaded = await document.load({ childLevel, useQBE, reload: true })
+  const { childLevel, useQBE, mayBring } = options
+  const loaded = await document.load({ childLevel, useQBE, mayBring, reload: true })
   if (loaded && holds(condition, (name) => document.getColumn(name))) found.add(document)
   return found
 }

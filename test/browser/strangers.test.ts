@@ -137,6 +137,7 @@ test('classes, methods and columns that no rule opens stay closed', async () => 
   for (const [command, text] of closed) expect(await ask(command)).toBe(text)
   const tenants = (filters: object): Promise<unknown> =>
     ask(load({ doc: { '@s.type': 'ZOVIR.Appl' }, filters, searchOptions: { likeType: 1 } }))
+  expect(await ask(load({ doc: { '@s.type': 'ZOVIR.Negozio' } }, { childLevel: 9999 }))).toHaveLength(46)
   // Neither read nor guessed, letter by letter.
   for (const guess of ['secret', 'wrong']) {
     const found = (await tenants({ TwlToken: [{ v: guess }] })) as Record<string, unknown>[]
