@@ -76,7 +76,8 @@ export class RestRequests {
     const queue = this.waiting.get(sid)
     const next = queue?.shift()
     if (queue?.length === 0) this.waiting.delete(sid)
-    if (!next) return
+    // After a timeout the late answer only takes its turn, or the session's next request would get it.
+    if (!next || next.response.writableEnded) return
     clearTimeout(next.timer)
     if (options?.type === 'file') {
       this.sendFile(next.response, code, text, options.headers).catch((error: unknown) => {
@@ -99,7 +100,7 @@ export class RestRequests {
   private wait(sid: string, worker: AppWorker, response: ServerResponse): void {
     const timer = setTimeout(() => {
       log('WARN', 'A REST request got no answer in time')
-      this.answer(sid, { code: 504, text: 'Il server non ha risposto in tempo. Riprova.' })
+      answerText(response, 504, 'Il server non ha risposto in tempo. Riprova.')
     }, ANSWER_TIMEOUT)
     const queue = this.waiting.get(sid)
     if (queue) queue.push({ worker, response, timer })
