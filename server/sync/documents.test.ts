@@ -416,11 +416,8 @@ test('a method that saves what it gets takes no changes from who may not make th
   expect(await stored(codes[0]!)).toMatchObject({ Nome: 'Forno Rossi' })
 })
 
-test('a save whose answer was lost is neither lost nor stored twice', async () => {
-  const link = await connect({ objUte: LOGIN })
-  let release = (): void => {}
-  Bottega.slow = new Promise((resolve) => (release = resolve))
-  const shop = new Bottega(link.phone, {
+function newShop(phone: Session): Bottega {
+  const shop = new Bottega(phone, {
     Codice: crypto.randomUUID().toUpperCase(),
     IDApp: TOWN,
     Nome: 'Nuovo',
@@ -430,15 +427,46 @@ test('a save whose answer was lost is neither lost nor stored twice', async () =
     Attivo: true,
   })
   shop.inserted = true
+  return shop
+}
+
+/** The connection breaks while the cloud stores; what it has begun it ends a little later. */
+async function saveAndCut(link: PhoneAndCloud, shop: Bottega): Promise<boolean> {
+  let release = (): void => {}
+  Bottega.slow = new Promise((resolve) => (release = resolve))
+  const sent = link.traffic.length
   const saved = shop.save()
-  await vi.waitFor(() =>
-    expect(link.traffic.filter((envelope) => envelope === '> msg').length).toBeGreaterThan(0),
-  )
+  await vi.waitFor(() => expect(link.traffic.slice(sent)).toContain('> msg'))
   link.cut()
-  // The cloud ends what it has begun while the phone connects again.
   setTimeout(release, 100)
-  expect(await saved).toBe(true)
+  return saved
+}
+
+test('a save whose answer was lost is neither lost nor stored twice', async () => {
+  const link = await connect({ objUte: LOGIN })
+  expect(await saveAndCut(link, newShop(link.phone))).toBe(true)
   expect((await sql.query('select 1 from "Negozio"')).rowCount).toBe(1)
+})
+
+test('what was stored without an answer can be changed and saved again', async () => {
+  const link = await connect({ objUte: LOGIN })
+  const shop = newShop(link.phone)
+  for (const name of ['Forno', 'Forno Rossi', 'Forno Neri']) {
+    shop.Nome = name
+    link.unreachable = true
+    link.phone.sync!.DO.commandTimeout = 200
+    expect(await saveAndCut(link, shop)).toBe(false)
+    await vi.waitFor(async () => expect(await stored(shop.Codice!)).toMatchObject({ Nome: name }))
+    link.unreachable = false
+    expect(await link.phone.sync!.connect()).toBe(true)
+  }
+  expect(await shop.save()).toBe(true)
+  expect(shop.isModified()).toBe(false)
+  shop.Indirizzo = 'Via Roma 1'
+  expect(await shop.save()).toBe(true)
+  expect(await stored(shop.Codice!)).toMatchObject({ Nome: 'Forno Neri', Indirizzo: 'Via Roma 1' })
+  expect(shop.Telefono).toBe('055 1234')
+  expect(shop.isModified()).toBe(false)
 })
 
 const SAMPLES = new Map<string, unknown>([

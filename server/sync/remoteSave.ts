@@ -14,6 +14,8 @@ import type { Command, CommandResult } from './syncCmd'
 import { InterruptedError } from './syncCmd'
 import type { SyncDO } from './syncDO'
 
+/** Begins the names under which JSON has the values before the changes. */
+const ORIGINAL = '@o.'
 const MOST_LEVELS = 9999
 /** How often a save is sent when the connection is lost each time. */
 const ATTEMPTS = 5
@@ -26,6 +28,7 @@ const SENT: JsonOptions = {
   skipOriginals: false,
   skipNulls: false,
 }
+const OWN: JsonOptions = { ...SENT, childLevel: 0 }
 const ANSWERED: JsonOptions = { ...SENT, skipNulls: true }
 
 export async function remoteSave(
@@ -33,10 +36,11 @@ export async function remoteSave(
   document: Document,
   options: DocumentSaveOptions,
 ): Promise<boolean> {
+  const isRepeated = await takeStored(changedDocuments(document))
   const command: Command = { id: 'remoteSave', opts: options, doc: document.intoJSON(SENT) }
   const answer = await saveOnce(plugin, command, {
-    subject: document,
     changed: changedDocuments(document),
+    isRepeated,
     hasFailed: hasErrors,
   })
   // Found stored, it is as it was sent, with what the cloud has added to it.
@@ -49,10 +53,12 @@ export async function remoteSaveCollection(
   collection: Collection,
   options: CollectionSaveOptions,
 ): Promise<boolean> {
+  const changed = (): Document[] => [...collection].flatMap(changedDocuments)
+  const isRepeated = await takeStored(changed())
   const command: Command = { id: 'remoteSaveCollection', opts: options, coll: collection.intoJSON(SENT) }
   const answer = await saveOnce(plugin, command, {
-    subject: collection,
-    changed: [...collection].flatMap(changedDocuments),
+    changed: changed(),
+    isRepeated,
     hasFailed: (sent) => !(sent as { ok: boolean }).ok,
   })
   if (!answer) return true
@@ -86,15 +92,47 @@ export async function handleRemoteSaveCollection({ sync }: SyncDO, command: Comm
 }
 
 interface Save {
-  readonly subject: Document | Collection
   /** They are stored together or not at all. */
   readonly changed: readonly Document[]
+  /** Whether some of it was sent before and never answered. */
+  readonly isRepeated: boolean
   /** Whether the cloud answered that it could not store. */
   readonly hasFailed: (answer: unknown) => boolean
 }
 
-/** What was sent and never answered. The user may try the same again later. */
-const unanswered = new WeakMap<Document | Collection, string>()
+/** As they were sent, without an answer ever since. The user may try again later, also with more changes. */
+const unanswered = new WeakMap<Document, DocumentJson>()
+
+/**
+ * What an unanswered save has stored after all is neither new nor changed any more; what the user has changed since then
+ * is. Tells whether there was such a save.
+ */
+async function takeStored(changed: readonly Document[]): Promise<boolean> {
+  const repeated = changed.filter((document) => unanswered.has(document))
+  for (const document of repeated) {
+    const stored = document.deleted ? null : await loadStored(document)
+    const sent = unanswered.get(document)!
+    if (!stored || !(document.inserted || holdsChanges(stored.intoJSON(OWN), sent))) continue
+    continueFrom(document, stored, sent)
+    unanswered.delete(document)
+  }
+  return repeated.length > 0
+}
+
+function continueFrom(document: Document, stored: Document, sent: DocumentJson): void {
+  const current = document.intoJSON(OWN)
+  document.stopEvents()
+  document.inserted = false
+  document.loaded = true
+  for (const property of document.schema.properties.filter((each) => each.isMaster())) {
+    const { name } = property
+    const value = stored.getColumn(name)
+    // The cloud may have added to what the user left as it was.
+    if (current[name] === sent[name]) document.assignValue(name, value)
+    document.setOriginalValue(name, value)
+  }
+  document.startEvents()
+}
 
 /**
  * Sends a save until it has been answered. Without an answer it may have been stored all the same, so it is looked up
@@ -102,26 +140,26 @@ const unanswered = new WeakMap<Document | Collection, string>()
  * Resolves with nothing when it was found stored.
  */
 async function saveOnce(plugin: SyncDO, command: Command, save: Save): Promise<unknown> {
-  const { subject, changed, hasFailed } = save
-  const sent = JSON.stringify(command)
-  let mayBeStored = unanswered.get(subject) === sent
+  const { changed, hasFailed } = save
+  const sent = new Map(changed.map((document) => [document, document.intoJSON(OWN)]))
+  let mayBeStored = save.isRepeated && changed.every((document) => unanswered.has(document))
   for (let attempt = 1; ; attempt++) {
     try {
       if (mayBeStored && (await areStored(changed))) break
       const answer = await plugin.sendCommand(command)
       if (mayBeStored && hasFailed(answer) && (await areStored(changed))) break
-      unanswered.delete(subject)
+      for (const document of changed) unanswered.delete(document)
       return answer
     } catch (error) {
       if (!(error instanceof InterruptedError)) throw error
       // Where nothing tells whether it is stored, a second time could store it twice.
       if (!changed.some(hasKey)) throw error
-      unanswered.set(subject, sent)
+      for (const [document, json] of sent) unanswered.set(document, json)
       if (attempt === ATTEMPTS || !(await reconnected(plugin))) throw error
       mayBeStored = true
     }
   }
-  unanswered.delete(subject)
+  for (const document of changed) unanswered.delete(document)
   return undefined
 }
 
@@ -158,18 +196,28 @@ async function areStored(changed: readonly Document[]): Promise<boolean> {
   for (const document of changed.filter(hasKey)) {
     const stored = await findStored(document)
     if (document.deleted ? stored : !stored) return false
-    const names = document.inserted || !stored ? [] : [...(document.originalValues?.keys() ?? [])]
-    const wanted = document.intoJSON({ ...SENT, childLevel: 0 })
-    if (!names.every((name) => stored![name] === wanted[name])) return false
+    if (stored && !document.inserted && !holdsChanges(stored, document.intoJSON(OWN))) return false
   }
   return true
 }
 
+function holdsChanges(stored: DocumentJson, sent: DocumentJson): boolean {
+  const changed = Object.keys(sent).filter((key) => key.startsWith(ORIGINAL))
+  return changed.every((key) => {
+    const name = key.slice(ORIGINAL.length)
+    return stored[name] === sent[name]
+  })
+}
+
 /** The document's record as the cloud has it now. */
 async function findStored(document: Document): Promise<DocumentJson | null> {
+  return (await loadStored(document))?.intoJSON(SENT) ?? null
+}
+
+async function loadStored(document: Document): Promise<Document | null> {
   const key = Object.fromEntries(document.schema.keys.map(({ name }) => [name, document.getColumn(name)]))
   const stored = new document.class(document.app, key)
-  return (await stored.load({ childLevel: 0, reload: true })) ? stored.intoJSON(SENT) : null
+  return (await stored.load({ childLevel: 0, reload: true })) ? stored : null
 }
 
 /** What a phone may choose. The cloud always validates by itself. */
