@@ -149,10 +149,9 @@ export class LocalDriver implements FileDriver {
   }
 
   async zipFile(file: File, zipFile: File): Promise<void> {
-    const content = await (await this.store(file)).read(storagePath(file))
-    await this.store(file).then(async (store) =>
-      this.writeWhole(store, zipFile, await zipped([[file.path, content]])),
-    )
+    const store = await this.store(file)
+    const content = await store.read(storagePath(file))
+    await this.writeWhole(store, zipFile, await zipped([[file.path, content]]))
   }
 
   async unzip(file: File, directory: Directory): Promise<void> {
