@@ -22,5 +22,4 @@ export interface EntryStore {
   copy(path: string, target: string): Promise<void>
   remove(path: string): Promise<void>
   removeFolder(path: string): Promise<void>
-  publicUrl(path: string): string
 }

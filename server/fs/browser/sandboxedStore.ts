@@ -41,10 +41,7 @@ interface SandboxedWindow {
 }
 
 export class SandboxedStore implements EntryStore {
-  private constructor(
-    private readonly root: FileSystemDirectoryEntry,
-    private readonly name: StorageName,
-  ) {}
+  private constructor(private readonly root: FileSystemDirectoryEntry) {}
 
   static async open(name: StorageName): Promise<SandboxedStore> {
     const page = globalThis as unknown as SandboxedWindow
@@ -58,7 +55,7 @@ export class SandboxedStore implements EntryStore {
     const fileSystem = await called<FileSystem>((done, fail) =>
       request(STORAGE_CODES[name], granted, done, fail),
     )
-    return new SandboxedStore(fileSystem.root, name)
+    return new SandboxedStore(fileSystem.root)
   }
 
   async kind(path: string): Promise<'file' | 'directory' | null> {
@@ -128,10 +125,6 @@ export class SandboxedStore implements EntryStore {
   async removeFolder(path: string): Promise<void> {
     const entry = movable(await this.folderEntry(path))
     await called<void>((done, fail) => entry.removeRecursively(done, fail))
-  }
-
-  publicUrl(path: string): string {
-    return `filesystem:${location.origin}/${this.name}/${path}`
   }
 
   private fileEntry(path: string, create = false): Promise<WritableFileEntry> {
