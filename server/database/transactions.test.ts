@@ -63,6 +63,19 @@ describe.each(Object.entries(stores))('%s', (_kind, openStore) => {
     expect(await names()).toEqual(['kept', 'later'])
   })
 
+  test('a savepoint undoes all of its own after one inside it was undone', async () => {
+    await database.transaction(async () => {
+      await insert('kept')
+      const outer = database.savepoint(async () => {
+        await insert('before')
+        await expect(database.savepoint(() => insert('kept'))).rejects.toThrow()
+        throw new Error('changed my mind')
+      })
+      await expect(outer).rejects.toThrow('changed my mind')
+    })
+    expect(await names()).toEqual(['kept'])
+  })
+
   test('parts that run on when their transaction has failed are undone with it', async () => {
     const saving = database.transaction(() =>
       Promise.all([

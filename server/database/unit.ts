@@ -50,6 +50,8 @@ export class Unit {
       } catch (error) {
         part.state = 'undone'
         await this.connection.query('rollback to savepoint part', [], false)
+        // It outlives its own rollback, and would catch the one of a part around it.
+        await this.connection.query('release savepoint part', [], false)
         throw error
       }
     })
