@@ -30,7 +30,7 @@ const CLASS_SCRIPTS = {
 }
 
 /** The cloud's processes, by their path under dist/cloud/. */
-const PROCESSES: Record<string, string> = {
+const PROCESSES = {
   host: 'host/main.ts',
   app: 'server/entry/cloud.ts',
   // The app's classes, which that process loads from beside itself.
@@ -52,8 +52,9 @@ export interface BuildSettings {
 }
 
 export async function buildAll(settings: BuildSettings = {}): Promise<void> {
-  const [pages] = await Promise.all(bundles(settings).map((bundle) => build({ ...bundle, metafile: true })))
-  await removeOldChunks(publicFolder(settings), pages!.metafile)
+  const [pages, cloud] = bundles(settings)
+  const [{ metafile }] = await Promise.all([build({ ...pages, metafile: true }), build(cloud)])
+  await removeOldChunks(publicFolder(settings), metafile)
   await writeResources(publicFolder(settings))
 }
 
@@ -61,8 +62,7 @@ export function publicFolder({ folder = 'dist' }: BuildSettings): string {
   return join(folder, 'public')
 }
 
-/** What to bundle, the pages first. */
-function bundles(settings: BuildSettings): BuildOptions[] {
+function bundles(settings: BuildSettings): [pages: BuildOptions, cloud: BuildOptions] {
   const { folder = 'dist', development = false, shellOrigins = '' } = settings
   const shared: BuildOptions = {
     bundle: true,
@@ -102,7 +102,7 @@ function bundles(settings: BuildSettings): BuildOptions[] {
     platform: 'node',
     packages: 'external',
   }
-  return Object.keys(PROCESSES).length > 0 ? [page, cloud] : [page]
+  return [page, cloud]
 }
 
 async function watch(settings: BuildSettings): Promise<void> {

@@ -14,12 +14,11 @@ import { installDatabase } from './installDatabase'
 import { DEMO_LAUNCHER } from '../test/app/demoTown'
 
 try {
-  await buildAll({ shellOrigins: process.env.SHELL_ORIGINS })
-  const embedded = process.env.DATABASE_URL
-    ? null
-    : await startEmbedded(resolve(process.env.DATA_DIR || 'data'))
+  const settings = readSettings(process.env, process.env.DATABASE_URL ?? '')
+  await buildAll({ shellOrigins: settings.shellOrigins })
+  const embedded = settings.databaseUrl ? null : await startEmbedded(settings.dataFolder)
   const stopped = stopSignal()
-  const settings = readSettings(process.env, embedded?.url ?? process.env.DATABASE_URL!)
+  if (embedded) settings.databaseUrl = embedded.url
   await installDatabase(settings.databaseUrl)
   // A database that somebody has named is theirs.
   if (embedded) {
