@@ -153,6 +153,27 @@ test('a request of the web API goes to the service of its class', async () => {
   expect(log).not.toHaveBeenCalled()
 })
 
+test('a service that fails after its answer is not passed over in silence', async () => {
+  const { application } = opened
+  const log = vi.spyOn(application, 'log').mockReturnValue()
+  class Shop {
+    readonly isDocument = true
+    static webApiService = class {
+      constructor(private readonly session: Session) {}
+
+      processRequest(): void {
+        this.session.sendResponse(200, 'done')
+        throw new Error('not all was saved')
+      }
+    }
+  }
+  application.classes.register('Shop', Shop)
+  application.processAppMessage({ sid: 'Shop', content: [], request: { class: 'Shop' } })
+  await vi.waitFor(() => expect(log).toHaveBeenCalled())
+  expect(log.mock.calls.map(([, message]) => message)).toEqual([expect.stringContaining('not all was saved')])
+  expect(answers()).toMatchObject([{ sid: 'Shop', code: 200 }])
+})
+
 test('a request that nobody answers does not keep its session', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const { application } = opened

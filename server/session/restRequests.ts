@@ -99,7 +99,9 @@ export function handleWebApiRequest(session: Session, request: HostRequest): voi
       if (!asked?.webApiService) throw new Error(`There is no web API for ${request.class}`)
       await new asked.webApiService(session).processRequest(request)
     } catch (thrown) {
-      if (!isAnswered(session)) session.sendResponse(500, toError(thrown).message)
+      // With the answer gone, only the handler for uncaught errors can still tell somebody.
+      if (isAnswered(session)) throw thrown
+      session.sendResponse(500, toError(thrown).message)
     }
   })
 }
