@@ -1,9 +1,9 @@
 // Which properties of an element belong to the runtime.
 
+import type { RemElem } from './remElem'
 import { TreeNode } from './treeNode'
 
-/** Never sent to the renderer, and no change of them is reported. */
-const internalProperties: ReadonlySet<string> = new Set([
+const INTERNAL = [
   'app',
   'view',
   'parent',
@@ -19,10 +19,17 @@ const internalProperties: ReadonlySet<string> = new Set([
   'clid',
   'cbmap',
   'endings',
-])
+] as const satisfies (keyof RemElem)[]
+
+const IDENTITY = ['id', 'pid', 'name', 'class'] as const satisfies (keyof RemElem)[]
+
+export type RuntimeProperty = (typeof INTERNAL | typeof IDENTITY)[number]
+
+/** Never sent to the renderer, and no change of them is reported. */
+const internalProperties: ReadonlySet<string> = new Set(INTERNAL)
 
 /** Say what the element is; only the application side decides that. */
-const identity: ReadonlySet<string> = new Set(['id', 'pid', 'name', 'class'])
+const identity: ReadonlySet<string> = new Set(IDENTITY)
 
 /** Names that would hide something of an element or a screen if one of its children had them. */
 const reserved: ReadonlySet<string> = new Set([

@@ -3,6 +3,7 @@
 
 import type { RequirementList } from '../../common/screens'
 import type { ElementDescription, StyleRecord, SubviewDescription, TranslatableEntry } from './description'
+import type { RuntimeProperty } from './internalProperties'
 import type { RemElem } from './remElem'
 import type { Timer } from './timer'
 import { View } from './view'
@@ -16,36 +17,12 @@ type Widget<Name extends WidgetName> = InstanceType<WidgetClasses[Name]>
 
 /** The properties of a widget that aren't operations, handlers or the runtime's own. */
 type PropertyNames<W> = {
-  [P in keyof W]-?: P extends `on${string}` | keyof RuntimeFields
+  [P in keyof W]-?: P extends `on${string}` | RuntimeProperty | 'style'
     ? never
     : NonNullable<W[P]> extends (...parameters: never[]) => unknown
       ? never
       : P
 }[keyof W]
-
-type RuntimeFields = Pick<
-  RemElem,
-  | 'app'
-  | 'view'
-  | 'parent'
-  | 'elements'
-  | 'animations'
-  | 'dataMap'
-  | 'dataRow'
-  | 'dataGroup'
-  | 'acsRules'
-  | 'definedProperties'
-  | 'sendChg'
-  | 'obs'
-  | 'clid'
-  | 'cbmap'
-  | 'endings'
-  | 'class'
-  | 'style'
-  | 'id'
-  | 'pid'
-  | 'name'
->
 
 type Translatable<Names> = { readonly [P in Names & string as `&${P}`]?: TranslatableEntry }
 
