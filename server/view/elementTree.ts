@@ -11,22 +11,23 @@ import { isInternal } from './internalProperties'
 import { nameNode } from './buildElement'
 
 export function insertChild(
-  element: RemElem,
+  parent: TreeParent,
   child: TreeNode,
   sibling?: string | null,
   requirements?: RequirementList,
 ): void {
-  place(element, child, sibling)
-  child.setParent(element.view, element)
+  const view = parent.isView() ? parent : parent.view
+  place(parent, child, sibling)
+  child.setParent(view, parent)
   child.sendChanges?.(true)
   child.attachObservers?.(true, true)
   // What isn't in the view yet travels in the description of the element that will be.
-  if (!element.view.isOpen || !element.isChildOf(element.view)) return
-  sendInsertion(element, child, sibling, requirements)
+  if (!view.isOpen || (parent !== view && !parent.isChildOf(view))) return
+  sendInsertion(parent, child, sibling, requirements)
 }
 
 /** Puts the child among the parent's children, before the sibling if that is one of them. One that is there moves. */
-export function place(parent: TreeParent, child: TreeNode, sibling?: string | null): void {
+function place(parent: TreeParent, child: TreeNode, sibling?: string | null): void {
   const siblings = (parent.elements ??= [])
   const from = 'parent' in child && child.parent === parent ? siblings.indexOf(child) : -1
   if (from >= 0) siblings.splice(from, 1)
@@ -36,7 +37,7 @@ export function place(parent: TreeParent, child: TreeNode, sibling?: string | nu
 }
 
 /** Tells the renderer of a child of an open view. */
-export function sendInsertion(
+function sendInsertion(
   parent: TreeParent,
   child: TreeNode,
   sibling?: string | null,

@@ -14,7 +14,7 @@ import { applyAccessRules, clearAccessRules } from './accessRules'
 import type { AccessRule, FixedProperty } from './accessRules'
 import { designId, mergeChildren, nameNode, setFromDesign } from './buildElement'
 import type { ElementDescription, OpenOptions, SentView, ViewDesign } from './description'
-import { place, sendInsertion } from './elementTree'
+import { insertChild } from './elementTree'
 import { insertDesign, removeDesign } from './liveUpdate'
 import type { InsertedDesign } from './liveUpdate'
 import { RemElem } from './remElem'
@@ -240,11 +240,7 @@ export class View extends TreeNode {
   }
 
   insertBefore(child: TreeNode, sibling?: string | null, requirements?: RequirementList): void {
-    place(this, child, sibling)
-    child.setParent(this, this)
-    child.sendChanges?.(true)
-    child.attachObservers?.(true, true)
-    if (this.isOpen) sendInsertion(this, child, sibling, requirements)
+    insertChild(this, child, sibling, requirements)
   }
 
   appendChild(child: TreeNode, requirements?: RequirementList): void {
