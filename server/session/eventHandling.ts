@@ -44,7 +44,7 @@ export function handleEvents(session: Session, { content, cid, request, master }
   }
 }
 
-export function processRequest(session: Session, events: readonly ClientEvent[]): void {
+function processRequest(session: Session, events: readonly ClientEvent[]): void {
   session.activateSessionTimeout()
   for (const event of events) {
     if (!event.obj) handleSessionEvent(session, event)

@@ -20,7 +20,7 @@ export function writeToConsole(entry: LogEntry, offline: boolean): void {
   else console.log(line)
 }
 
-export function formatLogLine({ level, message, sender, data }: LogEntry, time: Date): string {
+function formatLogLine({ level, message, sender, data }: LogEntry, time: Date): string {
   const from = sender ? `sender: ${sender}, ` : ''
   return `${time.toISOString()} - ${level} - ${message} - (${from}data: ${JSON.stringify(data)})`
 }

@@ -26,7 +26,7 @@ export function buildElement(element: RemElem, description: ElementDescription):
 }
 
 /** Makes the node that the design describes and puts it at the end of the parent's children, under its name. */
-export function addNode(parent: TreeParent, view: View, description: ElementDescription): TreeNode {
+function addNode(parent: TreeParent, view: View, description: ElementDescription): TreeNode {
   const node = view.createNode(description, parent)
   const siblings = (parent.elements ??= [])
   siblings.push(node)
