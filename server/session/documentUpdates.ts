@@ -32,6 +32,6 @@ export class DocumentUpdates {
   }
 }
 
-function holdsDocuments(value: unknown): value is DocumentHolder {
+export function holdsDocuments(value: unknown): value is DocumentHolder {
   return typeof value === 'object' && value !== null && 'handleDocUpdate' in value
 }

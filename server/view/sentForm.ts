@@ -26,16 +26,18 @@ export function sentForm(wrapped: RemElem): SentElement {
       sent[transPropMap.get(name) ?? name] = sentValue(element, name)
     }
   }
-  const children = (element.elements ?? []).flatMap((child): (SentElement | SentView)[] => {
-    const config = child.getConfig?.()
-    return config ? [config] : []
-  })
+  const children = sentChildren(element.elements ?? [])
   if (children.length > 0) sent.children = children
   if (events.length > 0) sent.events = events
   if (element.animations.length > 0) sent.animations = [...element.animations]
   // The data follows by itself, behind the description.
   element.dataMap?.initElement(element.id)
   return sent
+}
+
+/** The nodes that show something, each in its own form. */
+export function sentChildren(nodes: readonly TreeNode[]): (SentElement | SentView)[] {
+  return nodes.map((node) => node.getConfig?.()).filter((config) => config !== undefined)
 }
 
 /** The current value of a property as it may leave for the renderer. */

@@ -8,6 +8,7 @@ import type { ClientEvent } from '../../common/protocol'
 import type { RequirementList, ViewOptions } from '../../common/screens'
 import { nextTurn } from '../../common/turns'
 import type { Session } from '../session/session'
+import { holdsDocuments } from '../session/documentUpdates'
 import { replaceKeys } from '../session/styleStatements'
 import { sync } from '../session/sync'
 import { applyAccessRules, clearAccessRules } from './accessRules'
@@ -19,6 +20,7 @@ import { insertDesign, removeDesign } from './liveUpdate'
 import type { InsertedDesign } from './liveUpdate'
 import { RemElem } from './remElem'
 import type { BoundDataRow } from './remElem'
+import { sentChildren } from './sentForm'
 import { Timer } from './timer'
 import { TreeNode } from './treeNode'
 import type { CloneMap, TreeParent } from './treeNode'
@@ -229,10 +231,7 @@ export class View extends TreeNode {
   // --- The tree ---
 
   override getConfig(withRequirements = false): SentView {
-    const elements = this.elements.flatMap((child): SentView['elements'] => {
-      const config = child.getConfig?.()
-      return config ? [config] : []
-    })
+    const elements = sentChildren(this.elements)
     const requirements = { ...this.requirements }
     if (withRequirements) this.allRequirements(requirements)
     const req = replaceKeys(requirements, this.app.theme)
@@ -359,7 +358,8 @@ export class View extends TreeNode {
     sync(this.app, () => this.onDocUpdate?.(document, options))
     if (options.skip) return
     for (const value of Object.values(this) as unknown[])
-      if (value !== this.app && isDocumentHolder(value)) value.handleDocUpdate(document)
+      if (value !== this.app && !(value instanceof View) && holdsDocuments(value))
+        value.handleDocUpdate(document)
     const nested: View[] = []
     this.getSubviews(nested)
     for (const view of nested) view.handleDocUpdate(document)
@@ -404,8 +404,4 @@ function nameOf(viewClass: ViewClass): string {
 function openInstance(viewClass: ViewClass, app: Session): View | undefined {
   const instance = app.defaultInstance.get(nameOf(viewClass))
   return instance instanceof View ? instance : undefined
-}
-
-function isDocumentHolder(value: unknown): value is { handleDocUpdate(document: object): void } {
-  return typeof value === 'object' && value !== null && !(value instanceof View) && 'handleDocUpdate' in value
 }
