@@ -20,11 +20,6 @@ export interface BuildRecord {
 /** Replaced by the build; tests run without one. */
 declare const BUILD_RECORD: BuildRecord | undefined
 
-export const databaseList: readonly string[] = ['DBVyk']
-
-/** The app's access rules in text form; this build has none. */
-export const accessRules = ''
-
 const MANDATORY = 'x9jFFm+uQdjw1bQ2fNRh0A=='
 
 const translations: Record<string, Record<string, string>> = {
@@ -35,7 +30,7 @@ const translations: Record<string, Record<string, string>> = {
 /** Tells an application what it is. */
 export function applyBuildRecords(application: Application): void {
   if (typeof BUILD_RECORD !== 'undefined') Object.assign(application.info, BUILD_RECORD)
-  application.databaseList = databaseList
+  application.databaseList = ['DBVyk']
   const { languages } = application.i18m
   for (const [language, texts] of Object.entries(translations)) {
     const table = languages.get(language) ?? new Map<string, string>()

@@ -3,6 +3,7 @@
 import type { MessageToApp } from '../../common/hostProtocol'
 import { Application } from '../application'
 import { defineDBVyk } from '../classes/DBVyk/dbVyk'
+import { applyBuildRecords } from '../classes/buildRecords'
 import { protectData } from '../classes/protectData'
 import { startApart } from '../database/postgres/callChainScope'
 import { PostgresPools } from '../database/postgres/pools'
@@ -33,7 +34,7 @@ application.host = {
 
 application.startApart = startApart
 application.classes.register('DBVyk', defineDBVyk(postgresClass(new PostgresPools())))
-application.databaseList = ['DBVyk']
+applyBuildRecords(application)
 application.classes.register('DataMap', DataMap)
 application.createSync = (session) => {
   const channel = new Sync(session)

@@ -103,6 +103,9 @@ test('a change is stored with what the cloud adds to it, and a refusal tells its
   await rename(page, 'Forno Gallo')
   await page.getByText('C’è già un negozio di nome Forno Gallo').waitFor()
   expect(await stored('Bottega Verdi')).toHaveLength(1)
+
+  await rename(page, '')
+  await page.getByText('Nome non può essere vuoto').waitFor()
 })
 
 test('a connection that breaks during a save loses nothing and leaves nothing half done', async () => {
