@@ -606,7 +606,9 @@ export class Document extends DataRow {
 
   override close(): void {
     super.close()
-    const rows = this.uiProps.document?.uiProps.refDocuments
-    rows?.splice(rows.indexOf(this), 1)
+    const rows = this.uiProps.document?.uiProps.refDocuments ?? []
+    // A closed list that is emptied closes its rows once more.
+    const index = rows.indexOf(this)
+    if (index >= 0) rows.splice(index, 1)
   }
 }

@@ -46,6 +46,20 @@ describe('a list that shows the documents of another', () => {
     expect(cart.rows[3]?.collection).toBe(cart)
   })
 
+  test('still follows when another list is closed first and emptied later', () => {
+    const closed = new Collection(town.session, Tag)
+    closed.collection = cart
+    const other = new Collection(town.session, Tag)
+    other.collection = cart
+    closed.close()
+    closed.collection = undefined
+    cart.rows[0]!.hidden = true
+    expect([shown(screen), shown(other)]).toEqual([
+      ['a', 'c'],
+      ['a', 'c'],
+    ])
+  })
+
   test('adds, removes and clears there', () => {
     screen.remove(screen.rows[0])
     expect([shown(cart), shown(screen)]).toEqual([
