@@ -16,7 +16,7 @@ export async function loadCached(document: Document, read: () => Promise<boolean
   const cache = cacheOf(document)
   const id = hasKeys(document) ? getCacheId(document) : JSON.stringify(document)
   for (;;) {
-    const text = getFromCache(document)
+    const text = getFromCache(document, cache)
     if (text !== undefined) {
       document.loadFromJSON(text, { childLevel: 0 })
       document.loaded = true
@@ -26,7 +26,11 @@ export async function loadCached(document: Document, read: () => Promise<boolean
     if (!running) break
     await cache.hooks.wait(running)
   }
-  const own = cache.hooks.run(() => readInto(document, read))
+  const own = cache.hooks.run(async () => {
+    const hasLoaded = await read()
+    if (hasLoaded) cache.add(getCacheId(document), JSON.stringify(document.intoJSON({ childLevel: 0 })))
+    return hasLoaded
+  })
   // Whoever waits for it tries again by himself when it has failed.
   const ended = own.then(
     () => undefined,
@@ -40,19 +44,8 @@ export async function loadCached(document: Document, read: () => Promise<boolean
   }
 }
 
-async function readInto(document: Document, read: () => Promise<boolean>): Promise<boolean> {
-  const hasLoaded = await read()
-  if (hasLoaded) addToCache(document)
-  return hasLoaded
-}
-
-function addToCache(document: Document): void {
-  cacheOf(document).add(getCacheId(document), JSON.stringify(document.intoJSON({ childLevel: 0 })))
-}
-
 /** The document as a JSON text: that with the same keys, or without keys the first with the same values. */
-function getFromCache(document: Document): string | undefined {
-  const cache = cacheOf(document)
+function getFromCache(document: Document, cache: DocumentCache): string | undefined {
   if (hasKeys(document)) return cache.get(getCacheId(document))
   return cache.find((text) =>
     document.class.fromJSON(document.app, text, { childLevel: 0 }).matches(document),

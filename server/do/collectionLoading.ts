@@ -8,7 +8,7 @@ import * as dataLoading from '../data/loading'
 import type { LoadResult } from '../data/loading'
 import { isSameOrder } from '../data/sorting'
 import type { StatementResult } from '../database/driver'
-import { field, op } from '../database/query'
+import { clientRef, field, op } from '../database/query'
 import type { QueryObject } from '../database/query'
 import type { RowSchema } from '../database/rows'
 import { allDone } from './allDone'
@@ -71,7 +71,7 @@ function withKeys(query: QueryObject, { fks, pks }: CollDefinition, table: strin
   const source =
     copy.from?.findLast(({ expr, join }) => expr === table && join !== 'left outer join') ?? copy.from?.[0]
   const conditions = fks.map((name, i) =>
-    op('=', field(name, source?.alias), { expr: `this.parent.${pks[i]}`, clientRef: true }),
+    op('=', field(name, source?.alias), clientRef(`this.parent.${pks[i]}`)),
   )
   return { ...copy, where: [...(copy.where ?? []), ...conditions] }
 }

@@ -12,7 +12,7 @@ export async function save(collection: Collection, given: CollectionSaveOptions)
   const { remote = collection.remote, dataStore, ...options } = given
   const { childLevel = ALL_LEVELS, autoCommit = false } = options
   const complete = { revalidate: true, ...options, childLevel, autoCommit }
-  const [first] = [...collection].filter((document) => document.isModified())
+  const first = [...collection].find((document) => document.isModified())
   if (!first) return true
   try {
     if (remote) return await saveRemotely(collection, complete)

@@ -9,7 +9,7 @@ export function allColumns({ fields }: TableDefinition, alias = ''): QueryToken[
   return fields.map(({ name }) => field(name, alias))
 }
 
-/** The columns of that names. */
+/** The columns with these names. */
 export function columns(alias: string, ...names: string[]): QueryToken[] {
   return names.map((name) => field(name, alias))
 }
