@@ -33,8 +33,8 @@ export class CommandCache {
   }
 
   /**
-   * Takes out of the waiting updates the properties that the new list sets again. Nothing is dropped across a change
-   * of the element tree: an update may depend on the tree as it was.
+   * Takes out of the waiting updates the properties that the new list sets again. What stands behind a change of the
+   * element tree, here or in the new list, is left alone; when such a change waits, only the list's first update counts.
    */
   purge(incoming: readonly ClientCommand[]): void {
     if (this.length === 0) return

@@ -70,10 +70,11 @@ function valueInError(element: Element): unknown {
   return unreadable ? 'badinput' : domObj.value
 }
 
-function isDateBeingTyped(node: HTMLElement): boolean {
+/** A date without all its parts has no value yet, and is no error yet. */
+export function isDateBeingTyped(node: HTMLElement): boolean {
   return isDateInput(node) && node.value === '' && node === document.activeElement
 }
 
-function isDateInput(node: HTMLElement): node is HTMLInputElement {
+export function isDateInput(node: HTMLElement): node is HTMLInputElement {
   return node instanceof HTMLInputElement && DATE_TYPES.has(node.type)
 }

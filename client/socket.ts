@@ -8,7 +8,7 @@ import type { Client } from './client'
 import { deleteCookie, getCookie } from './cookies'
 import { showOfflineScreen } from './offlineScreen'
 import { tabStorage } from './storage'
-import { terminate } from './termination'
+import { KEPT_IDS, terminate } from './termination'
 
 /** Names the session, this client of it, and for a development run the app. */
 export interface SessionIds {
@@ -18,7 +18,6 @@ export interface SessionIds {
   appid: string | undefined
 }
 
-const KEPT_IDS = ['sid', 'cid', 'exitUrl']
 const RENDERER_PAGE = /client\/index(?:Local)?\.html$/
 
 /** Finds out which session the page belongs to and connects; without one there is nothing to start. */

@@ -7,6 +7,8 @@ import { tabStorage } from './storage'
 /** Following a "tel:" or "mailto:" link unloads no app, but some web views report it like that. */
 const LINK_DELAY = 100
 const RENDERER_PAGE = 'client/index'
+/** What a page keeps to find its session again after a reload. */
+export const KEPT_IDS = ['sid', 'cid', 'exitUrl'] as const
 
 export function terminate(frame: MainFrame, skipClose = false): void {
   const { client, device, theme } = frame
@@ -16,7 +18,7 @@ export function terminate(frame: MainFrame, skipClose = false): void {
     device.postToShell('appStopped')
     return
   }
-  for (const name of ['sid', 'cid', 'exitUrl']) tabStorage()?.removeItem(name)
+  for (const name of KEPT_IDS) tabStorage()?.removeItem(name)
   const exitUrl = typeof theme?.exitUrl === 'string' ? theme.exitUrl : ''
   if (exitUrl === 'reload') {
     const end = location.href.indexOf(RENDERER_PAGE)

@@ -125,7 +125,6 @@ export class Device implements ClientDevice {
     if (!this.insideShell) this.uuid = browserIdentity()
 
     this.watchSensors()
-    client.eleMap.set(this.id, this)
     if (this.operatingSystem === 'ios' || this.operatingSystem === 'android')
       client.root.classList.add(`platform-${this.operatingSystem}`)
     window.addEventListener('message', (event) => this.onWindowMessage(event))

@@ -2,9 +2,10 @@
 // that the application asked for, all in one list.
 
 import type { ClientEvent } from '../../../common/protocol'
+import { isDateInput } from '../../elementErrors'
 import { findElementFromDomObj } from '../../nodes'
 import type { Input } from './input'
-import { isDateField, isField, isRadio } from './inputValue'
+import { isField, isRadio } from './inputValue'
 import type { Field } from './inputValue'
 import { takeCommas } from './numberField'
 import { uploadFiles } from './upload'
@@ -38,7 +39,7 @@ export function listenToField(input: Input, field: HTMLElement, asked: ReadonlyS
     if (asked.has('onInput')) report(input, event, 'onInput')
   }
   if (field instanceof HTMLInputElement) takeCommas(field)
-  if (isDateField(field)) reportIncompleteDate(input, field)
+  if (isDateInput(field)) reportIncompleteDate(input, field)
   if (asked.has('onSelectionChange'))
     for (const name of SELECTION_EVENTS) field.addEventListener(name, () => input.checkSelection())
 }

@@ -2,6 +2,7 @@
 
 import { moment } from '../../../common/moment'
 import { plainText } from '../../../common/texts'
+import { isDateBeingTyped } from '../../elementErrors'
 
 export type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
 
@@ -16,10 +17,6 @@ export function isField(node: HTMLElement): node is Field {
     node instanceof HTMLTextAreaElement ||
     node instanceof HTMLSelectElement
   )
-}
-
-export function isDateField(node: HTMLElement): node is HTMLInputElement {
-  return node instanceof HTMLInputElement && DATE_FORMATS.has(node.type)
 }
 
 export function isRadio(node: HTMLElement): node is HTMLInputElement {
@@ -52,7 +49,5 @@ export function editedProperty(field: Field): { name: 'checked' | 'value'; value
 
 /** What is wrong with the field's value, for the browser or by the application side's own judgement. */
 export function errorText(field: Field): string {
-  // A date being typed is no error yet.
-  const isBeingTyped = isDateField(field) && field.value === '' && document.activeElement === field
-  return isBeingTyped ? '' : field.validationMessage
+  return isDateBeingTyped(field) ? '' : field.validationMessage
 }
