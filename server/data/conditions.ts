@@ -92,12 +92,8 @@ class CriterionReader {
   }
 
   private greater(text: string): QueryToken {
-    const next = this.partialDate(text, 1)
-    if (next) return this.compare('>=', next)
-    const value = this.value(text)
-    if (this.isDateTime && value instanceof Date && !hasTime(text))
-      return this.compare('>=', this.nextDay(value))
-    return this.compare('>', value)
+    const next = this.endOfPeriod(text)
+    return next ? this.compare('>=', next) : this.compare('>', this.value(text))
   }
 
   private different(text: string): QueryToken {
@@ -130,12 +126,8 @@ class CriterionReader {
 
   /** A bound that names a day or longer belongs to the range with all of its time. */
   private upTo(text: string): QueryToken {
-    const next = this.partialDate(text, 1)
-    if (next) return this.compare('<', next)
-    const value = this.value(text)
-    if (this.isDateTime && value instanceof Date && !hasTime(text))
-      return this.compare('<', this.nextDay(value))
-    return this.compare('<=', value)
+    const next = this.endOfPeriod(text)
+    return next ? this.compare('<', next) : this.compare('<=', this.value(text))
   }
 
   private findSeparator(text: string): number {
@@ -173,6 +165,14 @@ class CriterionReader {
   /** The start of the year, month or day that the text names, or with 1 that of the next one. */
   private partialDate(text: string, amount = 0): Date | null {
     return this.isDate ? parsePartialDate(text, amount, this.app.locale) : null
+  }
+
+  /** What follows the day or longer that the text names; null for a single value. */
+  private endOfPeriod(text: string): Date | null {
+    const next = this.partialDate(text, 1)
+    if (next || !this.isDateTime || hasTime(text)) return next
+    const day = this.value(text)
+    return day instanceof Date ? this.nextDay(day) : null
   }
 
   private nextDay(day: Date): Date {
