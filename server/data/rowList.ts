@@ -48,8 +48,9 @@ export function remove(map: DataMap, row: DataRow): void {
 
 export function showRow(map: DataMap, row: DataRow, { position }: AddOptions = {}): void {
   const { uiRows, row: current } = map
-  if (position === undefined || position < 0) uiRows.push(row)
-  else putInto(uiRows, row, position)
+  const place = position === undefined || position < 0 ? uiRows.length : position
+  putInto(uiRows, row, place)
+  row.uiProps.lastPosition = place
   // Those that wait stand on the screen in their order, behind the rows that are there already.
   const cached = uiRows.at(-1) === row && row.inPagination() ? map.uiRecycleBin.shift() : undefined
   if (cached) row.attachElement(cached)

@@ -70,13 +70,13 @@ export function getSortConditions(map: DataMap, sortBy: readonly SortCriterion[]
 
 export function sort(map: DataMap, force: boolean): void {
   if (map.uiRows.length === 0 || map.sortBy.length === 0) return
-  // Not sorted by the library's plain call: it would put the places of rows that aren't loaded behind all others, too,
-  // but forget how many there are.
+  // A copy, because the elements are taken from the rows in their old order.
   const sorted = Array.from(map.uiRows).sort((first, second) => map.compareRows(first, second))
   if (!force && sorted.every((row, i) => row === map.uiRows[i])) return
   map.isInLoadOrder = false
   map.reuseElements()
   map.uiRows = sorted
+  for (const [position, row] of sorted.entries()) if (row) row.uiProps.lastPosition = position
   map.setPosition()
   for (const row of sorted) {
     const cached = row?.inPagination() ? map.uiRecycleBin.shift() : undefined
