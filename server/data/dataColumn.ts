@@ -162,8 +162,8 @@ export class DataColumn {
   }
 }
 
-/** Own fields of a row, which no column may hide either. */
-const rowFields = { intProps: true, uiProps: true, observed: true }
+/** Own fields of a row, which no column or value may replace either. */
+export const rowFields = { intProps: true, uiProps: true, observed: true }
 
 /** The format in which a field of the page gives and takes dates. */
 export function getElementFormat({ element }: FormattedLink): string | undefined {

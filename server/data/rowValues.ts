@@ -3,6 +3,7 @@
 import { generateUID } from '../../common/ids'
 import { compareValues, isNull } from '../../common/values'
 import { DATA_TYPE_CLASSES } from '../session/convert'
+import { rowFields } from './dataColumn'
 import type { DataColumn } from './dataColumn'
 import type { DataRow, RowValues } from './dataRow'
 
@@ -24,7 +25,7 @@ export function assignValue(row: DataRow, column: string, value: unknown, conver
     return
   }
   // Names also come from outside; they must never replace what makes a row work.
-  if (column in Object.getPrototypeOf(row) || column === 'intProps' || column === 'uiProps') {
+  if (column in Object.getPrototypeOf(row) || column in rowFields) {
     row.app.dttobj.addWarning('', `"${column}" is no column, and rows have their own use for that name`)
     return
   }
@@ -90,9 +91,8 @@ function defaultValue(row: DataRow, column: DataColumn): unknown {
 }
 
 function valuesOf(data: DataRow | RowValues): [string, unknown][] {
-  const schema = isRow(data) ? data.getSchema() : undefined
   if (!isRow(data)) return Object.entries(data)
-  return [...(schema?.columns.keys() ?? [])].map((name) => [name, data.getColumn(name)])
+  return [...(data.getSchema()?.columns.keys() ?? [])].map((name) => [name, data.getColumn(name)])
 }
 
 function isRow(data: DataRow | RowValues): data is DataRow {
