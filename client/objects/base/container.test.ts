@@ -122,7 +122,9 @@ test("scrolling is told with what has changed, but not the application side's ow
     s: { height: '100px', overflow: 'auto' },
     children: [box('long', { s: { height: '1000px' } })],
   })
-  const page = await open([list], { time: 1000 })
+  const page = await open([list])
+  await page.clock.install({ time: 0 })
+  await page.clock.pauseAt(1000)
   await page.evaluate(() => {
     const scrolled = new Promise((resolve) => {
       document.getElementById('list')!.addEventListener('scroll', resolve)
@@ -131,7 +133,7 @@ test("scrolling is told with what has changed, but not the application side's ow
     return scrolled.then(() => true)
   })
   expect(await page.evaluate(() => fixture.sent.length)).toBe(0)
-  await page.clock.setFixedTime(2000)
+  await page.clock.runFor(1000)
   await page.locator('#list').hover()
   await page.mouse.wheel(0, 30)
   await page.waitForFunction(() => fixture.sent.length > 0)
