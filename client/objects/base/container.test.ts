@@ -180,6 +180,19 @@ test('a list asks for more rows once for each page, when the last one comes near
   )
 })
 
+test('a list looks for what scrolls it in its own app, whatever the page around that does', async () => {
+  const page = await open([box('list', { children: [box('row0')] })])
+  await page.evaluate(() => {
+    fixture.client.root.id = 'second-app'
+    document.body.style.height = '3000px'
+    document.documentElement.scrollTop = 5
+  })
+  expect(await page.evaluate(() => document.documentElement.scrollTop)).toBe(5)
+  await run(page, 'list', 'updateElement', { moreRows: 'row0' })
+  await page.waitForFunction(() => fixture.sent.some(({ id }) => id === 'onNextPage'))
+  expect(await page.evaluate(() => fixture.sent.at(-1)?.content)).toEqual({ pos: 0 })
+})
+
 test('a list that would keep elements only for the rows on the screen says that it does not', async () => {
   const page = await open([box('list')])
   await run(page, 'list', 'updateElement', { rowCount: 500, className: 'rows' })

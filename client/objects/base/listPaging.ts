@@ -40,7 +40,7 @@ export class ListPaging {
     this.mark.className = 'more-rows'
     domObj.append(this.mark)
     const last = client.eleMap.get(lastId)
-    const scroller = findScroller(domObj)
+    const scroller = findScroller(domObj, client.root)
     this.observer = new IntersectionObserver(
       (entries) => {
         if (entries.some(({ isIntersecting }) => isIntersecting)) this.ask(scroller)
@@ -63,9 +63,9 @@ export class ListPaging {
 }
 
 /** The nearest node that scrolls now. One that could, but has grown with its content, leaves it to those around it. */
-function findScroller(node: HTMLElement): HTMLElement {
+function findScroller(node: HTMLElement, root: HTMLElement): HTMLElement {
   let scroller = node
-  while (scroller.parentElement && scroller.id !== 'app-ui' && !isScrolling(scroller))
+  while (scroller.parentElement && scroller !== root && !isScrolling(scroller))
     scroller = scroller.parentElement
   return scroller
 }
