@@ -128,7 +128,7 @@ function namedKeys(document: Document): Json[] {
     .map((values) => Object.fromEntries(keys.map(({ name }, i) => [name, values[i]])))
 }
 
-function sameValue(actual: unknown, wanted: unknown): boolean {
+export function sameValue(actual: unknown, wanted: unknown): boolean {
   if (isNull(actual) || isNull(wanted)) return isNull(actual) && isNull(wanted)
   const [own, other] = [plainText(actual), plainText(wanted)]
   // Only these come in either case; other codes that differ in it are of two people.

@@ -431,22 +431,36 @@ function newShop(phone: Session): Bottega {
 }
 
 /** The connection breaks while the cloud stores; what it has begun it ends a little later. */
-async function saveAndCut(link: PhoneAndCloud, shop: Bottega): Promise<boolean> {
+async function saveAndCut(link: PhoneAndCloud, subject: Bottega | Collection<Bottega>): Promise<boolean> {
   let release = (): void => {}
   Bottega.slow = new Promise((resolve) => (release = resolve))
   const sent = link.traffic.length
-  const saved = shop.save()
+  const saved = subject.save()
   await vi.waitFor(() => expect(link.traffic.slice(sent)).toContain('> msg'))
   link.cut()
   setTimeout(release, 100)
   return saved
 }
 
-test('a save whose answer was lost is neither lost nor stored twice', async () => {
-  const link = await connect({ objUte: LOGIN })
-  expect(await saveAndCut(link, newShop(link.phone))).toBe(true)
-  expect((await sql.query('select 1 from "Negozio"')).rowCount).toBe(1)
-})
+test.each(['alone', 'in a list'])(
+  'a save whose answer was lost is neither lost nor stored twice: %s',
+  async (place) => {
+    const link = await connect({ objUte: LOGIN })
+    const shop = newShop(link.phone)
+    const shops = new Collection(link.phone, Bottega)
+    if (place === 'in a list') shops.add(shop)
+    shop.collTag.insert({ Tag: 'dolci' })
+    const subject = place === 'alone' ? shop : shops
+    expect(await saveAndCut(link, subject)).toBe(true)
+    expect(shop.isModified()).toBe(false)
+    expect(shop.Telefono).toBe('055 1234')
+    shop.Nome = 'Dopo'
+    shop.collTag.rows[0]!.Tag = 'salati'
+    expect(await subject.save()).toBe(true)
+    expect((await sql.query('select "Nome" from "Negozio"')).rows).toEqual([{ Nome: 'Dopo' }])
+    expect((await sql.query('select "Tag" from "NegozioTag"')).rows).toEqual([{ Tag: 'salati' }])
+  },
+)
 
 test('what was stored without an answer can be changed and saved again', async () => {
   const link = await connect({ objUte: LOGIN })
