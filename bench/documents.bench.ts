@@ -2,8 +2,8 @@
 
 import { Negozio as shops } from '../server/classes/DBVyk/shopTables'
 import { Agenzia as agencies } from '../server/classes/DBVyk/tenantTables'
-import { Negozio } from '../server/classes/ZOVIR/negozio'
-import { registerDataClasses } from '../server/classes/ZOVIR/register'
+import { Negozio } from '../server/classes/ZOVIR/shops/negozio'
+import { registerDataClasses } from '../server/classes/ZOVIR/classes'
 import { Collection } from '../server/do/collection'
 import type { Benchmark } from './benchmark'
 import { measureReading } from './tableReading'

@@ -5,7 +5,7 @@ import { Client } from './client'
 import type { ClientOptions } from './client'
 import { callOperation } from './clientObject'
 import type { ElementDescription } from './description'
-import { Element } from './element'
+import { Element } from './element/element'
 import type { ClientDevice } from './ports'
 
 export class Box extends Element {

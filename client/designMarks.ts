@@ -1,6 +1,6 @@
 // Marks that the development-time view editor reads off the elements of a running screen.
 
-import type { Element } from './element'
+import type { Element } from './element/element'
 
 export interface DesignMarks {
   rowPosition?: unknown

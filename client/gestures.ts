@@ -3,9 +3,9 @@
 
 import Hammer from 'hammerjs'
 import type { Client } from './client'
-import type { Element } from './element'
-import { recordOf } from './elementEvents'
-import type { SavedEvent } from './elementEvents'
+import type { Element } from './element/element'
+import { recordOf } from './element/events'
+import type { SavedEvent } from './element/events'
 
 export type GestureManager = Pick<HammerManager, 'on' | 'off' | 'add' | 'get'>
 

@@ -3,7 +3,7 @@
 import type { ClientEvent } from '../common/protocol'
 import { plainText } from '../common/texts'
 import type { Client } from './client'
-import type { Element } from './element'
+import type { Element } from './element/element'
 
 const LONGEST_MASK = 50
 const HIDDEN = '********'

@@ -4,7 +4,7 @@
 import type { ClientCommand, ClientEvent, DeviceProperties } from '../common/protocol'
 import type { ClientObject } from './clientObject'
 import type { PropertySet } from './description'
-import type { Element } from './element'
+import type { Element } from './element/element'
 import type { View } from './view'
 
 /** The way to the application side: the in-page proxy or the socket. */

@@ -1,6 +1,6 @@
 // The order of children, the same in a parent's list and in the page.
 
-import type { TreeNode } from './element'
+import type { TreeNode } from './element/element'
 
 /**
  * Puts a child that already stands in the page before the sibling of that id, and answers its position in the

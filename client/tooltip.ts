@@ -5,7 +5,7 @@ import type { Placement } from '@floating-ui/dom'
 import { plainText } from '../common/texts'
 import { isRecord, parseObject } from '../common/values'
 import type { Client } from './client'
-import type { Element } from './element'
+import type { Element } from './element/element'
 import './tooltip.css'
 
 export interface TooltipOptions {

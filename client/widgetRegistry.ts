@@ -1,7 +1,7 @@
 // Widget classes by the name that element descriptions use.
 
 import type { ElementDescription } from './description'
-import type { Element, ElementParent } from './element'
+import type { Element, ElementParent } from './element/element'
 import type { View } from './view'
 
 export type WidgetClass = new (description: ElementDescription, parent: ElementParent, view: View) => Element

@@ -1,6 +1,6 @@
 // What happens to the window and anywhere under the app's root: sizes, errors, the way back, the focus and keys.
 
-import { Element } from './element'
+import { Element } from './element/element'
 import { getKey } from './keys'
 import type { MainFrame } from './mainFrame'
 import { findElementFromDomObj } from './nodes'

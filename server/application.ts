@@ -5,6 +5,7 @@ import type { DatabaseLimits, HostKind, MessageToHost } from '../common/hostProt
 import type { ClientMessage } from '../common/protocol'
 import type { LanguageMap } from '../common/texts'
 import { ClassRegistry } from './classRegistry'
+import type { CloudPart } from './do/cloudPart'
 import { Documents } from './do/documents'
 import type { FileDriver } from './fs/driver'
 import { DatabaseCreation } from './session/databaseCreation'
@@ -84,6 +85,7 @@ export class Application {
   mayRelay: ((session: Session, message: SyncMessage) => boolean | Promise<boolean>) | null = null
   /** What phones may do with the documents of each class. */
   accessTable: AccessTable = new Map()
+  cloudParts: ReadonlyMap<string, CloudPart> = new Map()
   /** Classes whose documents phone and cloud both keep. */
   docToSync: string[] = []
   /** Columns by table that never leave the cloud and are never written from outside it. */

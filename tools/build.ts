@@ -34,7 +34,7 @@ const PROCESSES = {
   host: 'host/main.ts',
   app: 'server/entry/cloud.ts',
   // The app's classes, which that process loads from beside itself.
-  classes: 'test/app/app.ts',
+  classes: 'test/app/cloud.ts',
 }
 
 const CHUNKS = 'client/chunks'

@@ -3,7 +3,7 @@
 // from, and loads anew when one has changed.
 
 import { compareValues } from '../../common/values'
-import { getClientRefs } from '../database/clientRefs'
+import { getClientRefs } from '../database/findClientRefs'
 import type { QueryObject } from '../database/query'
 import type { ObjectChange } from '../view/observer'
 import type { RemElem } from '../view/remElem'

@@ -3,7 +3,7 @@
 import type { Database } from '../database/database'
 import { op, sql } from '../database/query'
 import type { QueryToken } from '../database/query'
-import { dataMapLists } from '../classes/valueLists/runtime'
+import { dataMapLists } from '../lists/runtime'
 import { DATA_TYPE_CLASSES } from '../session/convert'
 import { parsePartialDate } from '../session/partialDate'
 import type { Session } from '../session/session'

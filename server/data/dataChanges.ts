@@ -1,7 +1,7 @@
 // Tells the app that rows or values of a map have changed, once for all changes of a turn.
 
 import { nextTurn } from '../../common/turns'
-import { sync } from '../session/sync'
+import { inBackground } from '../session/inBackground'
 import type { DataMap } from './dataMap'
 
 /** A handler that changes data itself runs again, but not for ever. */
@@ -19,7 +19,7 @@ export class DataChanges {
     if (this.state === 'running') this.hasChangedMeanwhile = true
     if (this.state !== 'idle') return
     this.state = 'scheduled'
-    nextTurn(() => sync(this.map.app, () => this.run()))
+    nextTurn(() => inBackground(this.map.app, () => this.run()))
   }
 
   private async run(): Promise<void> {

@@ -1,6 +1,6 @@
 // One column of a data map: its type, its field in the table behind the map, and the way between values and texts.
 
-import type { dataMapLists } from '../classes/valueLists/runtime'
+import type { dataMapLists } from '../lists/runtime'
 import type { Database } from '../database/database'
 import type { QueryObject, QueryToken } from '../database/query'
 import type { DataType } from '../session/convert'

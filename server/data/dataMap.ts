@@ -9,14 +9,14 @@ import type { Database } from '../database/database'
 import type { ResultTimes } from '../database/driver'
 import type { QueryObject, QueryToken } from '../database/query'
 import type { Session } from '../session/session'
-import { sync } from '../session/sync'
+import { inBackground } from '../session/inBackground'
 import type { ElementDescription } from '../view/description'
 import type { BoundDataMap, RemElem } from '../view/remElem'
 import { TreeNode } from '../view/treeNode'
 import type { CloneMap, TreeParent } from '../view/treeNode'
 import type { View } from '../view/view'
 import type { NavigateEvent } from '../view/widgets/container'
-import { dataMapLists } from '../classes/valueLists/runtime'
+import { dataMapLists } from '../lists/runtime'
 import * as binding from './binding'
 import type { ColumnLink, ElementToUpdate } from './binding'
 import { ClientRefs } from './clientRefs'
@@ -49,8 +49,8 @@ import { createRowClass } from './rowClass'
 import { RowMaps } from './rowMaps'
 import { RowUpdates } from './rowUpdates'
 import { RunningHooks } from './runningHooks'
-import * as saving from './saving'
-import type { SaveOptions } from './saving'
+import * as saving from './rowSaving'
+import type { SaveOptions } from './rowSaving'
 import * as sorting from './sorting'
 import type { GivenCriteria, SortCriteria, SortCriterion } from './sorting'
 import * as subMaps from './subMaps'
@@ -437,12 +437,13 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
 
   /** Every error reaches the app's hook, or else the debug trace. */
   fireOnError(error: Error, info: MapErrorInfo): void {
-    if (this.onError) sync(this.app, () => this.onError?.(error, info))
+    if (this.onError) inBackground(this.app, () => this.onError?.(error, info))
     else if (info.source !== 'validation') this.app.dttobj.addException(this.pid ?? '', error)
   }
 
   fireOnValueChange(row: DataRow, column: string, oldValue: unknown, newValue: unknown): void {
-    if (this.onValueChange) sync(this.app, () => this.onValueChange?.(row as R, column, oldValue, newValue))
+    if (this.onValueChange)
+      inBackground(this.app, () => this.onValueChange?.(row as R, column, oldValue, newValue))
   }
 
   fireOnDataChange(): void {

@@ -1,7 +1,7 @@
 // What each filter finds, on both databases.
 
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { dataMapLists } from '../classes/valueLists/runtime'
+import { dataMapLists } from '../lists/runtime'
 import { fn, as, field, table } from '../database/query'
 import { openShops } from '../../test/support/shops'
 import type { ShopStore } from '../../test/support/shops'

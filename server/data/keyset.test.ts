@@ -1,7 +1,7 @@
 // Paging on both databases: every row comes once and in order, whatever the values are and whoever writes meanwhile.
 
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
-import { dataMapLists } from '../classes/valueLists/runtime'
+import { dataMapLists } from '../lists/runtime'
 import { openShops } from '../../test/support/shops'
 import type { ShopStore } from '../../test/support/shops'
 

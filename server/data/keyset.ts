@@ -1,7 +1,7 @@
 // Paging by key: each page begins after the last row of the one before, whatever has been inserted meanwhile.
 
 import { isNull } from '../../common/values'
-import { dataMapLists } from '../classes/valueLists/runtime'
+import { dataMapLists } from '../lists/runtime'
 import type { Database } from '../database/database'
 import { as, asc, fn, op, sql } from '../database/query'
 import type { QueryObject, QueryToken } from '../database/query'

@@ -1,7 +1,7 @@
 // A long list shows its leading rows and brings more as the user scrolls. Window mode, which would keep elements only
 // for the rows on the screen, isn't built yet.
 
-import { dataMapLists } from '../classes/valueLists/runtime'
+import { dataMapLists } from '../lists/runtime'
 import type { DataMap } from './dataMap'
 import { pageOfPosition, whenLoaded } from './pageLoading'
 

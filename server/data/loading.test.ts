@@ -2,7 +2,7 @@
 
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { turnEnded } from '../../common/turns'
-import { dataMapLists } from '../classes/valueLists/runtime'
+import { dataMapLists } from '../lists/runtime'
 import { clientRef, field, op, table } from '../database/query'
 import { openShops } from '../../test/support/shops'
 import type { ShopStore } from '../../test/support/shops'

@@ -1,9 +1,9 @@
 // Data paging: a map fetches its result page by page, as the list or the app's code reaches for the rows.
 
 import type { Database } from '../database/database'
-import { dataMapLists } from '../classes/valueLists/runtime'
+import { dataMapLists } from '../lists/runtime'
 import type { QueryObject } from '../database/query'
-import { sync } from '../session/sync'
+import { inBackground } from '../session/inBackground'
 import type { DataMap } from './dataMap'
 import type { DataRow } from './dataRow'
 import { continueAfter } from './keyset'
@@ -67,7 +67,7 @@ export function whenLoaded(map: DataMap, position: number, action: () => void): 
     action()
     return
   }
-  sync(map.app, async () => {
+  inBackground(map.app, async () => {
     await map.getRow(indexOf(map, position))
     action()
   })

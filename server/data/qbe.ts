@@ -2,8 +2,8 @@
 // `conditions.ts` reads the same texts for databases.
 
 import { isNull } from '../../common/values'
-import { dataMapLists } from '../classes/valueLists/runtime'
-import { valueList } from '../classes/valueLists/valueList'
+import { dataMapLists } from '../lists/runtime'
+import { valueList } from '../lists/valueList'
 import { DATA_TYPE_CLASSES } from '../session/convert'
 import type { DataType } from '../session/convert'
 import { parsePartialDate } from '../session/partialDate'

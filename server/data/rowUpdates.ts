@@ -2,7 +2,7 @@
 
 import { nextTurn } from '../../common/turns'
 import { toError } from '../session/exceptions'
-import { sync } from '../session/sync'
+import { inBackground } from '../session/inBackground'
 import type { RemElem } from '../view/remElem'
 import type { DataColumn } from './dataColumn'
 import type { DataMap } from './dataMap'
@@ -46,7 +46,7 @@ export class RowUpdates implements SlicedWork {
     nextTurn(() => {
       this.isNoticeAsked = false
       // Whatever has come meanwhile asks again when it is done.
-      if (this.isIdle()) sync(this.map.app, () => this.map.afterUpdatingView?.())
+      if (this.isIdle()) inBackground(this.map.app, () => this.map.afterUpdatingView?.())
     })
   }
 
@@ -66,7 +66,7 @@ export class RowUpdates implements SlicedWork {
         this.update(row)
       } catch (error) {
         // The other rows are shown all the same.
-        sync(this.map.app, () => Promise.reject(toError(error)))
+        inBackground(this.map.app, () => Promise.reject(toError(error)))
       }
       if (performance.now() >= end) break
     }
@@ -99,7 +99,7 @@ export class RowUpdates implements SlicedWork {
     const { map } = this
     if (!map.onRowComposition) return
     const { uiProps } = row
-    sync(map.app, async () => {
+    inBackground(map.app, async () => {
       uiProps.composing = (uiProps.composing ?? 0) + 1
       this.composing++
       try {

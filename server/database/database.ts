@@ -3,7 +3,7 @@
 import type { Session } from '../session/session'
 import type { DataMap } from '../data/dataMap'
 import type { View } from '../view/view'
-import { getClientRefs } from './clientRefs'
+import { getClientRefs } from './findClientRefs'
 import type { QueryObject } from './query'
 import type { ColumnDefinition } from './rows'
 import { SchemaUpdate } from './schema/schemaUpdate'

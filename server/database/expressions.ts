@@ -3,7 +3,7 @@
 import { needsBrackets } from './functions'
 import type { SqlFunction } from './functions'
 import type { QueryObject, QueryToken, TableToken } from './query'
-import { Values } from './values'
+import { Values } from './sqlValues'
 
 /** A statement while it is being written. */
 export interface Compilation {

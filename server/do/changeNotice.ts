@@ -1,7 +1,7 @@
 // Tells a document, once for all changes of a turn, that it or something below it has changed.
 
 import { nextTurn } from '../../common/turns'
-import { sync } from '../session/sync'
+import { inBackground } from '../session/inBackground'
 import type { Document } from './document'
 
 export interface ChangeNotice {
@@ -16,7 +16,7 @@ export function markAsChanged(document: Document): void {
     intProps.changed = notice
     nextTurn(() => {
       // A validation may have brought it forward.
-      if (intProps.changed === notice) sync(document.app, () => document.processChange())
+      if (intProps.changed === notice) inBackground(document.app, () => document.processChange())
     })
   }
   document.parent?.markAsChanged()

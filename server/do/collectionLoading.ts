@@ -1,7 +1,7 @@
 // How a collection loads its documents: from the database or from the cloud, and children through their parent.
 
 import { isNull } from '../../common/values'
-import { dataMapLists, documentLists } from '../classes/valueLists/runtime'
+import { dataMapLists, documentLists } from '../lists/runtime'
 import { copyQuery } from '../data/copyQuery'
 import type { DataColumn } from '../data/dataColumn'
 import * as dataLoading from '../data/loading'

@@ -14,7 +14,7 @@ import type { DisplayState, InternalState, RowValues } from '../data/dataRow'
 import type { Database } from '../database/database'
 import type { QueryObject } from '../database/query'
 import type { Session } from '../session/session'
-import { sync } from '../session/sync'
+import { inBackground } from '../session/inBackground'
 import type { RemElem } from '../view/remElem'
 import { TreeNode } from '../view/treeNode'
 import * as cachedLoads from './cachedLoads'
@@ -47,8 +47,8 @@ import type { DnaOptions, ParsedDna } from './identity'
 import { ALL_LEVELS } from './levels'
 import * as changes from './propertyChanges'
 import * as related from './relatedProperties'
-import * as saving from './saving'
-import type { DocumentSaveOptions, SavePhase, SaveStep } from './saving'
+import * as saving from './documentSaving'
+import type { DocumentSaveOptions, SavePhase, SaveStep } from './documentSaving'
 import * as statements from './statements'
 import * as validation from './validation'
 import type { Validation, ValidationOptions, ValidationReason } from './validation'
@@ -133,7 +133,7 @@ export class Document extends DataRow {
   constructor(owner: DataMap | Session, data?: DataRow | RowValues) {
     // The collection only tells the session: the document belongs to it once it is added.
     super(owner instanceof TreeNode ? owner.app : owner, data)
-    if (this.onInit) sync(this.app, () => this.onInit?.())
+    if (this.onInit) inBackground(this.app, () => this.onInit?.())
   }
 
   /** The document of that key: a value, a list of values in the order of the keys, or a record of any properties. */
@@ -490,7 +490,9 @@ export class Document extends DataRow {
   override chgProp(element: RemElem, property: string, value: unknown): DataColumn | undefined {
     const column = super.chgProp(element, property, value)
     if (column)
-      sync(this.app, () => this.document.validate({ reason: 'change', property: column.name, childLevel: 0 }))
+      inBackground(this.app, () =>
+        this.document.validate({ reason: 'change', property: column.name, childLevel: 0 }),
+      )
     return column
   }
 

@@ -2,7 +2,7 @@
 
 import { generateUID } from '../../common/ids'
 import { cloneObject } from '../../common/values'
-import { sync } from '../session/sync'
+import { inBackground } from '../session/inBackground'
 import { childCollections } from './childCollections'
 import type { Document } from './document'
 import type { DocumentProperty } from './documentProperty'
@@ -84,7 +84,7 @@ function makeNew(copy: Document, source: Document, childLevel: number): void {
     if (key || datatype === 'ai') copy.setValue(name, key)
   }
   copy.reconnectFK(0)
-  if (copy.onDuplicate) sync(copy.app, () => copy.onDuplicate?.(source))
+  if (copy.onDuplicate) inBackground(copy.app, () => copy.onDuplicate?.(source))
   if (childLevel <= 0) return
   for (const [collection, { name }] of childCollections(copy)) {
     const sources = source.getColl(name).rows

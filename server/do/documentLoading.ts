@@ -2,7 +2,7 @@
 // knows whether the database or the cloud has the answer.
 
 import { isNull, isRecord } from '../../common/values'
-import { dataMapLists, documentLists } from '../classes/valueLists/runtime'
+import { dataMapLists, documentLists } from '../lists/runtime'
 import type { RowValues } from '../data/dataRow'
 import { DataRow } from '../data/dataRow'
 import type { Database } from '../database/database'

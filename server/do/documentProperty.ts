@@ -4,7 +4,7 @@
 import { DataColumn } from '../data/dataColumn'
 import type { DataRow, RowClass } from '../data/dataRow'
 import type { DataSchema } from '../data/dataSchema'
-import type { ListOperations } from '../classes/valueLists/valueList'
+import type { ListOperations } from '../lists/valueList'
 import type { DataType } from '../session/convert'
 
 export interface PropertyDefinition {

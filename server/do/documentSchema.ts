@@ -223,7 +223,7 @@ export function defineSchema<const S extends SchemaDefinition>(definition: S): D
   return new DocumentSchema(definition)
 }
 
-type ColumnsOf<T extends TableDefinition> = {
+export type ColumnsOf<T extends TableDefinition> = {
   readonly [F in T['fields'][number] as F['name']]: { readonly type: F['datatype'] }
 }
 

@@ -1,7 +1,7 @@
 // What state a document is in, and what follows when that changes. Rows that show it elsewhere follow.
 
 import { followVisibility } from '../data/rowState'
-import { sync } from '../session/sync'
+import { inBackground } from '../session/inBackground'
 import { childCollections, childDocuments } from './childCollections'
 import type { Document } from './document'
 import { ALL_LEVELS } from './levels'
@@ -17,7 +17,8 @@ export function setInsertedFlag(document: Document, inserted: boolean): void {
   if (inserted === document.inserted) return
   if (inserted) document.initDefaults(true)
   document.intProps.inserted = inserted
-  if (document.onInserting && !document.freezeEvents) sync(document.app, () => document.onInserting?.())
+  if (document.onInserting && !document.freezeEvents)
+    inBackground(document.app, () => document.onInserting?.())
   document.markAsChanged()
 }
 
@@ -26,7 +27,7 @@ export function setUpdatedFlag(document: Document, updated: boolean): void {
   document.intProps.originalValues = updated ? new Map() : undefined
   // What others have kept of the document may be older than what was saved now, here or on the cloud.
   if (!updated) document.deleteFromCache()
-  if (document.onUpdating && !document.freezeEvents) sync(document.app, () => document.onUpdating?.())
+  if (document.onUpdating && !document.freezeEvents) inBackground(document.app, () => document.onUpdating?.())
   document.markAsChanged()
 }
 
@@ -37,7 +38,7 @@ export function setDeletedFlag(document: Document, deleted: boolean): void {
   // An answer that is read isn't the user's.
   if (edits && !document.freezeEvents) edits.deleted = deleted
   changeVisibility(document, () => (document.intProps.deleted = deleted))
-  if (document.onDeleting && !document.freezeEvents) sync(document.app, () => document.onDeleting?.())
+  if (document.onDeleting && !document.freezeEvents) inBackground(document.app, () => document.onDeleting?.())
   document.markAsChanged()
 }
 
@@ -109,7 +110,7 @@ export function clear(document: Document, childLevel: number): void {
   document.updated = false
   document.deleted = false
   document.clearErrors()
-  if (document.onClear) sync(document.app, () => document.onClear?.())
+  if (document.onClear) inBackground(document.app, () => document.onClear?.())
 }
 
 /** There is no service that keeps locks: a class that needs one overrides `getLock`, which may refuse changes. */

@@ -1,6 +1,6 @@
 // A document has changed elsewhere: those who hold a copy of it hear of it and follow.
 
-import { sync } from '../session/sync'
+import { inBackground } from '../session/inBackground'
 import { childCollections } from './childCollections'
 import type { Document } from './document'
 import { documentPlugin } from './documentPlugin'
@@ -12,7 +12,7 @@ export function notifyDocUpdate(document: Document, options: DocUpdateOptions): 
   const plugin = documentPlugin(document.app)
   if ('topics' in options) plugin.notifyDocUpdate(document, options)
   else
-    sync(document.app, async () => {
+    inBackground(document.app, async () => {
       const { topics } = await getTopics(document)
       plugin.notifyDocUpdate(document, { topics, ...options })
     })
@@ -28,7 +28,7 @@ export function handleDocUpdate(document: Document, changed: Document, passOn: (
   const { app } = document
   if (!app.checkDocUpdateLoop(document)) return
   const options = { skip: false }
-  if (document.onDocUpdate) sync(app, () => document.onDocUpdate?.(changed, options))
+  if (document.onDocUpdate) inBackground(app, () => document.onDocUpdate?.(changed, options))
   if (options.skip) return
   if (!changed.inserted && changed.getDNA() === document.getDNA()) {
     if (changed.deleted) document.collection?.remove(document)

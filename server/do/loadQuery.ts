@@ -3,7 +3,7 @@
 
 import type { Application } from '../application'
 import { copyQuery } from '../data/copyQuery'
-import { getClientRefs } from '../database/clientRefs'
+import { getClientRefs } from '../database/findClientRefs'
 import { field, op } from '../database/query'
 import type { QueryObject, QueryToken, TableToken } from '../database/query'
 import type { DocumentClass } from './documentClass'

@@ -6,7 +6,7 @@ import type { AddOptions } from '../data/rowList'
 import { DataRow } from '../data/dataRow'
 import type { RowValues } from '../data/dataRow'
 import { isSameOrder } from '../data/sorting'
-import { sync } from '../session/sync'
+import { inBackground } from '../session/inBackground'
 import type { AddDocumentOptions, Collection } from './collection'
 import type { Document } from './document'
 import type { CopyFromOptions } from './documentCopies'
@@ -60,7 +60,7 @@ export function remove(collection: Collection, row: Document): void {
   document.collection = undefined
   const { parent } = document
   if (!parent || parent.freezeEvents) return
-  if (parent.onChildRemoved) sync(document.app, () => parent.onChildRemoved?.(collection, document))
+  if (parent.onChildRemoved) inBackground(document.app, () => parent.onChildRemoved?.(collection, document))
   parent.markAsChanged()
 }
 
@@ -111,7 +111,7 @@ function takeOver(collection: Collection, document: Document): void {
     const definition = index === undefined ? undefined : parent.schema.getCollDefinition(index)
     if (definition && document.loaded && !parent.freezeEvents) connect(document, parent, definition)
     if (parent.onChildAdded && !parent.freezeEvents)
-      sync(document.app, () => parent.onChildAdded?.(collection, document))
+      inBackground(document.app, () => parent.onChildAdded?.(collection, document))
   }
   // Only a move between parents can be taken back.
   if (!document.intProps.oldParent) document.intProps.oldCollection = undefined

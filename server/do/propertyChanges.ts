@@ -2,7 +2,7 @@
 
 import { compareValues } from '../../common/values'
 import type { RowValues } from '../data/dataRow'
-import { sync } from '../session/sync'
+import { inBackground } from '../session/inBackground'
 import type { Document } from './document'
 import { DocumentProperty } from './documentProperty'
 import { refreshRelated } from './relatedProperties'
@@ -42,7 +42,7 @@ export function setValue(
 /** The hook sees the new value; only a lock refuses it. */
 function mayChange(document: Document, name: string): boolean {
   if (document.freezeEvents) return true
-  if (document.onPropertyChanged) sync(document.app, () => document.onPropertyChanged?.(name))
+  if (document.onPropertyChanged) inBackground(document.app, () => document.onPropertyChanged?.(name))
   return document.getLock()
 }
 

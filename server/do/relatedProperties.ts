@@ -3,7 +3,7 @@
 
 import { compareValues, isNull } from '../../common/values'
 import { toError } from '../session/exceptions'
-import { sync } from '../session/sync'
+import { inBackground } from '../session/inBackground'
 import type { Document } from './document'
 import type { DocumentClass } from './documentClass'
 import { findDocumentClass } from './documentClasses'
@@ -38,7 +38,7 @@ export async function getRelated(
 export function refreshRelated(document: Document, name: string): void {
   const { schema } = document
   if (schema.hasRelated && schema.columns.get(name)?.fk && !document.isSynchronizing())
-    sync(document.app, () => document.updateRelatedProperties(name))
+    inBackground(document.app, () => document.updateRelatedProperties(name))
 }
 
 /** `key`: the property that has changed; without it all keys. */

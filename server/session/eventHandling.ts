@@ -9,7 +9,7 @@ import type { FailureOptions } from './exceptions'
 import type { Session } from './session'
 import { SESSION_EVENTS } from './sessionEvents'
 import { isStart, startRenderer } from './start'
-import { sync } from './sync'
+import { inBackground } from './inBackground'
 
 /** A target of events: an element, a screen, or a plugin of the device. */
 interface EventTarget {
@@ -59,7 +59,7 @@ function pageClosed(session: Session): void {
   application.phDeviceConnected = undefined
   if (!application.isOffline()) return
   session.dttobj.setRequestName('App.terminate')
-  sync(session, () => session.terminate({ skipClose: true }))
+  inBackground(session, () => session.terminate({ skipClose: true }))
 }
 
 function handleSessionEvent(session: Session, event: ClientEvent): void {
@@ -82,7 +82,7 @@ function handleTargetEvent(session: Session, event: ClientEvent, target: object)
 
 /** A handler that isn't done yet reports its failure by itself. */
 function letRun(session: Session, result: unknown): void {
-  if (result instanceof Promise) sync(session, () => result)
+  if (result instanceof Promise) inBackground(session, () => result)
 }
 
 function logClick({ analytics }: Session, { pid = '', name = '', view }: RemElem): void {
@@ -97,7 +97,7 @@ function reportFailure(session: Session, thrown: unknown): void {
   if (mustLog(error)) application.log('WARN', `App exception: ${error.message}`, undefined, data)
   dttobj.addException('', error)
   analytics?.logException(error)
-  sync(session, () => askApp(session, error))
+  inBackground(session, () => askApp(session, error))
 }
 
 async function askApp(session: Session, exception: Error): Promise<void> {

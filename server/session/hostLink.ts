@@ -5,7 +5,7 @@ import type { Application } from '../application'
 import type { FileDriver } from '../fs/driver'
 import { toError } from './exceptions'
 import { takeHostParameter } from './parameters'
-import { sync } from './sync'
+import { inBackground } from './inBackground'
 
 /** What only the entry module can make, because it differs from place to place. */
 export interface HostedPlatform {
@@ -34,7 +34,8 @@ const HANDLERS: Handlers = {
   syncBroad: handleSyncBroad,
   dcas: handleDeleteChildApp,
   terminate(application, { options }) {
-    for (const session of application.sessionMap.values()) sync(session, () => session.terminate(options))
+    for (const session of application.sessionMap.values())
+      inBackground(session, () => session.terminate(options))
   },
   chpar: (application, { cnt }) => takeHostParameter(application, cnt),
   dm(application, { cnt }) {
@@ -68,7 +69,7 @@ export function handleMessage(
 ): void {
   if (!Object.hasOwn(HANDLERS, message.type)) return
   const handle = HANDLERS[message.type] as (...parameters: unknown[]) => unknown
-  sync({ id: '', application }, () => handle(application, message, platform))
+  inBackground({ id: '', application }, () => handle(application, message, platform))
 }
 
 function initialise(application: Application, settings: AppSettings, platform: HostedPlatform): void {
@@ -107,7 +108,7 @@ async function handleSync(
   } finally {
     if (cnt.id === 'disconnect' && isOwn) {
       application.deleteSession(session.id)
-      sync(session, () => session.terminate({ force: true }))
+      inBackground(session, () => session.terminate({ force: true }))
     }
   }
 }
@@ -117,7 +118,7 @@ function handleSyncBroad(
   { cnt }: Extract<MessageToApp, { type: 'syncBroad' }>,
 ): void {
   for (const session of sessionMap.values())
-    if (session.id !== cnt.sid) sync(session, () => session.sync?.handleMessage(cnt.msg))
+    if (session.id !== cnt.sid) inBackground(session, () => session.sync?.handleMessage(cnt.msg))
 }
 
 function handleDeleteChildApp(application: Application, { sid }: { sid: string }): void {
@@ -134,7 +135,7 @@ function handleDeleteChildApp(application: Application, { sid }: { sid: string }
   }
   application.log('DEBUG', 'Terminate child session (5)', undefined, { sid: session.logId })
   application.deleteSession(sid)
-  sync(session, () => session.terminate({ force: true }))
+  inBackground(session, () => session.terminate({ force: true }))
 }
 
 /** A development environment builds the app in this process by sending its code. */

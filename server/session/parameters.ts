@@ -6,7 +6,7 @@ import { plainText } from '../../common/texts'
 import { isRecord } from '../../common/values'
 import type { Application } from '../application'
 import type { Session } from './session'
-import { sync } from './sync'
+import { inBackground } from './inBackground'
 
 const COOKIE = 'app_params'
 const COOKIE_DAYS = 100_000
@@ -68,7 +68,8 @@ export function takeShellParameter(session: Session, content: unknown): void {
 
 function fireParameterChange(session: Session, name: string, old: string | undefined, value: string): void {
   if (name === 'syncServerUrl') moveChannel(session, value)
-  else if (!SYSTEM_PARAMETERS.has(name)) sync(session, () => session.onParameterChange?.(name, old, value))
+  else if (!SYSTEM_PARAMETERS.has(name))
+    inBackground(session, () => session.onParameterChange?.(name, old, value))
 }
 
 /** An open channel connects to the new server. */

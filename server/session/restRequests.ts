@@ -9,7 +9,7 @@ import type { AnyClass } from '../classRegistry'
 import { File } from '../fs/file'
 import { mustLog, toError } from './exceptions'
 import type { Session } from './session'
-import { sync } from './sync'
+import { inBackground } from './inBackground'
 import { receivedFiles } from './uploads'
 
 export type ResponseBody = string | Bytes | File
@@ -60,7 +60,7 @@ function readAnswer({ application }: Session, code: number, body: ResponseBody):
 /** The session was there for this one request. Its temporary files go with it, the answer possibly among them. */
 function forget(session: Session, delay: number): void {
   session.application.deleteSession(session.id)
-  sync(session, async () => {
+  inBackground(session, async () => {
     if (delay > 0) await session.sleep(delay)
     await session.terminate({ force: true })
   })
@@ -73,7 +73,7 @@ function isAnswered({ application, id, runningSession }: Session): boolean {
 /** Gives the request to the app. */
 export function handleRestRequest(session: Session, request: HostRequest): void {
   limitTime(session)
-  sync(session, async () => {
+  inBackground(session, async () => {
     if (!session.onCommand) return session.sendResponse(500, 'REST handler not implemented')
     try {
       await session.onCommand({ ...request, files: receivedFiles(session, request) })
@@ -91,7 +91,7 @@ export function handleRestRequest(session: Session, request: HostRequest): void 
 export function handleWebApiRequest(session: Session, request: HostRequest): void {
   session.isWebApi = true
   limitTime(session)
-  sync(session, async () => {
+  inBackground(session, async () => {
     try {
       await session.onCommand?.({ ...request, files: receivedFiles(session, request) })
       if (isAnswered(session)) return

@@ -38,7 +38,7 @@ import { sendResponse } from './restRequests'
 import type { AppRequest, ResponseBody } from './restRequests'
 import { customizeStyle, findStylePropValue, sendStyle, updateTheme } from './sessionStyle'
 import type { StylePayload } from './sessionStyle'
-import { sync } from './sync'
+import { inBackground } from './inBackground'
 import { SessionTimeout, terminate } from './termination'
 
 export interface CookieOptions {
@@ -133,7 +133,7 @@ export class Session {
 
   /** The renderer's page has a new size: every open screen hears of it. */
   onResize(event: unknown): unknown {
-    for (const view of this.views) sync(this, () => view.onResize?.(event))
+    for (const view of this.views) inBackground(this, () => view.onResize?.(event))
     return undefined
   }
 
@@ -200,7 +200,7 @@ export class Session {
 
   alert(text: unknown): void {
     const message = messageText(text)
-    if (this.device.isInsideShell()) sync(this, () => this.device.notification.alert(message))
+    if (this.device.isInsideShell()) inBackground(this, () => this.device.notification.alert(message))
     else this.sendCommands([{ id: 'alert', cnt: message }])
   }
 
@@ -310,7 +310,7 @@ export class Session {
 
   set langCode(code: string | undefined) {
     this.language = code
-    nextTurn(() => sync(this, () => this.acs?.getRules()))
+    nextTurn(() => inBackground(this, () => this.acs?.getRules()))
   }
 
   /** Files, with temporary ones that go when the session ends. */
@@ -391,7 +391,7 @@ export class Session {
     this.questions.dropAll()
     this.device.release()
     const files = this.fileSystem
-    if (files) sync(this, () => files.deleteTempFiles())
+    if (files) inBackground(this, () => files.deleteTempFiles())
   }
 
   /** Tells the host of installed apps about the session. */

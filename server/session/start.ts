@@ -4,7 +4,7 @@ import type { ClientEvent, HostRequest } from '../../common/protocol'
 import { isRecord } from '../../common/values'
 import { readParameters } from './parameters'
 import type { Session } from './session'
-import { sync } from './sync'
+import { inBackground } from './inBackground'
 
 export function isStart(event: ClientEvent): boolean {
   return event.id === 'onStart' && !event.obj
@@ -48,7 +48,7 @@ function startApp(session: Session, request: HostRequest | undefined): void {
   const isOffline = application.isOffline()
   if (isOffline) readParameters(session)
   theme.gmapKey = `key=${application.params.gmapKey ?? ''}`
-  sync(session, async () => {
+  inBackground(session, async () => {
     // Whatever comes of it: an app whose tables could not be prepared can still say so.
     if (isOffline) await application.schemas.update(session)
     await session.onStart?.(request)

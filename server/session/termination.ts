@@ -3,7 +3,7 @@
 import type { TerminateOptions } from '../../common/hostProtocol'
 import type { SessionDatabase } from './neighbours'
 import type { Session } from './session'
-import { sync } from './sync'
+import { inBackground } from './inBackground'
 
 /** By then the last commands have reached the renderer. */
 const NOTICE_DELAY = 100
@@ -20,7 +20,7 @@ export async function terminate(session: Session, options: TerminateOptions = {}
     }
   }
   let answer: unknown
-  sync(session, () => (answer = session.onTerminate?.()))
+  inBackground(session, () => (answer = session.onTerminate?.()))
   // Nothing waits that needn't: a page that closes runs no later turn.
   if (!force && answer instanceof Promise) answer = await answer.catch(() => undefined)
   if ((answer === false && !force) || session.terminating) return false
@@ -33,8 +33,8 @@ function end(session: Session, skipClose: boolean | undefined): void {
   session.terminating = true
   for (const view of session.views) view.closeWithParent()
   for (const instance of session.defaultInstance.values())
-    if (isDatabase(instance)) sync(session, () => instance.closeConnection())
-  sync(session, () => session.sync?.handleAppTerminate())
+    if (isDatabase(instance)) inBackground(session, () => instance.closeConnection())
+  inBackground(session, () => session.sync?.handleAppTerminate())
   session.release()
   if (hasInterface) session.sendCommands([{ id: 'terminate', cnt: { skipClose } }])
   if (!application.isOffline()) setTimeout(() => tellHost(session, hasInterface), NOTICE_DELAY)
@@ -76,7 +76,10 @@ export class SessionTimeout {
     this.stop()
     const { session } = this
     if (!this.chosen || !session.runningSession || session.terminating) return
-    this.timer = setTimeout(() => sync(session, () => session.terminate({ force: true })), this.chosen)
+    this.timer = setTimeout(
+      () => inBackground(session, () => session.terminate({ force: true })),
+      this.chosen,
+    )
   }
 
   stop(): void {

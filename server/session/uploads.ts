@@ -8,7 +8,7 @@ import { internalType } from '../fs/location'
 import type { LocationType } from '../fs/location'
 import { RemElem } from '../view/remElem'
 import type { Session } from './session'
-import { sync } from './sync'
+import { inBackground } from './inBackground'
 
 /** Who takes an upload. */
 interface Receiver {
@@ -38,13 +38,13 @@ export function handleUpload(application: Application, sid: string, request: Hos
       code: 400,
       text: 'Qui non si può caricare un file in questo momento.',
     })
-    sync({ id: sid, application }, () => discard(application, request.files ?? []))
+    inBackground({ id: sid, application }, () => discard(application, request.files ?? []))
     return
   }
   const files = receivedFiles(session, request)
   // Answered first, because the handler may take its time.
   session.sendResponse(200, receiver.answer?.(files) ?? '')
-  sync(session, () => receiver.take?.(files))
+  inBackground(session, () => receiver.take?.(files))
 }
 
 /** The uploaded files; temporary ones go with the session. */

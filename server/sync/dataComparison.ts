@@ -1,7 +1,7 @@
 // Compares documents that the cloud has sent with those on the phone. Both come in the order of their keys, so one walk
 // along both finds what differs.
 
-import { dataMapLists } from '../classes/valueLists/runtime'
+import { dataMapLists } from '../lists/runtime'
 import type { RowValues } from '../data/dataRow'
 import { Collection } from '../do/collection'
 import type { Document } from '../do/document'

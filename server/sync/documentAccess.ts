@@ -94,7 +94,10 @@ export function holds(condition: RowCondition, valueOf: (column: string) => unkn
 }
 
 function findAccess(session: Session, schema: DocumentSchema): ClassAccess | undefined {
-  return schema.allowRemoteCall ? session.application.accessTable.get(schema.className) : undefined
+  const { accessTable, cloudParts } = session.application
+  const part = cloudParts.get(schema.className)
+  if (part) return part as unknown as ClassAccess
+  return schema.allowRemoteCall ? accessTable.get(schema.className) : undefined
 }
 
 /** Null where there are none. */

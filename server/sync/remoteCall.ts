@@ -11,7 +11,7 @@ import { acceptedJson } from './documentFilter'
 import { forMethod } from './methodDocuments'
 import type { Command, CommandResult } from './syncCmd'
 import type { SyncDO } from './syncDO'
-import { deserializeObject, serializeObject } from './values'
+import { deserializeObject, serializeObject } from './taggedValues'
 
 type Callable = (...args: unknown[]) => unknown
 
@@ -38,6 +38,14 @@ export async function handleRemoteCall({ sync }: SyncDO, command: Command): Prom
   const target = await findTarget(session, command)
   const { schema } = target instanceof Document ? (target.constructor as DocumentClass) : target
   const name = String(command.met)
+  const calls = session.application.cloudParts.get(schema.className)?.call
+  if (calls && Object.hasOwn(calls, name)) {
+    const { by, run } = calls[name]!
+    if (by !== 'everybody' && !session.visitor.has(by)) throw new Error(`${name} cannot be invoked remotely`)
+    const sent = Array.isArray(command.args) ? command.args : []
+    const args = (await forMethod(session, deserializeObject(session, sent))) as unknown[]
+    return { result: await (run as (...all: unknown[]) => unknown)(session, ...args) }
+  }
   const method = schema.remoteMethods.get(name)
   if (!method) throw new Error(`${name} cannot be invoked remotely`)
   mustAllowCall(session, schema, name)

@@ -8,8 +8,8 @@ import { deserializeError, serializeError } from './errors'
 import { SyncPlugin } from './syncPlugin'
 import { WorkPlaces } from './workPlaces'
 import type { ConnectOutcome, SyncMessage } from './types'
-import { deserializeObject, serializeObject } from './values'
-import type { SerializeOptions } from './values'
+import { deserializeObject, serializeObject } from './taggedValues'
+import type { SerializeOptions } from './taggedValues'
 
 /** `id` names it; the other fields are its arguments. */
 export interface Command {

@@ -5,7 +5,7 @@ import type { Collection, CollectionLoadOptions, CollectionSaveOptions } from '.
 import type { Document } from '../do/document'
 import type { DocumentClass } from '../do/documentClass'
 import type { DocumentPlugin, DocUpdateOptions, RemoteCallOptions as CallOptions } from '../do/documentPlugin'
-import type { DocumentSaveOptions } from '../do/saving'
+import type { DocumentSaveOptions } from '../do/documentSaving'
 import { compareData } from './dataComparison'
 import type { ComparisonOptions } from './dataComparison'
 import { getDataStoreHash } from './dataStoreHash'

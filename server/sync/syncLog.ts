@@ -4,7 +4,7 @@ import type { LogLevel } from '../session/log'
 import type { Sync } from './sync'
 import { SyncPlugin } from './syncPlugin'
 import type { SyncMessage } from './types'
-import { deserializeObject, serializeObject } from './values'
+import { deserializeObject, serializeObject } from './taggedValues'
 
 const LEVELS = new Map<unknown, LogLevel>([
   ['log', 'INFO'],

@@ -1,6 +1,6 @@
 // What travels on the synchronisation channel between a phone and its session on the cloud.
 
-import { syncLists } from '../classes/valueLists/runtime'
+import { syncLists } from '../lists/runtime'
 import type { Database } from '../database/database'
 
 /** When the channel connects: always, while there is something to send, or only when the app asks for it. */

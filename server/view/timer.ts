@@ -1,7 +1,7 @@
 // A part of a screen that shows nothing: it runs its handler at a fixed period on the application side.
 
 import type { PropertyChange } from '../../common/protocol'
-import { sync } from '../session/sync'
+import { inBackground } from '../session/inBackground'
 import type { ElementDescription } from './description'
 import { designId } from './buildElement'
 import { TreeNode } from './treeNode'
@@ -85,7 +85,7 @@ export class Timer extends TreeNode {
     app.dttobj.beginRequest([])
     app.dttobj.setRequestName(`${this.name}.onTick`)
     app.application.observer.markObservers()
-    sync(app, () => this.onTick?.())
+    inBackground(app, () => this.onTick?.())
     app.dttobj.endRequest()
   }
 

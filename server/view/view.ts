@@ -10,7 +10,7 @@ import { nextTurn } from '../../common/turns'
 import type { Session } from '../session/session'
 import { holdsDocuments } from '../session/documentUpdates'
 import { replaceKeys } from '../session/styleStatements'
-import { sync } from '../session/sync'
+import { inBackground } from '../session/inBackground'
 import { applyAccessRules, clearAccessRules } from './accessRules'
 import type { AccessRule, FixedProperty } from './accessRules'
 import { designId, mergeChildren, nameNode, setFromDesign } from './buildElement'
@@ -124,7 +124,7 @@ export class View extends TreeNode {
     for (const child of this.elements) child.bindData?.()
     this.app.acs?.applyRules(this)
     // The screen shows at once; what it still loads follows.
-    sync(this.app, () => this.onLoad?.(options ?? {}))
+    inBackground(this.app, () => this.onLoad?.(options ?? {}))
   }
 
   /** Adds a node that the screen makes itself, a data map for example, under its name. */
@@ -178,7 +178,7 @@ export class View extends TreeNode {
   /** What held the screen has gone, so there is nothing left that `onClose` could keep. */
   override closeWithParent(info?: unknown): void {
     this.orphaned = true
-    sync(this.app, () => this.close(info))
+    inBackground(this.app, () => this.close(info))
   }
 
   private finishClose(info: unknown): void {
@@ -189,7 +189,7 @@ export class View extends TreeNode {
     app.application.observer.deleteObservers(this)
     if (app.defaultInstance.get(this.className) === this) app.defaultInstance.delete(this.className)
     const owner = app.eleMap.get(this.owner ?? '')
-    if (owner instanceof View) sync(app, () => owner.onBack?.(this, info))
+    if (owner instanceof View) inBackground(app, () => owner.onBack?.(this, info))
     if (this.isOpen) {
       this.isOpen = false
       app.sendCommands([{ id: 'closeView', cnt: { id: this.id } }])
@@ -202,7 +202,7 @@ export class View extends TreeNode {
   }
 
   activate(): void {
-    sync(this.app, () => this.onActivate?.())
+    inBackground(this.app, () => this.onActivate?.())
     this.app.sendCommands([{ id: 'activateView', cnt: { id: this.id } }])
   }
 
@@ -355,7 +355,7 @@ export class View extends TreeNode {
   /** A document has changed: the screen, its data and the screens nested in it hear of it. */
   override handleDocUpdate(document: object): void {
     const options = { skip: false }
-    sync(this.app, () => this.onDocUpdate?.(document, options))
+    inBackground(this.app, () => this.onDocUpdate?.(document, options))
     if (options.skip) return
     for (const value of Object.values(this) as unknown[])
       if (value !== this.app && !(value instanceof View) && holdsDocuments(value))

@@ -2,9 +2,9 @@
 // `npm start` serves it until the real app has its screens, and the browser tests drive it.
 
 import type { Application } from '../../server/application'
-import { registerDataClasses } from '../../server/classes/ZOVIR/register'
+import { registerDataClasses } from '../../server/classes/ZOVIR/classes'
 import { registerDocuments } from '../../server/do/documentClass'
-import { Bottega, bottegaAccess } from './bottega'
+import { Bottega } from './bottega'
 import { Basket } from './screens/basket'
 import { Fields } from './screens/fields'
 import { ItemDialog } from './screens/itemDialog'
@@ -19,7 +19,6 @@ export function register(application: Application): void {
   const { classes } = application
   registerDataClasses(application)
   registerDocuments(application, [Bottega])
-  application.accessTable = new Map([...application.accessTable, ['Prova.Bottega', bottegaAccess]])
   classes.register('Session', AppSession)
   for (const screen of [Shell, Welcome, Fields, Basket, Shops, Rewards, ItemDialog, Scripts])
     classes.register(screen.designs.at(-1)?.name ?? '', screen)

@@ -2,11 +2,15 @@
 
 import { plainText } from '../../../common/texts'
 import type { PropertySet } from '../../description'
-import type { Element } from '../../element'
+import type { Element } from '../../element/element'
 
 /** Key names are compared in upper case. */
 export function takeCommandKey(element: Element, props: PropertySet): void {
   if (props.cmdKey === undefined) return
   element.cmdKey = props.cmdKey === null ? undefined : plainText(props.cmdKey).toUpperCase()
   delete props.cmdKey
+}
+
+export function setCommandKey(element: Element, value: unknown): void {
+  element.cmdKey = value === null ? undefined : plainText(value).toUpperCase()
 }

@@ -3,8 +3,8 @@
 
 import { declareCommands } from '../../clientObject'
 import type { ElementDescription, InsertEntry, PropertySet } from '../../description'
-import { Element, elementCommands } from '../../element'
-import type { TreeNode } from '../../element'
+import { Element, elementCommands } from '../../element/element'
+import type { TreeNode } from '../../element/element'
 import { updateContainer } from './containerLayout'
 import type { Layout } from './containerLayout'
 import { reportScrolling, reportsAlways } from './containerScroll'

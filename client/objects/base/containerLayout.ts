@@ -3,7 +3,7 @@
 
 import { plainText } from '../../../common/texts'
 import type { PropertySet } from '../../description'
-import type { Element } from '../../element'
+import type { Element } from '../../element/element'
 import { LIST_PROPERTIES, takeListProperties } from './listProperties'
 
 const LAYOUTS = ['horizontal', 'vertical', 'absolute', 'table'] as const

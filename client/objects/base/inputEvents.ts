@@ -2,7 +2,7 @@
 // that the application asked for, all in one list.
 
 import type { ClientEvent } from '../../../common/protocol'
-import { isDateInput } from '../../elementErrors'
+import { isDateInput } from '../../element/errors'
 import { findElementFromDomObj } from '../../nodes'
 import type { Input } from './input'
 import { isField, isRadio } from './inputValue'

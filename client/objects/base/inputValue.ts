@@ -2,7 +2,7 @@
 
 import { moment } from '../../../common/moment'
 import { plainText } from '../../../common/texts'
-import { isDateBeingTyped } from '../../elementErrors'
+import { isDateBeingTyped } from '../../element/errors'
 
 export type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
 

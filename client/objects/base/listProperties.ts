@@ -3,7 +3,7 @@
 // list whose rows would stay out of reach says so.
 
 import type { PropertySet } from '../../description'
-import type { Element } from '../../element'
+import type { Element } from '../../element/element'
 
 export const LIST_PROPERTIES = [
   'rowCount',

@@ -2,8 +2,8 @@
 // A cell hides with its child, by the style sheet, and a hidden one takes no column.
 
 import type { Client } from '../../client'
-import { Element } from '../../element'
-import type { TreeNode } from '../../element'
+import { Element } from '../../element/element'
+import type { TreeNode } from '../../element/element'
 import type { Container } from './container'
 
 export interface CellPlace {

@@ -8,9 +8,9 @@ import { Collection } from '../../do/collection'
 import { findDocumentClass } from '../../do/documentClass'
 import type { Session } from '../../session/session'
 import { definition } from '../DBVyk/definition'
-import { Appl } from './appl'
-import { Negozio } from './negozio'
-import { registerDataClasses } from './register'
+import { Appl } from './tenants/appl'
+import { Negozio } from './shops/negozio'
+import { registerDataClasses } from './classes'
 
 let store: TestStore
 let database: Database

@@ -1,25 +1,18 @@
 // What the queries of many classes share.
 
-import { clientRef, field, op } from '../../database/query'
-import type { QueryToken } from '../../database/query'
-import type { TableDefinition } from '../../database/schema/definition'
+import { clientRef, op } from '../../runtime'
+import type { QueryObject, QueryToken } from '../../runtime'
 
-/** All columns of a table. `alias`: as in the query, where several tables take part. */
-export function allColumns({ fields }: TableDefinition, alias = ''): QueryToken[] {
-  return fields.map(({ name }) => field(name, alias))
-}
-
-/** The columns with these names. */
-export function columns(alias: string, ...names: string[]): QueryToken[] {
-  return names.map((name) => field(name, alias))
+export function select(query: QueryObject): QueryObject {
+  return { dm: 'DBVyk', type: 's', ...query }
 }
 
 /** Only texts in the language of the session's user. */
-export function inUserLanguage(alias = ''): QueryToken {
-  return op('=', field('IDLingua', alias), clientRef('app.utente.IDLinguaApp'))
+export function inUserLanguage({ IDLingua }: { readonly IDLingua: QueryToken }): QueryToken {
+  return op('=', IDLingua, clientRef('app.utente.IDLinguaApp'))
 }
 
 /** Only rows that belong to the document whose collection loads. */
-export function ofParent(column: string, alias = ''): QueryToken {
-  return op('=', field(column, alias), clientRef('this.parent.Codice'))
+export function ofParent(column: QueryToken): QueryToken {
+  return op('=', column, clientRef('this.parent.Codice'))
 }

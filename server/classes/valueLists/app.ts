@@ -1,7 +1,7 @@
 // The lists of the app's own data. Their values stand in the database and travel between phone and cloud: they never
 // change.
 
-import { valueList } from './valueList'
+import { valueList } from '../../lists/valueList'
 
 /**
  * The product's editions: app code, and in the detail the bundle identifier, which is also the topic of push messages.

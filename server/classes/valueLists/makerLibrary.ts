@@ -1,6 +1,6 @@
 // The lists of the library that the app's screens and data classes share.
 
-import { valueList } from './valueList'
+import { valueList } from '../../lists/valueList'
 
 /** Patterns of the date formatter. */
 export const vlDateFormat = valueList({

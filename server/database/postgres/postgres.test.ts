@@ -8,7 +8,7 @@ import { as, asc, field, fn, op, param, set, sql, table, value } from '../query'
 import type { QueryObject } from '../query'
 import type { RowSchema } from '../rows'
 import { StatementError } from '../statementError'
-import { sync } from '../../session/sync'
+import { inBackground } from '../../session/inBackground'
 import { startApart } from './callChainScope'
 import { PostgresPools } from './pools'
 import { postgresClass } from './postgres'
@@ -191,7 +191,7 @@ test('work that a transaction does not wait for is no part of it', async () => {
   session.application.startApart = startApart
   const saving = database.transaction(async () => {
     await run(insert('undone'))
-    sync(session, () => database.transaction(() => run(insert('apart'))).then(stored))
+    inBackground(session, () => database.transaction(() => run(insert('apart'))).then(stored))
     throw new Error('changed my mind')
   })
   await expect(saving).rejects.toThrow('changed my mind')

@@ -3,7 +3,7 @@
 import type { DataType } from '../../session/convert'
 import type { Row } from '../driver'
 import { Transactions } from '../transactions'
-import { quoteString } from '../values'
+import { quoteString } from '../sqlValues'
 import type { ForeignKeyRule } from './definition'
 
 export interface ListOptions {

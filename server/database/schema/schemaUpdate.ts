@@ -2,7 +2,7 @@
 // the last update left in the database itself, in the table z_schema.
 
 import { toError } from '../../session/exceptions'
-import { quoteString } from '../values'
+import { quoteString } from '../sqlValues'
 import { Catalogue } from './catalogue'
 import { schemaChanges } from './changes'
 import type { Ddl } from './ddl'

@@ -4,10 +4,25 @@ import { RemElem } from '../remElem'
 import { Button } from './button'
 import { Container } from './container'
 import { Input } from './input'
+import { mobileWidgets } from '../../../common/widgetTable'
+import type { PropertiesOf } from '../../../common/widgetTable'
 
 export { Button, Container, Input }
 
-export const widgetClasses = { Button, Container, Input }
+type FromRows<Rows> = {
+  readonly [Name in keyof Rows]: (new (
+    ...parameters: ConstructorParameters<typeof Container>
+  ) => Container & PropertiesOf<Rows[Name]>) &
+    Omit<typeof Container, 'prototype'>
+}
+
+/** The application side does nothing of its own for them. */
+function fromRows<Rows extends object>(rows: Rows): FromRows<Rows> {
+  const classes = Object.keys(rows).map((name) => [name, class extends Container {}])
+  return Object.fromEntries(classes) as FromRows<Rows>
+}
+
+export const widgetClasses = { Button, Container, Input, ...fromRows(mobileWidgets) }
 
 export type WidgetClasses = typeof widgetClasses
 

@@ -1,74 +1,50 @@
 // A list that grows and shrinks: each row is a copy of the one in the design. A row opens in a dialog.
 
-import type { ScreenDesign } from '../../../server/view/screen'
-import { screen } from '../../../server/view/screen'
-import type { View } from '../../../server/view/view'
+import { box, button, input, screenOf } from '../../../server/runtime'
+import type { View } from '../../../server/runtime'
 import { ItemDialog } from './itemDialog'
 
-const design = {
-  name: 'Basket',
-  elements: [
-    {
-      name: 'card',
-      class: 'Container',
-      tag: 'section',
-      className: 'card',
-      children: [
-        { name: 'heading', class: 'Container', tag: 'h1', '&innerText': { t: 'La spesa' } },
-        {
-          name: 'form',
-          class: 'Container',
-          className: 'line',
-          children: [
-            {
-              name: 'article',
-              class: 'Input',
-              type: 'text',
-              autocomplete: 'off',
-              title: 'Articolo',
-              '&placeholder': { t: 'Pane, latte, basilico…' },
-            },
-            {
-              name: 'add',
-              class: 'Button',
-              className: 'main',
-              cmdKey: 'ENTER',
-              '&innerText': { t: 'Aggiungi' },
-            },
-          ],
+export class Basket extends screenOf('Basket', {
+  card: box({
+    tag: 'section',
+    className: 'card',
+    children: {
+      heading: box({ tag: 'h1', text: 'La spesa' }),
+      form: box({
+        className: 'line',
+        children: {
+          article: input({
+            type: 'text',
+            autocomplete: 'off',
+            title: 'Articolo',
+            '&placeholder': { t: 'Pane, latte, basilico…' },
+          }),
+          add: button({ className: 'main', cmdKey: 'ENTER', text: 'Aggiungi' }),
         },
-        {
-          name: 'list',
-          class: 'Container',
-          tag: 'ul',
-          className: 'list',
-          children: [
-            {
-              name: 'row',
-              class: 'Container',
-              tag: 'li',
-              children: [
-                { name: 'text', class: 'Button', className: 'text' },
-                { name: 'drop', class: 'Button', className: 'drop', title: 'Togli', innerText: '×' },
-              ],
+      }),
+      list: box({
+        tag: 'ul',
+        className: 'list',
+        children: {
+          row: box({
+            tag: 'li',
+            children: {
+              text: button({ className: 'text' }),
+              drop: button({ className: 'drop', title: 'Togli', innerText: '×' }),
             },
-          ],
+          }),
         },
-        {
-          name: 'foot',
-          class: 'Container',
-          className: 'line',
-          children: [
-            { name: 'count', class: 'Container', tag: 'p', className: 'answer' },
-            { name: 'clear', class: 'Button', '&innerText': { t: 'Svuota' } },
-          ],
+      }),
+      foot: box({
+        className: 'line',
+        children: {
+          count: box({ tag: 'p', className: 'answer' }),
+          clear: button({ text: 'Svuota' }),
         },
-      ],
+      }),
     },
-  ],
-} as const satisfies ScreenDesign
-
-export class Basket extends screen(design) {
+  }),
+}) {
   private articles = 0
 
   override onBuild(): void {

@@ -2,7 +2,7 @@
 // logged in as one of its town.
 
 import { presentUser } from '../../../server/classes/cloudChannel'
-import { dataMapLists } from '../../../server/classes/valueLists/runtime'
+import { dataMapLists } from '../../../server/lists/runtime'
 import { Collection } from '../../../server/do/collection'
 import type { ScreenDesign } from '../../../server/view/screen'
 import { screen } from '../../../server/view/screen'

@@ -1,24 +1,33 @@
 // Applies a set of properties to an element. A few names mean something to the renderer; every other one is the name
 // of a property of the page's node and is assigned to it.
 
-import { plainText } from '../common/texts'
-import { abs, isScriptAddress } from './addresses'
-import type { PropertySet } from './description'
-import { DESIGN_PROPERTIES } from './designMarks'
+import { plainText } from '../../common/texts'
+import { abs, isScriptAddress } from '../addresses'
+import type { PropertySet } from '../description'
+import { DESIGN_PROPERTIES } from '../designMarks'
 import type { Element } from './element'
-import { applyStyle } from './elementStyle'
-import { applyVisibility, hasTrigger, playTrigger } from './elementVisibility'
-import { masked } from './masking'
-import { safeHtml } from './safeHtml'
+import { applyStyle } from './style'
+import { applyVisibility, hasTrigger, playTrigger } from './visibility'
+import { masked } from '../masking'
+import { safeHtml } from '../safeHtml'
 
-type Apply = (element: Element, value: never, props: PropertySet) => void
+type Apply<T = Element> = (element: T, value: never, props: PropertySet) => void
+export type PropertyTable = ReadonlyMap<string, Apply>
+
+/** What a widget understands besides what its base does. */
+export function declareProperties<T extends Element>(
+  own: Readonly<Record<string, Apply<T>>>,
+  inherited: PropertyTable = elementProperties,
+): PropertyTable {
+  return new Map([...inherited, ...(Object.entries(own) as unknown as [string, Apply][])])
+}
 
 const ignore = (): void => {}
 /** Applied after all others, which they build on. */
 const last = (): void => {}
 
 /** What the renderer itself understands. */
-const PROPERTIES: ReadonlyMap<string, Apply> = new Map<string, Apply>([
+export const elementProperties: PropertyTable = new Map<string, Apply>([
   // Read elsewhere, never set on a node.
   ['name', ignore],
   ['ds', ignore],
@@ -76,7 +85,7 @@ export function applyProperties(element: Element, props: PropertySet): void {
   element.client.editor?.beforeUpdate(element, props)
   let more = false
   for (const name of Object.keys(props)) {
-    const apply = PROPERTIES.get(name)
+    const apply = element.properties.get(name)
     if (apply === last) more = true
     else if (apply) apply(element, props[name] as never, props)
     else setNodeProperty(element, name, props[name])

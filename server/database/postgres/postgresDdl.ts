@@ -1,11 +1,11 @@
 // PostgreSQL changes every column in place, so no table is ever built anew.
 
 import { DATA_TYPE_CLASSES } from '../../session/convert'
-import { compare } from './comparison'
-import { quoteString } from '../values'
-import { Ddl, integerType } from './ddl'
-import type { SqlWriter } from './ddl'
-import type { FieldDefinition, IndexDefinition, TableDefinition } from './definition'
+import { compare } from '../schema/comparison'
+import { quoteString } from '../sqlValues'
+import { Ddl, integerType } from '../schema/ddl'
+import type { SqlWriter } from '../schema/ddl'
+import type { FieldDefinition, IndexDefinition, TableDefinition } from '../schema/definition'
 
 export interface PostgresWriter extends SqlWriter {
   /** The role that shall own new tables, where it isn't the one that creates them. */

@@ -129,8 +129,13 @@ async function savePhase(document: Document, phase: SavePhase): Promise<boolean>
 }
 
 async function runHook(document: Document, phase: SavePhase, step: SaveStep): Promise<void> {
-  if (!document.onSave) return
-  await document.app.application.documents.openSaves.hooks.run(() => document.onSave?.(phase, step))
+  const { cloudParts, documents } = document.app.application
+  const part = cloudParts.get(document.schema.className)
+  if (!document.onSave && !part?.onSave) return
+  await documents.openSaves.hooks.run(async () => {
+    await document.onSave?.(phase, step)
+    await part?.onSave?.(document, phase, step)
+  })
 }
 
 /** The phase in which the document is written. */

@@ -1,6 +1,6 @@
 // Gives an element the focus, as soon as it can take it, and says which keys it needs while it has it.
 
-import { getCursorPos } from './caret'
+import { getCursorPos } from '../caret'
 import type { Element } from './element'
 
 /** A focus that was asked for and not yet given. */

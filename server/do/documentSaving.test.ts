@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { turnEnded } from '../../common/turns'
 import { Collection } from './collection'
 import type { DocumentPlugin } from './documentPlugin'
-import type { SavePhase, SaveStep } from './saving'
+import type { SavePhase, SaveStep } from './documentSaving'
 import { Market, openTown, Owner, Shop, Tag } from '../../test/support/town'
 import type { Town } from '../../test/support/town'
 

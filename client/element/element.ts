@@ -4,29 +4,30 @@
 // the base, and lists the operations that commands may call in `commands`. What the base doesn't handle either is
 // assigned to the node's property of the same name, so the application side can drive any of them.
 
-import type { Client } from './client'
-import { declareCommands } from './clientObject'
-import type { ClientObject } from './clientObject'
-import type { ChildEntry, ElementDescription, InsertEntry, PropertySet } from './description'
-import type { DesignMarks } from './designMarks'
-import { changeTag, getDefaultProp, setAttribute, setProperty } from './elementAttributes'
-import type { PropertyChangeOptions } from './elementAttributes'
-import { checkError, closePopup, drawErrorPopup, setError } from './elementErrors'
-import type { ServerError } from './elementErrors'
-import { attachEvents, saveEvent } from './elementEvents'
-import type { SavedEvent } from './elementEvents'
-import { activate, blur, claimsKey, focus } from './elementFocus'
-import type { FocusRetry } from './elementFocus'
-import { enableKeyEvent } from './elementKeys'
-import type { KeyListener } from './elementKeys'
-import { applyProperties } from './elementProperties'
-import { closeElement, createChildren, insertBefore, removeChild } from './elementTree'
-import type { ClientEvent } from '../common/protocol'
-import type { KeyEventOptions } from '../common/screens'
-import { firstOf } from './lookups'
-import { addTooltip } from './tooltip'
-import type { Tooltip } from './tooltip'
-import type { View } from './view'
+import type { Client } from '../client'
+import { declareCommands } from '../clientObject'
+import type { ClientObject } from '../clientObject'
+import type { ChildEntry, ElementDescription, InsertEntry, PropertySet } from '../description'
+import type { DesignMarks } from '../designMarks'
+import { changeTag, getDefaultProp, setAttribute, setProperty } from './attributes'
+import type { PropertyChangeOptions } from './attributes'
+import { checkError, closePopup, drawErrorPopup, setError } from './errors'
+import type { ServerError } from './errors'
+import { attachEvents, saveEvent } from './events'
+import type { SavedEvent } from './events'
+import { activate, blur, claimsKey, focus } from './focus'
+import type { FocusRetry } from './focus'
+import { enableKeyEvent } from './keys'
+import type { KeyListener } from './keys'
+import { applyProperties, elementProperties } from './properties'
+import type { PropertyTable } from './properties'
+import { closeElement, createChildren, insertBefore, removeChild } from './tree'
+import type { ClientEvent } from '../../common/protocol'
+import type { KeyEventOptions } from '../../common/screens'
+import { firstOf } from '../lookups'
+import { addTooltip } from '../tooltip'
+import type { Tooltip } from '../tooltip'
+import type { View } from '../view'
 
 /** What can stand in an element's or a view's list of children. */
 export type TreeNode = Element | View
@@ -110,6 +111,10 @@ export abstract class Element implements ClientObject {
 
   get commands(): ReadonlySet<string> {
     return elementCommands
+  }
+
+  get properties(): PropertyTable {
+    return elementProperties
   }
 
   /** Builds the element once. The children come last, when the node stands in the page. */

@@ -1,10 +1,10 @@
 // The small commands that change a node directly: its attributes, its tag, and a value set as if the user did it.
 
-import { plainText } from '../common/texts'
-import { isScriptAddress } from './addresses'
-import type { Client } from './client'
+import { plainText } from '../../common/texts'
+import { isScriptAddress } from '../addresses'
+import type { Client } from '../client'
 import type { Element } from './element'
-import { nodeById } from './nodes'
+import { nodeById } from '../nodes'
 
 export interface PropertyChangeOptions {
   propName?: string

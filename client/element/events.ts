@@ -1,8 +1,8 @@
 // Captures what the user does on an element's node and tells the application side, each event at once.
 
-import { capitalize } from '../common/texts'
-import type { ClientEvent } from '../common/protocol'
-import type { Client } from './client'
+import { capitalize } from '../../common/texts'
+import type { ClientEvent } from '../../common/protocol'
+import type { Client } from '../client'
 import type { Element } from './element'
 
 /** The plain record that the application side gets of a page event. */

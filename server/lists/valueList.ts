@@ -1,8 +1,8 @@
 // Named sets of constants. Code reads the members (`vlStatoOrdine.Nuovo`); pickers and screens read the items, which
 // give each value its text and, where it has them, a detail, a colour and an icon.
 
-import { t } from '../../../common/texts'
-import type { LanguageMap } from '../../../common/texts'
+import { t } from '../../common/texts'
+import type { LanguageMap } from '../../common/texts'
 
 export type ListValue = string | number
 

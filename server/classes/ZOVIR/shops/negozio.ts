@@ -1,15 +1,10 @@
 // A shop of an app. Everything that customers see of it and everything about its deliveries hangs on this record.
 
-import { columnsOf, defineSchema } from '../../do/documentSchema'
-import { documentClass } from '../../do/documentClass'
-import * as tables from '../DBVyk/shopTables'
+import { Negozio as table } from '../../DBVyk/shopTables'
+import { dataClass } from '../dataClass'
 import * as queries from './negozioQueries'
 
-const schema = defineSchema({
-  name: 'ZOVIR.Negozio',
-  model: 'DBVyk',
-  table: 'Negozio',
-  properties: columnsOf(tables.Negozio),
+export class Negozio extends dataClass(table, {
   derived: { NomeAgenzia: { type: 'vc', relation: 'Fk_Negozio_Agenzia', column: 'Nome' } },
   memory: {
     bCanOrderNow: { type: 'b' },
@@ -67,13 +62,4 @@ const schema = defineSchema({
     },
     { name: 'Fk_Negozio_Agenzia', class: 'ZOVIR.Agenzia', keys: { IDAgenzia: 'Codice' } },
   ],
-  remoteMethods: {},
-})
-
-export class Negozio extends documentClass(schema) {}
-
-declare module '../../do/documentSchema' {
-  interface DocumentClasses {
-    'ZOVIR.Negozio': Negozio
-  }
-}
+}) {}

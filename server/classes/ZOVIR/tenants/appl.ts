@@ -1,16 +1,11 @@
 // A tenant: the app of one town or brand, with its contacts, its keys for outside services and the switches of its
 // modules. The phone loads its own at the start and keeps it as the session's active app.
 
-import { columnsOf, defineSchema } from '../../do/documentSchema'
-import { documentClass } from '../../do/documentClass'
-import * as tables from '../DBVyk/tenantTables'
+import { App } from '../../DBVyk/tenantTables'
 import { premiInLingua, testoInLingua } from './applQueries'
+import { dataClass } from '../dataClass'
 
-const schema = defineSchema({
-  name: 'ZOVIR.Appl',
-  model: 'DBVyk',
-  table: 'App',
-  properties: columnsOf(tables.App),
+export class Appl extends dataClass(App, {
   collections: {
     /** The app's texts in the user's language. */
     collTesto: { of: 'ZOVIR.AppTesto', keys: { IDApp: 'Codice' }, query: testoInLingua },
@@ -20,13 +15,4 @@ const schema = defineSchema({
     collZonaConsegna: { of: 'ZOVIR.ZoneConsegnaApp', keys: { IDApp: 'Codice' } },
   },
   relations: [{ name: 'Fk_App_Lingua', class: 'ZOVIR.Lingua', keys: { IDLinguaDefault: 'Codice' } }],
-  remoteMethods: {},
-})
-
-export class Appl extends documentClass(schema) {}
-
-declare module '../../do/documentSchema' {
-  interface DocumentClasses {
-    'ZOVIR.Appl': Appl
-  }
-}
+}) {}

@@ -1,7 +1,7 @@
 // Shows and hides elements, and lets their animations play when there are some.
 
 import type { Element } from './element'
-import type { AnimationTrigger } from './ports'
+import type { AnimationTrigger } from '../ports'
 
 export function applyVisibility(element: Element, visible: boolean): void {
   if (element.visible === visible) return

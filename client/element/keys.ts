@@ -1,9 +1,9 @@
 // Keys that the application side asks an element to report, pressed on the element's node or elsewhere in the page.
 
-import type { KeyEventOptions } from '../common/screens'
+import type { KeyEventOptions } from '../../common/screens'
 import type { Element } from './element'
-import { recordOf } from './elementEvents'
-import { nodeById } from './nodes'
+import { recordOf } from './events'
+import { nodeById } from '../nodes'
 
 export interface KeyListener {
   node: HTMLElement

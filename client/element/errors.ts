@@ -2,7 +2,7 @@
 
 import type { Element } from './element'
 import './element.css'
-import type { DialogElement } from './ports'
+import type { DialogElement } from '../ports'
 
 /** An error that the application side found, with the value it was found in. */
 export interface ServerError {

@@ -1,9 +1,9 @@
 // Applies an element's `style` property: single styles, or the node's whole inline style as text.
 
-import { unCamelCase } from '../common/texts'
-import { isRecord } from '../common/values'
-import { absStyle, requireAbs } from './addresses'
-import type { Client } from './client'
+import { unCamelCase } from '../../common/texts'
+import { isRecord } from '../../common/values'
+import { absStyle, requireAbs } from '../addresses'
+import type { Client } from '../client'
 import type { Element } from './element'
 
 const IMPORTANT = '!important'

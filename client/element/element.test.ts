@@ -2,10 +2,10 @@
 
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { ClientEvent } from '../common/protocol'
-import { launchBrowser } from '../test/support/browser'
-import { openRendererPage, openScreen } from '../test/support/rendererPage'
-import type * as ClientFixture from './client.fixture'
+import type { ClientEvent } from '../../common/protocol'
+import { launchBrowser } from '../../test/support/browser'
+import { openRendererPage, openScreen } from '../../test/support/rendererPage'
+import type * as ClientFixture from '../client.fixture'
 
 declare const kit: typeof ClientFixture
 /** Put into the page by `openScreen`. */

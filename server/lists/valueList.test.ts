@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { Application } from '../../application'
+import { Application } from '../application'
 import { analyticsLists } from './analytics'
-import { vlMessage, vlRuolo, vlStatoOrdine, vlTipoConsegna } from './app'
-import { vlSendGridStatusCode } from './makerLibrary'
+import { vlMessage, vlRuolo, vlStatoOrdine, vlTipoConsegna } from '../classes/valueLists/app'
+import { vlSendGridStatusCode } from '../classes/valueLists/makerLibrary'
 
 test('a stored value gives its item, and only in its own type', () => {
   expect(vlStatoOrdine.decodeValue('A')).toEqual({

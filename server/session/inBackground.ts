@@ -19,7 +19,7 @@ export interface RoutineOwner {
  * Starts the routine at once and returns. Its failure, marked with the session's id, reaches the handler for
  * uncaught errors on a later turn, never the caller.
  */
-export function sync(session: RoutineOwner, routine: () => unknown): void {
+export function inBackground(session: RoutineOwner, routine: () => unknown): void {
   const run = async (): Promise<void> => {
     try {
       await routine()

@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { turnEnded } from '../../common/turns'
-import { sync } from './sync'
+import { inBackground } from './inBackground'
 
 test('a routine that fails after an await reaches the handler once, on a later turn, with its session', async () => {
   const handleException = vi.fn<(error: unknown) => void>()
   const steps: string[] = []
-  sync({ id: 'S1', application: { handleException } }, async () => {
+  inBackground({ id: 'S1', application: { handleException } }, async () => {
     steps.push('started')
     await Promise.resolve()
     throw new Error('late')

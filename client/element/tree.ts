@@ -1,13 +1,13 @@
 // How an element holds, moves and drops its children, and how it leaves the tree.
 
-import { isInsertEntry } from './description'
-import type { ChildEntry, InsertEntry } from './description'
+import { isInsertEntry } from '../description'
+import type { ChildEntry, InsertEntry } from '../description'
 import type { Element, TreeNode } from './element'
-import { hasTrigger, playTrigger } from './elementVisibility'
-import { removeKeyListeners } from './elementKeys'
-import { cancelFocus } from './elementFocus'
-import { placeChild } from './siblings'
-import { showAfterStart, startingHidden, withEntryId } from './view'
+import { hasTrigger, playTrigger } from './visibility'
+import { removeKeyListeners } from './keys'
+import { cancelFocus } from './focus'
+import { placeChild } from '../siblings'
+import { showAfterStart, startingHidden, withEntryId } from '../view'
 
 export function createChildren(parent: Element, description: { children?: ChildEntry[] }): void {
   if (!description.children) return

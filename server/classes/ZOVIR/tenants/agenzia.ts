@@ -1,0 +1,8 @@
+// An agency: the shops of several towns behind one address.
+
+import { Agenzia as table } from '../../DBVyk/tenantTables'
+import { dataClass } from '../dataClass'
+
+export class Agenzia extends dataClass(table, {
+  relations: [{ name: 'Fk_Agenzia_App', class: 'ZOVIR.Appl', keys: { IDApp: 'Codice' } }],
+}) {}
