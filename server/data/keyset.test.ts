@@ -20,9 +20,9 @@ describe.each(['PostgreSQL', 'SQLite'] as const)('on %s', (kind) => {
   const some = <T>(...values: T[]): T => values[Math.floor(Math.random() * values.length)]!
 
   test.each(['Nome', 'Nome desc', 'Voto, Nome', 'Voto desc', 'Aperto desc', 'Aperto, Voto desc'])(
-    'pages by key follow "%s"',
+    'pages follow "%s", each row once',
     async (orderBy) => {
-      const { insert, shops, sql, database } = store
+      const { insert, shops } = store
       for (let i = 0; i < 60; i++)
         await insert({
           Nome: some('b', 'B', 'è', "l'oro", null),
@@ -34,16 +34,15 @@ describe.each(['PostgreSQL', 'SQLite'] as const)('on %s', (kind) => {
             '2023-01-01T00:00:00Z',
           ),
         })
-      const paged = shops({ orderBy, dataPagingMode: keyset, dataPageSize: 7 })
-      await paged.load()
-      while ((await paged.loadNextPage()) > 0);
       const whole = shops({ orderBy: `${orderBy}, Codice` })
       await whole.load()
-      expect(codes(paged)).toEqual(codes(whole))
-      expect(await sql(`select count(*) as n from ${database.quote('Negozio')}`)).toEqual([
-        { n: expect.anything() },
-      ])
-      expect(paged.length).toBe(60)
+      expect(whole.length).toBe(60)
+      for (const dataPagingMode of [keyset, offset]) {
+        const paged = shops({ orderBy, dataPagingMode, dataPageSize: 7 })
+        await paged.load()
+        while ((await paged.loadNextPage()) > 0);
+        expect(codes(paged)).toEqual(codes(whole))
+      }
     },
   )
 

@@ -22,9 +22,8 @@ interface Key {
   isDescending: boolean
 }
 
-/** Makes the order total, or rows with equal values at the end of a page would be lost. */
-export function orderForPaging(map: DataMap, query: QueryObject): void {
-  if (query.union) throw new Error("Paging mode 'keyset' not supported with union")
+/** Makes the order total: between two pages the database may turn round rows that are equal in it. */
+export function completeOrder(map: DataMap, query: QueryObject): void {
   const columns = map.schema?.getColumns() ?? []
   const identifying = columns.filter(({ pk }) => pk)
   // The direction is written out, because only then do all databases agree on the place of nulls.
@@ -37,7 +36,11 @@ export function orderForPaging(map: DataMap, query: QueryObject): void {
     const { alias: _alias, ...operand } = copyToken(token)
     order.push(asc(operand))
   }
-  query.order = order
+  if (order.length > 0) query.order = order
+}
+
+/** Has the result tell where a page ends. */
+export function selectExactKeys(map: DataMap, query: QueryObject): void {
   for (const { column, operand } of keysOf(map, query))
     if (INEXACT.has(column.datatype)) query.select?.push(as(fn('exactText', operand), EXACT + column.index))
 }

@@ -11,7 +11,7 @@ import { copyQuery } from './copyQuery'
 import type { DataMap } from './dataMap'
 import { DataRow } from './dataRow'
 import type { RowValues } from './dataRow'
-import { lastKeys, orderForPaging } from './keyset'
+import { completeOrder, lastKeys, selectExactKeys } from './keyset'
 import { invisibleBefore } from './pageLoading'
 import { isSameOrder } from './sorting'
 import type { GivenCriteria } from './sorting'
@@ -217,7 +217,11 @@ function completeSelect(map: DataMap, query: QueryObject, options: RunningOption
     query.order = order
     options.clientSort = !isSameOrder(map.pages.sortBy, map.sortBy)
   }
-  if (map.dataPagingMode === dataPagingModes.keyset) orderForPaging(map, query)
+  const isKeyset = map.dataPagingMode === dataPagingModes.keyset
+  if (isKeyset && query.union) throw new Error("Paging mode 'keyset' not supported with union")
+  // The parts of a union have no columns in common by which the whole could be sorted.
+  if (map.dataPagingMode !== dataPagingModes.none && !query.union) completeOrder(map, query)
+  if (isKeyset) selectExactKeys(map, query)
   if (map.maxRows > 0) query.top ??= sql(map.maxRows)
   if (options.offset) query.offset ??= sql(options.offset)
 }
