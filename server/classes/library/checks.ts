@@ -1,0 +1,69 @@
+// Whether e-mail addresses, passwords and tax codes are well formed.
+
+import type { Esito } from './esitoFx'
+
+const NAME_PIECE = String.raw`[^<>()[\]\\.,;:@"\s]+`
+const NAME = String.raw`${NAME_PIECE}(?:\.${NAME_PIECE})*|".+"`
+const DOMAIN = String.raw`\[\d{1,3}(?:\.\d{1,3}){3}\]|(?:[a-z\d-]+\.)+[a-z]{2,}`
+const EMAIL = new RegExp(`^(?:${NAME})@(?:${DOMAIN})$`, 'i')
+
+export function checkRegularEmail(strEmail: string | null | undefined): boolean {
+  return EMAIL.test(strEmail ?? '')
+}
+
+/** What a password needs, and how its lack is told. */
+const PASSWORD_PARTS: readonly (readonly [part: RegExp, name: string])[] = [
+  [/[A-Z]/, 'un carattere MAIUSCOLO'],
+  [/[a-z]/, 'un carattere minuscolo'],
+  [/\d/, 'un numero'],
+  [/[!@#$%^&*()\-_+<>]/, 'un carattere speciale: ! @ # $ % ^ & * ( ) - _ + < >'],
+]
+
+/** `ln`: fewest characters. */
+export function isCorrectPwd(strPwd: string, ln = 8): Esito {
+  if (strPwd.length < ln) return refusal(`La password deve essere lunga almeno ${ln} caratteri`)
+  const missing = PASSWORD_PARTS.filter(([part]) => !part.test(strPwd)).map(([, name]) => name)
+  return missing.length > 0
+    ? refusal(`La password deve contenere almeno ${missing.join(', ')}`)
+    : { EsitoBool: true, Testo: '' }
+}
+
+const TAX_CODE_LENGTH = 16
+/** Letters that stand for the digits 0 to 9 where two people would have the same code. */
+const DIGIT_LETTERS = 'LMNPQRSTUV'
+const DIGIT = `[\\d${DIGIT_LETTERS}]`
+const PERSON_NAME = '(?:[A-Z][AEIOU][AEIOUX]|[B-DF-HJ-NP-TV-Z]{2}[A-Z])'
+const TAX_CODE = new RegExp(
+  `^${PERSON_NAME}{2}(${DIGIT}{2})([A-EHLMPR-T])(${DIGIT}{2})([A-MZ])(${DIGIT}{3})[A-Z]$`,
+  'i',
+)
+const FEBRUARY = 'B'
+const MONTHS_OF_31_DAYS = 'ACELMRT'
+/** Added to a woman's day of birth. */
+const WOMAN = 40
+
+/** An Italian tax code. Its last letter, a check sum, may be any. */
+export function isCorrectCF(strCodFis: string): Esito {
+  if (strCodFis.length !== TAX_CODE_LENGTH)
+    return refusal(`Il codice fiscale deve essere lungo ${TAX_CODE_LENGTH} caratteri`)
+  const [, year, month, day, place, number] = TAX_CODE.exec(strCodFis.toUpperCase()) ?? []
+  const isCorrect =
+    year !== undefined &&
+    isDayOfBirth(numberOf(day!), month!, numberOf(year)) &&
+    numberOf(number!) >= (place === 'Z' ? 100 : 1)
+  return isCorrect ? { EsitoBool: true, Testo: '' } : refusal('Il codice fiscale non è corretto')
+}
+
+function numberOf(digits: string): number {
+  return Number(digits.replace(/[A-Z]/g, (letter) => String(DIGIT_LETTERS.indexOf(letter))))
+}
+
+function isDayOfBirth(written: number, month: string, year: number): boolean {
+  const day = written > WOMAN ? written - WOMAN : written
+  const last = month === FEBRUARY ? (year % 4 === 0 ? 29 : 28) : MONTHS_OF_31_DAYS.includes(month) ? 31 : 30
+  return day >= 1 && day <= last
+}
+
+function refusal(Testo: string): Esito {
+  return { EsitoBool: false, Testo }
+}
