@@ -9,10 +9,21 @@ export type Shown =
   | { readonly named: string; readonly values: readonly string[] }
   | { readonly attribute: string }
 
+/** How a property comes from the page to the application side. */
+export type Report =
+  /** The user enters it, which only a widget that is open for input takes. */
+  | 'input'
+  /** It tells how the widget stands on the page: scrolled, opened, turned to another page. */
+  | 'state'
+
+/** What a renderer may tell of a widget. Whatever else it sends, anybody could have sent: it changes nothing. */
+export type Reports<Names extends PropertyKey = string> = { readonly [Name in Names]?: Report }
+
 export interface WidgetRow {
   readonly tag: string
   readonly words?: string
   readonly properties?: Readonly<Record<string, Shown>>
+  readonly reports?: Reports
 }
 
 export type PropertiesOf<R> = R extends { readonly properties: infer P }

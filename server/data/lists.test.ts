@@ -216,7 +216,7 @@ test('a value that is edited in one place follows in all others and into the dat
   expect(sent).toContainEqual({
     obj: copy.title.id,
     id: 'updateElement',
-    cnt: expect.objectContaining({ innerText: 'shop 000', style: { opacity: 7.5 } }) as unknown,
+    cnt: { style: { opacity: 7.5 } },
   })
   expect(sent).toContainEqual({
     obj: view.page.select.id,

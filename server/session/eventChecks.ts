@@ -18,8 +18,9 @@ const ELEMENT_EVENTS: ReadonlySet<string> = new Set([
 ])
 const DEVICE_EVENTS: ReadonlySet<string> = new Set(['setProp', 'startGuests'])
 const CLICKS: ReadonlySet<string> = new Set(['onClick', 'onDblclick'])
-/** The user changes these only on an element that is open for input. */
-const INPUT_PROPERTIES: ReadonlySet<unknown> = new Set(['value', 'disabled', 'readOnly'])
+
+/** Only the intake of uploads calls them: what a renderer sends of itself are no files. */
+const NOT_FROM_RENDERERS: ReadonlySet<string> = new Set(['onUpload'])
 
 /** Whether the event may reach the target. A refusal leaves a warning, unless the renderer expected it. */
 export function isAllowed(session: Session, target: object, event: ClientEvent): boolean {
@@ -38,7 +39,8 @@ function isKnown(session: Session, target: object, { obj, id }: ClientEvent): bo
     return SESSION_EVENTS.has(id) && (session.application.isOffline() || !PHONE_EVENTS.has(id))
   if (obj?.startsWith('device-')) return id.endsWith('CB') || id.startsWith('on') || DEVICE_EVENTS.has(id)
   if (target instanceof View) return id === 'close'
-  return target instanceof RemElem && (id.startsWith('on') || ELEMENT_EVENTS.has(id))
+  if (!(target instanceof RemElem) || NOT_FROM_RENDERERS.has(id)) return false
+  return id.startsWith('on') || ELEMENT_EVENTS.has(id)
 }
 
 /** Why the element's state refuses an event that it knows; nothing when it doesn't. */
@@ -47,12 +49,12 @@ function stateRefusal(target: object, id: string, content: unknown): string | nu
   const isReader = target.app.guests.isReader()
   const isOpen = !target.disabled && !target.readOnly && !isReader
   const isChange = id === 'chgProp' || id === 'chgData'
-  const property = id === 'chgProp' && isRecord(content) ? content.name : undefined
+  const report = id === 'chgProp' && isRecord(content) ? target.reportOf(content.name) : undefined
   const isRefused =
     ((isChange || (id.startsWith('on') && id !== 'onEndAnimation')) && !target.isVisible()) ||
     (CLICKS.has(id) && target.disabled) ||
     ((id === 'onChange' || id === 'onInput') && !isOpen) ||
-    (!isOpen && INPUT_PROPERTIES.has(property)) ||
-    (isReader && (id === 'chgData' || property === 'checked'))
+    (!isOpen && report === 'input') ||
+    (isReader && isChange)
   return isRefused ? 'skipped because element is disabled, read only or not visible' : null
 }

@@ -156,6 +156,7 @@ describe('events', () => {
     ['readOnly', 'onClick', undefined, true],
     ['readOnly', 'onChange', undefined, false],
     ['readOnly', 'chgProp', 'value', false],
+    ['disabled', 'chgProp', 'checked', false],
     ['readOnly', 'chgProp', 'scrollTop', true],
   ])('on a %s element: %s %s', (state, id, name, isTaken) => {
     const { note } = shop
@@ -171,6 +172,7 @@ describe('events', () => {
 
   test('made by hand change nothing and leave one warning each', async () => {
     const { session, application } = test1
+    shop.note.onUpload = () => expect.unreachable()
     Object.assign(session, { onError: vi.fn<() => void>(), onParameterChange: vi.fn<() => void>() })
     const hostile: ClientEvent[] = [
       { id: 'terminate' },
@@ -182,6 +184,7 @@ describe('events', () => {
       { id: '__proto__' },
       { obj: shop.id, id: 'show' },
       { obj: shop.clock.id, id: 'chgProp', content: { name: 'enabled', value: true } },
+      { obj: shop.note.id, id: 'onUpload', content: [{ originalName: 'forged' }] },
       { obj: shop.page.id, id: 'removeChild', content: shop.page.buy },
       { obj: 'header-list-ui', id: 'onAdd' },
       { obj: 'device-ui', id: 'takeFields', content: { uuid: 'x' } },

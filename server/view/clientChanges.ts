@@ -3,7 +3,6 @@
 
 import type { PropertyChange } from '../../common/protocol'
 import { compareValues } from '../../common/values'
-import { isOpenToClients } from './internalProperties'
 import type { RemElem } from './remElem'
 
 /** A value as a renderer sent it. */
@@ -14,12 +13,14 @@ export interface ClientEcho {
 }
 
 export function changeFromClient(element: RemElem, change: PropertyChange | null | undefined): void {
-  const { name, value, clid } = change ?? { name: undefined }
-  if (!isOpenToClients(element, name)) {
+  // Anybody can send what a renderer sends: the name can be anything.
+  const name: unknown = change?.name
+  if (!change || typeof name !== 'string' || !element.reportOf(name)) {
     const pid = element.pid ?? element.id
-    element.app.dttobj.addWarning(pid, `${element.name}: change of ${String(name)} not allowed`)
+    element.app.dttobj.addWarning(pid, `${element.name}: change of ${JSON.stringify(name)} not allowed`)
     return
   }
+  const { value, clid } = change
   element.set(name, value)
   if (clid) (element.clid ??= new Map()).set(name, { id: clid, v: value })
   element.dataRow?.chgProp(element, name, value)

@@ -111,16 +111,15 @@ test('many changed elements keep their order', async () => {
 
 test("a user's edit goes to the other renderers marked with where it came from, unless the app changed it", async () => {
   const { page, sent } = await openShop()
-  page.title.chgProp({ name: 'value', value: 'x', clid: '17' })
-  page.row.chgProp({ name: 'value', value: 'x', clid: '17' })
-  page.row.set('value', 'y')
+  page.secret.chgProp({ name: 'checked', value: true, clid: '17' })
+  page.secret.chgProp({ name: 'errorText', value: 'x', clid: '17' })
+  page.secret.errorText = 'y'
   expect(await sent()).toEqual([
-    update(page.title, { value: 'x', clid: { value: '17' } }),
-    update(page.row, { value: 'y' }),
+    update(page.secret, { checked: true, errorText: 'y', clid: { checked: '17' } }),
   ])
 })
 
-test('a renderer changes no handler, operation, child or field of the runtime; each try leaves one warning', async () => {
+test('a renderer changes only what its widget reports; each other try leaves one warning', async () => {
   const { shop, page, session, sent } = await openShop()
   const warnings: string[] = []
   session.dttobj.addWarning = (_id, message) => warnings.push(message)
@@ -135,6 +134,12 @@ test('a renderer changes no handler, operation, child or field of the runtime; e
     '__proto__',
     'constructor',
     'dataMap',
+    'outerHTML',
+    'innerHTML',
+    'tag',
+    'type',
+    'exposed',
+    'value',
   ]
   const before = Object.entries(page)
   for (const name of names) page.chgProp({ name, value: { polluted: true } })

@@ -1,7 +1,6 @@
 // Which properties of an element belong to the runtime.
 
 import type { RemElem } from './remElem'
-import { TreeNode } from './treeNode'
 
 const INTERNAL = [
   'app',
@@ -52,15 +51,4 @@ export function isReserved(holder: object, name: string): boolean {
 
 export function isInternal(name: string): boolean {
   return internalProperties.has(name)
-}
-
-/**
- * Whether a renderer may set the property. Anybody can send what a renderer sends, so handlers, operations, child
- * elements and the runtime's own fields are out of its reach.
- */
-export function isOpenToClients(element: object, name: unknown): name is string {
-  if (typeof name !== 'string' || name === '' || /^on/i.test(name)) return false
-  if (isInternal(name) || identity.has(name)) return false
-  const present: unknown = Reflect.get(element, name)
-  return typeof present !== 'function' && !(present instanceof TreeNode) && !(name in Object.prototype)
 }

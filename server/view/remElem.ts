@@ -4,6 +4,7 @@
 // An element is always reached through its wrapper, which notices assignments: the constructor returns it.
 
 import type { CallbackAnswer, ClientEvent, PropertyChange } from '../../common/protocol'
+import type { Report, Reports } from '../../common/widgetTable'
 import type { KeyEventOptions, RequirementList } from '../../common/screens'
 import type { Session } from '../session/session'
 import { buildElement, mergeDescription } from './buildElement'
@@ -50,6 +51,14 @@ export interface ClientRect {
 }
 
 export class RemElem extends TreeNode {
+  /** Properties of the widget that its renderer may change. A widget class adds its own to those of its parent. */
+  static readonly reports: Reports = {
+    scrollTop: 'state',
+    scrollLeft: 'state',
+    clientWidth: 'state',
+    clientHeight: 'state',
+  }
+
   // --- Kept by the runtime, never sent (see `internalProperties`) ---
   readonly app: Session
   view: View
@@ -96,11 +105,16 @@ export class RemElem extends TreeNode {
   animate?: boolean
   /** Place in a virtual list. */
   rownum?: number
-  /** Set by the renderer on a side pane that stands beside the content. */
+  /** Reported by a side pane that stands beside the content. */
   exposed?: boolean
   /** Masks the element's texts for guests of a shared session. */
   ds?: boolean
   customNavigation?: boolean
+  scrollTop?: number
+  scrollLeft?: number
+  /** Sizes on the page, as last reported with a scroll. */
+  clientWidth?: number
+  clientHeight?: number
 
   // --- Events. `element` is the one the event happened on: the copy, for a row template ---
   onClick?(event: ClickEvent, element: this): unknown
@@ -269,6 +283,12 @@ export class RemElem extends TreeNode {
 
   chgProp(change: PropertyChange): void {
     changeFromClient(this, change)
+  }
+
+  /** How the renderer may report the property; undefined when it may not. */
+  reportOf(name: unknown): Report | undefined {
+    const { reports } = this.constructor as typeof RemElem
+    return typeof name === 'string' && Object.hasOwn(reports, name) ? reports[name] : undefined
   }
 
   chgData(operation: unknown): unknown {

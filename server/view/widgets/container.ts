@@ -19,13 +19,8 @@ export class Container extends RemElem {
   /** Columns of the table layout. */
   numCols?: number
   numRows?: number
-  scrollTop?: number
-  scrollLeft?: number
   /** Duration of an animated scroll in milliseconds. */
   scrollDuration?: number
-  /** Sizes on the page, as last reported with a scroll. */
-  clientWidth?: number
-  clientHeight?: number
 
   onResize?(event: PageEvent, element: this): unknown
   /** The user comes near the end of the rows shown so far. */

@@ -5,7 +5,7 @@ import { Button } from './button'
 import { Container } from './container'
 import { Input } from './input'
 import { mobileWidgets } from '../../../common/widgetTable'
-import type { PropertiesOf } from '../../../common/widgetTable'
+import type { PropertiesOf, WidgetRow } from '../../../common/widgetTable'
 
 export { Button, Container, Input }
 
@@ -17,8 +17,13 @@ type FromRows<Rows> = {
 }
 
 /** The application side does nothing of its own for them. */
-function fromRows<Rows extends object>(rows: Rows): FromRows<Rows> {
-  const classes = Object.keys(rows).map((name) => [name, class extends Container {}])
+function fromRows<Rows extends Readonly<Record<string, WidgetRow>>>(rows: Rows): FromRows<Rows> {
+  const classes = Object.entries(rows).map(([name, row]) => [
+    name,
+    class extends Container {
+      static override readonly reports = { ...Container.reports, ...row.reports }
+    },
+  ])
   return Object.fromEntries(classes) as FromRows<Rows>
 }
 

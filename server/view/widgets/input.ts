@@ -1,5 +1,6 @@
 // Every kind of field: a line of text, a number, a date, a choice, a file.
 
+import type { Reports } from '../../../common/widgetTable'
 import { askClient, callClient } from '../clientMethods'
 import type { File } from '../../fs/file'
 import type { PageEvent } from '../events'
@@ -44,6 +45,13 @@ export interface TextSelection {
 }
 
 export class Input extends RemElem {
+  static override readonly reports: Reports<keyof Input> = {
+    ...RemElem.reports,
+    value: 'input',
+    checked: 'input',
+    errorText: 'input',
+  }
+
   type?: InputType
   value?: string | number | boolean | null
   checked?: boolean
