@@ -16,7 +16,7 @@ import type { LogLevel, LogWriter } from './session/log'
 import { processAppMessage } from './session/messageIntake'
 import { SchemaPreparation } from './session/schemaPreparation'
 import { Session } from './session/session'
-import type { AccessTable, Visitor } from './sync/access'
+import { Tries } from './session/tries'
 import type { Sync } from './sync/sync'
 import type { SyncMessage } from './sync/types'
 import { Observer } from './view/observer'
@@ -77,15 +77,18 @@ export class Application {
   /** Registered names of the databases whose tables the app keeps up to date. */
   databaseList: readonly string[] = []
   readonly schemas = new SchemaPreparation(this)
-  /** Finds out on the cloud who a phone is, from what it sends when it connects. Fails when that can't be told now. */
-  identify:
-    | ((session: Session, connectOptions: Readonly<Record<string, unknown>>) => Promise<Visitor>)
-    | null = null
+  /**
+   * Finds out on the cloud who a phone is, from what it sends when it connects, and tells its session. Fails when that
+   * can't be told now.
+   */
+  identify: ((session: Session, connectOptions: Readonly<Record<string, unknown>>) => Promise<void>) | null =
+    null
+  /** Failed tries to sign in. */
+  readonly tries = new Tries()
   /** Whether a message that a phone has sent may reach the phones of others. Without an answer none does. */
   mayRelay: ((session: Session, message: SyncMessage) => boolean | Promise<boolean>) | null = null
-  /** What phones may do with the documents of each class. */
-  accessTable: AccessTable = new Map()
-  cloudParts: ReadonlyMap<string, CloudPart> = new Map()
+  /** On the cloud, by the names of their classes. A phone gets nothing of a class without one. */
+  readonly cloudParts = new Map<string, CloudPart>()
   /** Classes whose documents phone and cloud both keep. */
   docToSync: string[] = []
   /** Columns by table that never leave the cloud and are never written from outside it. */

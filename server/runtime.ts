@@ -2,13 +2,20 @@
 
 export type { Application } from './application'
 export { Collection } from './do/collection'
-export { cloudPart, onCloud } from './do/cloudPart'
-export type { CloudMethod, CloudStatics } from './do/cloudPart'
+export { cloudPart, onCloud, registerCloudParts, runOperation } from './do/cloudPart'
+export type { CloudOperations, CloudPart, NoOperations, OperationsOf } from './do/cloudPart'
 export type { Document } from './do/document'
 export { documentClass, registerDocuments } from './do/documentClass'
 export type { DocumentClass } from './do/documentClass'
 export { columnsOf, defineSchema } from './do/documentSchema'
-export type { ColumnsOf, MembersOf, RelationDefinition, SchemaDefinition } from './do/documentSchema'
+export type {
+  CollectionDefinition,
+  ColumnsOf,
+  DefaultsOf,
+  MembersOf,
+  RelationDefinition,
+  SchemaDefinition,
+} from './do/documentSchema'
 export type { SavePhase } from './do/documentSaving'
 export type { ValidationReason } from './do/validation'
 export * from './database/query'

@@ -28,8 +28,8 @@ export async function fillDemoTown(url: string): Promise<void> {
     )
     await client.query(
       `insert into "Utente" ("Codice", "IDApp", "IDLingua", "Username", "Pwd", "Ruolo", "Email")
-       values ($1, $2, 'it', 'prova', $3, 2, 'prova@example.org')`,
-      [DEMO_LOGIN.Codice, TOWN, DEMO_LOGIN.Pwd],
+       values (gen_random_uuid(), $1, 'it', $2, $3, 1, 'prova@example.org')`,
+      [TOWN, DEMO_LOGIN.username, DEMO_LOGIN.password],
     )
     await client.query('commit')
   } finally {

@@ -1,64 +1,106 @@
-// What a data class does on the cloud alone: who may have its documents, and the bodies of the operations that it
-// declares with `onCloud`. The phone's bundle holds only the declarations.
+// What a data class does on the cloud alone: who may have and change its documents, and the bodies of the operations that
+// it declares with `onCloud`. Only the cloud's entry loads these records, so nothing of them reaches a phone.
 
+import type { Application } from '../application'
 import type { Session } from '../session/session'
-import type { AllowedRows } from '../sync/access'
+import type { Caller, Rights } from '../sync/access'
 import type { Document } from './document'
 import type { SavePhase, SaveStep } from './documentSaving'
 import type { ValidationReason } from './validation'
 
 declare const signature: unique symbol
 
-/** An operation of a class that the phone may call and the cloud runs. */
-export interface CloudMethod<Args extends unknown[], Result> {
+/** An operation of a class that runs on the cloud, whoever calls it. */
+export interface CloudOperation<Args extends unknown[] = never, Result = unknown> {
   readonly [signature]?: (...args: Args) => Result
 }
 
-export function onCloud<Args extends unknown[], Result>(): CloudMethod<Args, Result> {
+export type CloudOperations = Readonly<Record<string, CloudOperation>>
+// oxlint-disable-next-line typescript/no-empty-object-type
+export type NoOperations = {}
+
+/** Declares an operation by its arguments and its result. Its body stands in the class's cloud part. */
+export function onCloud<Args extends unknown[], Result>(): CloudOperation<Args, Result> {
   return {}
 }
 
-type Methods = Readonly<Record<string, CloudMethod<never, unknown>>>
-
-export type CloudStatics<M> = {
-  [Name in keyof M]: M[Name] extends CloudMethod<infer Args, infer Result>
+/** The operations as the class offers them. */
+export type OperationsOf<O> = {
+  [Name in keyof O]: O[Name] extends CloudOperation<infer Args, infer Result>
     ? (session: Session, ...args: Args) => Promise<Result>
     : never
 }
 
-/** What a phone sends is still to be read. */
+/** Arguments that a phone has sent: what they are has to be read first. */
 type Sent<Args extends unknown[]> = { [I in keyof Args]: unknown }
 
-type Bodies<M> = {
-  [Name in keyof M]: M[Name] extends CloudMethod<infer Args, infer Result>
-    ? {
-        /** "everybody", or what the caller must be known by: "user". */
-        readonly by: string
-        readonly run: (session: Session, ...args: Sent<Args>) => Result | Promise<Result>
-      }
+interface Body<Args extends unknown[], Result> {
+  readonly by: Caller
+  run(session: Session, ...args: Sent<Args>): Result | Promise<Result>
+}
+
+type BodiesOf<O> = {
+  readonly [Name in keyof O]: O[Name] extends CloudOperation<infer Args, infer Result>
+    ? Body<Args, Result>
     : never
 }
 
-export interface CloudPart<M = Methods, D = Document> {
-  readonly className: string
-  /** These run after the class's own hooks. */
-  readonly onValidate?: (document: D, reason: ValidationReason) => unknown
-  readonly onSave?: (document: D, phase: SavePhase, step: SaveStep) => unknown
-  readonly load?: AllowedRows
-  readonly save?: AllowedRows
-  readonly call?: Bodies<M>
+export interface CloudHooks<D> {
+  /** These run after the class's own. */
+  onValidate?(document: D, reason: ValidationReason): unknown
+  onSave?(document: D, phase: SavePhase, step: SaveStep): unknown
 }
 
-export function cloudPart<M extends Methods, D extends Document>(
-  {
-    schema,
-  }: {
-    readonly schema: { readonly className: string }
-    readonly cloud: M
-    readonly prototype: D
-  },
-  part: Omit<CloudPart<M, D>, 'className' | 'call'> &
-    (keyof M extends never ? unknown : { readonly call: Bodies<M> }),
-): CloudPart {
-  return { className: schema.className, ...part } as unknown as CloudPart
+export interface CloudPart extends Rights, CloudHooks<Document> {
+  readonly className: string
+  readonly call?: Readonly<Record<string, Body<unknown[], unknown>>>
+}
+
+/** A data class as its cloud part sees it. */
+interface DeclaredClass<D, O, Column extends string> {
+  readonly schema: { readonly className: string }
+  readonly prototype: D
+  readonly cloud?: O
+  readonly columnNames?: Column
+}
+
+type Parts<D, O, Column extends string> = Rights<Column> &
+  CloudHooks<D> &
+  (keyof O extends never ? { readonly call?: undefined } : { readonly call: BodiesOf<O> })
+
+export function cloudPart<
+  D extends Document,
+  Column extends string,
+  O extends CloudOperations = NoOperations,
+>({ schema }: DeclaredClass<D, O, Column>, part: Parts<D, O, Column>): CloudPart {
+  // The hooks only ever get documents of this class.
+  return { className: schema.className, ...(part as Omit<CloudPart, 'className'>) }
+}
+
+export function registerCloudParts(application: Application, parts: readonly CloudPart[]): void {
+  for (const part of parts) {
+    if (application.cloudParts.has(part.className)) throw new Error(`${part.className} has two cloud parts`)
+    application.cloudParts.set(part.className, part)
+  }
+}
+
+/** Runs an operation for the session whose code asks for it; rights are the business of those who ask from outside. */
+export async function runOperation(
+  session: Session,
+  className: string,
+  name: string,
+  args: readonly unknown[],
+): Promise<unknown> {
+  const body = findOperation(session.application, className, name)
+  if (!body) throw new Error(`${className} has no operation ${name} here`)
+  return body.run(session, ...args)
+}
+
+export function findOperation(
+  { cloudParts }: Application,
+  className: string,
+  name: string,
+): Body<unknown[], unknown> | undefined {
+  const call = cloudParts.get(className)?.call
+  return call && Object.hasOwn(call, name) ? call[name] : undefined
 }

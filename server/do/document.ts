@@ -394,7 +394,7 @@ export class Document extends DataRow {
 
   /** Whether it is loaded and saved on the cloud. */
   get remote(): boolean {
-    return this.intProps.remote ?? this.class.remote ?? this.app.application.documents.remote
+    return this.intProps.remote ?? this.class.remote ?? this.app.asksCloud
   }
 
   set remote(remote: boolean | undefined) {

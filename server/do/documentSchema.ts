@@ -227,10 +227,24 @@ export type ColumnsOf<T extends TableDefinition> = {
   readonly [F in T['fields'][number] as F['name']]: { readonly type: F['datatype'] }
 }
 
-/** The columns of a table as properties. */
-export function columnsOf<const T extends TableDefinition>({ fields }: T): ColumnsOf<T> {
+/** Length of a GUID as text. A new record draws such a key by itself. */
+const GUID_LENGTH = 36
+
+/** The columns of a table as properties. `defaults`: values of new records. */
+export function columnsOf<const T extends TableDefinition>(
+  { fields }: T,
+  defaults: Readonly<Record<string, unknown>> = {},
+): ColumnsOf<T> {
   const properties = fields.map(({ name, datatype, maxlen, scale, pk, notn }) => {
-    const property: PropertyDefinition = { type: datatype, length: maxlen, scale, key: pk, required: notn }
+    const isGuid = pk === true && datatype === 'id'
+    const property: PropertyDefinition = {
+      type: datatype,
+      length: maxlen ?? (isGuid ? GUID_LENGTH : undefined),
+      scale,
+      key: pk,
+      required: notn,
+      default: defaults[name],
+    }
     return [name, property] as const
   })
   return Object.fromEntries(properties) as ColumnsOf<T>
@@ -262,6 +276,15 @@ type ValueOf<P extends PropertyDefinition> = P['document'] extends string
   : P['type'] extends DataType
     ? ValueTypes[P['type']] | null
     : unknown
+
+/** Dates and times may name the moment in which the record is made. */
+type DefaultOf<P extends PropertyDefinition> = P['type'] extends 'da' | 'ti' | 'dt'
+  ? Date | 'now' | 'today' | 'time'
+  : ValueOf<P>
+
+export type DefaultsOf<Part extends Readonly<Record<string, PropertyDefinition>>> = {
+  readonly [N in keyof Part]?: DefaultOf<Part[N]>
+}
 
 type PropertiesOf<Part> =
   Part extends Readonly<Record<string, PropertyDefinition>>

@@ -7,8 +7,6 @@ import type { CollDefinition, DocumentSchema, SchemaDefinition } from './documen
 import { OpenSaves } from './openSaves'
 
 export class Documents {
-  /** Documents are loaded, saved and called on the cloud. A phone's start sets it. */
-  remote = false
   /** Number of documents that the cache of a class keeps, 0 for all. */
   cacheSize = 1000
   readonly openSaves = new OpenSaves()

@@ -4,7 +4,6 @@ import type { MessageToApp } from '../../common/hostProtocol'
 import { Application } from '../application'
 import { defineDBVyk } from '../classes/DBVyk/dbVyk'
 import { applyBuildRecords } from '../classes/buildRecords'
-import { protectData } from '../classes/protectData'
 import { startApart } from '../database/postgres/callChainScope'
 import { PostgresPools } from '../database/postgres/pools'
 import { postgresClass } from '../database/postgres/postgres'
@@ -41,7 +40,6 @@ application.createSync = (session) => {
   channel.dataStore = 'DBVyk'
   return channel
 }
-protectData(application)
 
 process.on('uncaughtException', application.handleException)
 process.on('unhandledRejection', application.handleException)

@@ -79,7 +79,9 @@ export class Session {
   /** As the renderer sends them; the page or the native shell keeps them. */
   cookies: CookieMap = {}
   /** On the cloud: whom the session serves. Nothing there for somebody unknown. */
-  visitor: Visitor = new Map()
+  visitor: Visitor = {}
+  /** Documents are loaded, saved and called on the cloud, over the channel. */
+  asksCloud = false
   /** The renderer in the same page; nothing on the cloud. */
   proxy: RendererProxy | null = null
   /** The client whose message is being handled. */

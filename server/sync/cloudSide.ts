@@ -80,7 +80,7 @@ async function identifyVisitor(sync: Sync): Promise<void> {
     timer = ports.clock.start(IDENTIFY_LIMIT, () => reject(new Error('the database does not answer')))
   })
   try {
-    app.visitor = await Promise.race([identify(app, connectOptions), timeUp])
+    await Promise.race([identify(app, connectOptions), timeUp])
   } finally {
     ports.clock.stop(timer)
   }

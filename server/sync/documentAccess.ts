@@ -3,16 +3,20 @@
 import { isGuid } from '../../common/ids'
 import { plainText } from '../../common/texts'
 import { isNull } from '../../common/values'
+import type { CloudPart } from '../do/cloudPart'
 import type { Document } from '../do/document'
 import type { DocumentSchema } from '../do/documentSchema'
 import type { Session } from '../session/session'
-import type { ClassAccess } from './access'
+import type { AllowedRows, Caller, OwnRows } from './access'
 
 type Json = Record<string, unknown>
-export type Operation = 'load' | 'save'
+export type Operation = 'load' | 'insert' | 'update' | 'delete'
+type Writing = 'insert' | 'update'
 
 /** Column to the value that it must hold. Nothing in it: all rows. */
 export type RowCondition = ReadonlyMap<string, unknown>
+/** One of them is enough. */
+export type RowConditions = readonly [RowCondition, ...RowCondition[]]
 
 export const ANY_ROW: RowCondition = new Map()
 
@@ -22,35 +26,66 @@ export class RefusedError extends Error {
   }
 }
 
-/** The rows that the phone may load or save; refused where there are none. `children`: those of the parent at hand. */
+/** The rows that the phone may load or write; refused where there are none. `children`: those of the parent at hand. */
 export function allowedRows(
   session: Session,
   schema: DocumentSchema,
   operation: Operation,
   children?: RowCondition,
-): RowCondition {
-  const condition = findRows(session, schema, operation, children)
-  if (!condition) throw new RefusedError(schema)
-  return condition
+): RowConditions {
+  const conditions = findRows(session, schema, operation, children)
+  if (!conditions) throw new RefusedError(schema)
+  return conditions
+}
+
+/** Null where there are none. */
+export function findRows(
+  session: Session,
+  schema: DocumentSchema,
+  operation: Operation,
+  children?: RowCondition,
+): RowConditions | null {
+  const rows = rowsFor(findPart(session, schema), operation)
+  if (!rows) return null
+  if (rows === 'everybody') return [ANY_ROW]
+  if (rows === 'parent') return children ? [children] : null
+  const [first, ...others] = (isAlternatives(rows) ? rows : [rows]).flatMap(
+    (own) => ownRows(session, own) ?? [],
+  )
+  return first ? [first, ...others] : null
+}
+
+/** Whether a phone may write any documents of the class, were they its own. */
+export function mayWrite(session: Session, schema: DocumentSchema, children?: RowCondition): boolean {
+  return (['insert', 'update', 'delete'] as const).some((operation) =>
+    findRows(session, schema, operation, children),
+  )
 }
 
 export function mustAllowCall(session: Session, schema: DocumentSchema, method: string): void {
-  const access = findAccess(session, schema)
-  if (!access) throw new RefusedError(schema)
-  const { call } = access
-  const caller = call && Object.hasOwn(call, method) ? call[method] : undefined
-  if (caller !== 'everybody' && !(caller && session.visitor.has(caller))) {
+  const part = findPart(session, schema)
+  if (!part) throw new RefusedError(schema)
+  const { methods } = part
+  if (!isCaller(session, methods && Object.hasOwn(methods, method) ? methods[method] : undefined))
     throw new Error(`${method} cannot be invoked remotely`)
-  }
 }
 
-/** Fails unless the phone may save the document and all that goes with it. A save runs hooks also of what isn't changed. */
+export function isCaller({ visitor }: Session, caller: Caller | undefined): boolean {
+  return caller === 'everybody' || (caller !== undefined && visitor[caller] !== undefined)
+}
+
+/**
+ * Fails unless the phone may save the document and all that goes with it. A save runs hooks also of what isn't changed.
+ * What the phone may not write is afterwards as the database has it.
+ */
 export async function mustAllowSave(
   session: Session,
   document: Document,
   siblings?: RowCondition,
 ): Promise<void> {
-  await mustOwn(session, document, 'save', siblings)
+  const operation = document.deleted ? 'delete' : document.inserted ? 'insert' : 'update'
+  const stored = await mustOwn(session, document, operation, siblings)
+  if (operation !== 'delete') await keepToColumns(session, document, operation, stored)
   for (const { name, fks, pks } of document.schema.collections) {
     // Without such keys nothing tells whose child a record is.
     const children =
@@ -69,55 +104,77 @@ export async function maySave(session: Session, document: Document): Promise<boo
   }
 }
 
-/** Fails unless the document is the phone's: as it was sent, and as the database has it. */
+/** Fails unless the document is the phone's: as it was sent, and as the database has it. Gives it as it is stored. */
 export async function mustOwn(
   session: Session,
   document: Document,
   operation: Operation,
   siblings?: RowCondition,
+): Promise<Document | undefined> {
+  const { schema } = document
+  const conditions = allowedRows(session, schema, operation, siblings)
+  if (conditions.some(({ size }) => size === 0)) return undefined
+  // A new child gets the key of its parent with the save.
+  if (!holds(conditions, (name) => document.getColumn(name) ?? siblings?.get(name)))
+    throw new RefusedError(schema)
+  let found: Document | undefined
+  for (const key of namedKeys(document)) {
+    const stored = await findStored(document, key)
+    if (stored && !holds(conditions, (name) => stored.getColumn(name))) throw new RefusedError(schema)
+    found = stored ?? found
+  }
+  return found
+}
+
+export function holds(conditions: RowConditions, valueOf: (column: string) => unknown): boolean {
+  return conditions.some((condition) =>
+    [...condition].every(([column, value]) => sameValue(valueOf(column), value)),
+  )
+}
+
+async function keepToColumns(
+  session: Session,
+  document: Document,
+  operation: Writing,
+  known: Document | undefined,
 ): Promise<void> {
   const { schema } = document
-  const condition = allowedRows(session, schema, operation, siblings)
-  if (condition.size === 0) return
-  const isOwn = (own: Document): boolean => holds(condition, (name) => own.getColumn(name))
-  // A new child gets the key of its parent with the save.
-  if (!holds(condition, (name) => document.getColumn(name) ?? siblings?.get(name)))
-    throw new RefusedError(schema)
-  for (const key of namedKeys(document)) {
-    const stored = new document.class(session, key)
-    if ((await stored.load({ childLevel: 0, reload: true })) && !isOwn(stored)) throw new RefusedError(schema)
+  const columns = findPart(session, schema)?.[operation]?.columns ?? []
+  if (columns === 'all') return
+  const kept = schema.properties.filter(({ name, pk }) => !pk && !columns.includes(name))
+  const stored =
+    operation === 'update' ? (known ?? (await findStored(document, namedKeys(document).at(-1)))) : undefined
+  for (const { name } of kept) {
+    const value = stored?.getColumn(name)
+    document.assignValue(name, value, false)
+    document.setOriginalValue(name, value)
   }
+  // A new document has lost the defaults that the phone gave it.
+  if (operation === 'insert') document.initDefaults(true)
 }
 
-export function holds(condition: RowCondition, valueOf: (column: string) => unknown): boolean {
-  return [...condition].every(([column, value]) => sameValue(valueOf(column), value))
+async function findStored(document: Document, key: Json | undefined): Promise<Document | undefined> {
+  if (!key) return undefined
+  const stored = new document.class(document.app, key)
+  return (await stored.load({ childLevel: 0, reload: true })) ? stored : undefined
 }
 
-function findAccess(session: Session, schema: DocumentSchema): ClassAccess | undefined {
-  const { accessTable, cloudParts } = session.application
-  const part = cloudParts.get(schema.className)
-  if (part) return part as unknown as ClassAccess
-  return schema.allowRemoteCall ? accessTable.get(schema.className) : undefined
+function findPart({ application }: Session, schema: DocumentSchema): CloudPart | undefined {
+  return schema.allowRemoteCall ? application.cloudParts.get(schema.className) : undefined
 }
 
-/** Null where there are none. */
-export function findRows(
-  session: Session,
-  schema: DocumentSchema,
-  operation: Operation,
-  children?: RowCondition,
-): RowCondition | null {
-  const rows = findAccess(session, schema)?.[operation]
-  if (!rows) return null
-  if (rows === 'everybody') return ANY_ROW
-  if (rows === 'parent') return children ?? null
-  const condition = new Map<string, unknown>()
-  for (const [column, known] of Object.entries(rows)) {
-    const value = session.visitor.get(known)
-    if (value === undefined) return null
-    condition.set(column, value)
-  }
-  return condition
+function rowsFor(part: CloudPart | undefined, operation: Operation): AllowedRows | undefined {
+  return operation === 'insert' || operation === 'update' ? part?.[operation]?.rows : part?.[operation]
+}
+
+function isAlternatives(rows: OwnRows | readonly OwnRows[]): rows is readonly OwnRows[] {
+  return Array.isArray(rows)
+}
+
+/** Nothing for somebody who isn't known by all that it asks for. */
+function ownRows({ visitor }: Session, own: OwnRows): RowCondition | undefined {
+  const pairs = Object.entries(own).map(([column, fact]) => [column, fact && visitor[fact]] as const)
+  return pairs.some(([, value]) => value === undefined) ? undefined : new Map(pairs)
 }
 
 /** A save finds its record by the key that the phone says it had before, and an insert may meet one that is there. */

@@ -7,7 +7,7 @@ import type { DocumentClass } from '../do/documentClass'
 import type { DocumentProperty } from '../do/documentProperty'
 import type { DocumentSchema } from '../do/documentSchema'
 import type { Session } from '../session/session'
-import { ANY_ROW, findRows, holds } from './documentAccess'
+import { ANY_ROW, findRows, holds, mayWrite } from './documentAccess'
 import type { RowCondition } from './documentAccess'
 
 type Json = Record<string, unknown>
@@ -48,7 +48,7 @@ export function acceptedJson(session: Session, json: unknown, content?: Document
       }
       const ChildClass = childClass(application, schema, name)
       if (!ChildClass) return key.startsWith('@s.') ? [[key, value]] : []
-      return findRows(session, ChildClass.schema, 'save', ANY_ROW)
+      return mayWrite(session, ChildClass.schema, ANY_ROW)
         ? [[key, acceptedJson(session, value, ChildClass)]]
         : []
     }),
@@ -96,8 +96,8 @@ function prune(
   const schema = classOf(application, json, content)?.schema
   if (!schema) return undefined
   if (byRule) {
-    const condition = findRows(session, schema, 'load', children)
-    if (!condition || !holds(condition, (name) => json[name])) return undefined
+    const conditions = findRows(session, schema, 'load', children)
+    if (!conditions || !holds(conditions, (name) => json[name])) return undefined
   }
   const { secret, held } = specialProperties(application, schema)
   for (const name of secret) for (const key of [name, `@o.${name}`, `@e.${name}`]) delete json[key]

@@ -10,7 +10,7 @@ import type { TestDatabase } from '../../test/support/postgres'
 import { installDatabase } from '../../tools/installDatabase'
 import type { Application } from '../application'
 import { defineDBVyk } from '../classes/DBVyk/dbVyk'
-import { protectData } from '../classes/protectData'
+import { secretColumns } from '../classes/DBVyk/secretColumns'
 import { dataMapLists } from '../lists/runtime'
 import { Negozio as NegozioTable, NegozioTag } from '../classes/DBVyk/shopTables'
 import { Appl } from '../classes/ZOVIR/tenants/appl'
@@ -23,6 +23,7 @@ import { SqlJsEngine } from '../database/sqlite/sqlJsEngine'
 import { sqliteClass } from '../database/sqlite/sqlite'
 import { Collection } from '../do/collection'
 import type { SavePhase } from '../do/documentSaving'
+import { cloudPart, registerCloudParts } from '../do/cloudPart'
 import { documentClass, registerDocuments } from '../do/documentClass'
 import { columnsOf, defineSchema } from '../do/documentSchema'
 import type { Session } from '../session/session'
@@ -112,9 +113,10 @@ class Bottega extends documentClass(schema) {
   }
 }
 
-const RIGHTS = { greet: 'everybody', chiudi: 'user', vota: 'everybody', votaTutti: 'everybody' }
+const RIGHTS = { greet: 'everybody', chiudi: 'user', vota: 'everybody', votaTutti: 'everybody' } as const
 const TOWN = 'ABC'
-const LOGIN = { Codice: crypto.randomUUID().toUpperCase(), Pwd: 'a cipher', Username: 'ada' }
+const PASSWORD = 'a secret'
+const LOGIN = { user: 'ada', password: PASSWORD }
 
 let database: TestDatabase
 let sql: pg.Client
@@ -135,14 +137,9 @@ afterAll(async () => {
 
 beforeEach(async () => {
   Bottega.slow = undefined
-  await sql.query('truncate "Negozio", "Utente", "App" cascade')
+  await sql.query('truncate "Negozio", "App" cascade')
   // Shops without the categories that the database would ask for.
   await sql.query('set session_replication_role = replica')
-  await sql.query(
-    `insert into "Utente" ("Codice", "IDApp", "IDLingua", "Username", "Pwd", "Ruolo", "Email")
-     values ($1, $2, 'it', 'ada', $3, 3, 'ada@town.test')`,
-    [LOGIN.Codice, TOWN, LOGIN.Pwd],
-  )
 })
 
 async function insertShop(name: string, town = TOWN): Promise<string> {
@@ -164,14 +161,19 @@ function register(application: Application): void {
   registerDataClasses(application)
   registerDocuments(application, [Bottega, Etichetta, Segreto])
   if (application.isOffline()) {
-    application.documents.remote = true
     return
   }
-  protectData(application)
-  application.accessTable = new Map([
-    ...application.accessTable,
-    ['Test.Bottega', { load: 'everybody', save: { IDApp: 'app' }, call: RIGHTS }],
-    ['Test.Etichetta', { load: 'parent', save: 'parent' }],
+  application.secretColumns = secretColumns
+  application.identify = async (session, { user, password }) => {
+    if (user === 'ada' && password === PASSWORD) session.visitor = { user, app: TOWN }
+  }
+  const own = { rows: { IDApp: 'app' }, columns: 'all' } as const
+  const withParent = { rows: 'parent', columns: 'all' } as const
+  registerCloudParts(application, [
+    cloudPart(Appl, { load: 'everybody' }),
+    cloudPart(Negozio, { load: 'everybody' }),
+    cloudPart(Bottega, { load: 'everybody', insert: own, update: own, delete: own.rows, methods: RIGHTS }),
+    cloudPart(Etichetta, { load: 'parent', insert: withParent, update: withParent, delete: 'parent' }),
   ])
   application.remoteDBurls = { DBVyk: database.url }
   application.classes.register('DBVyk', defineDBVyk(postgresClass(pools)))
@@ -180,6 +182,7 @@ function register(application: Application): void {
 async function connect(connectOptions: Record<string, unknown> = {}): Promise<PhoneAndCloud> {
   const link = linkPhoneAndCloud({ register })
   const sync = link.phone.sync!
+  link.phone.asksCloud = true
   sync.autoConnect = autoConnectTypes.alwaysConnected
   sync.connectOptions = connectOptions
   sync.enabled = true
@@ -245,7 +248,7 @@ test('pages end exactly where they end in the database, and the first may tell t
 
 test('a save brings back what the cloud has set, and its refusal with its words', async () => {
   const code = await insertShop('Forno')
-  const { phone } = await connect({ objUte: LOGIN })
+  const { phone } = await connect(LOGIN)
   const shop = (await Bottega.loadByKey(phone, code))!
   shop.Nome = 'Forno nuovo'
   expect(await shop.save()).toBe(true)
@@ -271,9 +274,9 @@ test('who may save is found out on the cloud, whatever the phone claims', async 
     Object.assign(shop, change)
     return (await shop.save()) ? undefined : (shop.rowError ?? '')
   }
-  const guest = await connect({ objUte: { ...LOGIN, Pwd: 'guessed' } })
+  const guest = await connect({ ...LOGIN, password: 'guessed' })
   expect(await failure(guest, code, { Nome: 'x' })).toContain("Test.Bottega don't allows remote calls")
-  const member = await connect({ objUte: LOGIN })
+  const member = await connect(LOGIN)
   expect(await failure(member, other, { Nome: 'x' })).toContain("don't allows remote calls")
   // Neither by giving the foreign shop to the own town.
   expect(await failure(member, other, { Nome: 'x', IDApp: TOWN })).toContain("don't allows remote calls")
@@ -293,7 +296,7 @@ test('children follow the rule of their parent, and nobody takes those of anothe
   ])
   const tags = async (): Promise<unknown[]> =>
     (await sql.query('select "Tag" from "NegozioTag" order by "Tag"')).rows.map(({ Tag }) => Tag)
-  const { phone } = await connect({ objUte: LOGIN })
+  const { phone } = await connect(LOGIN)
   const shop = (await Bottega.loadByKey(phone, own))!
   await shop.collTag.load()
   expect([...shop.collTag].map(({ Tag }) => Tag)).toEqual(['pane'])
@@ -342,7 +345,7 @@ test('classes without a rule, and secret columns, stay on the cloud', async () =
     values,
   )
 
-  const { phone } = await connect({ objUte: LOGIN })
+  const { phone } = await connect(LOGIN)
   const tenants = await Appl.loadCollection(phone, {})
   expect(tenants.length).toBe(1)
   expect([...tenants][0]!.getColumn('TwlToken') ?? null).toBeNull()
@@ -382,7 +385,7 @@ test('a phone whose synchronised tables are made in another way is refused', asy
 
 test('methods run on the cloud when they are declared and allowed', async () => {
   const code = await insertShop('Forno')
-  const { phone } = await connect({ objUte: LOGIN })
+  const { phone } = await connect(LOGIN)
   expect(await Bottega.rfc(phone, 'greet', ['Ada', new Date('2020-06-01')])).toMatch(/^Ada dal 2020/)
   const shop = (await Bottega.loadByKey(phone, code))!
   expect(await shop.rfc('chiudi')).toBe('Forno chiude')
@@ -409,7 +412,7 @@ test('a method that saves what it gets takes no changes from who may not make th
   expect((await sql.query('select from "Negozio"')).rowCount).toBe(2)
 
   // Those who may change it also bring their changes.
-  const member = await connect({ objUte: LOGIN })
+  const member = await connect(LOGIN)
   const own = (await Bottega.loadByKey(member.phone, codes[0]!))!
   own.Nome = 'Forno Rossi'
   expect(await own.rfc('vota')).toBe(true)
@@ -445,7 +448,7 @@ async function saveAndCut(link: PhoneAndCloud, subject: Bottega | Collection<Bot
 test.each(['alone', 'in a list'])(
   'a save whose answer was lost is neither lost nor stored twice: %s',
   async (place) => {
-    const link = await connect({ objUte: LOGIN })
+    const link = await connect(LOGIN)
     const shop = newShop(link.phone)
     const shops = new Collection(link.phone, Bottega)
     if (place === 'in a list') shops.add(shop)
@@ -463,7 +466,7 @@ test.each(['alone', 'in a list'])(
 )
 
 test('what was stored without an answer can be changed and saved again', async () => {
-  const link = await connect({ objUte: LOGIN })
+  const link = await connect(LOGIN)
   const shop = newShop(link.phone)
   for (const name of ['Forno', 'Forno Rossi', 'Forno Neri']) {
     shop.Nome = name

@@ -6,7 +6,8 @@ import { findDocumentClass } from '../do/documentClass'
 import type { DocumentClass } from '../do/documentClass'
 import type { RemoteCallOptions } from '../do/documentPlugin'
 import type { Session } from '../session/session'
-import { mustAllowCall, mustOwn } from './documentAccess'
+import { findOperation } from '../do/cloudPart'
+import { isCaller, mustAllowCall, mustOwn } from './documentAccess'
 import { acceptedJson } from './documentFilter'
 import { forMethod } from './methodDocuments'
 import type { Command, CommandResult } from './syncCmd'
@@ -38,24 +39,25 @@ export async function handleRemoteCall({ sync }: SyncDO, command: Command): Prom
   const target = await findTarget(session, command)
   const { schema } = target instanceof Document ? (target.constructor as DocumentClass) : target
   const name = String(command.met)
-  const calls = session.application.cloudParts.get(schema.className)?.call
-  if (calls && Object.hasOwn(calls, name)) {
-    const { by, run } = calls[name]!
-    if (by !== 'everybody' && !session.visitor.has(by)) throw new Error(`${name} cannot be invoked remotely`)
-    const sent = Array.isArray(command.args) ? command.args : []
-    const args = (await forMethod(session, deserializeObject(session, sent))) as unknown[]
-    return { result: await (run as (...all: unknown[]) => unknown)(session, ...args) }
+  const operation = findOperation(session.application, schema.className, name)
+  if (operation) {
+    if (!isCaller(session, operation.by)) throw new Error(`${name} cannot be invoked remotely`)
+    return { result: await operation.run(session, ...(await sentArguments(session, command))) }
   }
   const method = schema.remoteMethods.get(name)
   if (!method) throw new Error(`${name} cannot be invoked remotely`)
   mustAllowCall(session, schema, name)
   const called: unknown = Reflect.get(target, name)
   if (typeof called !== 'function') throw new Error(`${name} is not a function`)
-  const sent = Array.isArray(command.args) ? command.args : []
-  const args = (await forMethod(session, deserializeObject(session, sent))) as unknown[]
+  const args = await sentArguments(session, command)
   const answer = await sync.DO.fireOnRemoteCall(target, name, args)
   if (answer) return { result: answer }
   return { result: await (called as Callable).apply(target, method.session ? [session, ...args] : args) }
+}
+
+async function sentArguments(session: Session, { args }: Command): Promise<unknown[]> {
+  const sent: unknown[] = Array.isArray(args) ? args : []
+  return Promise.all(sent.map((argument) => forMethod(session, deserializeObject(session, argument))))
 }
 
 async function findTarget(

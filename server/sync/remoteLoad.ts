@@ -5,6 +5,8 @@ import { isRecord, parseObject } from '../../common/values'
 import type { RowValues } from '../data/dataRow'
 import type { GivenCriteria } from '../data/sorting'
 import { dataMapLists, documentLists } from '../lists/runtime'
+import { op } from '../database/query'
+import type { QueryObject, QueryToken } from '../database/query'
 import { Collection } from '../do/collection'
 import type { ChildChoice, CollectionLoadOptions } from '../do/collection'
 import { Document } from '../do/document'
@@ -13,7 +15,7 @@ import type { DocumentClass } from '../do/documentClass'
 import { getCurrentFilters } from '../do/documentFilters'
 import type { Session } from '../session/session'
 import { allowedRows, ANY_ROW, findRows, holds, mustOwn } from './documentAccess'
-import type { RowCondition } from './documentAccess'
+import type { RowCondition, RowConditions } from './documentAccess'
 import { acceptedJson, isSearchable, visibleJson } from './documentFilter'
 import type { Command, CommandResult } from './syncCmd'
 import type { SyncDO } from './syncDO'
@@ -147,9 +149,9 @@ function whole(value: unknown, otherwise: number): number {
 function allowedChildren(session: Session): ChildChoice {
   return (children) => {
     const ChildClass = children.rowClass
-    const condition = ChildClass && findRows(session, ChildClass.schema, 'load', ANY_ROW)
-    if (!condition) return false
-    children.beforeLoad = () => addConditions(children, condition)
+    const conditions = ChildClass && findRows(session, ChildClass.schema, 'load', ANY_ROW)
+    if (!conditions) return false
+    children.beforeLoad = (query) => addConditions(children, query, conditions)
     return true
   }
 }
@@ -160,13 +162,13 @@ async function loadDocument(
   options: CollectionLoadOptions,
 ): Promise<Collection> {
   const { schema } = document.constructor as DocumentClass
-  const condition = allowedRows(plugin.sync.app, schema, 'load')
+  const conditions = allowedRows(plugin.sync.app, schema, 'load')
   const answer = await plugin.fireOnRemoteCall(document, 'load', [options])
   if (answer instanceof Collection) return answer
   const found = new Collection(plugin.sync.app, document.constructor)
   const { childLevel, useQBE, mayBring } = options
   const loaded = await document.load({ childLevel, useQBE, mayBring, reload: true })
-  if (loaded && holds(condition, (name) => document.getColumn(name))) found.add(document)
+  if (loaded && holds(conditions, (name) => document.getColumn(name))) found.add(document)
   return found
 }
 
@@ -181,11 +183,11 @@ async function loadChildren(
   const definition = parent.schema.getCollDefinition(name)
   const ChildClass = definition && findDocumentClass(session.application, definition.contentType)
   if (!ChildClass) throw new Error(`${parent.constructor.name} has no collection ${name}`)
-  const condition = allowedRows(session, ChildClass.schema, 'load', ANY_ROW)
+  const conditions = allowedRows(session, ChildClass.schema, 'load', ANY_ROW)
   const children = parent.getColl(definition.name)
   const answer = await plugin.fireOnRemoteCall(children, 'load', [options])
   if (answer instanceof Collection) return answer
-  children.beforeLoad = () => addConditions(children, condition)
+  children.beforeLoad = (query) => addConditions(children, query, conditions)
   await children.load(checkedOrder(session, ChildClass, options))
   return children
 }
@@ -198,7 +200,7 @@ async function loadByExample(
 ): Promise<CommandResult> {
   const session = plugin.sync.app
   const ContentClass = template.constructor as DocumentClass
-  const condition = allowedRows(session, ContentClass.schema, 'load')
+  const conditions = allowedRows(session, ContentClass.schema, 'load')
   const answer = await plugin.fireOnRemoteCall(ContentClass, 'loadCollection', [template, options])
   if (answer instanceof Collection) return answerWith(session, answer)
   const collection = new Collection(session, ContentClass)
@@ -221,10 +223,10 @@ async function loadByExample(
     if (page * collection.dataPageSize > FARTHEST_ROW) throw new Error('There is no such page')
   }
   options.page = page
-  collection.beforeLoad = () => {
+  collection.beforeLoad = (query) => {
     // They replace those of the template, which knows no alternatives and no ranges.
     takeFilters(collection, command.filters)
-    addConditions(collection, condition)
+    addConditions(collection, query, conditions)
   }
   await template.loadCollectionByExample(collection, checkedOrder(session, ContentClass, options))
   const { lastKeys } = collection.pages.get(page) ?? {}
@@ -257,8 +259,25 @@ function takeFilters(collection: Collection, sent: unknown): void {
   }
 }
 
-function addConditions(collection: Collection, condition: RowCondition): void {
-  for (const [column, value] of condition) collection.addFilter(column, value, false, false)
+/** The phone's own alternatives stand beside these, never among them. */
+function addConditions(collection: Collection, query: QueryObject, conditions: RowConditions): void {
+  const [first, ...others] = conditions
+  if (others.length === 0) {
+    for (const [column, value] of first) collection.addFilter(column, value, false, false)
+    return
+  }
+  const alternatives = conditions.map((condition) =>
+    [...condition]
+      .map(([column, value]) => equal(collection, column, value))
+      .reduce((all, one) => op('and', all, one)),
+  )
+  query.where = [...(query.where ?? []), alternatives.reduce((left, right) => op('or', left, right))]
+}
+
+function equal(collection: Collection, column: string, value: unknown): QueryToken {
+  const condition = collection.createCondition(column, { v: plainText(value), or: false, qbe: false })
+  if (!condition) throw new Error(`${column} can't be compared, so it can't limit a load`)
+  return condition
 }
 
 /** An order is SQL in the end: only columns of the class may be named in it. */

@@ -2,6 +2,7 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { linkPhoneAndCloud } from '../../test/support/phoneAndCloud'
 import type { PhoneAndCloud } from '../../test/support/phoneAndCloud'
 import { systemClock } from './clock'
+import type { Session } from '../session/session'
 import type { Sync } from './sync'
 import { topicsMatches } from './topics'
 import { autoConnectTypes } from './types'
@@ -94,14 +95,14 @@ test('attempts follow each other at growing distances', async () => {
 
 test('a phone that fell asleep while it connected tries again when it wakes', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
-  let answer = (): Promise<ReadonlyMap<string, string>> => new Promise(() => undefined)
+  let answer = (): Promise<void> => new Promise(() => undefined)
   const { sync, traffic } = connectAlways({
     register(application) {
       if (!application.isOffline()) application.identify = () => answer()
     },
   })
   await vi.waitFor(() => expect([traffic, sync.connectTimer !== undefined]).toEqual([['> connect'], true]))
-  answer = () => Promise.resolve(new Map())
+  answer = () => Promise.resolve()
   vi.setSystemTime(Date.now() + 3_600_000)
   await vi.advanceTimersByTimeAsync(sync.connectionTimeout)
   await vi.waitFor(() => expect(sync.connectionStatus).toBe('connected'))
@@ -131,12 +132,14 @@ test('a visitor who can’t be identified now is asked to come again, not sent a
   const answers = [
     () => Promise.reject(new Error('the database is away')),
     () => new Promise<never>(() => {}),
-    () => Promise.resolve(new Map([['user', 'U1']])),
+    async (session: Session) => {
+      session.visitor = { user: 'U1' }
+    },
   ]
   const { phone, cloudSession } = linkPhoneAndCloud({
     clock: { ...systemClock, start: (milliseconds, callback) => setTimeout(callback, milliseconds / 100) },
     register(application) {
-      application.identify = () => answers.shift()!()
+      application.identify = (session) => answers.shift()!(session)
     },
   })
   const sync = phone.sync!
@@ -147,7 +150,7 @@ test('a visitor who can’t be identified now is asked to come again, not sent a
   sync.connectionTimeout = 1_000_000
   sync.enabled = true
   await vi.waitFor(() => expect(sync.connectionStatus).toBe('connected'), { timeout: 30_000 })
-  expect(cloudSession().visitor.get('user')).toBe('U1')
+  expect(cloudSession().visitor).toEqual({ user: 'U1' })
 })
 
 test('commands are answered, fail with the cloud’s text, and never wait for ever', async () => {

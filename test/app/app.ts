@@ -13,13 +13,13 @@ import { Scripts } from './screens/scripts'
 import { Shell } from './screens/shell'
 import { Shops } from './screens/shops'
 import { Welcome } from './screens/welcome'
-import { AppSession } from './session'
+import { SampleSession } from './session'
 
 export function register(application: Application): void {
   const { classes } = application
   registerDataClasses(application)
   registerDocuments(application, [Bottega])
-  classes.register('Session', AppSession)
+  classes.register('Session', SampleSession)
   for (const screen of [Shell, Welcome, Fields, Basket, Shops, Rewards, ItemDialog, Scripts])
     classes.register(screen.designs.at(-1)?.name ?? '', screen)
 }

@@ -1,5 +1,7 @@
 // What the cloud does with the sample's shops, and what phones may do with them.
 
+import { becomeUser, loginKeyOf } from '../../server/classes/session/identity.cloud'
+import { Utente } from '../../server/classes/ZOVIR/accounts/utente'
 import { cloudPart } from '../../server/runtime'
 import { Bottega } from './bottega'
 
@@ -7,9 +9,18 @@ const SIGN_LENGTH = 12
 
 export const bottega = cloudPart(Bottega, {
   load: 'everybody',
-  save: { IDApp: 'app' },
+  update: { rows: { IDApp: 'app' }, columns: 'all' },
   call: {
-    town: { by: 'everybody', run: ({ visitor }) => (visitor.get('app') as string | undefined) ?? null },
+    entra: {
+      by: 'everybody',
+      async run(session, username, password) {
+        const [user] = await Utente.loadCollection(session, { Username: String(username) })
+        if (!user?.Pwd || user.Pwd !== password) return null
+        await becomeUser(session, user)
+        return loginKeyOf(session, user)
+      },
+    },
+    town: { by: 'everybody', run: ({ visitor }) => visitor.app ?? null },
   },
   async onValidate(shop, reason) {
     if (reason !== 'save') return

@@ -1,4 +1,4 @@
-// The fixture's own view of a shop: everybody reads it, the people of its town may rename it. The real app's phones only
+// The sample's own view of a shop: everybody reads it, the people of its town may rename it. The real app's phones only
 // read shops.
 
 import { Negozio as table } from '../../server/classes/DBVyk/shopTables'
@@ -8,6 +8,8 @@ import { onCloud } from '../../server/runtime'
 export class Bottega extends dataClass(table, {
   name: 'Prova.Bottega',
   cloud: {
+    /** Signs in. Gives what proves it at the next connection, or null. */
+    entra: onCloud<[username: string, password: string], string | null>(),
     /** The town whose shops the user may change; null for a guest. */
     town: onCloud<[], string | null>(),
   },

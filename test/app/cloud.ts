@@ -1,10 +1,13 @@
 // The sample app on the cloud.
 
-import type { Application } from '../../server/application'
+import { registerCloud } from '../../server/classes/cloud'
+import { registerCloudParts } from '../../server/runtime'
+import type { Application } from '../../server/runtime'
 import { register as registerApp } from './app'
 import { bottega } from './bottega.cloud'
 
 export function register(application: Application): void {
   registerApp(application)
-  application.cloudParts = new Map([bottega].map((part) => [part.className, part]))
+  registerCloud(application)
+  registerCloudParts(application, [bottega])
 }

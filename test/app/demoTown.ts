@@ -4,7 +4,7 @@
 export const DEMO_LAUNCHER = 'demo-town'
 
 /** The page shows it to everybody: it opens nothing but the invented shops. */
-export const DEMO_LOGIN = { Codice: '5B0C6C1E-0D5E-4B9A-9C43-6A4C7C1D2E10', Pwd: 'bottega' }
+export const DEMO_LOGIN = { username: 'prova', password: 'bottega' }
 
 const TRADES = [
   'Forno',

@@ -1,17 +1,17 @@
 // The session of the fixture app.
 
 import type { ClientSettings } from '../../common/screens'
-import { joinCloud } from '../../server/classes/cloudChannel'
+import { AppSession } from '../../server/classes/session/appSession'
+import { joinCloud } from '../../server/classes/session/cloudChannel'
 import { createStylePayload } from '../../server/classes/style/payload'
 import { STYLE_MAP, createTheme } from '../../server/device/theme'
-import { Session } from '../../server/session/session'
 import type { AppRequest } from '../../server/session/restRequests'
 import type { StylePayload } from '../../server/session/sessionStyle'
 import { sendScript } from './screens/scripts'
 import { Shell } from './screens/shell'
 import { css } from './style'
 
-export class AppSession extends Session {
+export class SampleSession extends AppSession {
   override initSession(): void {
     Object.assign(this.theme, createTheme())
     for (const [name, statements] of STYLE_MAP) this.style.set(name, statements)
@@ -24,7 +24,9 @@ export class AppSession extends Session {
 
   override onStart(): void {
     // Pages that are served alone have no cloud behind them.
-    if (this.runsLocally() && this.getParameter('syncServerUrl')) joinCloud(this)
+    if (this.runsLocally() && this.getParameter('syncServerUrl')) {
+      joinCloud(this, { launcher: this.application.info.launcherID })
+    }
     this.show(Shell)
   }
 

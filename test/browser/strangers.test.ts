@@ -8,7 +8,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { isRecord } from '../../common/values'
 import { fillDemoTown } from '../../tools/demoTown'
 import { installDatabase } from '../../tools/installDatabase'
-import { DEMO_LOGIN } from '../app/demoTown'
+import { DEMO_LAUNCHER, DEMO_LOGIN } from '../app/demoTown'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 
@@ -78,6 +78,20 @@ async function connect(connectOptions: unknown = {}): Promise<Stranger> {
   }
 }
 
+/** As one of the demo town. */
+async function signIn(): Promise<Stranger> {
+  const stranger = await connect({ launcher: DEMO_LAUNCHER })
+  const { username, password } = DEMO_LOGIN
+  const loginKey = await stranger.ask({
+    id: 'remoteCall',
+    met: 'entra',
+    class: SHOP,
+    args: [username, password],
+  })
+  expect(loginKey).toEqual(expect.any(String))
+  return connect({ launcher: DEMO_LAUNCHER, username, loginKey })
+}
+
 const load = (more: object = {}, opts: object = {}): object => ({
   id: 'remoteLoad',
   opts: { loadType: 2, ...opts },
@@ -96,19 +110,20 @@ async function foreignShop(): Promise<unknown> {
 }
 
 test('who claims to be somebody else stays a guest', async () => {
+  const { username } = DEMO_LOGIN
   for (const claim of [
-    { ...DEMO_LOGIN, Pwd: 'x' },
-    { ...DEMO_LOGIN, Pwd: null },
-    { Codice: "' or 1=1 --", Pwd: 'x' },
+    { username, loginKey: 'x' },
+    { username, loginKey: null },
+    { username: "' or 1=1 --", loginKey: 'x' },
   ]) {
-    const { ask } = await connect({ objUte: claim, user: DEMO_LOGIN.Codice, app: 'DEMO', role: 4 })
+    const { ask } = await connect({ launcher: DEMO_LAUNCHER, ...claim, user: username, app: 'DEMO', role: 4 })
     expect(await ask({ id: 'remoteCall', met: 'town', class: SHOP, args: [] })).toBeNull()
     expect(await ask(rename({ Codice: own, IDApp: 'DEMO' }))).toBe(REFUSED)
   }
 })
 
 test('nobody reaches records of others by naming one key and meaning another', async () => {
-  const { ask } = await connect({ objUte: DEMO_LOGIN })
+  const { ask } = await signIn()
   const fresh = crypto.randomUUID()
   const attempts = [
     { Codice: foreign, IDApp: 'DEMO' },
@@ -123,7 +138,7 @@ test('nobody reaches records of others by naming one key and meaning another', a
 })
 
 test('classes, methods and columns that no rule opens stay closed', async () => {
-  const { ask } = await connect({ objUte: DEMO_LOGIN })
+  const { ask } = await signIn()
   const closed: [object, string][] = [
     [load({ doc: { '@s.type': 'ZOVIR.Agenzia' } }), "ZOVIR.Agenzia don't allows remote calls"],
     [
@@ -147,7 +162,7 @@ test('classes, methods and columns that no rule opens stay closed', async () => 
 })
 
 test('SQL in the place of numbers and names runs nowhere', async () => {
-  const { ask } = await connect({ objUte: DEMO_LOGIN })
+  const { ask } = await signIn()
   const evil = `1; drop table "Negozio" cascade; --`
   const paged = { pageMode: 1, pageSize: 20 }
   const commands = [

@@ -1,75 +1,108 @@
-// The frame of the app's data classes: each stands for one table of the app's database and bears its name.
+// The frame of the app's data classes: each stands for one table of the app's database and says only what the table
+// doesn't.
 
-import { columnsOf, defineSchema, documentClass } from '../../runtime'
+import { columnsOf, defineSchema, documentClass, runOperation } from '../../runtime'
 import type {
-  CloudMethod,
-  CloudStatics,
+  CloudOperations,
+  CollectionDefinition,
   ColumnsOf,
+  DefaultsOf,
   Document,
   DocumentClass,
   MembersOf,
+  NoOperations,
+  OperationsOf,
   RelationDefinition,
   SchemaDefinition,
   Session,
   TableDefinition,
 } from '../../runtime'
+import { classNameOf } from './classNames'
+import type { ClassName } from './classNames'
 
-type Frame = 'name' | 'model' | 'table' | 'properties'
-interface Own extends Omit<SchemaDefinition, Frame | 'remoteMethods'> {
+type ColumnOf<T extends TableDefinition> = T['fields'][number]['name']
+
+/** `keys`: columns of the other class, each with the own one that has the same value. */
+interface Children<T extends TableDefinition> extends Omit<CollectionDefinition, 'of' | 'keys'> {
+  readonly of: ClassName
+  readonly keys?: Readonly<Record<string, ColumnOf<T>>>
+}
+
+interface Relation<T extends TableDefinition> extends Omit<RelationDefinition, 'class' | 'keys'> {
+  readonly class: ClassName
+  /** The own column, with the one of the other class that has the same value. */
+  readonly keys: { readonly [Column in ColumnOf<T>]: Readonly<Record<Column, string>> }[ColumnOf<T>]
+}
+
+export interface Additions<T extends TableDefinition = TableDefinition> extends Pick<
+  SchemaDefinition,
+  'derived' | 'memory' | 'query' | 'optimisticLocking'
+> {
+  readonly collections?: Readonly<Record<string, Children<T>>>
+  /** Besides the foreign keys of the table. */
+  readonly relations?: readonly Relation<T>[]
+  /** Of the class, where it isn't the table's. */
   readonly name?: string
-  /** Operations that a phone calls and the cloud runs. */
-  readonly cloud?: Readonly<Record<string, CloudMethod<never, unknown>>>
+  /** Values of new records. */
+  readonly defaults?: DefaultsOf<ColumnsOf<T>>
+  /** What the class does on the cloud, whoever calls it; the bodies stand in its cloud part. */
+  readonly cloud?: CloudOperations
 }
-type CloudOf<S extends Own> = S['cloud'] extends object ? S['cloud'] : {}
-export type DataClass<T extends TableDefinition, S extends Own> = DocumentClass<
-  Document & MembersOf<SchemaOf<T> & S>
+
+type SchemaOf<T extends TableDefinition> = { readonly name: string; readonly properties: ColumnsOf<T> }
+
+type OperationsIn<A extends Additions> = A['cloud'] extends CloudOperations ? A['cloud'] : NoOperations
+
+export type DataClass<T extends TableDefinition, A extends Additions> = DocumentClass<
+  Document & MembersOf<SchemaOf<T> & A>
 > &
-  CloudStatics<CloudOf<S>> & { readonly cloud: CloudOf<S> }
-type SchemaOf<T extends TableDefinition> = { name: string; properties: ColumnsOf<T> }
+  OperationsOf<OperationsIn<A>> & {
+    readonly cloud: OperationsIn<A>
+    /** Only for the compiler: rights name columns, and values in memory. */
+    readonly columnNames?: Extract<keyof ColumnsOf<T> | keyof A['memory'], string>
+  }
 
-/** Tables whose class has another name. */
-const CLASS_NAMES: Readonly<Record<string, string>> = { App: 'Appl', LogTable: 'Log' }
+const MODEL = 'DBVyk'
 
-function className(table: string): string {
-  return `ZOVIR.${CLASS_NAMES[table] ?? table}`
-}
-
-/** `own`: what the table doesn't tell. Its foreign keys are relations already. */
-export function dataClass<const T extends TableDefinition, const S extends Own>(
+/** Its foreign keys are relations already. */
+export function dataClass<const T extends TableDefinition, const A extends Additions<T>>(
   table: T,
-  own?: S,
-): DataClass<T, S> {
-  const schema: SchemaDefinition = {
-    ...own,
-    name: own?.name ?? className(table.name),
-    model: 'DBVyk',
-    table: table.name,
-    properties: columnsOf(table),
-    relations: [...relationsOf(table), ...(own?.relations ?? [])],
-  }
-  const methods = own?.cloud ?? {}
-  const Base = documentClass(defineSchema({ ...schema, remoteMethods: {} }))
+  additions?: A,
+): DataClass<T, A> {
+  const { name, defaults = {}, cloud = {}, relations = [], ...schema }: Additions = additions ?? {}
+  const own = new Set(relations.map((relation) => relation.name))
+  const Base = documentClass(
+    defineSchema<SchemaDefinition>({
+      ...schema,
+      name: name ?? classNameOf(table.name),
+      model: MODEL,
+      table: table.name,
+      properties: columnsOf(table, defaults),
+      relations: [...relations, ...relationsOf(table).filter((relation) => !own.has(relation.name))],
+      remoteMethods: {},
+    }),
+  )
   class DataClassOfTable extends Base {
-    static readonly cloud = methods
+    static readonly cloud = cloud
   }
-  for (const name of Object.keys(methods))
-    Object.defineProperty(DataClassOfTable, name, {
+  for (const operation of Object.keys(cloud))
+    Object.defineProperty(DataClassOfTable, operation, {
       value(this: DocumentClass, session: Session, ...args: unknown[]) {
-        return session.runsLocally()
-          ? this.rfc(session, name, args)
-          : session.application.cloudParts
-              .get(this.schema.className)!
-              .call![name]!.run(session, ...(args as never))
+        const { className } = this.schema
+        return session.asksCloud
+          ? this.rfc(session, operation, args)
+          : runOperation(session, className, operation, args)
       },
     })
-  return DataClassOfTable as unknown as DataClass<T, S>
+  // The members were made from the table and the additions, one by one.
+  return DataClassOfTable as unknown as DataClass<T, A>
 }
 
 function relationsOf({ fields, fks = [] }: TableDefinition): RelationDefinition[] {
   const nameOf = (id: string): string => fields.find((field) => field.id === id)!.name
   return fks.map(({ name, t, refs }) => ({
     name,
-    class: className(t),
+    class: classNameOf(t),
     keys: Object.fromEntries(Object.entries(refs).map(([id, column]) => [nameOf(id), column])),
   }))
 }

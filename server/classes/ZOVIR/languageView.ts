@@ -1,61 +1,54 @@
 // A master with its texts in the user's language, as one document.
 
-import { columnsIn, columnsOf, defineSchema, documentClass, join, source, tableOf } from '../../runtime'
-import type {
-  ColumnsOf,
-  Document,
-  DocumentClass,
-  FieldDefinition,
-  MembersOf,
-  QueryToken,
-  SchemaDefinition,
-  TableDefinition,
-} from '../../runtime'
+import { columnsIn, columnsOf, join, source, tableOf } from '../../runtime'
+import type { ColumnsOf, QueryObject, TableDefinition } from '../../runtime'
+import { dataClass } from './dataClass'
+import type { Additions, DataClass } from './dataClass'
+import type { ViewClassName } from './classNames'
 import { inUserLanguage, select } from './queries'
 
-type Name<T extends TableDefinition> = T['fields'][number]['name']
-type Own = Pick<SchemaDefinition, 'memory' | 'collections' | 'relations'>
+type ColumnOf<T extends TableDefinition> = Extract<keyof ColumnsOf<T>, string>
+
+interface Texts<T extends TableDefinition, Shown extends ColumnOf<T>> {
+  readonly texts: T
+  /** The column that holds the master's key. */
+  readonly by: ColumnOf<T>
+  /** Of the texts; the language always comes with them. */
+  readonly show: readonly Shown[]
+}
+
+type ViewAdditions<M extends TableDefinition> = Omit<Additions<M>, 'name' | 'query'>
+
+type WithTexts<A, T extends TableDefinition, Shown extends string> = A & {
+  readonly memory: Pick<ColumnsOf<T>, Extract<Shown | 'IDLingua', keyof ColumnsOf<T>>>
+}
 
 export function languageView<
   const M extends TableDefinition,
   const T extends TableDefinition,
-  const Shown extends Name<T>,
-  const S extends Own,
+  const Shown extends ColumnOf<T>,
+  const A extends ViewAdditions<M>,
 >(
-  name: string,
-  { master, texts, by, show, ...own }: { master: M; texts: T; by: Name<T>; show: readonly Shown[] } & S,
-): DocumentClass<
-  Document &
-    MembersOf<
-      {
-        name: string
-        properties: ColumnsOf<M>
-        memory: Pick<ColumnsOf<T>, Extract<Shown | 'IDLingua', keyof ColumnsOf<T>>>
-      } & S
-    >
-> {
-  const shown = texts.fields.filter(({ name }) => name === 'IDLingua' || show.includes(name as Shown))
-  const schema = defineSchema({
-    ...(own as object),
-    name: `ZOVIR.${name}`,
-    model: 'DBVyk',
-    table: master.name,
-    properties: columnsOf(master),
-    memory: {
-      ...(own as Own).memory,
-      ...Object.fromEntries(shown.map((field: FieldDefinition) => [field.name, { type: field.datatype }])),
-    },
-    query() {
-      const [entity, text] = [
-        source(master as TableDefinition, 'M'),
-        source(texts as TableDefinition, 'T'),
-      ] as unknown as [Record<string, QueryToken>, Record<string, QueryToken> & { IDLingua: QueryToken }]
-      return select({
-        select: [...columnsIn(entity), ...shown.map((field) => text[field.name]!)],
-        from: [tableOf(entity as never), join(text as never, text[by]!, entity['Codice']!)],
-        where: [inUserLanguage(text)],
-      })
-    },
-  })
-  return documentClass(schema) as never
+  name: ViewClassName,
+  master: M,
+  { texts, by, show }: Texts<T, Shown>,
+  additions?: A,
+): DataClass<M, WithTexts<A, T, Shown>> {
+  const shown = new Set<unknown>(['IDLingua', ...show])
+  const fromTexts = Object.entries(columnsOf<TableDefinition>(texts)).filter(([column]) => shown.has(column))
+  const memory = { ...additions?.memory, ...Object.fromEntries(fromTexts) }
+  const query = (): QueryObject => {
+    const entity = source<TableDefinition>(master, 'M')
+    const text = source<TableDefinition>(texts, 'T')
+    return select({
+      select: [...columnsIn(entity), ...columnsIn(text).filter(({ expr }) => shown.has(expr))],
+      from: [tableOf(entity), join(text, text[by]!, entity.Codice!)],
+      where: [inUserLanguage({ IDLingua: text.IDLingua! })],
+    })
+  }
+  // What the texts add stands in `memory`, where the compiler can't follow it.
+  return dataClass(master, { ...additions, name, memory, query }) as unknown as DataClass<
+    M,
+    WithTexts<A, T, Shown>
+  >
 }

@@ -1,7 +1,7 @@
 // The shops of the cloud: the list comes page by page as it is scrolled, and the chosen shop can be renamed by whoever has
 // logged in as one of its town.
 
-import { presentUser } from '../../../server/classes/cloudChannel'
+import { claimIdentity } from '../../../server/classes/session/cloudChannel'
 import { dataMapLists } from '../../../server/lists/runtime'
 import { Collection } from '../../../server/do/collection'
 import type { ScreenDesign } from '../../../server/view/screen'
@@ -29,8 +29,8 @@ const design = {
               class: 'Input',
               type: 'text',
               autocomplete: 'off',
-              title: 'Codice',
-              '&placeholder': { t: 'Codice' },
+              title: 'Nome utente',
+              '&placeholder': { t: 'Nome utente' },
             },
             {
               name: 'password',
@@ -110,8 +110,8 @@ export class Shops extends screen(design) {
     current.save.onClick = () => this.save()
     login.enter.onClick = () => this.enter()
     if (this.app.application.info.launcherID !== DEMO_LAUNCHER) return
-    login.code.value = DEMO_LOGIN.Codice
-    login.password.value = DEMO_LOGIN.Pwd
+    login.code.value = DEMO_LOGIN.username
+    login.password.value = DEMO_LOGIN.password
     hint.visible = true
   }
 
@@ -121,10 +121,11 @@ export class Shops extends screen(design) {
 
   private async enter(): Promise<void> {
     const { login, answer } = this.card
-    const [Codice, Pwd] = [login.code, login.password].map(({ value }) => String(value ?? '').trim())
-    presentUser(this.app, { Codice, Pwd })
-    const town = await Bottega.town(this.app)
-    answer.innerText = town ? 'Benvenuto! Ora puoi salvare.' : 'Il codice o la parola non vanno bene.'
+    const [username, password] = [login.code, login.password].map(({ value }) => String(value ?? '').trim())
+    const loginKey = await Bottega.entra(this.app, username!, password!)
+    if (loginKey)
+      claimIdentity(this.app, { launcher: this.app.application.info.launcherID, username, loginKey })
+    answer.innerText = loginKey ? 'Benvenuto! Ora puoi salvare.' : 'Il nome o la parola non vanno bene.'
   }
 
   private async save(): Promise<void> {

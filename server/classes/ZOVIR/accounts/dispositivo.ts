@@ -1,0 +1,6 @@
+// A device that push messages reach.
+
+import * as tables from '../../DBVyk/accountTables'
+import { dataClass } from '../dataClass'
+
+export class Dispositivo extends dataClass(tables.Dispositivo) {}

@@ -1,0 +1,15 @@
+// The categories in which a shop orders its products.
+
+import * as tables from '../../DBVyk/catalogueTables'
+import { dataClass } from '../dataClass'
+import { languageView } from '../languageView'
+
+export class CategoriaProdotto extends dataClass(tables.CategoriaProdotto) {}
+
+export class CategorieProdottoLingue extends dataClass(tables.CategorieProdottoLingue) {}
+
+export class VCategoriaProdotto extends languageView('ZOVIR.VCategoriaProdotto', tables.CategoriaProdotto, {
+  texts: tables.CategorieProdottoLingue,
+  by: 'IDCategoriaProdotto',
+  show: ['Descrizione'],
+}) {}

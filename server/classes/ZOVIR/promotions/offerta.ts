@@ -1,0 +1,15 @@
+// Offers that open over the home screen.
+
+import * as tables from '../../DBVyk/promotionTables'
+import { dataClass } from '../dataClass'
+import { languageView } from '../languageView'
+
+export class Offerta extends dataClass(tables.Offerta) {}
+
+export class OffertaLingua extends dataClass(tables.OffertaLingua) {}
+
+export class VOfferta extends languageView('ZOVIR.VOfferta', tables.Offerta, {
+  texts: tables.OffertaLingua,
+  by: 'IDOfferta',
+  show: ['Titolo', 'Descrizione', 'Immagine'],
+}) {}

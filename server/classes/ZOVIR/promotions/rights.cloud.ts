@@ -1,0 +1,19 @@
+// Who may have what of news, offers and rewards. Coupons leave the cloud only as answers, since a code is worth money.
+
+import { cloudPart } from '../../../runtime'
+import type { CloudPart } from '../../../runtime'
+import { VBanner } from './banner'
+import { VNews } from './news'
+import { VNotifica, Notifica, NotificaLingua } from './notifica'
+import { VOfferta } from './offerta'
+import { VPremio } from './premio'
+
+export const promotionParts: readonly CloudPart[] = [
+  cloudPart(VBanner, { load: 'everybody' }),
+  cloudPart(VNews, { load: 'everybody' }),
+  cloudPart(VOfferta, { load: 'everybody' }),
+  cloudPart(VNotifica, { load: 'everybody' }),
+  cloudPart(Notifica, { load: 'everybody' }),
+  cloudPart(NotificaLingua, { load: 'everybody' }),
+  cloudPart(VPremio, { load: 'everybody' }),
+]

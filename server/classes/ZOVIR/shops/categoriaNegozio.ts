@@ -1,0 +1,15 @@
+// The categories of shops, each with an icon and its texts.
+
+import * as tables from '../../DBVyk/shopTables'
+import { dataClass } from '../dataClass'
+import { languageView } from '../languageView'
+
+export class CategoriaNegozio extends dataClass(tables.CategoriaNegozio) {}
+
+export class CategoriaNegozioLingua extends dataClass(tables.CategoriaNegozioLingua) {}
+
+export class VCategoriaNegozio extends languageView('ZOVIR.VCategoriaNegozio', tables.CategoriaNegozio, {
+  texts: tables.CategoriaNegozioLingua,
+  by: 'IDCategoriaNegozio',
+  show: ['Titolo', 'Descrizione'],
+}) {}

@@ -1,0 +1,20 @@
+// The bands of the day in which a town's shops deliver.
+
+import * as tables from '../../DBVyk/shopTables'
+import { dataClass } from '../dataClass'
+import { languageView } from '../languageView'
+
+export class FasciaOraria extends dataClass(tables.FasciaOraria) {}
+
+export class FasciaOrariaLingua extends dataClass(tables.FasciaOrariaLingua) {}
+
+export class VFasceOrarie extends languageView(
+  'ZOVIR.VFasceOrarie',
+  tables.FasciaOraria,
+  {
+    texts: tables.FasciaOrariaLingua,
+    by: 'IDFasciaOraria',
+    show: ['Descrizione'],
+  },
+  { memory: { Edit: { type: 'b' } } },
+) {}

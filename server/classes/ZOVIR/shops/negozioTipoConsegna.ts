@@ -1,0 +1,6 @@
+// The ways in which a shop brings its goods to people: what each costs, and from which sum on.
+
+import * as tables from '../../DBVyk/shopTables'
+import { dataClass } from '../dataClass'
+
+export class NegozioTipoConsegna extends dataClass(tables.NegozioTipoConsegna) {}

@@ -1,0 +1,8 @@
+// Words by which shops are found.
+
+import * as tables from '../../DBVyk/shopTables'
+import { dataClass } from '../dataClass'
+
+export class Tag extends dataClass(tables.Tag) {}
+
+export class NegozioTag extends dataClass(tables.NegozioTag) {}

@@ -1,0 +1,8 @@
+// Where shops deliver: polygons of a shop, and of a whole tenant.
+
+import * as tables from '../../DBVyk/shopTables'
+import { dataClass } from '../dataClass'
+
+export class ZonaConsegna extends dataClass(tables.ZonaConsegna) {}
+
+export class ZoneConsegnaApp extends dataClass(tables.ZoneConsegnaApp) {}

@@ -1,0 +1,118 @@
+// Finds out on the cloud who a phone is, and makes its session that of a guest or a user. Nothing is connected anew for
+// it: what runs goes on.
+
+import { isGuid } from '../../../common/ids'
+import { plainText } from '../../../common/texts'
+import { hashPassword } from '../../fs/crypt'
+import type { Visitor } from '../../sync/access'
+import { Esercente } from '../ZOVIR/accounts/esercente'
+import { SubAgente } from '../ZOVIR/accounts/subAgente'
+import { Utente } from '../ZOVIR/accounts/utente'
+import { Appl } from '../ZOVIR/tenants/appl'
+import { AppLingua } from '../ZOVIR/tenants/lingua'
+import { vlRuolo } from '../valueLists/app'
+import type { Session } from '../../session/session'
+import type { Claim } from './visitor'
+
+/** Takes what the phone claims as far as the database agrees. Fails when it can't be asked now. */
+export async function identify(session: Session, sent: Readonly<Record<string, unknown>>): Promise<void> {
+  const claim = readClaim(sent)
+  session.appAttiva = claim.launcher ? await loadTenant(session, claim.launcher) : null
+  const user = await findClaimedUser(session, claim)
+  await becomeGuest(session, claim)
+  if (user) await becomeUser(session, user)
+}
+
+/** What a phone keeps in place of the password. A new password ends it. */
+export function loginKeyOf({ application }: Session, { Codice, Pwd }: Utente): Promise<string> {
+  return hashPassword(`${Codice?.toUpperCase()} ${Pwd}`, application.remoteDBurls.DBVyk ?? '')
+}
+
+export async function becomeGuest(session: Session, { guest, language }: Claim): Promise<void> {
+  session.visitor = known({ guest, owner: guest })
+  setUser(session, new Utente(session), await offeredLanguage(session, language))
+}
+
+/** The guest that he was stays known, so that his cart can be handed over. */
+export async function becomeUser(session: Session, user: Utente): Promise<void> {
+  const { guest } = session.visitor
+  const facts = await factsOfRole(session, user)
+  session.visitor = known({ ...facts, role: user.Ruolo ?? undefined, guest, owner: facts.user ?? guest })
+  setUser(session, user, await offeredLanguage(session, user.IDLingua ?? undefined))
+}
+
+/** Texts come in that language from the next load on. */
+export function setLanguage(session: Session, language: string): void {
+  session.utente?.assignValue('IDLinguaApp', language)
+}
+
+/** The language, if the tenant's app has it; else its own. */
+export async function offeredLanguage(session: Session, wanted: string | undefined): Promise<string> {
+  const { Codice: IDApp = null, IDLinguaDefault } = session.appAttiva ?? {}
+  const ownLanguage = IDLinguaDefault ?? ''
+  if (!wanted || !IDApp || wanted === ownLanguage) return ownLanguage
+  const offered = await AppLingua.loadCollection(session, { IDApp, IDLingua: wanted, Attivo: true })
+  return offered.length > 0 ? wanted : ownLanguage
+}
+
+function setUser(session: Session, user: Utente, language: string): void {
+  user.assignValue('IDLinguaApp', language)
+  user.assignValue('IDAppAttiva', session.appAttiva?.Codice)
+  session.utente = user
+}
+
+/** Only customers and merchants have business on a phone. Others get there what everybody gets. */
+async function factsOfRole(session: Session, login: Utente): Promise<Visitor> {
+  const [user, app, profile] = [login.Codice, login.IDApp, login.IDCodice].map((code) => code ?? undefined)
+  if (login.Ruolo === vlRuolo.Cliente) return { user, app, customer: profile }
+  if (login.Ruolo === vlRuolo.Esercente) {
+    const merchant = profile ? await found(new Esercente(session, { Codice: profile })) : null
+    return { user, app, merchant: merchant ? profile : undefined, shop: merchant?.IDNegozio ?? undefined }
+  }
+  if (login.Ruolo !== vlRuolo.SubAgente || !profile) return {}
+  const agent = await found(new SubAgente(session, { Codice: profile }))
+  return { agency: agent?.IDAgenzia ?? undefined }
+}
+
+async function findClaimedUser(session: Session, { username, loginKey }: Claim): Promise<Utente | undefined> {
+  const IDApp = session.appAttiva?.Codice
+  if (!IDApp || !username || !loginKey) return undefined
+  const { tries } = session.application
+  const address = session.device.ipAddress ?? ''
+  if (!tries.mayTry(username, address)) return undefined
+  const users = await Utente.loadCollection(session, { IDApp, Username: username })
+  for (const user of users) if ((await loginKeyOf(session, user)) === loginKey) return user
+  tries.noteFailure(username, address)
+  return undefined
+}
+
+async function loadTenant(session: Session, IDLauncher: string): Promise<Appl | null> {
+  return found(new Appl(session, { IDLauncher }))
+}
+
+/** Null when there is none; a database that can't be asked is an error. */
+async function found<D extends Appl | Esercente | SubAgente>(document: D): Promise<D | null> {
+  await document.load({ cache: true })
+  return document.loaded ? document : null
+}
+
+function readClaim(sent: Readonly<Record<string, unknown>>): Claim {
+  const text = (name: keyof Claim): string | undefined => {
+    const value = sent[name]
+    return typeof value === 'string' && value !== '' ? plainText(value) : undefined
+  }
+  const guest = text('guest')
+  return {
+    launcher: text('launcher'),
+    // Nobody else can know the id that a phone has drawn for its guest, so whoever names it is that guest.
+    guest: guest && isGuid(guest) ? guest.toUpperCase() : undefined,
+    username: text('username')?.trim().toLowerCase(),
+    loginKey: text('loginKey'),
+    language: text('language'),
+  }
+}
+
+/** A right asks whether a fact is there. */
+function known(facts: Visitor): Visitor {
+  return Object.fromEntries(Object.entries(facts).filter(([, value]) => value !== undefined))
+}

@@ -1,0 +1,63 @@
+// The app's classes on a cloud with a database of its own, and phones that connect to it in the same process.
+
+import pg from 'pg'
+import { expect, onTestFinished, vi } from 'vitest'
+import type { Application } from '../../server/application'
+import { registerCloud } from '../../server/classes/cloud'
+import { defineDBVyk } from '../../server/classes/DBVyk/dbVyk'
+import { AppSession } from '../../server/classes/session/appSession'
+import { joinCloud } from '../../server/classes/session/cloudChannel'
+import type { Claim } from '../../server/classes/session/visitor'
+import { registerDataClasses } from '../../server/classes/ZOVIR/classes'
+import { PostgresPools } from '../../server/database/postgres/pools'
+import { postgresClass } from '../../server/database/postgres/postgres'
+import { installDatabase } from '../../tools/installDatabase'
+import { linkPhoneAndCloud } from './phoneAndCloud'
+import type { PhoneAndCloud } from './phoneAndCloud'
+import { createTestDatabase } from './postgres'
+
+export interface AppCloud {
+  sql: pg.Client
+  /** A phone; it leaves with the test. */
+  connect(claim?: Claim): Promise<PhoneAndCloud>
+  close(): Promise<void>
+}
+
+/** `register`: what a test adds on both sides. */
+export async function openAppCloud(register?: (application: Application) => void): Promise<AppCloud> {
+  const database = await createTestDatabase()
+  await installDatabase(database.url)
+  const sql = new pg.Client(database.url)
+  await sql.connect()
+  const pools = new PostgresPools()
+  const registerApp = (application: Application): void => {
+    application.logWriter = () => undefined
+    registerDataClasses(application)
+    application.classes.register('Session', AppSession)
+    if (!application.isOffline()) {
+      registerCloud(application)
+      application.remoteDBurls = { DBVyk: database.url }
+      application.classes.register('DBVyk', defineDBVyk(postgresClass(pools)))
+    }
+    register?.(application)
+  }
+  return {
+    sql,
+    async connect(claim = {}) {
+      const link = linkPhoneAndCloud({ register: registerApp })
+      joinCloud(link.phone, claim)
+      const sync = link.phone.sync!
+      onTestFinished(async () => {
+        sync.enabled = false
+        await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0))
+      })
+      expect(await sync.connect()).toBe(true)
+      return link
+    },
+    async close() {
+      await sql.end()
+      await pools.end()
+      await database.drop()
+    },
+  }
+}
