@@ -2,6 +2,7 @@
 // message channel between parent and child, one at a time and in order. Both sides implement exactly this.
 
 import type { ClientCommand, ClientMessage, HostRequest } from './protocol'
+import type { ServiceSettings } from './serviceSettings'
 
 /** Name of each message and the code that travels in its `type`. */
 export const msgTypeMap = {
@@ -164,6 +165,7 @@ export interface AppSettings {
   /** Public address of that folder. */
   publicUrl: string
   params: Record<string, string>
+  services: ServiceSettings
   /** Number of this process among those that run the app. */
   workerIdx?: number
 }

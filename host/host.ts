@@ -10,10 +10,11 @@ import { Server } from 'socket.io'
 import type { Socket } from 'socket.io'
 import type { BroadcastContent, MessageToApp, MessageToHost, ParameterChange } from '../common/hostProtocol'
 import type { CookieMap } from '../common/protocol'
+import { pageSettings, secretsOf } from '../common/serviceSettings'
 import { isRecord } from '../common/values'
 import { connectHosts, HOST_CONNECTIONS } from './broadcast'
 import { createDatabase } from './databases'
-import { log } from './log'
+import { hideInLog, log } from './log'
 import type { LogLevel } from './log'
 import { Phones } from './phones'
 import { sendPublicFile } from './publicFiles'
@@ -43,6 +44,7 @@ export interface Host {
 }
 
 export async function startHost(settings: HostSettings, distFolder: string): Promise<Host> {
+  hideInLog(secretsOf(settings.services))
   const appRoot = join(settings.dataFolder, 'app')
   await mkdir(join(appRoot, 'files/private'), { recursive: true })
   await cp(join(distFolder, 'public/resources'), join(appRoot, 'resources'), { recursive: true, force: true })
@@ -74,7 +76,7 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
   const url = settings.publicUrl || `http://localhost:${port}`
 
   /** Of the app. A process that starts again gets them as they are then. */
-  const params: Record<string, string> = {}
+  const params = pageSettings(settings.services)
   const connections = Math.floor((settings.databaseConnections - HOST_CONNECTIONS) / settings.workers)
   const firstMessages = (index: number): MessageToApp[] => [
     {
@@ -94,6 +96,7 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
       path: appRoot,
       publicUrl: url + APP_ADDRESS,
       params,
+      services: settings.services,
       workerIdx: index,
     },
   ]
@@ -184,7 +187,11 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
 
   /** What a phone gets from its shell, for a plain browser. */
   function sendConfiguration(response: ServerResponse): void {
-    const configuration = { launcherID: settings.launcherId, syncServerUrl: url }
+    const configuration = {
+      launcherID: settings.launcherId,
+      syncServerUrl: url,
+      ...pageSettings(settings.services),
+    }
     response.writeHead(200, { 'content-type': 'application/json', 'cache-control': 'no-cache' })
     response.end(JSON.stringify(configuration))
   }

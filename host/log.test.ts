@@ -1,5 +1,5 @@
-import { afterEach, expect, test, vi } from 'vitest'
-import { log } from './log'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { hideInLog, log } from './log'
 
 afterEach(() => {
   vi.useRealTimers()
@@ -19,4 +19,12 @@ test('whoever causes entries without end does not fill the disk, and the log say
   expect(written.mock.calls.slice(-2).join()).toMatch(
     new RegExp(`${leftOut} entries .* left out.*The server stops`),
   )
+})
+
+test('keys of this server stay out of all entries', () => {
+  const written = vi.spyOn(console, 'log').mockImplementation(() => undefined)
+  hideInLog(['line 1\nline 2', 'sk_live_1'])
+  onTestFinished(() => hideInLog([]))
+  log('WARN', 'refused: sk_live_1', { key: 'line 1\nline 2' })
+  expect(written.mock.lastCall?.[0]).toContain('refused: … - {"key":"…"}')
 })

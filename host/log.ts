@@ -10,11 +10,19 @@ const MINUTE = 60_000
 
 /** Of the process, as its output is. */
 const current = { minute: 0, written: 0, leftOut: 0 }
+let hidden: readonly string[] = []
+
+/** These texts appear in no entry, whoever writes them. */
+export function hideInLog(secrets: readonly string[]): void {
+  // Entries are JSON in part, which writes some characters differently.
+  hidden = secrets.flatMap((secret) => [secret, JSON.stringify(secret).slice(1, -1)])
+}
 
 export function log(level: LogLevel, message: string, data?: Record<string, unknown>): void {
   if (level === 'DEBUG') return
   beginMinute()
-  const text = `${level} - ${message}${data ? ` - ${JSON.stringify(data)}` : ''}`.slice(0, LONGEST_LINE)
+  const full = `${level} - ${message}${data ? ` - ${JSON.stringify(data)}` : ''}`
+  const text = hidden.reduce((shown, secret) => shown.replaceAll(secret, '…'), full).slice(0, LONGEST_LINE)
   current.written += text.length
   if (current.written > MOST_A_MINUTE) current.leftOut++
   else write(level, text)

@@ -5,14 +5,9 @@ import { fileURLToPath } from 'node:url'
 import { startHost } from './host'
 import { log } from './log'
 import { readSettings } from './settings'
+import type { HostSettings } from './settings'
 
-const databaseUrl = process.env.DATABASE_URL
-if (!databaseUrl) {
-  console.error('The setting DATABASE_URL names no PostgreSQL database.')
-  process.exit(1)
-}
-
-const settings = readSettings(process.env, databaseUrl)
+const settings = settingsOrEnd()
 // This script lies in dist/cloud/.
 const host = await startHost(settings, dirname(dirname(fileURLToPath(import.meta.url))))
 log('INFO', `The app is ready at ${host.url}/`)
@@ -31,4 +26,15 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) {
       },
     )
   })
+}
+
+function settingsOrEnd(): HostSettings {
+  try {
+    const databaseUrl = process.env.DATABASE_URL
+    if (!databaseUrl) throw new Error('The setting DATABASE_URL names no PostgreSQL database')
+    return readSettings(process.env, databaseUrl)
+  } catch (error) {
+    console.error(error instanceof Error ? error.message : String(error))
+    process.exit(1)
+  }
 }

@@ -2,6 +2,8 @@
 
 import { availableParallelism } from 'node:os'
 import { resolve } from 'node:path'
+import { readServiceSettings } from '../common/serviceSettings'
+import type { ServiceSettings } from '../common/serviceSettings'
 
 export interface HostSettings {
   port: number
@@ -26,12 +28,18 @@ export interface HostSettings {
   shellOrigins: string
   /** True behind a balancer that names the client's address in "x-forwarded-for". */
   trustProxy: boolean
+  services: ServiceSettings
 }
 
 const MEGABYTE = 1024 * 1024
 const MINUTE = 60_000
 
+/** Fails with a message for whoever starts the server. */
 export function readSettings(environment: NodeJS.ProcessEnv, databaseUrl: string): HostSettings {
+  const services = readServiceSettings(environment)
+  // Drawn anew at each start it would end all logins, and other hosts of the same database would have another one.
+  if (databaseUrl && !services.cipherKey)
+    throw new Error('The setting CIPHER_KEY is missing: a long random text that stays the same')
   return {
     port: whole(environment.PORT, 8080),
     bind: environment.BIND || '127.0.0.1',
@@ -45,6 +53,7 @@ export function readSettings(environment: NodeJS.ProcessEnv, databaseUrl: string
     launcherId: environment.LAUNCHER_ID ?? '',
     shellOrigins: environment.SHELL_ORIGINS ?? '',
     trustProxy: environment.TRUST_PROXY === 'true',
+    services,
   }
 }
 

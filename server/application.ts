@@ -3,6 +3,7 @@
 
 import type { DatabaseLimits, HostKind, MessageToHost } from '../common/hostProtocol'
 import type { ClientMessage } from '../common/protocol'
+import type { ServiceSettings } from '../common/serviceSettings'
 import type { LanguageMap } from '../common/texts'
 import { ClassRegistry } from './classRegistry'
 import type { CloudPart } from './do/cloudPart'
@@ -105,6 +106,8 @@ export class Application {
   defaultConString = ''
   remoteDBurls: Record<string, string> = {}
   databaseLimits: DatabaseLimits | undefined
+  /** Where the services outside answer, and the keys for them. */
+  services: ServiceSettings | null = null
   /** Information on a physical device that shows the app in a preview. */
   phDeviceConnected: unknown
   readonly databaseCreation = new DatabaseCreation(this)

@@ -1,6 +1,7 @@
 // `npm start`: builds everything, prepares the database and serves the app.
 
 import { randomBytes } from 'node:crypto'
+import { existsSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { startHost } from '../host/host'
@@ -18,7 +19,10 @@ try {
   await buildAll({ shellOrigins: settings.shellOrigins })
   const embedded = settings.databaseUrl ? null : await startEmbedded(settings.dataFolder)
   const stopped = stopSignal()
-  if (embedded) settings.databaseUrl = embedded.url
+  if (embedded) {
+    settings.databaseUrl = embedded.url
+    settings.services.cipherKey ||= embedded.cipherKey
+  }
   await installDatabase(settings.databaseUrl)
   // A database that somebody has named is theirs.
   if (embedded) {
@@ -41,23 +45,27 @@ function stopSignal(): Promise<void> {
   })
 }
 
-async function startEmbedded(dataFolder: string): Promise<PostgresServer> {
-  const folder = await openFolder(dataFolder, databaseUser())
-  console.log(`The database is kept in ${folder}`)
-  return startPostgres({
-    folder: join(folder, 'postgres'),
-    password: await keptPassword(join(folder, 'postgres-password')),
-    durable: true,
-  })
+interface EmbeddedDatabase extends PostgresServer {
+  /** Belongs to what is stored: logins and ciphered texts count only with it. */
+  cipherKey: string
 }
 
-/** Made at the first start; the database knows no other. */
-async function keptPassword(path: string): Promise<string> {
-  try {
-    return await readFile(path, 'utf8')
-  } catch {
-    const password = randomBytes(24).toString('base64url')
-    await writeFile(path, password, { mode: 0o600 })
-    return password
-  }
+async function startEmbedded(dataFolder: string): Promise<EmbeddedDatabase> {
+  const folder = await openFolder(dataFolder, databaseUser())
+  console.log(`The database is kept in ${folder}`)
+  const cipherKey = await keptSecret(join(folder, 'cipher-key'))
+  const server = await startPostgres({
+    folder: join(folder, 'postgres'),
+    password: await keptSecret(join(folder, 'postgres-password')),
+    durable: true,
+  })
+  return { ...server, cipherKey }
+}
+
+/** Made at the first start; what is stored knows no other. */
+async function keptSecret(path: string): Promise<string> {
+  if (existsSync(path)) return readFile(path, 'utf8')
+  const secret = randomBytes(24).toString('base64url')
+  await writeFile(path, secret, { mode: 0o600 })
+  return secret
 }

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { MockInstance } from 'vitest'
 import type { MessageToApp, SyncEnvelope } from '../../common/hostProtocol'
+import { readServiceSettings } from '../../common/serviceSettings'
 import { openSession } from '../../test/support/session'
 import type { TestSession } from '../../test/support/session'
 import type { FileDriver } from '../fs/driver'
@@ -51,6 +52,7 @@ test('the first messages tell the process who it is; its log goes to the host', 
     path: '/apps/be',
     publicUrl: 'https://host/app',
     params: { gmapKey: 'k' },
+    services: readServiceSettings({}),
     workerIdx: 2,
   })
   expect(application.info).toMatchObject({ appName: 'be', workerIdx: 2 })

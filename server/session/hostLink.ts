@@ -79,6 +79,7 @@ function initialise(application: Application, settings: AppSettings, platform: H
   application.serverUrl = settings.url
   application.name = settings.name
   application.params = settings.params
+  application.services = settings.services
   application.fileDriver = platform.createFileDriver(settings)
   info.appName = settings.path.split('/').at(-1) ?? ''
   if (settings.sender !== 'master') return

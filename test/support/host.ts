@@ -49,6 +49,7 @@ export async function startTestHost({
     DATA_DIR: join(folder, 'data'),
     WORKERS: String(workers),
     UPLOAD_LIMIT: '1000000',
+    CIPHER_KEY: 'cipher-key-of-the-tests',
     ...more,
   }
   const host = await startHost(readSettings(environment, database.url), dist)

@@ -37,9 +37,9 @@ async function readConfiguration(parameters: unknown): Promise<Record<string, un
   try {
     const response = await fetch('configuration.json', { signal: AbortSignal.timeout(CONFIGURATION_TIMEOUT) })
     if (!response.ok) return {}
-    const { launcherID, syncServerUrl } = (await response.json()) as Record<string, unknown>
+    const { launcherID, ...told } = (await response.json()) as Record<string, unknown>
     const known = parseObject(parameters)
-    const merged = { ...(isRecord(known) ? known : {}), syncServerUrl }
+    const merged = { ...(isRecord(known) ? known : {}), ...told }
     return { $info: { launcherID }, [PARAMETERS]: JSON.stringify(merged) }
   } catch (error) {
     console.warn(`The server's configuration could not be read: ${String(error)}`)

@@ -1,0 +1,89 @@
+// What this server knows of the services outside: where each answers and with which key. Only the cloud's processes
+// hold all of it, as `application.services`; a page gets what it needs to load the services' own scripts.
+
+/** One setting of the environment. */
+interface ServiceSetting {
+  variable: string
+  /** Of the real service, where the setting is an address. */
+  address?: string
+  /** Appears in no log and never leaves the cloud. */
+  secret?: true
+  /** Pages get it too, as an app parameter of the same name. */
+  page?: true
+}
+
+const SETTINGS = {
+  stripeUrl: { variable: 'STRIPE_URL', address: 'https://api.stripe.com' },
+  /** For calls without an account of their own. */
+  stripeKey: { variable: 'STRIPE_KEY', secret: true },
+  stripeScriptUrl: {
+    variable: 'STRIPE_SCRIPT_URL',
+    address: 'https://js.stripe.com/endive/stripe.js',
+    page: true,
+  },
+  sendGridUrl: { variable: 'SENDGRID_URL', address: 'https://api.sendgrid.com' },
+  sendGridKey: { variable: 'SENDGRID_KEY', secret: true },
+  twilioUrl: { variable: 'TWILIO_URL', address: 'https://api.twilio.com' },
+  tookanUrl: { variable: 'TOOKAN_URL', address: 'https://api.tookanapp.com' },
+  apnUrl: { variable: 'APN_URL', address: 'https://api.push.apple.com' },
+  apnKey: { variable: 'APN_KEY', secret: true },
+  apnKeyId: { variable: 'APN_KEY_ID' },
+  apnTeamId: { variable: 'APN_TEAM_ID' },
+  fcmUrl: { variable: 'FCM_URL', address: 'https://fcm.googleapis.com' },
+  /** A service account, for apps without their own. */
+  fcmKey: { variable: 'FCM_KEY', secret: true },
+  mapsScriptUrl: {
+    variable: 'MAPS_SCRIPT_URL',
+    address: 'https://maps.googleapis.com/maps/api/js',
+    page: true,
+  },
+  gmapKey: { variable: 'MAPS_KEY', page: true },
+  translateUrl: { variable: 'TRANSLATE_URL', address: 'https://translation.googleapis.com' },
+  translateKey: { variable: 'TRANSLATE_KEY', secret: true },
+  facebookUrl: { variable: 'FACEBOOK_URL', address: 'https://graph.facebook.com' },
+  facebookSecret: { variable: 'FACEBOOK_SECRET', secret: true },
+  /** Under which the cloud signs login keys and ciphers texts. */
+  cipherKey: { variable: 'CIPHER_KEY', secret: true },
+} satisfies Record<string, ServiceSetting>
+
+type ServiceSettingName = keyof typeof SETTINGS
+
+/** Addresses have no final "/"; a key that isn't set is empty. */
+export type ServiceSettings = Record<ServiceSettingName, string>
+
+const ROWS = Object.entries(SETTINGS) as [ServiceSettingName, ServiceSetting][]
+
+/** Fails with a message for whoever starts the server. */
+export function readServiceSettings(environment: Record<string, string | undefined>): ServiceSettings {
+  return Object.fromEntries(
+    ROWS.map(([name, { variable, address }]) => {
+      const text = environment[variable]?.trim() ?? ''
+      return [name, address === undefined ? text : checkedAddress(variable, text || address)]
+    }),
+  ) as ServiceSettings
+}
+
+/** What pages may know of it. */
+export function pageSettings(services: ServiceSettings): Record<string, string> {
+  return Object.fromEntries(ROWS.filter(([, { page }]) => page).map(([name]) => [name, services[name]]))
+}
+
+export function secretsOf(services: ServiceSettings): string[] {
+  return ROWS.filter(([, { secret }]) => secret)
+    .map(([name]) => services[name])
+    .filter((secret) => secret !== '')
+}
+
+/** Keys travel with each request, so that nobody else may listen on the way. */
+function checkedAddress(variable: string, text: string): string {
+  const url = URL.canParse(text) ? new URL(text) : null
+  if (url?.protocol !== 'https:' && url?.protocol !== 'http:')
+    throw new Error(`The setting ${variable} is not the address of a service: ${text}`)
+  if (url.protocol === 'http:' && !isOwnMachine(url.hostname))
+    throw new Error(`The setting ${variable} must begin with https: only this machine may be asked over http`)
+  return text.replace(/\/+$/, '')
+}
+
+function isOwnMachine(host: string): boolean {
+  return host === 'localhost' || host === '[::1]' || /^127(\.\d+){3}$/.test(host)
+}
