@@ -1,0 +1,134 @@
+// What all stand-ins of outside services share: a server on this machine that keeps what it was sent and, when a test
+// asks for it, lets its callers down as real services do.
+
+import { once } from 'node:events'
+import { createServer } from 'node:http'
+import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { buffer } from 'node:stream/consumers'
+import { setTimeout as delay } from 'node:timers/promises'
+
+/**
+ * What begins with it is meant for browsers. The host passes these requests on under its own address, so that phones
+ * reach them too; everything else is asked by the cloud alone.
+ */
+export const PAGE_PATH = '/page/'
+
+export interface ServiceRequest {
+  method: string
+  /** Without its query. */
+  path: string
+  query: URLSearchParams
+  headers: IncomingHttpHeaders
+  body: Buffer
+}
+
+export interface ServiceResponse {
+  status: number
+  headers?: Record<string, string>
+  /** A record travels as JSON. */
+  body?: string | Buffer | object
+}
+
+/**
+ * `slow` answers after two seconds. `silent` never answers, `cutBefore` hangs up, `error` answers 500 and `page` with a
+ * gateway's HTML, all without doing the work. `cutAfter` does it and hangs up.
+ */
+export type Failure = 'slow' | 'silent' | 'cutBefore' | 'cutAfter' | 'error' | 'page'
+
+export interface FailureScope {
+  /** Of the requests that fail. */
+  path?: RegExp
+  /** After so many the service works again. */
+  times?: number
+}
+
+const SLOWNESS = 2000
+/** A running app sends without end. */
+const MOST_REQUESTS = 1000
+
+export class StandIn {
+  /** What came, failed requests included, the oldest first. */
+  readonly requests: ServiceRequest[] = []
+  private readonly server = createServer((request, response) => {
+    this.serve(request, response).catch((error: Error) => response.destroy(error))
+  })
+  private failure: (Required<FailureScope> & { kind: Failure }) | null = null
+
+  constructor(
+    private readonly answer: (request: ServiceRequest) => ServiceResponse | Promise<ServiceResponse>,
+  ) {}
+
+  get origin(): string {
+    return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`
+  }
+
+  async start(): Promise<this> {
+    this.server.listen(0, '127.0.0.1')
+    await once(this.server, 'listening')
+    return this
+  }
+
+  async stop(): Promise<void> {
+    const closed = once(this.server, 'close')
+    this.server.close()
+    this.server.closeAllConnections()
+    await closed
+  }
+
+  /** Lets requests fail from now on. */
+  fail(kind: Failure, { path = /^/, times = Infinity }: FailureScope = {}): void {
+    this.failure = { kind, path, times }
+  }
+
+  work(): void {
+    this.failure = null
+  }
+
+  private async serve(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
+    const { pathname, searchParams } = new URL(incoming.url ?? '/', 'http://localhost')
+    const request = {
+      method: incoming.method ?? 'GET',
+      path: pathname,
+      query: searchParams,
+      headers: incoming.headers,
+      body: await buffer(incoming),
+    }
+    this.requests.push(request)
+    if (this.requests.length > MOST_REQUESTS) this.requests.shift()
+    switch (this.failureOf(request)) {
+      case 'silent':
+        return
+      case 'cutBefore':
+        incoming.socket.destroy()
+        return
+      case 'cutAfter':
+        await this.answer(request)
+        incoming.socket.destroy()
+        return
+      case 'error':
+        send(response, { status: 500, body: { error: { message: 'An unknown error occurred' } } })
+        return
+      case 'page':
+        send(response, { status: 502, headers: HTML, body: '<html><h1>502 Bad Gateway</h1></html>' })
+        return
+      case 'slow':
+        await delay(SLOWNESS, undefined, { ref: false })
+    }
+    send(response, await this.answer(request))
+  }
+
+  private failureOf({ path }: ServiceRequest): Failure | null {
+    if (!this.failure?.path.test(path) || this.failure.times <= 0) return null
+    this.failure.times--
+    return this.failure.kind
+  }
+}
+
+const HTML = { 'content-type': 'text/html; charset=utf-8' }
+
+function send(response: ServerResponse, { status, headers, body = '' }: ServiceResponse): void {
+  const isRecord = typeof body === 'object' && !Buffer.isBuffer(body)
+  response.writeHead(status, { ...(isRecord ? { 'content-type': 'application/json' } : {}), ...headers })
+  response.end(isRecord ? JSON.stringify(body) : body)
+}
