@@ -7,5 +7,6 @@ export default defineConfig({
     // Generous, because a busy machine must not fail a sound test.
     testTimeout: 60_000,
     hookTimeout: 120_000,
+    expect: { poll: { timeout: 30_000 } },
   },
 })

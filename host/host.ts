@@ -1,7 +1,7 @@
 // The hosting process: serves the pages and public files, holds the sockets of phones and browsers, takes uploads,
 // and runs the application in child processes between which it relays the messages.
 
-import { cp, mkdir } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -20,6 +20,7 @@ import { Phones } from './phones'
 import { sendPublicFile } from './publicFiles'
 import type { FileFolder } from './publicFiles'
 import { Renderers } from './renderers'
+import { copyResources } from './resourceFiles'
 import { RestRequests } from './restRequests'
 import type { HostSettings } from './settings'
 import { guardSocket, textParser } from './sockets'
@@ -47,7 +48,7 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
   hideInLog(secretsOf(settings.services))
   const appRoot = join(settings.dataFolder, 'app')
   await mkdir(join(appRoot, 'files/private'), { recursive: true })
-  await cp(join(distFolder, 'public/resources'), join(appRoot, 'resources'), { recursive: true, force: true })
+  await copyResources(join(distFolder, 'public/resources'), join(appRoot, 'resources'))
 
   const http = createServer((request, response) => {
     answer(request, response).catch((error: unknown) => {
@@ -121,7 +122,7 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
     guardSocket(socket)
     const remoteAddress = addressOf(socket.request)
     phones.accept(socket, remoteAddress)
-    renderers.accept(socket, remoteAddress, cookiesOf(socket.request))
+    if (settings.onlineSessions) renderers.accept(socket, remoteAddress, cookiesOf(socket.request))
   })
   io.on(BROADCAST, (content: BroadcastContent) => workers.broadcast({ type: BROADCAST, cnt: content }))
   io.on(PARAMETER, changeParameter)
@@ -160,14 +161,22 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
   }
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://localhost')
+    const address = request.url ?? '/'
+    if (!URL.canParse(address, 'http://localhost')) {
+      response.writeHead(400).end()
+      return
+    }
+    const { pathname, searchParams } = new URL(address, 'http://localhost')
     if (searchParams.get('mode') === 'rest') {
       await rest.handle(request, response, searchParams, addressOf(request))
     } else if (request.method !== 'GET' && request.method !== 'HEAD') {
       response.writeHead(405, { allow: 'GET, HEAD' }).end()
     } else if (pathname === '/') {
       response.writeHead(302, { location: PHONE_PAGE }).end()
-    } else if (pathname === ONLINE_ADDRESS || pathname === `${ONLINE_ADDRESS}/`) {
+    } else if (
+      settings.onlineSessions &&
+      (pathname === ONLINE_ADDRESS || pathname === `${ONLINE_ADDRESS}/`)
+    ) {
       openOnline(response, searchParams)
     } else if (pathname === '/client/configuration.json') {
       sendConfiguration(response)

@@ -6,9 +6,11 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type { MessageToApp, MessageToHost } from '../common/hostProtocol'
 import { log } from './log'
 
-const WATCH_INTERVAL = 15_000
+const WATCH_INTERVAL = 3000
 /** A child that is busy may miss an answer; one that missed this many is stuck. */
-const MISSED_ANSWERS = 4
+const MISSED_ANSWERS = 5
+/** One that starts has all its code to load first, on a machine that may be starting, too. */
+const MISSED_AT_START = 20
 const FIRST_RESTART_DELAY = 100
 const STOP_QUESTION_INTERVAL = 50
 const END_PATIENCE = 2000
@@ -25,6 +27,7 @@ export class AppWorker {
   sessions = 0
   private child: ChildProcess | null = null
   private unanswered = 0
+  private hasAnswered = false
   private restartDelay = FIRST_RESTART_DELAY
   private restartTimer: NodeJS.Timeout | undefined
   private readonly watch: NodeJS.Timeout
@@ -87,6 +90,7 @@ export class AppWorker {
     const child = fork(this.script, { serialization: 'json' })
     this.child = child
     this.unanswered = 0
+    this.hasAnswered = false
     child.on('message', (message) => this.receive(message as MessageToHost))
     child.on('error', (error) => {
       log('ERROR', `Process ${this.index} failed: ${error.message}`)
@@ -99,6 +103,7 @@ export class AppWorker {
 
   private receive(message: MessageToHost): void {
     this.unanswered = 0
+    this.hasAnswered = true
     if (message.type === 'wdres') this.restartDelay = FIRST_RESTART_DELAY
     else if (message.type === 'gstr') this.onStatus?.(message.cnt.sessions.length)
     else this.events.onMessage(this, message)
@@ -125,7 +130,7 @@ export class AppWorker {
 
   private checkAnswers(): void {
     if (!this.child) return
-    if (this.unanswered >= MISSED_ANSWERS) {
+    if (this.unanswered >= (this.hasAnswered ? MISSED_ANSWERS : MISSED_AT_START)) {
       log('ERROR', `Process ${this.index} does not answer any more`)
       this.child.kill('SIGKILL')
       return

@@ -473,7 +473,7 @@ test('what was stored without an answer can be changed and saved again', async (
     link.unreachable = true
     link.phone.sync!.DO.commandTimeout = 200
     expect(await saveAndCut(link, shop)).toBe(false)
-    await vi.waitFor(async () => expect(await stored(shop.Codice!)).toMatchObject({ Nome: name }))
+    await expect.poll(() => stored(shop.Codice!)).toMatchObject({ Nome: name })
     link.unreachable = false
     expect(await link.phone.sync!.connect()).toBe(true)
   }

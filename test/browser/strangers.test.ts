@@ -1,6 +1,8 @@
 // Sockets that speak the phones' protocol without being a phone: what they ask for in bad faith they don't get, and
 // nobody else is harmed.
 
+import { once } from 'node:events'
+import { connect as connectSocket } from 'node:net'
 import pg from 'pg'
 import { io } from 'socket.io-client'
 import type { Socket } from 'socket.io-client'
@@ -27,6 +29,7 @@ beforeAll(async () => {
       await installDatabase(url)
       await fillDemoTown(url)
     },
+    environment: { ONLINE_SESSIONS: '' },
   })
   sql = new pg.Client(server.database.url)
   await sql.connect()
@@ -269,4 +272,24 @@ test('senseless envelopes and huge messages harm nobody', async () => {
   await closed
   expect(await phone.ask(load())).toHaveLength(46)
   expect(JSON.stringify(heard)).not.toContain('buy now')
+})
+
+test('nobody gets a session that works on the database itself', async () => {
+  expect((await fetch(`${server.origin}/BE`, { redirect: 'manual' })).status).toBe(404)
+  const { socket, ask } = await connect()
+  const heard: unknown[] = []
+  socket.onAny((name) => name === 'appmsg' && heard.push(name))
+  const sid = crypto.randomUUID().toUpperCase()
+  socket.emit('asid', { sid, cid: sid })
+  socket.emit('appmsg', { sid, events: [{ id: 'onStart', content: {} }] })
+  await ask(load())
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  expect(heard).toEqual([])
+})
+
+test('an address that is none gets an answer, too', async () => {
+  const asked = connectSocket(server.host.port, '127.0.0.1')
+  asked.write('GET // HTTP/1.1\r\nhost: x\r\nconnection: close\r\n\r\n')
+  const [answer] = (await once(asked, 'data')) as [Buffer]
+  expect(answer.toString()).toContain('400 Bad Request')
 })

@@ -50,6 +50,7 @@ export async function startTestHost({
     WORKERS: String(workers),
     UPLOAD_LIMIT: '1000000',
     CIPHER_KEY: 'cipher-key-of-the-tests',
+    ONLINE_SESSIONS: 'true',
     ...more,
   }
   const host = await startHost(readSettings(environment, database.url), dist)

@@ -91,7 +91,8 @@ export class Rewards extends screen(design) {
   override async onLoad(): Promise<void> {
     const { rewards } = this
     await rewards.load()
-    if (rewards.length > 0) return
+    // Only a phone's own store is filled with invented rows.
+    if (rewards.length > 0 || !this.app.runsLocally()) return
     for (let i = 1; i <= COUNT; i++) rewards.insert({ Immagine: `Premio ${i}`, Punti: 10 * i })
     await dbVyk(this.app).transaction(() => rewards.save())
     await rewards.reload()
