@@ -47,6 +47,13 @@ export const msgTypeMap = {
 /** Who started the application's process: the host of installed apps, or a development environment. */
 export type HostKind = 'master' | 'ide'
 
+/** Of sessions that have a name and no interface. */
+export type ServerSessionCommand =
+  | { cmd: 'start'; name: string; request?: HostRequest | undefined }
+  | { cmd: 'stop'; name: string }
+  /** `sid`: the session that asks. */
+  | { cmd: 'running'; name: string; cbId: string; sid: string }
+
 /** How a session ends. */
 export interface TerminateOptions {
   /** Ends it even when the app refuses. */
@@ -141,7 +148,7 @@ export type MessageToHost =
   | Message<'evalResult', { cnt: { id: string; result?: 'OK'; error?: string } }>
   | Message<'instres', { cnt: { err?: string; appinfo?: Record<string, unknown> } }>
   | Message<'testres', { cnt: { err?: string; testAutoId?: string } }>
-  | Message<'serverSession', { cnt: Record<string, unknown> }>
+  | Message<'serverSession', { cnt: ServerSessionCommand }>
   | Message<'serverStatus', { cnt: { cbId: string; sid: string } }>
   | Message<'gstr', { cnt: { sessions: string[] } }>
   | Message<'dtfr', { err?: string }>

@@ -34,8 +34,6 @@ export interface ClientEvent {
   bc?: boolean
   /** False: no trace warning when the session refuses the event. */
   warn?: boolean
-  /** Only on the start event of a server session: its name. */
-  name?: string
   /** Routing of records that come from the native shell. */
   source?: string
   destination?: string
@@ -108,6 +106,8 @@ export interface ClientMessage {
   content: ClientEvent[]
   cookies?: CookieMap
   request?: HostRequest
+  /** Name of a session without an interface, which the hosting process starts. */
+  serverSession?: string
   /** An "onStart" for a running session only refreshes this renderer and doesn't make it a guest. */
   master?: boolean
 }

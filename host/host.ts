@@ -22,6 +22,7 @@ import type { FileFolder } from './publicFiles'
 import { Renderers } from './renderers'
 import { copyResources } from './resourceFiles'
 import { RestRequests } from './restRequests'
+import { ServerSessions } from './serverSessions'
 import type { HostSettings } from './settings'
 import { guardSocket, textParser } from './sockets'
 import type { AppWorker } from './worker'
@@ -106,10 +107,12 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
     onLost(worker) {
       rest.workerLost(worker)
       phones.workerLost(worker)
+      serverSessions.workerLost(worker)
       renderers.workerLost(worker)
     },
   })
   const phones = new Phones(workers)
+  const serverSessions = new ServerSessions(workers)
   const renderers = new Renderers(workers, ONLINE_ADDRESS)
   const uploads = {
     folder: join(appRoot, 'files/temp'),
@@ -232,7 +235,11 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
         return
       case 'delses':
         renderers.ended(message.sid)
+        serverSessions.ended(message.sid)
         worker.send({ type: 'dcas', sid: message.sid })
+        return
+      case 'serverSession':
+        serverSessions.handle(worker, message.cnt)
         return
       case 'log':
         log(message.level as LogLevel, message.message, { ...message.data, sender: message.sender })

@@ -16,6 +16,7 @@ import { writeToConsole } from './session/log'
 import type { LogLevel, LogWriter } from './session/log'
 import { processAppMessage } from './session/messageIntake'
 import { SchemaPreparation } from './session/schemaPreparation'
+import { SessionManager } from './session/serverSessions'
 import { Session } from './session/session'
 import { Tries } from './session/tries'
 import type { Sync } from './sync/sync'
@@ -84,6 +85,7 @@ export class Application {
    */
   identify: ((session: Session, connectOptions: Readonly<Record<string, unknown>>) => Promise<void>) | null =
     null
+  readonly serverSessions = new SessionManager(this)
   /** Failed tries to sign in. */
   readonly tries = new Tries()
   /** Whether a message that a phone has sent may reach the phones of others. Without an answer none does. */

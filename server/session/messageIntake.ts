@@ -20,6 +20,10 @@ export function processAppMessage(application: Application, received: ClientMess
   }
   const session = findSession(application, message, isRest)
   if (!session) return
+  if (message.serverSession !== undefined) {
+    session.isSS = true
+    session.sessionName ||= message.serverSession
+  }
   const [first] = message.content
   // Later messages carry the cookies of the start, which the app may have changed since.
   if (!first || isStart(first)) takeCookies(session, first?.cookies ?? message.cookies)

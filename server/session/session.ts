@@ -88,6 +88,8 @@ export class Session {
   cid: string | undefined
   /** True from the first start of a renderer on. A session that only answers an HTTP request never runs. */
   runningSession = false
+  /** The session does work of the cloud itself and shows nothing to anybody. */
+  isSS = false
   /** The session serves a request of the web API. */
   isWebApi = false
   /** The renderer has the current style. */
@@ -350,9 +352,13 @@ export class Session {
     return this.id.slice(0, 8)
   }
 
-  /** False for the cloud's end of a phone's channel, which shows nothing to anybody. */
+  /** False for a server session and for the cloud's end of a phone's channel. */
   get hasInterface(): boolean {
-    return !this.sync?.isServerProxy()
+    return !this.isSS && !this.sync?.isServerProxy()
+  }
+
+  isServerSession(): boolean {
+    return this.isSS
   }
 
   /** Whether the app runs on the phone itself. */

@@ -28,6 +28,7 @@ export const SESSION_EVENTS: ReadonlyMap<string, SessionEvent> = new Map<string,
   ['onUpdateElementError', reportRendererError],
   ['onChangeViewport', changeViewport],
   ['onSetDeviceProperties', ({ device }, content) => device.setProp(record(record(content).properties))],
+  ['serverSessionCB', ({ application }, content) => application.serverSessions.serverSessionCB(content)],
   ['onIPAddress', ({ analytics }, content) => typeof content === 'string' && analytics?.saveIP(content)],
 ])
 

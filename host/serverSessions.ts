@@ -1,0 +1,62 @@
+// Sessions of the application that have a name and show nothing to anybody. Each runs in one process of this host, and
+// begins anew in another one when that process is lost.
+
+import type { ServerSessionCommand } from '../common/hostProtocol'
+import type { HostRequest } from '../common/protocol'
+import { generateUID36 } from '../common/ids'
+import { log } from './log'
+import type { AppWorker } from './worker'
+import type { WorkerPool } from './workerPool'
+
+interface ServerSession {
+  sid: string
+  /** Nothing while a process is being found for it. */
+  worker?: AppWorker
+  request: HostRequest | undefined
+}
+
+export class ServerSessions {
+  private readonly sessions = new Map<string, ServerSession>()
+
+  constructor(private readonly workers: WorkerPool) {}
+
+  handle(asking: AppWorker, command: ServerSessionCommand): void {
+    const { name } = command
+    const known = this.sessions.get(name)
+    if (command.cmd === 'running') {
+      const content = { cbId: command.cbId, running: known !== undefined }
+      asking.send({ type: 'appmsg', sid: command.sid, content: [{ id: 'serverSessionCB', content }] })
+    } else if (command.cmd === 'start') {
+      if (!known) this.begin(name, { sid: generateUID36(), request: command.request })
+    } else if (known) {
+      this.sessions.delete(name)
+      known.worker?.send({ type: 'dcas', sid: known.sid })
+    }
+  }
+
+  /** The application has ended the session. */
+  ended(sid: string): void {
+    for (const [name, session] of this.sessions) if (session.sid === sid) this.sessions.delete(name)
+  }
+
+  workerLost(worker: AppWorker): void {
+    for (const [name, session] of this.sessions)
+      if (session.worker === worker) this.begin(name, { sid: generateUID36(), request: session.request })
+  }
+
+  private begin(name: string, session: ServerSession): void {
+    this.sessions.set(name, session)
+    this.start(name, session).catch((error: unknown) =>
+      log('ERROR', `The server session ${name} didn't start: ${String(error)}`),
+    )
+  }
+
+  private async start(name: string, session: ServerSession): Promise<void> {
+    const worker = await this.workers.whenRunning()
+    if (this.sessions.get(name) !== session) return
+    if (!worker) throw new Error('no process runs the application')
+    session.worker = worker
+    const { sid, request } = session
+    worker.send({ type: 'appmsg', sid, serverSession: name, request, content: [{ id: 'onStart' }] })
+  }
+}
