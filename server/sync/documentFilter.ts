@@ -2,6 +2,8 @@
 
 import { isRecord } from '../../common/values'
 import type { Application } from '../application'
+import { Collection } from '../do/collection'
+import { Document } from '../do/document'
 import { findDocumentClass } from '../do/documentClass'
 import type { DocumentClass } from '../do/documentClass'
 import type { DocumentProperty } from '../do/documentProperty'
@@ -102,7 +104,7 @@ function prune(
   const { secret, held } = specialProperties(application, schema)
   for (const name of secret) for (const key of [name, `@o.${name}`, `@e.${name}`]) delete json[key]
   for (const name of held)
-    if (isDocument(json[name])) json[name] = prune(session, json[name], undefined, { byRule })
+    for (const key of [name, `@o.${name}`]) if (key in json) json[key] = pruneHeld(session, json[key], byRule)
   for (const { name } of schema.collections) {
     if (!(name in json)) continue
     const ChildClass = childClass(application, schema, name)
@@ -113,9 +115,21 @@ function prune(
   return json
 }
 
+/** A property without a type holds what it was given: documents may lie deep in it. */
+function pruneHeld(session: Session, value: unknown, byRule: boolean): unknown {
+  if (value instanceof Document || value instanceof Collection)
+    return pruneHeld(session, value.intoJSON(), byRule)
+  if (Array.isArray(value)) return value.map((item: unknown) => pruneHeld(session, item, byRule))
+  if (!isRecord(value) || 'toJSON' in value) return value
+  if (isDocument(value)) return prune(session, value, undefined, { byRule })
+  return Object.fromEntries(
+    Object.entries(value).map(([name, item]) => [name, pruneHeld(session, item, byRule)]),
+  )
+}
+
 interface SpecialProperties {
   secret: string[]
-  /** They hold documents. */
+  /** They can hold documents. */
   held: string[]
 }
 
@@ -130,7 +144,7 @@ function specialProperties(application: Application, schema: DocumentSchema): Sp
       schema.properties.filter(which).map(({ name }) => name)
     special = {
       secret: names((property) => isSecret(application, schema, property)),
-      held: names(({ objectType }) => objectType !== undefined),
+      held: names(({ objectType, datatype }) => objectType !== undefined || datatype === undefined),
     }
     bySchema.set(schema, special)
   }
