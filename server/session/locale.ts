@@ -15,11 +15,22 @@ export type MomentFactory = (
 ) => Moment
 
 export class Locale {
-  /** Name of a zone of the tz database; empty for none. */
-  timeZone = ''
   dateFormat = ''
   timeFormat = ''
   language: string | undefined
+  private deviceZone = ''
+
+  /** `ownZone`: the zone of all dates of the app, whatever the device says. */
+  constructor(private readonly ownZone = '') {}
+
+  /** Name of a zone of the tz database; empty for none. */
+  get timeZone(): string {
+    return this.ownZone || this.deviceZone
+  }
+
+  set timeZone(name: string) {
+    this.deviceZone = name
+  }
 
   /** Takes the date library's language that fits the tag best, or its default for no tag. */
   setLanguage(tag?: string | null): void {

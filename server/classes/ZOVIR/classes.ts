@@ -3,6 +3,9 @@
 
 import { registerDocuments } from '../../runtime'
 import type { Application } from '../../runtime'
+import { Allegato } from '../library/allegato'
+import { EsitoFx } from '../library/esitoFx'
+import { Parametri } from '../library/parametri'
 import { Cliente } from './accounts/cliente'
 import { Dispositivo } from './accounts/dispositivo'
 import { Esercente } from './accounts/esercente'
@@ -136,5 +139,5 @@ declare module '../../do/documentSchema' {
 }
 
 export function registerDataClasses(application: Application): void {
-  registerDocuments(application, Object.values(classes))
+  registerDocuments(application, [...Object.values(classes), Allegato, EsitoFx, Parametri])
 }

@@ -1,6 +1,9 @@
 // The session of the app, on the phone and on the cloud: what every screen and every operation finds at hand.
 
+import { Locale } from '../../session/locale'
 import { Session } from '../../session/session'
+import { TOWN_TIME_ZONE } from '../library/dates'
+import type { Parametri } from '../library/parametri'
 import type { Cliente } from '../ZOVIR/accounts/cliente'
 import type { Esercente } from '../ZOVIR/accounts/esercente'
 import type { Utente } from '../ZOVIR/accounts/utente'
@@ -15,6 +18,8 @@ interface AppFields {
   cliente: Cliente | null
   /** The profile of a merchant who has signed in. */
   esercente: Esercente | null
+  /** There from the app's start on. */
+  norbexParameters: Parametri | null
 }
 
 // Every session of this application is one of these, and documents and screens know theirs as `Session`.
@@ -23,8 +28,11 @@ declare module '../../session/session' {
 }
 
 export class AppSession extends Session {
+  /** Days and hours are those of the town, wherever phone and server stand. */
+  override readonly locale = new Locale(TOWN_TIME_ZONE)
   override appAttiva: Appl | null = null
   override utente: Utente | null = null
   override cliente: Cliente | null = null
   override esercente: Esercente | null = null
+  override norbexParameters: Parametri | null = null
 }
