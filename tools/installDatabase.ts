@@ -1,13 +1,33 @@
-// Creates the app's tables in a PostgreSQL database, or brings them to the current definition.
+// The app's tables in a PostgreSQL database that somebody names by its address.
 
 import { defineDBVyk } from '../server/classes/DBVyk/dbVyk'
 import { PostgresPools } from '../server/database/postgres/pools'
 import { postgresClass } from '../server/database/postgres/postgres'
+import type { Postgres } from '../server/database/postgres/postgres'
 
 const HOUR = 3_600_000
 
-/** True when something had to change. */
-export async function installDatabase(url: string): Promise<boolean> {
+/** Creates the tables or brings them to the current definition. True when something had to change. */
+export function installDatabase(url: string): Promise<boolean> {
+  return inDatabase(url, (database) => database.updateSchema())
+}
+
+/** Fails where the app can't work on the database. Changes nothing: that is for `npm run db:install` alone. */
+export async function checkDatabase(url: string): Promise<void> {
+  switch (await inDatabase(url, (database) => database.compareSchema())) {
+    case 'incomplete':
+      throw new Error(
+        'the database lacks tables or columns of this version. Run "npm run db:install" with the same DATABASE_URL first.',
+      )
+    case 'other':
+      console.warn(
+        'The database was prepared for another version of the app, and stays as it is. "npm run db:install" would ' +
+          'bring it to this version, and drop the tables and columns that only the other one has.',
+      )
+  }
+}
+
+async function inDatabase<T>(url: string, routine: (database: Postgres) => Promise<T>): Promise<T> {
   const pools = new PostgresPools()
   const DBVyk = defineDBVyk(postgresClass(pools))
   const database = new DBVyk()
@@ -15,7 +35,7 @@ export async function installDatabase(url: string): Promise<boolean> {
   // A change may have to rewrite a large table.
   database.statementTime = HOUR
   try {
-    return await database.updateSchema()
+    return await routine(database)
   } finally {
     await pools.end()
   }

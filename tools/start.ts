@@ -1,4 +1,4 @@
-// `npm start`: builds everything, prepares the database and serves the app.
+// `npm start`: builds everything and serves the app, on a database of its own unless DATABASE_URL names one.
 
 import { randomBytes } from 'node:crypto'
 import { existsSync } from 'node:fs'
@@ -11,21 +11,20 @@ import { databaseUser, openFolder } from './databaseUser'
 import { startPostgres } from './embeddedPostgres'
 import type { PostgresServer } from './embeddedPostgres'
 import { fillDemoTown } from './demoTown'
-import { installDatabase } from './installDatabase'
+import { checkDatabase, installDatabase } from './installDatabase'
 import { DEMO_LAUNCHER } from '../test/app/demoTown'
 
 try {
   const settings = readSettings(process.env, process.env.DATABASE_URL ?? '')
+  if (settings.databaseUrl) await checkDatabase(settings.databaseUrl)
   await buildAll({ shellOrigins: settings.shellOrigins })
   const embedded = settings.databaseUrl ? null : await startEmbedded(settings.dataFolder)
   const stopped = stopSignal()
+  // A database that somebody has named is theirs.
   if (embedded) {
     settings.databaseUrl = embedded.url
     settings.services.cipherKey ||= embedded.cipherKey
-  }
-  await installDatabase(settings.databaseUrl)
-  // A database that somebody has named is theirs.
-  if (embedded) {
+    await installDatabase(settings.databaseUrl)
     await fillDemoTown(settings.databaseUrl)
     settings.launcherId ||= DEMO_LAUNCHER
   }

@@ -65,6 +65,7 @@ export class Directory {
   async zip(): Promise<File> {
     const zipFile = this.fs.file(`${this.path}.zip`, this.type)
     await this.fs.driver.zipDirectory(this, zipFile)
+    this.fs.track(zipFile)
     return zipFile
   }
 

@@ -70,7 +70,7 @@ export class File {
   async create(encoding?: string | null): Promise<void> {
     if (encoding !== undefined) this.encoding = encoding === 'null' ? null : encoding
     await this.fs.driver.createFile(this)
-    if (this.type === internalType.temp) this.fs.tempFiles.add(this)
+    this.fs.track(this)
     await this.getPublicUrl()
     if (this.encoding === 'utf-8') await this.write(BYTE_ORDER_MARK)
   }
@@ -145,7 +145,9 @@ export class File {
   async copy(newPath: string): Promise<File> {
     const copy = this.fs.file(newPath, this.type)
     // Copying opens the target first, which would empty a file copied onto itself.
-    if (copy.path !== this.path) await this.fs.driver.copyFile(this, copy)
+    if (copy.path === this.path) return copy
+    await this.fs.driver.copyFile(this, copy)
+    this.fs.track(copy)
     return copy
   }
 
@@ -158,6 +160,7 @@ export class File {
     await this.fs.driver.renameObject(this, moved)
     this.path = moved.path
     this.type = moved.type
+    this.fs.track(this)
     this.heldPublicUrl = null
     await this.getPublicUrl()
   }
@@ -182,6 +185,7 @@ export class File {
   async zip(): Promise<File> {
     const zipFile = this.fs.file(`${this.path}.zip`, this.type)
     await this.fs.driver.zipFile(this, zipFile)
+    this.fs.track(zipFile)
     return zipFile
   }
 

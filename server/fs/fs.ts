@@ -4,11 +4,12 @@
 import { Directory } from './directory'
 import type { FileDriver } from './driver'
 import { File } from './file'
+import { internalType } from './location'
 import type { LocationType } from './location'
 import { Url } from './url'
 
 export class FS {
-  /** In order of creation. They go when the session ends. */
+  /** In order of creation. They go when the session ends, unless they have moved to a lasting place. */
   readonly tempFiles = new Set<File>()
 
   constructor(
@@ -27,6 +28,12 @@ export class FS {
 
   url(url: string): Url {
     return new Url(this, url)
+  }
+
+  /** To be told of each file that came into being or moved here: a temporary one belongs to the session. */
+  track(file: File): void {
+    if (file.type === internalType.temp) this.tempFiles.add(file)
+    else this.tempFiles.delete(file)
   }
 
   /** Removes the session's temporary files side by side; the first failure is reported after all were tried. */

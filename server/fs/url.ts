@@ -49,7 +49,7 @@ export class Url {
   async download(file?: File | null, options: UrlRequestOptions = {}): Promise<UrlResponse> {
     const target = file ?? this.fs.file(this.fs.driver.tempFileName(), internalType.temp)
     // On the session's list before the transfer, so that a broken one leaves nothing behind either.
-    if (target.type === internalType.temp) this.fs.tempFiles.add(target)
+    this.fs.track(target)
     const transfer: TransferOptions = { ...options, file: target }
     const answer = await this.fs.driver.httpRequest(this, 'DOWNLOAD', transfer)
     return answer.error ? answer : { ...answer, file: target }

@@ -4,7 +4,6 @@ import type { HostRequest, UploadedFile } from '../../common/protocol'
 import type { Application } from '../application'
 import type { File } from '../fs/file'
 import { FS } from '../fs/fs'
-import { internalType } from '../fs/location'
 import type { LocationType } from '../fs/location'
 import { RemElem } from '../view/remElem'
 import type { Session } from './session'
@@ -51,7 +50,7 @@ export function handleUpload(application: Application, sid: string, request: Hos
 export function receivedFiles(session: Session, { files = [] }: HostRequest): File[] {
   return files.map((uploaded) => {
     const file = openUpload(session.fs, uploaded)
-    if (file.type === internalType.temp) session.fs.tempFiles.add(file)
+    session.fs.track(file)
     return file
   })
 }

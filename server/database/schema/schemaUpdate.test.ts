@@ -95,6 +95,18 @@ describe.each(Object.entries(stores))('%s', (kind, openStore) => {
     expect(await store.open(definition).updateSchema()).toBe(false)
   })
 
+  test('a comparison tells what is missing, and changes nothing', async () => {
+    const database = await fill()
+    const state = (...tables: TableDefinition[]): Promise<string> =>
+      store.open(model(...tables)).compareSchema()
+    const before = await rowsOf(database, shop)
+    expect(await state(shop, product)).toBe('current')
+    expect(await state({ ...shop, fields: shop.fields.slice(0, 2) })).toBe('other')
+    expect(await state({ ...shop, fields: [...shop.fields, column('Since', 'da')] })).toBe('incomplete')
+    expect(await state(shop, product, { ...shop, id: 'news', name: 'News' })).toBe('incomplete')
+    expect(await rowsOf(database, shop)).toEqual(before)
+  })
+
   test('a change keeps every row', async () => {
     await fill()
     const changedShop: TableDefinition = {

@@ -6,15 +6,25 @@ import { quoteString } from '../sqlValues'
 import { Catalogue } from './catalogue'
 import { schemaChanges } from './changes'
 import type { Ddl } from './ddl'
-import type { DataModelSchema } from './definition'
+import type { DataModelSchema, TableDefinition } from './definition'
 
 const COPY_TABLE = 'z_schema'
+
+/** "incomplete": a table or a column that the definition names isn't there. "other": it differs in something else. */
+export type SchemaState = 'current' | 'other' | 'incomplete'
 
 export abstract class SchemaUpdate extends Catalogue {
   protected abstract readonly ddl: Ddl
 
   /** Has the database itself created, where this process may not do that. */
   createDb?(): Promise<void>
+
+  /** How the database stands to the definition. Changes nothing. */
+  async compareSchema(): Promise<SchemaState> {
+    const stored = await this.readCopy()
+    if (stored === JSON.stringify(this.schema)) return 'current'
+    return this.holdsAllColumns(tablesOf(stored)) ? 'other' : 'incomplete'
+  }
 
   /** True when something had to change. A failure leaves the database as it was. */
   async updateSchema(): Promise<boolean> {
@@ -23,8 +33,7 @@ export abstract class SchemaUpdate extends Catalogue {
       const stored = await this.readCopy()
       const wanted = JSON.stringify(this.schema)
       if (stored === wanted) return false
-      const before = stored === undefined ? [] : (JSON.parse(stored) as DataModelSchema).tables
-      await this.applyChanges(schemaChanges(before, this.schema.tables, this.ddl), wanted)
+      await this.applyChanges(schemaChanges(tablesOf(stored), this.schema.tables, this.ddl), wanted)
       return true
     } catch (thrown) {
       const error = toError(thrown)
@@ -47,6 +56,15 @@ export abstract class SchemaUpdate extends Catalogue {
     return true
   }
 
+  private holdsAllColumns(tables: readonly TableDefinition[]): boolean {
+    const find = <T extends { readonly name: string }>(objects: readonly T[], name: string): T | undefined =>
+      objects.find((object) => this.compareNames(object.name, name))
+    return this.schema.tables.every(({ name, fields }) => {
+      const table = find(tables, name)
+      return table && fields.every((field) => find(table.fields, field.name))
+    })
+  }
+
   private async readCopy(): Promise<string | undefined> {
     const [found] = await this.listTables({ filter: COPY_TABLE })
     if (!found) return undefined
@@ -67,4 +85,8 @@ export abstract class SchemaUpdate extends Catalogue {
       for (const statement of all) await this.executeSQL(statement, false)
     })
   }
+}
+
+function tablesOf(copy: string | undefined): readonly TableDefinition[] {
+  return copy === undefined ? [] : (JSON.parse(copy) as DataModelSchema).tables
 }

@@ -101,6 +101,21 @@ test('each session removes its own temporary files only', async () => {
   expect(await kept.exists()).toBe(true)
 })
 
+test('a file goes with the session exactly when it lies among the temporary ones', async () => {
+  const name = 'photo.jpg'
+  await written(name, 'x', 'temp')
+  await written('draft', 'x')
+  const [upload] = fs.tempFiles
+  await fs.directory('logos').create()
+  await upload!.rename(fs.directory('logos'))
+  await fs.file('draft').rename(fs.directory('', 'temp'))
+  await fs.file('draft', 'temp').copy('copy')
+  await fs.file('draft', 'temp').zip()
+  await fs.deleteTempFiles()
+  expect(await fs.file(`logos/${name}`).exists()).toBe(true)
+  expect((await fs.directory('', 'temp').list()).map(({ path }) => path)).toEqual([])
+})
+
 test('a copy onto itself and a failed copy leave the content alone', async () => {
   await written('a.txt', 'content')
   await fs.file('a.txt').copy('a.txt')

@@ -1,0 +1,25 @@
+import { execFile } from 'node:child_process'
+import { promisify } from 'node:util'
+import pg from 'pg'
+import { expect, test } from 'vitest'
+import { createTestDatabase } from '../test/support/postgres'
+
+test('a start leaves a database that somebody has named as it is, and says what prepares it', async () => {
+  const database = await createTestDatabase()
+  const start = promisify(execFile)('npx', ['tsx', 'tools/start.ts'], {
+    env: { ...process.env, DATABASE_URL: database.url, PORT: '0' },
+    timeout: 30_000,
+  })
+  await expect(start).rejects.toMatchObject({
+    code: 1,
+    stderr: expect.stringContaining('npm run db:install') as string,
+  })
+  const client = new pg.Client(database.url)
+  await client.connect()
+  const { rows } = await client.query(
+    `select table_name from information_schema.tables where table_schema = 'public'`,
+  )
+  expect(rows).toEqual([])
+  await client.end()
+  await database.drop()
+})
