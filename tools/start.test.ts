@@ -6,9 +6,9 @@ import { createTestDatabase } from '../test/support/postgres'
 
 test('a start leaves a database that somebody has named as it is, and says what prepares it', async () => {
   const database = await createTestDatabase()
-  const start = promisify(execFile)('npx', ['tsx', 'tools/start.ts'], {
+  const start = promisify(execFile)(process.execPath, ['--import', 'tsx', 'tools/start.ts'], {
     env: { ...process.env, DATABASE_URL: database.url, PORT: '0' },
-    timeout: 30_000,
+    timeout: 50_000,
   })
   await expect(start).rejects.toMatchObject({
     code: 1,

@@ -90,9 +90,9 @@ export abstract class Expressions extends Values {
     if (token.from !== undefined) return this.writeColumn(token, token.from)
     if (token.subquery) return `(${this.createSelectStatement(token.subquery).trim()})`
     if (token.asPar) return this.writeParameter(token)
-    if (token.clientRef && token.value !== undefined) return this.toSql(token.value)
+    if (token.clientRef && token.value !== undefined) return this.toSql(token.value, token.dt)
     if (token.expr || token.expr === 0) return this.writeNamed(token)
-    if ('locVar' in token) return this.toSql(token.locVar)
+    if ('locVar' in token) return this.toSql(token.locVar, token.dt)
     return token.p ? this.createSqlList(token.p) : 'null'
   }
 

@@ -71,8 +71,9 @@ export interface QueryToken {
   /** `expr` refers to a value of the screen or session, which the data map puts into `value`. */
   clientRef?: boolean
   value?: unknown
-  /** `value` is bound to the statement instead of being written into it, as a value of type `dt`. */
+  /** `value` is bound to the statement instead of being written into it. */
   asPar?: boolean
+  /** Type of a value. */
   dt?: DataType
   /** A value of the calling code. */
   locVar?: unknown

@@ -33,7 +33,10 @@ export const FUNCTIONS: FunctionTexts = {
     int: 'CAST(@1 as integer)',
     ceil: '(CAST(@1 as integer)+((@1)>CAST(@1 as integer)))',
     floor: '(CAST(@1 as integer)-((@1)<CAST(@1 as integer)))',
-    round: 'ROUND(@1, @2)',
+    // A decimal number ends a little below its half in binary fractions, and would be rounded down.
+    round: 'ROUND((@1)*1.00000000000001, @2)',
+    divideDecimals: '(CAST(@1 as real)/(@2))',
+    decimalRemainder: 'ROUND((@1)-(@2)*CAST(CAST(@1 as real)/(@2) as integer), 9)',
     log10: 'LOG10(@1)',
     sign: 'CASE WHEN @1>0 THEN 1 WHEN @1<0 THEN -1 ELSE 0 END',
 

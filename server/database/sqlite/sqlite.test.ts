@@ -20,6 +20,13 @@ const products: Partial<Record<ColumnName<'Prodotto'>, unknown>>[] = [
   { Codice: id(2), CodiceInterno: 'Birra', Prezzo: 4.2, Posizione: null, Tipo: 'F' },
   { Codice: id(3), CodiceInterno: 'Panino', Prezzo: 5, Posizione: 1, Tipo: 'V', MostraPrezzo: true },
 ]
+const required = {
+  IDNegozio: id(9),
+  IDCategoriaProdotto: id(9),
+  Assemblato: false,
+  Attivo: true,
+  Whatsapp: false,
+}
 const texts = [
   "L'ora d'oro",
   'C:\\new\\',
@@ -44,13 +51,6 @@ beforeAll(async () => {
   }
   cloud = await open(stores.PostgreSQL)
   phone = await open(stores.SQLite)
-  const required = {
-    IDNegozio: id(9),
-    IDCategoriaProdotto: id(9),
-    Assemblato: false,
-    Attivo: true,
-    Whatsapp: false,
-  }
   for (const product of products) await inBoth(() => insert('Prodotto', { ...required, ...product }))
   await inBoth(() =>
     insert('ProdottoLingua', { Codice: id(1), IDProdotto: id(1), IDLingua: 'ITA', Nome: 'Margherita' }),
@@ -62,11 +62,11 @@ afterAll(async () => {
   for (const store of opened) await store.close()
 })
 
-function insert(name: string, record: Row): QueryObject {
+function insert(name: string, record: Row, token: (value: unknown) => QueryToken = value): QueryObject {
   return {
     type: 'i',
     table: name,
-    select: Object.entries(record).map(([column, v]) => set(column, value(v))),
+    select: Object.entries(record).map(([column, v]) => set(column, token(v))),
   }
 }
 
@@ -161,6 +161,43 @@ test('functions', async () => {
     new Date('2024-02-09'),
   )
   expect(await evaluate(fn('sign', op('-', price, value(5))), 'i')).toEqual([1, -1, 0])
+})
+
+test('decimal numbers stay decimal, and are rounded as they are stored', async () => {
+  const price = field('Prezzo')
+  expect(await evaluate(op('/', price, value(2)), 'd')).toEqual([3.05, 2.1, 2.5])
+  expect(await evaluate(op('/', op('+', price, value(1)), value(4)), 'd')).toEqual([1.775, 1.3, 1.5])
+  expect(await evaluate(op('%', price, value(2.05)), 'd')).toEqual([2, 0.1, 0.9])
+  expect(await evaluate(op('/', field('Posizione'), value(2)), 'i')).toEqual([1, null, 0])
+  expect(await evaluate(fn('round', op('*', price, value(0.45)), value(2)), 'd')).toEqual([2.75, 1.89, 2.25])
+  const where = (): QueryToken[] => [op('=', field('Codice'), value(id(4)))]
+  const stored = (): Promise<readonly Row[]> =>
+    inBoth(() => ({ type: 's', select: [price], from: [table('Prodotto')], where: where() }), { Prezzo: 'd' })
+  const more = (): QueryToken => set('Prezzo', op('*', price, value(1.5)))
+  for (const token of [value, param]) {
+    await inBoth(() => insert('Prodotto', { ...required, Codice: id(4), Prezzo: 2.675 }, token))
+    expect(await stored()).toEqual([{ Prezzo: 2.68 }])
+    await inBoth(() => ({ type: 'u', table: 'Prodotto', select: [more()], where: where() }))
+    expect(await stored()).toEqual([{ Prezzo: 4.02 }])
+    await inBoth(() => ({ type: 'd', table: 'Prodotto', where: where() }))
+  }
+})
+
+test('a day is written and found by a point in time', async () => {
+  for (const token of [value, param]) {
+    await inBoth(() =>
+      insert('ChiusuraNegozio', { Codice: id(1), IDNegozio: id(9), DataDal: since, DataAl: since }, token),
+    )
+    const conditions = [op('=', field('DataDal'), token(since)), op('<=', token(since), field('DataAl'))]
+    const days = (where: QueryToken[]): QueryObject => ({
+      type: 's',
+      select: [field('DataDal')],
+      from: [table('ChiusuraNegozio')],
+      where,
+    })
+    expect(await inBoth(() => days(conditions), { DataDal: 'da' })).toHaveLength(1)
+    await inBoth(() => ({ type: 'd', table: 'ChiusuraNegozio' }))
+  }
 })
 
 test('identifiers in any case and points in time', async () => {

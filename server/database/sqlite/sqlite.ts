@@ -16,6 +16,7 @@ import type { FieldDefinition } from '../schema/definition'
 import { SingleScope } from '../scope'
 import { quoteString } from '../sqlValues'
 import { SQLITE } from './dialect'
+import { applyColumnTypes, applyWrittenType } from './columnTypes'
 import { NativeEngine } from './nativeEngine'
 import type { SqlitePools } from './pools'
 import { SqliteDdl } from './sqliteDdl'
@@ -94,7 +95,7 @@ export abstract class SQLite extends Database {
 
   protected override createSqlExpression(token: QueryToken, selected = false): string {
     if (selected && this.isBlob(token)) return super.createSqlExpression(asHexadecimal(token), selected)
-    const text = super.createSqlExpression(token, selected)
+    const text = super.createSqlExpression(this.withColumnTypes(token), selected)
     // Empty values stand where PostgreSQL has them.
     return token.order ? `${text} nulls ${token.order === 'a' ? 'last' : 'first'}` : text
   }
@@ -137,11 +138,20 @@ export abstract class SQLite extends Database {
     return (await this.listObjects({ type: 'index', table })).map((name) => ({ name }))
   }
 
-  private isBlob({ from, expr }: QueryToken): boolean {
-    if (from === undefined) return false
+  private withColumnTypes(token: QueryToken): QueryToken {
+    const column = token.field === undefined ? undefined : this.findColumn({ expr: token.field, from: '' })
+    if (column) return applyWrittenType(token, column, this.getFieldScale(column))
+    return applyColumnTypes(token, (operand) => this.findColumn(operand))
+  }
+
+  private isBlob(token: QueryToken): boolean {
+    return this.findColumn(token)?.datatype === 'bl'
+  }
+
+  private findColumn({ from, expr }: QueryToken): FieldDefinition | undefined {
+    if (from === undefined) return undefined
     const table = this.getTableFromAlias(from)
-    const fields = this.schema.tables.find(({ name }) => name === table)?.fields ?? []
-    return fields.some(({ name, datatype }) => datatype === 'bl' && name === expr)
+    return this.schema.tables.find(({ name }) => name === table)?.fields.find(({ name }) => name === expr)
   }
 }
 
