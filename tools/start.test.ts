@@ -7,7 +7,7 @@ import { createTestDatabase } from '../test/support/postgres'
 test('a start leaves a database that somebody has named as it is, and says what prepares it', async () => {
   const database = await createTestDatabase()
   const start = promisify(execFile)(process.execPath, ['--import', 'tsx', 'tools/start.ts'], {
-    env: { ...process.env, DATABASE_URL: database.url, PORT: '0' },
+    env: { ...process.env, DATABASE_URL: database.url, CIPHER_KEY: 'k', PORT: '0' },
     timeout: 50_000,
   })
   await expect(start).rejects.toMatchObject({

@@ -19,10 +19,9 @@ const DECIMAL_OPERATIONS: ReadonlyMap<unknown, string> = new Map([
 ])
 
 /** What gives a decimal number for a decimal number. */
-const KEEPS_DECIMALS: ReadonlySet<unknown> = new Set([
-  ...['+', '-', '*', '/', '%'],
-  ...['sum', 'min', 'max', 'abs', 'int', 'ceil', 'floor', 'coalesce', 'nullValue', 'if'],
-])
+const KEEPS_DECIMALS: ReadonlySet<unknown> = new Set(
+  '+ - * / % sum min max abs int ceil floor coalesce nullValue if'.split(' '),
+)
 
 /** The operator with its operands as the types of their columns ask for it. */
 export function applyColumnTypes(token: QueryToken, findColumn: ColumnFinder): QueryToken {
@@ -44,8 +43,7 @@ export function applyWrittenType(
 ): QueryToken {
   // A text is converted by the column itself, if it can be.
   if (datatype !== 'd' || typeof (token.locVar ?? token.value) === 'string') return typed(token, datatype)
-  const { field, ...written } = token
-  return fn('round', written, value(scale))
+  return fn('round', { ...token, field: undefined }, value(scale))
 }
 
 function typed(token: QueryToken, datatype: DataType): QueryToken {
