@@ -8,7 +8,7 @@ interface ServiceSetting {
   address?: string
   /** Appears in no log and never leaves the cloud. */
   secret?: true
-  /** Pages get it too, as an app parameter of the same name. */
+  /** Pages get it too, as an app parameter of the same name. Its address may be a path of this server. */
   page?: true
 }
 
@@ -56,16 +56,23 @@ const ROWS = Object.entries(SETTINGS) as [ServiceSettingName, ServiceSetting][]
 /** Fails with a message for whoever starts the server. */
 export function readServiceSettings(environment: Record<string, string | undefined>): ServiceSettings {
   return Object.fromEntries(
-    ROWS.map(([name, { variable, address }]) => {
+    ROWS.map(([name, { variable, address, page }]) => {
       const text = environment[variable]?.trim() ?? ''
-      return [name, address === undefined ? text : checkedAddress(variable, text || address)]
+      const isPath = page && /^\/[^/\\]/.test(text)
+      return [name, address === undefined || isPath ? text : checkedAddress(variable, text || address)]
     }),
   ) as ServiceSettings
 }
 
-/** What pages may know of it. */
-export function pageSettings(services: ServiceSettings): Record<string, string> {
-  return Object.fromEntries(ROWS.filter(([, { page }]) => page).map(([name]) => [name, services[name]]))
+/** What pages may know of it. They reach this server under the address `origin`. */
+export function pageSettings(services: ServiceSettings, origin: string): Record<string, string> {
+  const rows = ROWS.filter(([, { page }]) => page)
+  return Object.fromEntries(
+    rows.map(([name, { address }]) => [
+      name,
+      address ? new URL(services[name], origin).href : services[name],
+    ]),
+  )
 }
 
 export function secretsOf(services: ServiceSettings): string[] {

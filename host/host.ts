@@ -45,7 +45,15 @@ export interface Host {
   stop(): Promise<void>
 }
 
-export async function startHost(settings: HostSettings, distFolder: string): Promise<Host> {
+/** True when it has answered the request, which then is nobody else's. */
+export type RequestHandler = (request: IncomingMessage, response: ServerResponse) => Promise<boolean>
+
+/** What `first` doesn't answer goes the usual way. */
+export async function startHost(
+  settings: HostSettings,
+  distFolder: string,
+  first?: RequestHandler,
+): Promise<Host> {
   hideInLog(secretsOf(settings.services))
   const appRoot = join(settings.dataFolder, 'app')
   await mkdir(join(appRoot, 'files/private'), { recursive: true })
@@ -78,7 +86,7 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
   const url = settings.publicUrl || `http://localhost:${port}`
 
   /** Of the app. A process that starts again gets them as they are then. */
-  const params = pageSettings(settings.services)
+  const params = pageSettings(settings.services, url)
   const connections = Math.floor((settings.databaseConnections - HOST_CONNECTIONS) / settings.workers)
   const firstMessages = (index: number): MessageToApp[] => [
     {
@@ -169,6 +177,7 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
       response.writeHead(400).end()
       return
     }
+    if (await first?.(request, response)) return
     const { pathname, searchParams } = new URL(address, 'http://localhost')
     if (searchParams.get('mode') === 'rest') {
       await rest.handle(request, response, searchParams, addressOf(request))
@@ -202,7 +211,7 @@ export async function startHost(settings: HostSettings, distFolder: string): Pro
     const configuration = {
       launcherID: settings.launcherId,
       syncServerUrl: url,
-      ...pageSettings(settings.services),
+      ...pageSettings(settings.services, url),
     }
     response.writeHead(200, { 'content-type': 'application/json', 'cache-control': 'no-cache' })
     response.end(JSON.stringify(configuration))

@@ -5,6 +5,7 @@ test.each([
   [{ CIPHER_KEY: '' }, /CIPHER_KEY is missing/],
   [{ STRIPE_URL: 'http://cards.example' }, /STRIPE_URL must begin with https/],
   [{ FCM_URL: 'http://127.0.0.1.example' }, /FCM_URL must begin with https/],
+  [{ STRIPE_URL: '/path' }, /STRIPE_URL is not the address/],
   [{ TWILIO_URL: 'api.twilio.com' }, /TWILIO_URL is not the address/],
 ])('the server does not start with %o', (environment, message) => {
   expect(() => readSettings({ CIPHER_KEY: 'k', ...environment }, 'postgres://h/d')).toThrow(message)

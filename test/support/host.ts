@@ -4,7 +4,7 @@ import { mkdtemp, readdir, readFile, rm, symlink } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { startHost } from '../../host/host'
-import type { Host } from '../../host/host'
+import type { Host, RequestHandler } from '../../host/host'
 import { readSettings } from '../../host/settings'
 import { buildAll } from '../../tools/build'
 import { createTestDatabase } from './postgres'
@@ -29,6 +29,8 @@ export interface TestHostOptions {
   install?: (databaseUrl: string) => Promise<void>
   /** Further settings of the host. */
   environment?: Record<string, string>
+  /** Answers requests before the host does. */
+  first?: RequestHandler
 }
 
 export async function startTestHost({
@@ -36,6 +38,7 @@ export async function startTestHost({
   database: given,
   install,
   environment: more,
+  first,
 }: TestHostOptions = {}): Promise<TestHost> {
   const folder = await mkdtemp(join(tmpdir(), 'host-'))
   const dist = join(folder, 'dist')
@@ -53,7 +56,7 @@ export async function startTestHost({
     ONLINE_SESSIONS: 'true',
     ...more,
   }
-  const host = await startHost(readSettings(environment, database.url), dist)
+  const host = await startHost(readSettings(environment, database.url), dist, first)
   return {
     host,
     origin: host.url,

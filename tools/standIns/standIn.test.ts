@@ -1,5 +1,7 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
-import { StandIn } from './standIn'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { StandIn, pagesOf } from './standIn'
 import type { Failure } from './standIn'
 
 let service: StandIn
@@ -33,5 +35,27 @@ test.each<[Failure, outcome: string | number, work: number]>([
     '/other x=1',
     '/pay x=1',
     '/pay x=1',
+  ])
+})
+
+test('browsers reach only what is meant for them', async () => {
+  const handle = pagesOf({ cards: service })
+  const host = createServer((request, response) => {
+    handle(request, response).then(
+      (answered) => answered || response.writeHead(404).end(),
+      (error: Error) => response.destroy(error),
+    )
+  })
+  await new Promise<void>((done) => host.listen(0, '127.0.0.1', done))
+  onTestFinished(() => void host.close())
+  const origin = `http://127.0.0.1:${(host.address() as AddressInfo).port}`
+  const status = async (path: string): Promise<number> => (await fetch(origin + path)).status
+  expect(await status('/standIns/cards/script.js?key=1')).toBe(201)
+  expect(await status('/standIns/cards/../../v1/customers')).toBe(404)
+  expect(await status('/standIns/cards/..%2f..%2fv1/customers')).toBe(201)
+  expect(await status('/standIns/constructor/x')).toBe(404)
+  expect(service.requests.map(({ path }) => path)).toEqual([
+    '/page/script.js',
+    '/page/..%2f..%2fv1/customers',
   ])
 })

@@ -7,12 +7,10 @@ import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:
 import type { AddressInfo } from 'node:net'
 import { buffer } from 'node:stream/consumers'
 import { setTimeout as delay } from 'node:timers/promises'
+import type { RequestHandler } from '../../host/host'
 
-/**
- * What begins with it is meant for browsers. The host passes these requests on under its own address, so that phones
- * reach them too; everything else is asked by the cloud alone.
- */
-export const PAGE_PATH = '/page/'
+/** What begins with it is meant for browsers, everything else for the cloud. */
+const PAGE_PATH = '/page/'
 
 export interface ServiceRequest {
   method: string
@@ -85,8 +83,8 @@ export class StandIn {
     this.failure = null
   }
 
-  private async serve(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
-    const { pathname, searchParams } = new URL(incoming.url ?? '/', 'http://localhost')
+  async serve(incoming: IncomingMessage, response: ServerResponse, address = incoming.url): Promise<void> {
+    const { pathname, searchParams } = new URL(address ?? '/', 'http://localhost')
     const request = {
       method: incoming.method ?? 'GET',
       path: pathname,
@@ -122,6 +120,20 @@ export class StandIn {
     if (!this.failure?.path.test(path) || this.failure.times <= 0) return null
     this.failure.times--
     return this.failure.kind
+  }
+}
+
+/**
+ * Passes on what browsers ask of the services, by their names. The host answers "/standIns/maps/script.js" with the
+ * "/page/script.js" of "maps": under its own address phones in the same network reach it too.
+ */
+export function pagesOf(services: Readonly<Record<string, StandIn>>): RequestHandler {
+  const byName = new Map(Object.entries(services))
+  return async (request, response) => {
+    const [, name = '', path = ''] = /^\/standIns\/(\w+)\/(.*)$/.exec(request.url ?? '') ?? []
+    const service = byName.get(name)
+    await service?.serve(request, response, PAGE_PATH + path)
+    return service !== undefined
   }
 }
 
