@@ -2,6 +2,8 @@
 
 import { plainText } from '../../common/texts'
 
+const UNKNOWN_OUTCOME = 'unknown outcome'
+
 export interface StatementDetail {
   readonly offendingCommand: string
   readonly parameters: readonly unknown[]
@@ -21,6 +23,19 @@ export class StatementError extends Error {
     // Statements hold what users have typed: the detail appears in no log, no JSON and no answer.
     Object.defineProperty(this, 'detail', { value: detail })
   }
+}
+
+/** The database has gone before it answered a commit, and nobody can be asked now. */
+export class UnknownOutcomeError extends Error {
+  readonly code = UNKNOWN_OUTCOME
+
+  constructor(cause: unknown) {
+    super('The database does not answer: it may have stored everything or nothing', { cause })
+  }
+}
+
+export function hasUnknownOutcome(error: unknown): boolean {
+  return errorCode(error) === UNKNOWN_OUTCOME
 }
 
 /** The statement with "?" in place of its literals, fit for the log. */

@@ -1,24 +1,33 @@
 // One connection to a PostgreSQL server.
 
 import pg from 'pg'
-import type { PoolClient, QueryResult } from 'pg'
+import type { PoolClient, PoolConfig, QueryResult } from 'pg'
 import type { DriverConnection, Row, StatementResult } from '../driver'
+import { UnknownOutcomeError } from '../statementError'
+import { wasCommitted } from './lostCommit'
 
 export class PostgresConnection implements DriverConnection {
   usable = true
   /** Ends with the statement that was sent last. */
   private lastEnd: Promise<unknown> = Promise.resolve()
+  /** The server's number of the open transaction. */
+  private transactionId = ''
   private readonly onError = (): void => {
     this.usable = false
   }
 
-  constructor(private readonly client: PoolClient) {
+  /** `options`: those by which the client has connected. */
+  constructor(
+    private readonly client: PoolClient,
+    private readonly options: PoolConfig,
+  ) {
     client.on('error', this.onError)
   }
 
   async query(sql: string, parameters: readonly unknown[], readOnly: boolean): Promise<StatementResult> {
-    const result = await this.run(sql, parameters)
-    const { rows, rowCount, fields } = result
+    // Several statements in one text give several results, of which the first counts.
+    const [result] = await this.run(sql, parameters)
+    const { rows, rowCount, fields } = result!
     return {
       rows,
       affectedRows: rowCount ?? 0,
@@ -28,13 +37,21 @@ export class PostgresConnection implements DriverConnection {
   }
 
   async begin(): Promise<void> {
-    await this.run('begin')
+    const [, started] = await this.run('begin; select pg_current_xact_id()::text as id')
+    this.transactionId = String(started!.rows[0]!.id)
   }
 
   async commit(): Promise<void> {
-    // After a failed statement the server rolls back instead, and calls that no error.
-    const { command } = await this.run('commit')
-    if (command === 'ROLLBACK') throw new Error('The database has rolled the transaction back')
+    await this.lastEnd
+    this.mustBeUsable()
+    try {
+      // After a failed statement the server rolls back instead, and calls that no error.
+      const [result] = await this.run('commit')
+      if (result!.command === 'ROLLBACK') throw new Error('The database has rolled the transaction back')
+    } catch (error) {
+      if (this.usable) throw error
+      await this.findOutcome(error)
+    }
   }
 
   async rollback(): Promise<void> {
@@ -47,24 +64,36 @@ export class PostgresConnection implements DriverConnection {
     this.client.release(!this.usable || this.client.getTransactionStatus() !== 'I')
   }
 
-  /** One statement after another; each ends, if only by its time limit. */
-  private run(sql: string, parameters: readonly unknown[] = []): Promise<QueryResult<Row>> {
-    const result = this.lastEnd.then(() => this.send(sql, parameters))
-    this.lastEnd = result.catch(() => undefined)
-    return result
+  /** Only the answer is missing: the transaction has ended one way or the other. */
+  private async findOutcome(cause: unknown): Promise<void> {
+    const isCommitted = await wasCommitted(this.transactionId, this.options)
+    if (isCommitted === undefined) throw new UnknownOutcomeError(cause)
+    if (!isCommitted) throw cause
   }
 
-  private async send(sql: string, parameters: readonly unknown[]): Promise<QueryResult<Row>> {
-    if (!this.usable) throw new Error('The connection to the database is lost')
+  /** One statement after another; each ends, if only by its time limit. */
+  private run(sql: string, parameters: readonly unknown[] = []): Promise<QueryResult<Row>[]> {
+    const results = this.lastEnd.then(() => this.send(sql, parameters))
+    this.lastEnd = results.catch(() => undefined)
+    return results
+  }
+
+  private async send(sql: string, parameters: readonly unknown[]): Promise<QueryResult<Row>[]> {
+    this.mustBeUsable()
     try {
-      const result: QueryResult<Row> | QueryResult<Row>[] = await this.client.query<Row>(sql, [...parameters])
-      // Several statements in one text give several results, of which the first counts.
-      return Array.isArray(result) ? result[0]! : result
+      const results: QueryResult<Row> | QueryResult<Row>[] = await this.client.query<Row>(sql, [
+        ...parameters,
+      ])
+      return [results].flat()
     } catch (error) {
       // Without an answer from the server nobody knows what the statement still does.
       if (!(error instanceof pg.DatabaseError)) this.usable = false
       throw error
     }
+  }
+
+  private mustBeUsable(): void {
+    if (!this.usable) throw new Error('The connection to the database is lost')
   }
 }
 

@@ -249,3 +249,9 @@ test('a server that is stuck ends no wait, so the wait ends by itself and the co
   await gone
   relay.close()
 })
+
+test('whoever asks while the server is away doesn’t learn where it is', async () => {
+  const away = open()
+  away.setOptions('postgres://keeper@127.0.0.1:1/town')
+  await expect(away.executeSQL('select 1', true)).rejects.toThrow(/^The database cannot be reached$/)
+})

@@ -102,7 +102,14 @@ export abstract class Postgres extends Database {
       query_timeout: this.statementTime && this.statementTime + ANSWER_TIME,
       ...(this.options ?? this.hostOptions()),
     }
-    return new PostgresConnection(await this.pools.get(options).connect())
+    try {
+      return new PostgresConnection(await this.pools.get(options).connect(), options)
+    } catch (cause) {
+      if (!this.app) throw cause
+      // Users read the error; where the database is, or who connects to it, is nothing for them.
+      this.app.application.log('ERROR', `No connection to the database: ${String(cause)}`, 'Postgres.connect')
+      throw new Error('The database cannot be reached', { cause })
+    }
   }
 
   /** Written twice, as when it is selected and grouped, a token must stay one parameter. */

@@ -1,0 +1,39 @@
+// Finds out how a transaction has ended whose commit was never answered.
+
+import { setTimeout as delay } from 'node:timers/promises'
+import pg from 'pg'
+import type { PoolConfig } from 'pg'
+
+/** As long as a server may take to start again. */
+const PATIENCE = 10_000
+const PAUSE = 200
+
+/** `id`: the server's number of the transaction. Asks on connections of its own; nothing when none answers in time. */
+export async function wasCommitted(id: string, options: PoolConfig): Promise<boolean | undefined> {
+  const latest = performance.now() + PATIENCE
+  while (performance.now() < latest) {
+    const status = await ask(id, options).catch(() => undefined)
+    if (status === 'committed' || status === 'aborted') return status === 'committed'
+    await delay(PAUSE)
+  }
+  return undefined
+}
+
+async function ask(id: string, options: PoolConfig): Promise<unknown> {
+  const client = new pg.Client({ ...options, connectionTimeoutMillis: PATIENCE, query_timeout: PATIENCE })
+  client.on('error', () => undefined)
+  try {
+    await client.connect()
+    // The server may not have noticed that its client has gone, and would keep the transaction open.
+    await client.query(
+      'select pg_terminate_backend(pid) from pg_stat_activity where backend_xid = $1::xid8::xid',
+      [id],
+    )
+    const { rows } = await client.query<{ status: unknown }>('select pg_xact_status($1::xid8) as status', [
+      id,
+    ])
+    return rows[0]?.status
+  } finally {
+    await client.end()
+  }
+}

@@ -1,0 +1,93 @@
+// A commit whose answer gets lost has a result all the same.
+
+import { connect, createServer } from 'node:net'
+import type { AddressInfo, Socket } from 'node:net'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createTestDatabase } from '../../../test/support/postgres'
+import type { TestDatabase } from '../../../test/support/postgres'
+import { openSession } from '../../../test/support/session'
+import { PostgresPools } from './pools'
+import { postgresClass } from './postgres'
+import type { Postgres } from './postgres'
+
+const pools = new PostgresPools()
+const TestPostgres = postgresClass(pools)
+let server: TestDatabase
+
+beforeAll(async () => {
+  server = await createTestDatabase()
+  await open(server.url).executeSQL('create table shop (name text)', false)
+})
+
+afterAll(async () => {
+  await pools.end()
+  await server.drop()
+})
+
+function open(url: string): Postgres {
+  const { application, session } = openSession({ offline: false })
+  application.logWriter = () => undefined
+  const database = new TestPostgres(session)
+  database.setOptions(url)
+  return database
+}
+
+/** What becomes of the first "commit" on its way between client and server. */
+type Fate = 'the answer gets lost' | 'it never arrives' | 'it never arrives, and the server waits on'
+
+async function startRelay(fate: Fate): Promise<{ url: string; close: () => void }> {
+  const { hostname, port } = new URL(server.url)
+  const sockets = new Set<Socket>()
+  let isOver = false
+  const relay = createServer((client) => {
+    const onward = connect(Number(port), hostname)
+    for (const socket of [client, onward]) sockets.add(socket.on('error', () => undefined))
+    onward.on('data', (data) => client.destroyed || client.write(data))
+    client.on('data', (data) => {
+      const isCommit = !isOver && data.includes('commit')
+      isOver ||= isCommit
+      if (!isCommit || fate === 'the answer gets lost') onward.write(data)
+      if (!isCommit) return
+      onward.removeAllListeners('data').once('data', () => client.destroy())
+      if (fate === 'the answer gets lost') return
+      client.destroy()
+      if (fate === 'it never arrives') onward.destroy()
+    })
+  })
+  await new Promise<void>((resolve) => relay.listen(0, '127.0.0.1', resolve))
+  const address = new URL(server.url)
+  address.port = String((relay.address() as AddressInfo).port)
+  return {
+    url: address.href,
+    close() {
+      relay.close()
+      for (const socket of sockets) socket.destroy()
+    },
+  }
+}
+
+test.each<[Fate, boolean]>([
+  ['the answer gets lost', true],
+  ['it never arrives', false],
+  ['it never arrives, and the server waits on', false],
+])('when of a commit %s, whoever waits for it learns whether it happened', async (fate, isStored) => {
+  const { url, close } = await startRelay(fate)
+  try {
+    const database = open(url)
+    const saving = database.transaction(() =>
+      database.executeSQL('insert into shop values ($1)', false, [fate]),
+    )
+    expect(
+      await saving.then(
+        () => true,
+        () => false,
+      ),
+    ).toBe(isStored)
+    const { rows } = await open(server.url).executeSQL('select 1 from shop where name = $1', true, [fate])
+    expect(rows).toHaveLength(isStored ? 1 : 0)
+    const left = `select from pg_stat_activity where datname = current_database() and state like 'idle in%'`
+    await expect.poll(async () => (await open(server.url).executeSQL(left, true)).rows).toEqual([])
+  } finally {
+    close()
+  }
+})
