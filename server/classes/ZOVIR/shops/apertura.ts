@@ -1,0 +1,111 @@
+// Whether a shop is closed for a while, and what customers read about when it delivers.
+
+import { formatData, isBetWeen, isSameDay, startOfDay } from '../../library/dates'
+import type { DateValue } from '../../library/dates'
+import { toCapitalize } from '../../library/texts'
+import { inItalian } from '../../library/translation'
+import type { Translate } from '../../library/translation'
+import { prossimaFascia } from './fasceOrarie'
+import type { FasciaServita, ProssimaFascia } from './fasceOrarie'
+
+/** Whole days, the first and the last one among them. */
+export interface Chiusura {
+  readonly DataDal: Date | null
+  readonly DataAl: Date | null
+  readonly Attivo: boolean | null
+}
+
+export function chiusuraInCorso<C extends Chiusura>(
+  chiusure: readonly C[],
+  now: DateValue = Date.now(),
+): C | undefined {
+  return chiusure.find(
+    ({ DataDal, DataAl, Attivo }) => Attivo && DataDal && DataAl && isBetWeen(now, DataDal, DataAl),
+  )
+}
+
+/** The active products in active categories. */
+export interface ContoProdotti {
+  readonly nProd: number
+  readonly nProdPren: number
+  readonly nProdNonPren: number
+  readonly nProdWhatsapp: number
+}
+
+export interface DatiApertura {
+  readonly chiusure: readonly Chiusura[]
+  readonly fasce: readonly FasciaServita[]
+  readonly prodotti: ContoProdotti
+}
+
+/** The switches of the tenant's modules. */
+export interface Moduli {
+  readonly MdlChiusura: boolean | null
+  readonly MdlOrarioPreordina: boolean | null
+}
+
+export interface Apertura {
+  Chiuso: boolean
+  ConsegnaOggi: boolean
+  /** May hold bold words. Nothing where the tenant shows no such label. */
+  MsgApertura?: string
+}
+
+const CHIUSO = { id: '2dOSDWqYlelt+AIqfW7Sbg==', t: 'CHIUSO' }
+const PREORDINA = { id: 'yb0fFOz+K3G9+vccygGi5w==', t: 'Preordina per le <b>@dalle</b> @giorno' }
+const DI_GIORNO = { id: 'YdQt2NCGudwsw3aMkokzEQ==', t: 'di @quando' }
+const DOMANI = 'domani'
+
+/** Labels of shops whose goods aren't ordered for a time band; the first that fits counts. */
+const LABELS = [
+  {
+    text: { id: 'pNKFPf5fdfrnejAbjvO9cw==', t: 'SCOPRI ORA' },
+    fits: ({ nProd }: ContoProdotti) => nProd === 0,
+  },
+  {
+    text: { id: 'rxKXi7S7QY349vhATXcb+Q==', t: 'PRENOTA' },
+    fits: ({ nProdPren, nProdNonPren }: ContoProdotti) => nProdPren > 0 && nProdNonPren === 0,
+  },
+  {
+    text: { id: 'rqCDpiG4CslwGBos4nuZSg==', t: 'Chatta su Whatsapp' },
+    fits: ({ nProd, nProdWhatsapp }: ContoProdotti) => nProdWhatsapp === nProd,
+  },
+]
+
+/** `language`: of the names of weekdays. */
+interface Reader {
+  readonly translate?: Translate
+  readonly language?: string
+}
+
+export function apertura(
+  { chiusure, fasce, prodotti }: DatiApertura,
+  { MdlChiusura, MdlOrarioPreordina }: Moduli,
+  now: DateValue = Date.now(),
+  reader: Reader = {},
+): Apertura {
+  const { translate = inItalian } = reader
+  if (MdlChiusura && chiusuraInCorso(chiusure, now))
+    return { Chiuso: true, ConsegnaOggi: false, MsgApertura: translate(CHIUSO) }
+  if (!MdlOrarioPreordina) return { Chiuso: false, ConsegnaOggi: false }
+  const prossima = prossimaFascia(fasce, now)
+  const label = LABELS.find(({ fits }) => fits(prodotti))
+  return {
+    Chiuso: false,
+    ConsegnaOggi: prossima !== undefined && isSameDay(prossima.data, now),
+    MsgApertura: label ? translate(label.text) : prossima ? preordina(prossima, now, reader) : '',
+  }
+}
+
+function preordina(
+  { fascia, data }: ProssimaFascia,
+  now: DateValue,
+  { translate = inItalian, language = 'it' }: Reader,
+): string {
+  const tomorrow = startOfDay(now).add(1, 'day')
+  const quando = isSameDay(data, tomorrow) ? DOMANI : toCapitalize(formatData(data, 'dddd', language))
+  return translate(PREORDINA, {
+    dalle: formatData(fascia.Dalle!, 'HH:mm'),
+    giorno: isSameDay(data, now) ? '' : translate(DI_GIORNO, { quando }),
+  })
+}
