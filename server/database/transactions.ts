@@ -72,6 +72,15 @@ export abstract class Transactions extends Execution {
     return this.open
   }
 
+  /**
+   * Waits for the lock of that name and holds it to the end of the caller's transaction. It counts for all processes
+   * and hosts.
+   */
+  async lock(name: string): Promise<void> {
+    if (!this.isInTransaction()) throw new Error(`The lock "${name}" is for a transaction to hold`)
+    await this.takeLock(name)
+  }
+
   /** Has the listener called when the caller's transaction has ended. */
   onTransactionEnd(listener: EndListener): void {
     if (!this.isInTransaction()) throw new Error('There is no transaction whose end could be awaited')
@@ -83,6 +92,8 @@ export abstract class Transactions extends Execution {
     await this.open?.rollback()
     await super.closeConnection()
   }
+
+  protected abstract takeLock(name: string): Promise<void>
 
   protected override useConnection<T>(
     readOnly: boolean,

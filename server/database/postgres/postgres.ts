@@ -112,6 +112,10 @@ export abstract class Postgres extends Database {
     }
   }
 
+  protected override async takeLock(name: string): Promise<void> {
+    await this.executeSQL('select pg_advisory_xact_lock(hashtextextended($1, 0))', true, [name])
+  }
+
   /** Written twice, as when it is selected and grouped, a token must stay one parameter. */
   protected override defineQueryParameter(token: QueryToken): string {
     const { parameters, placeholders } = this.compilation

@@ -1,11 +1,11 @@
 // PostgreSQL changes every column in place, so no table is ever built anew.
 
 import { DATA_TYPE_CLASSES } from '../../session/convert'
-import { compare } from '../schema/comparison'
+import { compare, renames } from '../schema/comparison'
 import { quoteString } from '../sqlValues'
 import { Ddl, integerType } from '../schema/ddl'
 import type { SqlWriter } from '../schema/ddl'
-import type { FieldDefinition, IndexDefinition, TableDefinition } from '../schema/definition'
+import type { FieldDefinition, TableDefinition } from '../schema/definition'
 
 export interface PostgresWriter extends SqlWriter {
   /** The role that shall own new tables, where it isn't the one that creates them. */
@@ -43,18 +43,18 @@ export class PostgresDdl extends Ddl {
     return [
       ...(newKey ? [this.dropConstraint(before, `contype = 'p'`)] : []),
       ...fields.gone.map((field) => `alter table ${this.quote(before)} drop column ${this.quote(field)}`),
+      ...renames(
+        fields.kept,
+        this.isSameName,
+        (from, to) =>
+          `alter table ${this.quote(before)} rename column ${this.writer.quote(from)} to ${this.writer.quote(to)}`,
+      ),
       ...fields.kept.flatMap(([old, field]) => this.changeColumn(before, old, field)),
       ...fields.added.flatMap((field) => this.addColumn(before, field)),
       ...(newKey
         ? this.constraintDefinitions(table).map((key) => `alter table ${this.quote(before)} add ${key}`)
         : []),
-      ...this.renameTable(before, table),
     ]
-  }
-
-  override renameIndex(before: IndexDefinition, _table: TableDefinition, index: IndexDefinition): string[] {
-    if (this.writer.compareNames(before.name, index.name)) return []
-    return [`alter index ${this.quote(before)} rename to ${this.quote(index)}`]
   }
 
   override dataType(field: FieldDefinition): string {
@@ -86,10 +86,6 @@ export class PostgresDdl extends Ddl {
   private changeColumn(table: TableDefinition, before: FieldDefinition, field: FieldDefinition): string[] {
     const alter = this.alter(table, field)
     const statements: string[] = []
-    if (!this.writer.compareNames(before.name, field.name)) {
-      const [from, to] = [this.quote(before), this.quote(field)]
-      statements.push(`alter table ${this.quote(table)} rename column ${from} to ${to}`)
-    }
     const defaultBefore = this.defaultValue(before)
     const defaultValue = this.defaultValue(field)
     if (this.dataType(before) !== this.dataType(field)) {

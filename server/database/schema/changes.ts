@@ -1,10 +1,10 @@
 // Works out the statements that bring a database from the definition that it was last brought to (`before`) to the
 // current one (`after`). No row is lost on the way, and an unchanged definition gives no statement.
 
-import { compare } from './comparison'
+import { compare, renames } from './comparison'
 import type { Comparison, Identified } from './comparison'
 import type { Ddl } from './ddl'
-import type { ForeignKeyDefinition, IndexDefinition, TableDefinition } from './definition'
+import type { FieldDefinition, ForeignKeyDefinition, IndexDefinition, TableDefinition } from './definition'
 
 type Tables = readonly TableDefinition[]
 
@@ -17,8 +17,6 @@ interface Part<T> {
 interface PartChanges<T> {
   readonly dropped: Part<T>[]
   readonly created: Part<T>[]
-  /** The same as before, though perhaps under another name. */
-  readonly same: (readonly [before: Part<T>, after: Part<T>])[]
 }
 
 export function schemaChanges(before: Tables, after: Tables, ddl: Ddl): string[] {
@@ -29,7 +27,7 @@ export function schemaChanges(before: Tables, after: Tables, ddl: Ddl): string[]
   const keys = compareParts<ForeignKeyDefinition>(
     tables,
     (table) => table.fks,
-    (old, key) => keyMeaning(old, before) === keyMeaning(key, after),
+    (old, key) => keyMeaning(old, before, ddl) === keyMeaning(key, after, ddl),
   )
   const indexes = compareParts<IndexDefinition>(
     tables,
@@ -42,13 +40,13 @@ export function schemaChanges(before: Tables, after: Tables, ddl: Ddl): string[]
     ...keys.dropped.flatMap(({ table, part }) => ddl.dropKey(table, part)),
     ...indexes.dropped.map(({ part }) => ddl.dropIndex(part)),
     ...tables.gone.map((table) => ddl.dropTable(table)),
-    ...tables.kept.flatMap(([old, table]) =>
-      rebuilt.has(old) ? ddl.rebuildTable(old, table) : ddl.changeTable(old, table),
-    ),
+    ...renames(tables.kept, ddl.isSameName, (from, to) => ddl.renameTable(from, to)),
+    ...tables.kept.flatMap(([old, table]) => {
+      const renamed = { ...old, name: table.name }
+      return rebuilt.has(old) ? ddl.rebuildTable(renamed, table) : ddl.changeTable(renamed, table)
+    }),
     ...tables.added.flatMap((table) => ddl.createTable(table)),
-    ...indexes.same.flatMap(([old, index]) => ddl.renameIndex(old.part, index.table, index.part)),
     ...indexes.created.map(({ table, part }) => ddl.createIndex(table, part)),
-    ...keys.same.flatMap(([old, key]) => ddl.renameKey(old.table, old.part, key.table, key.part)),
     ...keys.created.flatMap(({ table, part }) => ddl.createKey(table, part)),
   ]
 }
@@ -59,7 +57,7 @@ function compareParts<T extends Identified>(
   partsOf: (table: TableDefinition) => readonly T[] | undefined,
   isSame: (before: Part<T>, after: Part<T>) => boolean,
 ): PartChanges<T> {
-  const changes: PartChanges<T> = { dropped: [], created: [], same: [] }
+  const changes: PartChanges<T> = { dropped: [], created: [] }
   const all = (table: TableDefinition): Part<T>[] => (partsOf(table) ?? []).map((part) => ({ table, part }))
   for (const table of tables.gone) changes.dropped.push(...all(table))
   for (const table of tables.added) changes.created.push(...all(table))
@@ -70,32 +68,32 @@ function compareParts<T extends Identified>(
     for (const [oldPart, part] of parts.kept) {
       const was = { table: old, part: oldPart }
       const wanted = { table, part }
-      if (isSame(was, wanted)) changes.same.push([was, wanted])
-      else {
-        changes.dropped.push(was)
-        changes.created.push(wanted)
-      }
+      if (isSame(was, wanted)) continue
+      changes.dropped.push(was)
+      changes.created.push(wanted)
     }
   }
   return changes
 }
 
 /**
- * What a foreign key says, in ids, so that new names leave it as it is. The primary key that it relies on and the types
- * that it compares belong to it: while they change, the key has to be away.
+ * What a foreign key says, with tables and columns by their ids, so that new names leave it as it is. The primary key
+ * that it relies on and the types that it compares belong to it: while they change, the key has to be away. So does its
+ * own name, which the database may have cut.
  */
-function keyMeaning({ table, part }: Part<ForeignKeyDefinition>, tables: Tables): string {
-  const { t, ur, dr, refs } = part
-  const target = tables.find(({ name }) => name === t)
-  const columns = Object.entries(refs).map(([ownId, name]) => {
+function keyMeaning({ table, part }: Part<ForeignKeyDefinition>, tables: Tables, ddl: Ddl): string {
+  const { name, t, ur, dr, refs } = part
+  const target = tables.find((candidate) => candidate.name === t)
+  const typeOf = (field: FieldDefinition | undefined): string | undefined => field && ddl.dataType(field)
+  const columns = Object.entries(refs).map(([ownId, column]) => {
     const own = table.fields.find(({ id }) => id === ownId)
-    const referred = target?.fields.find((field) => field.name === name)
-    return [ownId, own?.datatype, referred?.id, referred?.datatype]
+    const referred = target?.fields.find((field) => field.name === column)
+    return [ownId, typeOf(own), referred?.id, typeOf(referred)]
   })
   const primaryKey = target?.fields.filter(({ pk }) => pk).map(({ id }) => id)
-  return JSON.stringify([target?.id, primaryKey, columns, ur, dr])
+  return JSON.stringify([table.name, name, target?.id, primaryKey, columns, ur, dr])
 }
 
-function indexMeaning({ un = false, fields }: IndexDefinition): string {
-  return JSON.stringify([un, fields])
+function indexMeaning({ name, un = false, fields }: IndexDefinition): string {
+  return JSON.stringify([name, un, fields])
 }

@@ -37,3 +37,25 @@ export function compare<T extends Identified>(
     added: after.filter((wanted) => !predecessors.has(wanted)),
   }
 }
+
+/**
+ * The statements that give the kept objects their new names. A name may belong to another one until the same update: who
+ * stands in the way takes a free name first.
+ */
+export function renames<T extends Identified>(
+  kept: Comparison<T>['kept'],
+  isSame: (first: string, second: string) => boolean,
+  rename: (from: string, to: string) => string,
+): string[] {
+  const renamed = kept.filter(([before, after]) => !isSame(before.name, after.name))
+  const isWanted = (name: string): boolean => renamed.some(([, after]) => isSame(name, after.name))
+  const names = renamed.map(([{ id, name }, after]) => ({
+    from: name,
+    free: isWanted(name) ? `z_${id}` : name,
+    to: after.name,
+  }))
+  return [
+    ...names.filter(({ from, free }) => from !== free).map(({ from, free }) => rename(from, free)),
+    ...names.map(({ free, to }) => rename(free, to)),
+  ]
+}

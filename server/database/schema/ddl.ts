@@ -2,6 +2,7 @@
 
 import { DATA_TYPE_CLASSES } from '../../session/convert'
 import type { DataType } from '../../session/convert'
+import { quoteString } from '../sqlValues'
 import type {
   FieldDefinition,
   ForeignKeyDefinition,
@@ -29,6 +30,9 @@ const RULES: Readonly<Record<ForeignKeyRule, string>> = {
   l: 'set null',
 }
 
+/** A database that knows the type takes no empty text for it. */
+const EMPTY_GUID = '00000000-0000-0000-0000-000000000000'
+
 const EPOCH: Partial<Record<DataType, string>> = {
   da: "'1970-01-01'",
   ti: "'00:00:00.000'",
@@ -43,10 +47,10 @@ export abstract class Ddl {
 
   abstract rebuildTable(before: TableDefinition, table: TableDefinition): string[]
 
-  /** Columns, primary key and name. */
+  /** Columns and primary key. */
   abstract changeTable(before: TableDefinition, table: TableDefinition): string[]
 
-  abstract renameIndex(before: IndexDefinition, table: TableDefinition, index: IndexDefinition): string[]
+  readonly isSameName = (first: string, second: string): boolean => this.writer.compareNames(first, second)
 
   dataType(field: FieldDefinition): string {
     const length = this.writer.getFieldMaxLength(field)
@@ -76,6 +80,10 @@ export abstract class Ddl {
     return `drop table ${this.quote(table)}`
   }
 
+  renameTable(from: string, to: string): string {
+    return `alter table ${this.writer.quote(from)} rename to ${this.writer.quote(to)}`
+  }
+
   createKey(table: TableDefinition, key: ForeignKeyDefinition): string[] {
     const name = this.keyName(table, key)
     return [`alter table ${this.quote(table)}\n  add constraint ${name} ${this.keyDefinition(table, key)}`]
@@ -85,17 +93,6 @@ export abstract class Ddl {
     return [`alter table ${this.quote(table)} drop constraint ${this.keyName(table, key)}`]
   }
 
-  renameKey(
-    oldTable: TableDefinition,
-    oldKey: ForeignKeyDefinition,
-    table: TableDefinition,
-    key: ForeignKeyDefinition,
-  ): string[] {
-    const [before, after] = [this.keyName(oldTable, oldKey), this.keyName(table, key)]
-    if (this.writer.compareNames(before, after)) return []
-    return [`alter table ${this.quote(table)} rename constraint ${before} to ${after}`]
-  }
-
   createIndex(table: TableDefinition, index: IndexDefinition): string {
     const columns = index.fields.map((id) => this.quote(fieldById(table, id))).join(', ')
     return `create ${index.un ? 'unique ' : ''}index ${this.quote(index)} on ${this.quote(table)} (${columns})`
@@ -103,11 +100,6 @@ export abstract class Ddl {
 
   dropIndex(index: IndexDefinition): string {
     return `drop index ${this.quote(index)}`
-  }
-
-  protected renameTable(before: TableDefinition, table: TableDefinition): string[] {
-    if (this.writer.compareNames(before.name, table.name)) return []
-    return [`alter table ${this.quote(before)} rename to ${this.quote(table)}`]
   }
 
   protected columnDefinition(field: FieldDefinition): string {
@@ -146,6 +138,8 @@ export abstract class Ddl {
   protected firstValue(field: FieldDefinition): string {
     const defaultValue = this.defaultValue(field)
     if (defaultValue !== undefined) return defaultValue
+    if (field.datatype === 'id' && this.writer.getFieldMaxLength(field) === EMPTY_GUID.length)
+      return quoteString(EMPTY_GUID)
     switch (DATA_TYPE_CLASSES[field.datatype]) {
       case 'number':
         return '0'

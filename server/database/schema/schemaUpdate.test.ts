@@ -144,6 +144,78 @@ describe.each(Object.entries(stores))('%s', (kind, openStore) => {
     expect(await store.open(changed).updateSchema()).toBe(false)
   })
 
+  test('identifiers can be asked for, also of rows that have none', async () => {
+    await fill()
+    const wanted: TableDefinition = {
+      ...shop,
+      fields: [...shop.fields, column('Rider', 'id', { notn: true }), column('Area', 'id')],
+    }
+    await store.open(model(wanted)).updateSchema()
+    const stricter = { ...wanted, fields: wanted.fields.map((field) => ({ ...field, notn: true })) }
+    await store.open(model(stricter)).updateSchema()
+    const nobody = '00000000-0000-0000-0000-000000000000'
+    expect(await rowsOf(store.open(model(stricter)), stricter)).toEqual([
+      expect.objectContaining({ Code: A, Rider: nobody, Area: nobody }),
+      expect.objectContaining({ Code: B, Rider: nobody, Area: nobody }),
+    ])
+  })
+
+  test('a key and what refers to it get another length together', async () => {
+    await fill()
+    const longer = (table: TableDefinition): TableDefinition => ({
+      ...table,
+      fields: table.fields.map((field) => (field.datatype === 'id' ? { ...field, maxlen: 40 } : field)),
+    })
+    expect(await store.open(model(longer(shop), longer(product))).updateSchema()).toBe(true)
+  })
+
+  test('names move on and are swapped in one update', async () => {
+    await fill()
+    const rename = (object: string, name: string): object => ({ id: object, name })
+    const long = 'a key whose name is longer than PostgreSQL keeps, so that its end is cut, at'
+    const named = (shopName: string, productName: string, ending: string): DataModelSchema =>
+      model(
+        {
+          ...shop,
+          name: shopName,
+          fields: [
+            column('Code', 'id', key),
+            column('Name', 'vc', { name: 'Old', maxlen: 20 }),
+            column('Old', 'b', rename('Old', 'Rank')),
+            column('Rank', 'i', rename('Rank', 'Name')),
+          ],
+          indexes: [
+            { id: 'byName', name: 'ByRank', fields: ['Name'] },
+            { id: 'byRank', name: 'ByName', fields: ['Rank'] },
+          ],
+        },
+        {
+          ...product,
+          name: productName,
+          fks: [{ ...product.fks![0]!, name: `${long} ${ending}`, t: shopName }],
+        },
+      )
+    for (const [first, second, ending] of [
+      ['Product', 'Shop', 'first'],
+      ['Shop', 'Article', 'second'],
+      ['Article', 'Product', 'third'],
+    ] as const) {
+      const wanted = named(first, second, ending)
+      const database = store.open(wanted)
+      await database.updateSchema()
+      expect(await rowsOf(database, wanted.tables[0]!)).toEqual([
+        { Code: A, Old: "L'ora \\", Rank: true, Name: 3 },
+        { Code: B, Old: null, Rank: null, Name: null },
+      ])
+      expect(await rowsOf(database, wanted.tables[1]!)).toEqual([{ Code: B, IDShop: A, Price: 1.5 }])
+    }
+  })
+
+  test('updates at the same time leave one definition', async () => {
+    const all = Array.from({ length: 4 }, () => store.open(model(shop, product)).updateSchema())
+    expect((await Promise.all(all)).sort()).toEqual([false, false, false, true])
+  })
+
   test('a column can become unique and stop being so', async () => {
     await fill()
     const withRank = (more: Partial<FieldDefinition>): DataModelSchema =>

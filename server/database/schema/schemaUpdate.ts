@@ -30,11 +30,16 @@ export abstract class SchemaUpdate extends Catalogue {
   async updateSchema(): Promise<boolean> {
     try {
       await this.createDb?.()
-      const stored = await this.readCopy()
       const wanted = JSON.stringify(this.schema)
-      if (stored === wanted) return false
-      await this.applyChanges(schemaChanges(tablesOf(stored), this.schema.tables, this.ddl), wanted)
-      return true
+      if ((await this.readCopy()) === wanted) return false
+      return await this.transaction(async () => {
+        // Another command, or another tab of the phone, may be at it too.
+        await this.lock(COPY_TABLE)
+        const stored = await this.readCopy()
+        if (stored === wanted) return false
+        await this.applyChanges(schemaChanges(tablesOf(stored), this.schema.tables, this.ddl), wanted)
+        return true
+      })
     } catch (thrown) {
       const error = toError(thrown)
       this.app?.analytics?.logException(error)

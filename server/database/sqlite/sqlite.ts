@@ -86,6 +86,9 @@ export abstract class SQLite extends Database {
     return this.pools.connect(this.schema.name, native)
   }
 
+  /** Only one transaction writes at a time, in all tabs. */
+  protected override async takeLock(): Promise<void> {}
+
   /** Bytes stand in the statement itself: the native shell takes texts and numbers only. */
   protected override defineQueryParameter(token: QueryToken): string {
     if (token.dt === 'bl') return this.toSql(token.value, 'bl')

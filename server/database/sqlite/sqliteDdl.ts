@@ -5,7 +5,7 @@
 
 import { compare } from '../schema/comparison'
 import { Ddl } from '../schema/ddl'
-import type { FieldDefinition, IndexDefinition, TableDefinition } from '../schema/definition'
+import type { FieldDefinition, TableDefinition } from '../schema/definition'
 
 export class SqliteDdl extends Ddl {
   override mustRebuild(before: TableDefinition, table: TableDefinition): boolean {
@@ -25,7 +25,7 @@ export class SqliteDdl extends Ddl {
     const values = table.fields.map((field) => sources.get(field) ?? this.newValue(field))
     return [
       ...required.map(([{ name }, field]) => this.fillColumn(before, { ...field, name })),
-      `alter table ${this.quote(before)} rename to ${this.quote(old)}`,
+      this.renameTable(before.name, old.name),
       ...this.createTable(table),
       `insert into ${this.quote(table)} (\n  ${columns.join(',\n  ')}\n)\nselect\n  ${values.join(',\n  ')}\nfrom ${this.quote(old)}`,
       this.dropTable(old),
@@ -34,15 +34,7 @@ export class SqliteDdl extends Ddl {
 
   override changeTable(before: TableDefinition, table: TableDefinition): string[] {
     const { added } = compare(before.fields, table.fields)
-    return [
-      ...added.map((field) => `alter table ${this.quote(before)} add ${this.columnDefinition(field)}`),
-      ...this.renameTable(before, table),
-    ]
-  }
-
-  override renameIndex(before: IndexDefinition, table: TableDefinition, index: IndexDefinition): string[] {
-    if (this.writer.compareNames(before.name, index.name)) return []
-    return [this.dropIndex(before), this.createIndex(table, index)]
+    return added.map((field) => `alter table ${this.quote(before)} add ${this.columnDefinition(field)}`)
   }
 
   // Foreign keys stand in the table's own statement and change with it.
@@ -51,10 +43,6 @@ export class SqliteDdl extends Ddl {
   }
 
   override dropKey(): string[] {
-    return []
-  }
-
-  override renameKey(): string[] {
     return []
   }
 
