@@ -122,7 +122,7 @@ export abstract class Values {
 
   /** The value as the driver takes it. */
   forSql(value: unknown, dataType?: DataType): unknown {
-    if (isNull(value)) return null
+    if (isNull(value) || (typeof value === 'number' && !Number.isFinite(value))) return null
     if (value instanceof Date || moment.isMoment(value)) return this.dateForSql(value, dataType)
     if (dataType === 'bl') return toBytes(value as Bytes).slice()
     if (dataType === 'j' || typeof value === 'object') return toJson(value)

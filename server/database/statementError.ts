@@ -3,6 +3,8 @@
 import { plainText } from '../../common/texts'
 
 const UNKNOWN_OUTCOME = 'unknown outcome'
+/** Codes of failures whose messages quote the value that they are about; others quote names. */
+const UNFIT_VALUE = '22'
 
 export interface StatementDetail {
   readonly offendingCommand: string
@@ -17,9 +19,11 @@ export class StatementError extends Error {
 
   constructor(thrown: unknown, detail: StatementDetail) {
     // The driver's own error also holds whole rows; only its message goes on.
-    super(thrown instanceof Error ? thrown.message : plainText(thrown))
+    const message = thrown instanceof Error ? thrown.message : plainText(thrown)
+    const code = errorCode(thrown)
+    super(code?.startsWith(UNFIT_VALUE) ? message.replace(/".*"/s, '"?"') : message)
     this.name = 'StatementError'
-    this.code = errorCode(thrown)
+    this.code = code
     // Statements hold what users have typed: the detail appears in no log, no JSON and no answer.
     Object.defineProperty(this, 'detail', { value: detail })
   }

@@ -21,6 +21,7 @@ test.each<[unknown, ConvertOptions, unknown]>([
   ['-12.7', { dstDT: 'i' }, -12],
   [' 1e3 ', { dstDT: 'f' }, 1000],
   ['012', { dstDT: 'f' }, null],
+  ['1e999', { dstDT: 'd' }, null],
   ['1,5', { dstDT: 'd' }, null],
   [1e21, { dstDT: 'vc' }, '1e+21'],
   [-0, { dstDT: 'vc' }, '0'],

@@ -130,7 +130,9 @@ function convertText(
     case 'boolean':
       return value !== 'false' && value !== '0' && value !== ''
     case 'number':
-      return JSON_NUMBER.test(value) ? toNumberType(Number(value), dstDT) : null
+      return JSON_NUMBER.test(value) && Number.isFinite(Number(value))
+        ? toNumberType(Number(value), dstDT)
+        : null
     case 'text':
       if (options.srcDT === 'j') return JSON.stringify(value)
       return dstDT === 'id' && options.maxLength ? convertUID(value, options.maxLength) : value

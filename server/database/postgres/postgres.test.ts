@@ -168,6 +168,29 @@ test('a failed statement tells its reason, but its values appear in no log', asy
   expect(lines[0] + JSON.stringify(error)).not.toContain('secret')
 })
 
+test('a value that fits no column is told apart from its reason', async () => {
+  const lines: string[] = []
+  database.app!.application.logWriter = (entry) => void lines.push(JSON.stringify(entry))
+  for (const [column, typed] of [
+    ['code', 'my "secret"\nplace'],
+    ['orders', '99999999999999999999999'],
+  ] as const) {
+    const where = [op('=', field(column), value(typed))]
+    const search = run({ type: 's', select: [field('id')], from: [table('shop')], where })
+    const { message } = (await search.catch((thrown: unknown) => thrown)) as Error
+    expect(message).toMatch(/"\?"/)
+    expect(lines.join() + message).not.toMatch(/secret|place|999/)
+  }
+})
+
+test('a text loses the character that the server has no place for', async () => {
+  for (const token of [value, param]) {
+    await run({ type: 'i', table: 'shop', select: [set('name', token('Gi\0no'))] })
+    const where = [op('=', field('name'), token('Gino\0'))]
+    expect((await run({ type: 'd', table: 'shop', where })).affectedRows).toBe(1)
+  }
+})
+
 test('a transaction takes in its own call chain and nothing else', async () => {
   const { passed, open: goOn } = gate()
   const first = database.transaction(async () => {

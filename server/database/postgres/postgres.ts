@@ -85,7 +85,10 @@ export abstract class Postgres extends Database {
   }
 
   override forSql(value: unknown, dataType?: DataType): unknown {
-    return dataType === 'b' && !isNull(value) ? Boolean(value) : super.forSql(value, dataType)
+    if (dataType === 'b' && !isNull(value)) return Boolean(value)
+    const prepared = super.forSql(value, dataType)
+    // No text of the server's can hold this character.
+    return typeof prepared === 'string' ? prepared.replaceAll('\0', '') : prepared
   }
 
   /** The client library has parsed JSON already. */

@@ -213,7 +213,7 @@ describe.each(Object.entries(stores))('%s', (kind, openStore) => {
 
   test('updates at the same time leave one definition', async () => {
     const all = Array.from({ length: 4 }, () => store.open(model(shop, product)).updateSchema())
-    expect((await Promise.all(all)).sort()).toEqual([false, false, false, true])
+    expect((await Promise.all(all)).filter((hadToChange) => hadToChange)).toHaveLength(1)
   })
 
   test('a column can become unique and stop being so', async () => {
