@@ -67,6 +67,27 @@ test.each<[string, Request, object]>([
     { url: '/echo?a=1%202&b=2%203&c=%C3%A8' },
   ],
   [
+    'a param in place of one that is written differently',
+    ['/echo?a[]=1&b=x', 'GET', { params: { 'a[]': 3 } }],
+    { url: '/echo?b=x&a%5B%5D=3' },
+  ],
+  [
+    'a POST that has moved for good',
+    ['/moved?status=301', 'POST', { body: 'x' }],
+    { method: 'GET', body: '' },
+  ],
+  [
+    'a PUT that has moved for good',
+    ['/moved?status=301', 'PUT', { body: 'x' }],
+    { method: 'PUT', body: 'x' },
+  ],
+  [
+    'a PUT with its answer elsewhere',
+    ['/moved?status=303', 'PUT', { body: 'x' }],
+    { method: 'GET', body: '' },
+  ],
+  ['a POST that must stay one', ['/moved?status=307', 'POST', { body: 'x' }], { method: 'POST', body: 'x' }],
+  [
     'JSON',
     ['/echo', 'POST', { body: { a: 1 }, bodyType: 'text/plain' }],
     { type: 'application/json', body: '{"a":1}' },
@@ -113,6 +134,7 @@ test('a form arrives with its fields', async () => {
 
 test.each<[Request, Answer]>([
   [['/compressed', 'GET', {}], { status: 200, body: 'perché' }],
+  [['/empty', 'GET', {}], { status: 200, body: '' }],
   [['/nowhere', 'GET', {}], { status: 404, body: 'not here' }],
   [['/silent', 'GET', { timeOut: 200 }], { error: 'timeout request error' }],
   [['/echo', 'POST', { body: 42 }], { error: 'A custom body must be a text or bytes' }],

@@ -34,8 +34,15 @@ async function answer(request: IncomingMessage, response: ServerResponse): Promi
     case '/file':
       response.writeHead(200, { 'content-type': 'application/octet-stream' }).end(Buffer.alloc(100_000, 7))
       return
+    case '/empty':
+      response.writeHead(200, { 'content-encoding': 'gzip' }).end()
+      return
     case '/moved':
-      response.writeHead(302, { location: url.searchParams.get('to') ?? '/echo' }).end()
+      response
+        .writeHead(Number(url.searchParams.get('status') ?? 302), {
+          location: url.searchParams.get('to') ?? '/echo',
+        })
+        .end()
       return
     case '/broken':
       response.writeHead(200, { 'content-length': 1000 }).write('half')

@@ -1,6 +1,7 @@
 // The page's own storage as file system, for an app that runs outside the native shell.
 
 import { toBytes } from '../../../common/buffers'
+import { generateUID36 } from '../../../common/ids'
 import type { Directory } from '../directory'
 import { selectedBytes } from '../driver'
 import type { FileDriver, FoundEntry, WriteData } from '../driver'
@@ -30,7 +31,6 @@ export class LocalDriver implements FileDriver {
   readonly name = 'localdriver'
   private readonly stores = new Map<StorageName, Promise<EntryStore>>()
   private readonly openFiles = new WeakMap<File, OpenFile>()
-  private downloads = 0
 
   constructor(private readonly openStore: StoreOpener = (name) => SandboxedStore.open(name)) {}
 
@@ -47,9 +47,7 @@ export class LocalDriver implements FileDriver {
   }
 
   tempFileName(): string {
-    this.downloads += 1
-    // Numbered from the second on, so that two downloads never write the same file.
-    return `tempDownloadedFile${this.downloads === 1 ? '' : this.downloads}`
+    return generateUID36()
   }
 
   async createFile(file: File): Promise<void> {

@@ -45,10 +45,16 @@ export function withQuery(address: string, params: Record<string, unknown> | und
   const [beforeFragment = '', ...fragment] = address.split('#')
   const questionMark = beforeFragment.indexOf('?')
   const own = questionMark < 0 ? '' : beforeFragment.slice(questionMark + 1)
-  const replaced = new Set(entries.map(([name]) => encodeURIComponent(name)))
-  const kept = own.split('&').filter((pair) => pair !== '' && !replaced.has(pair.split('=')[0]!))
+  const replaced = new Set(entries.map(([name]) => name))
+  const kept = own.split('&').filter((pair) => pair !== '' && !replaced.has(nameIn(pair)))
   const path = questionMark < 0 ? beforeFragment : beforeFragment.slice(0, questionMark)
   return [`${path}?${[...kept, ...encodedPairs(entries)].join('&')}`, ...fragment].join('#')
+}
+
+/** The name in a pair of a query, however it is written there. */
+function nameIn(pair: string): string {
+  const [[name = ''] = []] = new URLSearchParams(pair)
+  return name
 }
 
 function requestBody(

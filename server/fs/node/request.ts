@@ -6,7 +6,14 @@ import type { ClientRequest, IncomingMessage } from 'node:http'
 import { request as requestHttps } from 'node:https'
 import { Readable, Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib'
+import {
+  brotliCompressSync,
+  createBrotliDecompress,
+  createGunzip,
+  createInflate,
+  deflateSync,
+  gzipSync,
+} from 'node:zlib'
 import { toBytes } from '../../../common/buffers'
 import type { File } from '../file'
 import { toErrorAnswer } from '../http/errorAnswer'
@@ -26,6 +33,19 @@ const MOST_REDIRECTS = 10
 const UPLOAD_REPORT_INTERVAL = 250
 /** A connection on which nothing moves for so long has lost its server. */
 const IDLE_LIMIT = 300_000
+
+interface Coding {
+  createDecoder(): Transform
+  encode(text: string): Uint8Array
+}
+
+const GZIP: Coding = { createDecoder: createGunzip, encode: gzipSync }
+const CODINGS: ReadonlyMap<string, Coding> = new Map([
+  ['gzip', GZIP],
+  ['x-gzip', GZIP],
+  ['deflate', { createDecoder: createInflate, encode: deflateSync }],
+  ['br', { createDecoder: createBrotliDecompress, encode: brotliCompressSync }],
+])
 
 /** The file operations that transfers need, with their path checks. */
 export interface TransferFiles {
@@ -75,18 +95,19 @@ async function followRedirects(
   throw new Error(`More than ${MOST_REDIRECTS} redirects`)
 }
 
-/** The request that a redirect asks for. Only requests without a body are repeated. */
+/** The request that a redirect asks for, as browsers make it. */
 function redirected(content: RequestContent, answer: IncomingMessage): RequestContent | null {
   const { statusCode = 0, headers } = answer
   if (![301, 302, 303, 307, 308].includes(statusCode) || !headers.location) return null
-  const safe = content.method === 'GET' || content.method === 'HEAD'
-  if (!safe && statusCode !== 303) return null
   const from = new URL(content.address)
   const to = new URL(headers.location, from)
   const next = new Map(content.headers)
   // Credentials are for the host they were given for.
   if (to.origin !== from.origin) for (const name of ['authorization', 'cookie']) next.delete(name)
-  if (safe) return { ...content, address: to.href, headers: next }
+  const { method } = content
+  const onlyAsks = method === 'GET' || method === 'HEAD'
+  const becomesGet = statusCode === 303 ? !onlyAsks : statusCode < 303 && method === 'POST'
+  if (!becomesGet) return { ...content, address: to.href, headers: next }
   next.delete('content-type')
   return { method: 'GET', address: to.href, headers: next, body: { kind: 'none' } }
 }
@@ -204,6 +225,8 @@ function decoded(
   stop: AbortController,
 ): Readable {
   const total = Number(answer.headers['content-length'] ?? 0)
+  // The header may name an encoding for a body that never comes.
+  const coding = hasBody ? CODINGS.get(answer.headers['content-encoding']?.toLowerCase() ?? '') : undefined
   let received = 0
   const counter = new Transform({
     transform(piece: Uint8Array, _encoding, done) {
@@ -211,28 +234,12 @@ function decoded(
       if (onProgress(received, total) === false) stop.abort(new Error('download stopped'))
       done(null, piece)
     },
+    flush: (done) => done(null, coding && received === 0 ? coding.encode('') : undefined),
   })
-  const decoder = decoderOf(answer, hasBody)
-  const streams = decoder ? [answer, counter, decoder] : [answer, counter]
+  const streams = coding ? [answer, counter, coding.createDecoder()] : [answer, counter]
   // The reader of the last stream meets the error of any of them.
   pipeline(streams).catch((error: Error) => streams.at(-1)!.destroy(error))
   return streams.at(-1) as Readable
-}
-
-function decoderOf(answer: IncomingMessage, hasBody: boolean): Transform | null {
-  // The header may name an encoding for a body that never comes.
-  if (!hasBody) return null
-  switch (answer.headers['content-encoding']?.toLowerCase()) {
-    case 'gzip':
-    case 'x-gzip':
-      return createGunzip()
-    case 'deflate':
-      return createInflate()
-    case 'br':
-      return createBrotliDecompress()
-    default:
-      return null
-  }
 }
 
 function plainHeaders(answer: IncomingMessage): Record<string, string> {
