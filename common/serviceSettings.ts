@@ -23,6 +23,8 @@ const SETTINGS = {
   },
   sendGridUrl: { variable: 'SENDGRID_URL', address: 'https://api.sendgrid.com' },
   sendGridKey: { variable: 'SENDGRID_KEY', secret: true },
+  /** For mails without another key; they leave ten seconds apart. */
+  sendGridTestKey: { variable: 'SENDGRID_TEST_KEY', secret: true },
   twilioUrl: { variable: 'TWILIO_URL', address: 'https://api.twilio.com' },
   tookanUrl: { variable: 'TOOKAN_URL', address: 'https://api.tookanapp.com' },
   apnUrl: { variable: 'APN_URL', address: 'https://api.push.apple.com' },
@@ -32,6 +34,8 @@ const SETTINGS = {
   fcmUrl: { variable: 'FCM_URL', address: 'https://fcm.googleapis.com' },
   /** A service account, for apps without their own. */
   fcmKey: { variable: 'FCM_KEY', secret: true },
+  /** Origins of push services for browsers besides the known ones, parted by blanks. */
+  webPushOrigins: { variable: 'WEB_PUSH_ORIGINS' },
   mapsScriptUrl: {
     variable: 'MAPS_SCRIPT_URL',
     address: 'https://maps.googleapis.com/maps/api/js',
@@ -42,6 +46,8 @@ const SETTINGS = {
   translateKey: { variable: 'TRANSLATE_KEY', secret: true },
   facebookUrl: { variable: 'FACEBOOK_URL', address: 'https://graph.facebook.com' },
   facebookSecret: { variable: 'FACEBOOK_SECRET', secret: true },
+  /** Hosts with their ports, parted by blanks, that the cloud may fetch files from although they aren't public. */
+  privateHosts: { variable: 'PRIVATE_HOSTS' },
   /** Under which the cloud signs login keys and ciphers texts. */
   cipherKey: { variable: 'CIPHER_KEY', secret: true },
 } satisfies Record<string, ServiceSetting>
@@ -82,11 +88,15 @@ export function secretsOf(services: ServiceSettings): string[] {
 }
 
 /** Keys travel with each request, so that nobody else may listen on the way. */
+export function isSafeAddress(url: URL): boolean {
+  return url.protocol === 'https:' || (url.protocol === 'http:' && isOwnMachine(url.hostname))
+}
+
 function checkedAddress(variable: string, text: string): string {
   const url = URL.canParse(text) ? new URL(text) : null
   if (url?.protocol !== 'https:' && url?.protocol !== 'http:')
     throw new Error(`The setting ${variable} is not the address of a service: ${text}`)
-  if (url.protocol === 'http:' && !isOwnMachine(url.hostname))
+  if (!isSafeAddress(url))
     throw new Error(`The setting ${variable} must begin with https: only this machine may be asked over http`)
   return text.replace(/\/+$/, '')
 }

@@ -3,8 +3,10 @@
 
 import { once } from 'node:events'
 import { createServer } from 'node:http'
-import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { IncomingHttpHeaders } from 'node:http'
+import { createServer as createHttp2Server } from 'node:http2'
+import type { AddressInfo, Server, Socket } from 'node:net'
+import type { Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { RequestHandler } from '../../host/host'
@@ -41,6 +43,19 @@ export interface FailureScope {
   times?: number
 }
 
+/** What requests and answers of both protocols have in common. */
+interface Incoming extends Readable {
+  method?: string
+  url?: string
+  headers: IncomingHttpHeaders
+}
+
+interface Outgoing {
+  writeHead(status: number, headers: Record<string, string>): unknown
+  end(body: string | Buffer): unknown
+  destroy(error?: Error): unknown
+}
+
 const SLOWNESS = 2000
 /** A running app sends without end. */
 const MOST_REQUESTS = 1000
@@ -48,14 +63,23 @@ const MOST_REQUESTS = 1000
 export class StandIn {
   /** What came, failed requests included, the oldest first. */
   readonly requests: ServiceRequest[] = []
-  private readonly server = createServer((request, response) => {
-    this.serve(request, response).catch((error: Error) => response.destroy(error))
-  })
+  private readonly server: Server
+  private readonly connections = new Set<Socket>()
   private failure: (Required<FailureScope> & { kind: Failure }) | null = null
 
   constructor(
     private readonly answer: (request: ServiceRequest) => ServiceResponse | Promise<ServiceResponse>,
-  ) {}
+    protocol: 'HTTP/1.1' | 'HTTP/2' = 'HTTP/1.1',
+  ) {
+    const serve = (request: Incoming, response: Outgoing): void => {
+      this.serve(request, response).catch((error: Error) => response.destroy(error))
+    }
+    this.server = protocol === 'HTTP/2' ? createHttp2Server(serve) : createServer(serve)
+    this.server.on('connection', (connection: Socket) => {
+      this.connections.add(connection)
+      connection.once('close', () => this.connections.delete(connection))
+    })
+  }
 
   get origin(): string {
     return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`
@@ -70,7 +94,7 @@ export class StandIn {
   async stop(): Promise<void> {
     const closed = once(this.server, 'close')
     this.server.close()
-    this.server.closeAllConnections()
+    for (const connection of this.connections) connection.destroy()
     await closed
   }
 
@@ -83,7 +107,7 @@ export class StandIn {
     this.failure = null
   }
 
-  async serve(incoming: IncomingMessage, response: ServerResponse, address = incoming.url): Promise<void> {
+  async serve(incoming: Incoming, response: Outgoing, address = incoming.url): Promise<void> {
     const { pathname, searchParams } = new URL(address ?? '/', 'http://localhost')
     const request = {
       method: incoming.method ?? 'GET',
@@ -98,11 +122,11 @@ export class StandIn {
       case 'silent':
         return
       case 'cutBefore':
-        incoming.socket.destroy()
+        response.destroy()
         return
       case 'cutAfter':
         await this.answer(request)
-        incoming.socket.destroy()
+        response.destroy()
         return
       case 'error':
         send(response, { status: 500, body: { error: { message: 'An unknown error occurred' } } })
@@ -139,7 +163,7 @@ export function pagesOf(services: Readonly<Record<string, StandIn>>): RequestHan
 
 const HTML = { 'content-type': 'text/html; charset=utf-8' }
 
-function send(response: ServerResponse, { status, headers, body = '' }: ServiceResponse): void {
+function send(response: Outgoing, { status, headers, body = '' }: ServiceResponse): void {
   const isRecord = typeof body === 'object' && !Buffer.isBuffer(body)
   response.writeHead(status, { ...(isRecord ? { 'content-type': 'application/json' } : {}), ...headers })
   response.end(isRecord ? JSON.stringify(body) : body)

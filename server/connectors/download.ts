@@ -1,0 +1,100 @@
+// Files from addresses that texts and records name. Nobody may reach the cloud's own network that way.
+
+import { lookup } from 'node:dns'
+import type { LookupAddress } from 'node:dns'
+import { request as requestHttp } from 'node:http'
+import type { IncomingMessage } from 'node:http'
+import { request as requestHttps } from 'node:https'
+import { BlockList, isIP } from 'node:net'
+import type { LookupFunction } from 'node:net'
+
+const TIME_LIMIT = 30_000
+const MOST_BYTES = 20 * 1024 * 1024
+
+const PRIVATE_NETWORKS = [
+  '0.0.0.0/8',
+  '10.0.0.0/8',
+  '100.64.0.0/10',
+  '127.0.0.0/8',
+  '169.254.0.0/16',
+  '172.16.0.0/12',
+  '192.0.0.0/24',
+  '192.168.0.0/16',
+  '198.18.0.0/15',
+  '224.0.0.0/3',
+  '::/127',
+  '64:ff9b::/96',
+  'fc00::/7',
+  'fe80::/10',
+  'ff00::/8',
+]
+
+const privateNetworks = new BlockList()
+for (const network of PRIVATE_NETWORKS) {
+  const [address = '', bits] = network.split('/')
+  privateNetworks.addSubnet(address, Number(bits), address.includes(':') ? 'ipv6' : 'ipv4')
+}
+
+/** The bytes of a successful answer. `openHosts` names hosts with their ports that may lie in a private network. */
+export async function download(address: string, openHosts: readonly string[] = []): Promise<Uint8Array> {
+  const url = new URL(address)
+  const stop = AbortSignal.timeout(TIME_LIMIT)
+  let answer: IncomingMessage
+  try {
+    answer = await open(url, openHosts.includes(url.host), stop)
+  } catch (error) {
+    throw failed(error)
+  }
+  if (answer.statusCode !== 200) {
+    answer.destroy()
+    throw new Error(`Error during request, status code:${answer.statusCode}`)
+  }
+  return readAll(answer)
+}
+
+function open(url: URL, isOpen: boolean, signal: AbortSignal): Promise<IncomingMessage> {
+  const host = url.hostname.replace(/^\[|\]$/g, '')
+  // Only names are looked up.
+  if (!isOpen && isIP(host) && isPrivate(host)) throw new Error(`${url.host} is not public`)
+  const request = url.protocol === 'https:' ? requestHttps : requestHttp
+  return new Promise((resolve, reject) => {
+    request(url, { signal, lookup: isOpen ? undefined : lookupPublic }, resolve)
+      .once('error', reject)
+      .end()
+  })
+}
+
+/** The connection goes to the very addresses that were checked. */
+const lookupPublic: LookupFunction = (hostname, options, done) => {
+  lookup(hostname, { ...options, all: true }, (error, addresses: LookupAddress[]) => {
+    const [first] = addresses ?? []
+    if (error || !first) done(error ?? new Error(`${hostname} has no address`), '')
+    else if (addresses.some(({ address }) => isPrivate(address)))
+      done(new Error(`${hostname} is not public`), '')
+    else if (options.all) done(null, addresses)
+    else done(null, first.address, first.family)
+  })
+}
+
+function isPrivate(address: string): boolean {
+  return privateNetworks.check(address, isIP(address) === 6 ? 'ipv6' : 'ipv4')
+}
+
+async function readAll(answer: IncomingMessage): Promise<Uint8Array> {
+  const pieces: Uint8Array[] = []
+  let length = 0
+  try {
+    for await (const piece of answer as AsyncIterable<Uint8Array>) {
+      length += piece.length
+      if (length > MOST_BYTES) throw new Error(`more than ${MOST_BYTES} bytes`)
+      pieces.push(piece)
+    }
+  } catch (error) {
+    throw failed(error)
+  }
+  return Buffer.concat(pieces)
+}
+
+function failed(error: unknown): Error {
+  return new Error(`Error during request:${error instanceof Error ? error.message : String(error)}`)
+}

@@ -1,0 +1,21 @@
+// What a push message holds, and what the services make of it.
+
+/** Fields that a service doesn't know travel under their own names. */
+export interface PushMessage {
+  /** Of the app's edition; Apple asks for it. */
+  topic?: string
+  title?: string
+  body?: string
+  badge?: number
+  sound?: string
+  priority?: string | number
+  /** What the app reads when the user opens the notification. */
+  payload?: Record<string, unknown>
+  [field: string]: unknown
+}
+
+/** Devices by their tokens, without the prefix. */
+export interface DeviceOutcome {
+  sent: { device: string }[]
+  failed: { device: string; status: number; response: { reason: string } }[]
+}

@@ -1,0 +1,48 @@
+// Text messages through the SMS service.
+
+import { isRecord } from '../../common/values'
+import { askService, servicesOf } from './request'
+import type { Cloud } from './request'
+
+const TIME_LIMIT = 10_000
+
+/** A town's own account at the service. */
+export interface SmsAccount {
+  id: string
+  token: string
+}
+
+export interface Sms {
+  to: string
+  from: string
+  text: string
+}
+
+/**
+ * Resolves with the outcome as an order keeps it: "201" when the service has taken the message, else a status with the
+ * service's reason. A message without an answer may have arrived, so nobody should send it again.
+ */
+export async function sendSms(cloud: Cloud, { id, token }: SmsAccount, sms: Sms): Promise<string> {
+  if (!id || !token) return 'Account SMS mancante'
+  const { status, json } = await askService(cloud, 'SMS', messagesOf(cloud, id), {
+    method: 'POST',
+    headers: {
+      Authorization: `Basic ${Buffer.from(`${id}:${token}`).toString('base64')}`,
+      'Content-Type': 'application/x-www-form-urlencoded',
+    },
+    body: formOf(sms),
+    limit: TIME_LIMIT,
+    idHeader: 'twilio-request-id',
+  })
+  if (status === 0) return 'Nessuna risposta'
+  const reason = isRecord(json) && typeof json.message === 'string' ? json.message : ''
+  return status === 200 || status === 201 || !reason ? String(status) : `${status} - ${reason}`
+}
+
+function messagesOf(cloud: Cloud, account: string): string {
+  return `${servicesOf(cloud).twilioUrl}/2010-04-01/Accounts/${encodeURIComponent(account)}/Messages.json`
+}
+
+function formOf({ to, from, text }: Sms): string {
+  return `To=${encodeURIComponent(to)}&From=${encodeURIComponent(from)}&Body=${encodeURIComponent(text)}`
+}
