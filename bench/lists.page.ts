@@ -3,44 +3,32 @@
 import { startClient } from '../client/objects/base/widgets.fixture'
 import { Application } from '../server/application'
 import { DataMap } from '../server/data/dataMap'
-import { screen } from '../server/view/screen'
-import type { ScreenDesign } from '../server/view/screen'
+import { box, button, input, screenOf } from '../server/view/design'
 
 /** Milliseconds between two taps. */
 const TAP_INTERVAL = 25
 
-const design = {
-  name: 'Shops',
-  elements: [
-    {
-      name: 'page',
-      class: 'Container',
-      children: [
-        { name: 'tap', class: 'Button', innerText: 'tap' },
-        { name: 'answer', class: 'Container' },
-        {
-          name: 'list',
-          class: 'Container',
-          children: [
-            {
-              name: 'row',
-              class: 'Container',
-              layout: 'horizontal',
-              children: [
-                { name: 'title', class: 'Container' },
-                { name: 'price', class: 'Container' },
-                { name: 'quantity', class: 'Input', type: 'number' },
-                { name: 'add', class: 'Button', innerText: '+' },
-              ],
+class Shops extends screenOf('Shops', {
+  page: box({
+    children: {
+      tap: button({ innerText: 'tap' }),
+      answer: box(),
+      list: box({
+        children: {
+          row: box({
+            layout: 'horizontal',
+            children: {
+              title: box(),
+              price: box(),
+              quantity: input({ type: 'number' }),
+              add: button({ innerText: '+' }),
             },
-          ],
+          }),
         },
-      ],
+      }),
     },
-  ],
-} as const satisfies ScreenDesign
-
-class Shops extends screen(design) {
+  }),
+}) {
   rows!: DataMap
 
   override onBuild(): void {

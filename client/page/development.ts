@@ -30,7 +30,7 @@ async function startDevelopment(): Promise<void> {
   if (!scripts) return
   const runtime = scripts[0] as ApplicationScript
   const application = runtime.createApplication()
-  // Sent code derives its classes from App.Session and App.screen(design), and hands them over with
+  // Sent code derives its classes from App.Session and App.screenOf(name, elements), and hands them over with
   // App.addScript({ register(application) { … } }).
   const addScript = (script: unknown): void => application.addScript(script)
   Object.assign(globalThis, { App: { ...runtime, addScript } })

@@ -11,6 +11,8 @@ import type { QueryObject, QueryToken } from '../database/query'
 import type { Session } from '../session/session'
 import { inBackground } from '../session/inBackground'
 import type { ElementDescription } from '../view/description'
+import { asElement } from '../view/internalProperties'
+import type { AnyElement } from '../view/internalProperties'
 import type { BoundDataMap, RemElem } from '../view/remElem'
 import { TreeNode } from '../view/treeNode'
 import type { CloneMap, TreeParent } from '../view/treeNode'
@@ -199,7 +201,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
   /** The list wants more rows; `increment` may be changed. */
   onNextPage?(page: { limit: number; increment: number }): unknown
   /** A row is about to show in its element, which may be adjusted. Nobody waits for an async one. */
-  onRowComposition?(row: R, element: RemElem): unknown
+  onRowComposition?(row: R, element: AnyElement): unknown
   /** All rows are on the screen as they are. */
   afterUpdatingView?(): unknown
 
@@ -656,18 +658,18 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     return this.ownTemplate
   }
 
-  set template(template: RemElem | undefined) {
-    this.ownTemplate = template
-    if (template) binding.takeTemplate(this, template)
+  set template(template: AnyElement | undefined) {
+    this.ownTemplate = template && asElement(template)
+    if (this.ownTemplate) binding.takeTemplate(this, this.ownTemplate)
   }
 
-  setListBox(box: RemElem): void {
-    binding.setListBox(this, box)
+  setListBox(box: AnyElement): void {
+    binding.setListBox(this, asElement(box))
   }
 
   /** The element shows the column; without `property` in the way that its class suggests. "style.color" is a style. */
-  linkElementToColumn(column: string, element: RemElem, property?: string): void {
-    binding.linkElementToColumn(this, column, element, property)
+  linkElementToColumn(column: string, element: AnyElement, property?: string): void {
+    binding.linkElementToColumn(this, column, asElement(element), property)
   }
 
   getElementsToUpdateForRow(column: string, row?: DataRow | null): ElementToUpdate[] {
@@ -685,8 +687,8 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
 
   // --- List-type elements, which show all rows by themselves ---
 
-  attachElement(element: RemElem, property = 'data', columns?: readonly string[]): void {
-    listElements.attachElement(this, element, property, columns)
+  attachElement(element: AnyElement, property = 'data', columns?: readonly string[]): void {
+    listElements.attachElement(this, asElement(element), property, columns)
   }
 
   /** Sends all rows to the attached element of that id, or to all attached elements. */

@@ -6,44 +6,28 @@ import { defineShops, openShops } from '../../test/support/shops'
 import type { ShopStore } from '../../test/support/shops'
 import type { SentElement } from '../view/description'
 import { createView } from '../view/createView'
-import { screen } from '../view/screen'
-import type { ScreenDesign } from '../view/screen'
+import { box, input, screenOf } from '../view/design'
 import { clientRef, field, op } from '../database/query'
 import { DataMap } from './dataMap'
 import type { DataMapDefinition } from './dataMap'
 import type { DataRow } from './dataRow'
 
-const design = {
-  name: 'Shops',
-  elements: [
-    {
-      name: 'page',
-      class: 'Container',
-      children: [
-        {
-          name: 'list',
-          class: 'Container',
-          children: [
-            {
-              name: 'row',
-              class: 'Container',
-              children: [
-                { name: 'title', class: 'Container' },
-                { name: 'vote', class: 'Input', type: 'number' },
-                { name: 'open', class: 'Input', type: 'date' },
-              ],
-            },
-            { name: 'last', class: 'Container' },
-          ],
+class Shops extends screenOf('Shops', {
+  page: box({
+    children: {
+      list: box({
+        children: {
+          row: box({
+            children: { title: box(), vote: input({ type: 'number' }), open: input({ type: 'date' }) },
+          }),
+          last: box(),
         },
-        { name: 'current', class: 'Input' },
-        { name: 'select', class: 'Input', type: 'select' },
-      ],
+      }),
+      current: input(),
+      select: input({ type: 'select' }),
     },
-  ],
-} as const satisfies ScreenDesign
-
-class Shops extends screen(design) {
+  }),
+}) {
   static options: DataMapDefinition = {}
   shops!: DataMap
   values: unknown[] = []
@@ -336,31 +320,15 @@ test('a map that refers to the screen loads when it is seen and whenever the val
   await view.close()
 })
 
-const nestedDesign = {
-  name: 'Groups',
-  elements: [
-    {
-      name: 'outer',
-      class: 'Container',
-      children: [
-        {
-          name: 'group',
-          class: 'Container',
-          children: [
-            { name: 'vote', class: 'Container' },
-            {
-              name: 'inner',
-              class: 'Container',
-              children: [{ name: 'shop', class: 'Container', children: [{ name: 'title', class: 'Input' }] }],
-            },
-          ],
-        },
-      ],
+class Groups extends screenOf('Groups', {
+  outer: box({
+    children: {
+      group: box({
+        children: { vote: box(), inner: box({ children: { shop: box({ children: { title: input() } }) } }) },
+      }),
     },
-  ],
-} as const satisfies ScreenDesign
-
-class Groups extends screen(nestedDesign) {
+  }),
+}) {
   groups!: DataMap
 
   override onBuild(): void {

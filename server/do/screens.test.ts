@@ -4,37 +4,18 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openTown, Shop, Tag } from '../../test/support/town'
 import type { Town } from '../../test/support/town'
 import { createView } from '../view/createView'
-import { screen } from '../view/screen'
-import type { ScreenDesign } from '../view/screen'
+import { box, input, screenOf } from '../view/design'
 import { Collection } from './collection'
 
-const design = {
-  name: 'Shops',
-  elements: [
-    {
-      name: 'list',
-      class: 'Container',
-      children: [
-        {
-          name: 'shop',
-          class: 'Container',
-          children: [
-            { name: 'title', class: 'Input' },
-            {
-              name: 'tags',
-              class: 'Container',
-              children: [
-                { name: 'tag', class: 'Container', children: [{ name: 'text', class: 'Container' }] },
-              ],
-            },
-          ],
-        },
-      ],
+class Shops extends screenOf('Shops', {
+  list: box({
+    children: {
+      shop: box({
+        children: { title: input(), tags: box({ children: { tag: box({ children: { text: box() } }) } }) },
+      }),
     },
-  ],
-} as const satisfies ScreenDesign
-
-class Shops extends screen(design) {
+  }),
+}) {
   shops!: Collection<Shop>
 
   override onBuild(): void {

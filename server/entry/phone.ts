@@ -16,7 +16,7 @@ import { Sync } from '../sync/sync'
 
 // Scripts that a development server sends were not bundled with this one: they find here what they derive from.
 export { Session } from '../session/session'
-export { screen } from '../view/screen'
+export * from '../view/design'
 
 /** What a script of the app exports. */
 export interface AppScript {

@@ -3,17 +3,14 @@ import type { ClientEvent, ClientMessage } from '../../common/protocol'
 import type { ClientSettings } from '../../common/screens'
 import { openSession } from '../../test/support/session'
 import type { TestSession } from '../../test/support/session'
-import { screen } from '../view/screen'
+import { box, button, input, timer, screenOf } from '../view/design'
 import type { FailureOptions } from './exceptions'
 import { Session } from './session'
 
-class Shop extends screen({
-  name: 'Shop',
-  elements: [
-    { name: 'page', class: 'Container', children: [{ name: 'buy', class: 'Button' }] },
-    { name: 'note', class: 'Input' },
-    { name: 'clock', class: 'Timer', interval: 1000 },
-  ],
+class Shop extends screenOf('Shop', {
+  page: box({ children: { buy: button() } }),
+  note: input(),
+  clock: timer({ interval: 1000 }),
 }) {}
 
 const start: ClientEvent[] = [

@@ -3,17 +3,11 @@ import type { HostRequest } from '../../common/protocol'
 import { openSession } from '../../test/support/session'
 import type { TestSession } from '../../test/support/session'
 import type { FileDriver } from '../fs/driver'
-import { screen } from '../view/screen'
+import { input, box, screenOf } from '../view/design'
 import { Session } from './session'
 import type { AppRequest, ResponseBody } from './restRequests'
 
-class Form extends screen({
-  name: 'Form',
-  elements: [
-    { name: 'photo', class: 'Input', type: 'file' },
-    { name: 'zone', class: 'Container' },
-  ],
-}) {}
+class Form extends screenOf('Form', { photo: input({ type: 'file' }), zone: box() }) {}
 
 let opened: TestSession
 let form: Form

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { openSession } from '../../test/support/session'
-import { screen } from '../view/screen'
+import { screenOf } from '../view/design'
 
-class Shop extends screen({ name: 'Shop', elements: [] }) {}
+class Shop extends screenOf('Shop', {}) {}
 
 test('element ids count in base 36', () => {
   const { session } = openSession()
@@ -28,7 +28,7 @@ test('classes have one shared instance: a screen opens, a database is made', () 
 test('a screen that closes itself while it loads leaves nothing behind', () => {
   const { session } = openSession()
   let isWelcome = false
-  class Welcome extends screen({ name: 'Welcome', elements: [] }) {
+  class Welcome extends screenOf('Welcome', {}) {
     override onLoad(): unknown {
       return isWelcome || this.close()
     }

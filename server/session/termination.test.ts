@@ -2,9 +2,9 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { openSession } from '../../test/support/session'
 import type { TestSession } from '../../test/support/session'
 import type { FileDriver } from '../fs/driver'
-import { screen } from '../view/screen'
+import { timer, screenOf } from '../view/design'
 
-class Page extends screen({ name: 'Page', elements: [{ name: 'clock', class: 'Timer', interval: 5 }] }) {
+class Page extends screenOf('Page', { clock: timer({ interval: 5 }) }) {
   override onClose(): boolean {
     return false
   }

@@ -1,7 +1,10 @@
-// Writes designs: each function makes an element of its widget, and the names of the children are keys.
+// Writes designs: each function makes an element of its widget, and the keys of `children` name what stands inside it.
+// A part that many screens share is a function that gives such an element. `class Home extends screenOf('Home', {…})`
+// has a member for each element, with the properties of its widget and a member for each of its children.
 
 import type { ElementDescription, StyleRecord, TranslatableEntry } from './description'
-import type { RuntimeProperty } from './internalProperties'
+import type { OperationNames, PropertyNames, ReservedName } from './internalProperties'
+import type { Timer } from './timer'
 import { View } from './view'
 import type { ViewClass } from './view'
 import type { WidgetClasses } from './widgets'
@@ -9,58 +12,94 @@ import type { WidgetClasses } from './widgets'
 type WidgetName = keyof WidgetClasses
 type Widget<Name extends WidgetName> = InstanceType<WidgetClasses[Name]>
 
-type PropertyNames<W> = {
-  [P in keyof W]-?: P extends `on${string}` | RuntimeProperty | 'style'
-    ? never
-    : NonNullable<W[P]> extends (...parameters: never[]) => unknown
-      ? never
-      : P
-}[keyof W]
-
-type Translatable<Names> = { readonly [P in Names & string as `&${P}`]?: TranslatableEntry }
+// --- What a design may say ---
 
 /** What a design may say of a widget. */
-export type Properties<Name extends WidgetName> = {
-  readonly [P in PropertyNames<Widget<Name>>]?: Widget<Name>[P]
-} & Translatable<PropertyNames<Widget<Name>>> & {
-    readonly style?: Readonly<StyleRecord>
-    /** The element's own text, in the app's first language. */
-    readonly text?: string
-  }
-
-declare const made: unique symbol
-export interface Made<Node = unknown> extends ElementDescription {
-  readonly [made]?: Node
-}
-export type Children = Readonly<Record<string, Made>>
-type NodesOf<C> = { readonly [Name in keyof C]: C[Name] extends Made<infer Node> ? Node : never }
-
-function maker<Name extends WidgetName>(widget: Name) {
-  return <const C extends Children = {}>(
-    design: Properties<Name> & { readonly children?: C } = {},
-  ): Made<Widget<Name> & NodesOf<C>> => {
-    const { text, children, ...others } = design as { text?: string; children?: Children }
-    const description: Record<string, unknown> = { class: widget, ...others }
-    if (text !== undefined) description['&innerText'] = { t: text }
-    if (children) description['children'] = named(children)
-    return description
-  }
+export type Properties<W> = { readonly [P in PropertyNames<W>]?: W[P] } & {
+  /** A text in the app's first language, which translations replace. */
+  readonly [P in PropertyNames<W> & string as `&${P}`]?: TranslatableEntry
+} & {
+  readonly style?: Readonly<StyleRecord>
+  /** The element's own text, in the app's first language. */
+  readonly text?: string
 }
 
-export const box = maker('Container')
-export const button = maker('Button')
-export const input = maker('Input')
-export const row = maker('IonRow')
-export const note = maker('IonNote')
+declare const node: unique symbol
 
-function named(children: Children): ElementDescription[] {
-  return Object.entries(children).map(([name, child]) => ({ name, ...child }))
+/** The design of one element, and what becomes of it on the screen. */
+export interface Design<Node = unknown> extends ElementDescription {
+  readonly [node]?: Node
 }
+
+/** Designs by their names. None can have the name of something that its holder does or is. */
+type Designs<Holder> = { readonly [name: string]: Design } & {
+  readonly [Name in OperationNames<Holder> | ReservedName]?: never
+}
+
+// --- What a screen gets from it ---
+
+type NodesOf<C> = { readonly [Name in keyof C]: C[Name] extends Design<infer Node> ? Node : never }
+
+/** A child hides the property that has its name: `row.title` is the element called "title". */
+type WithChildren<W, C> = [keyof C & keyof W] extends [never] ? W & NodesOf<C> : Hiding<W, C>
+
+type Hiding<W, C> = Omit<W, keyof C | 'clone'> & NodesOf<C> & { clone(): Hiding<W, C> }
+
+interface DesignFunction<W> {
+  <const C extends Designs<W> = {}>(
+    design?: Properties<W> & { readonly children?: C },
+  ): Design<WithChildren<W, C>>
+}
+
+interface AnyDesign {
+  readonly text?: string
+  readonly children?: Readonly<Record<string, Design>>
+}
+
+function designOf<Name extends WidgetName>(widget: Name): DesignFunction<Widget<Name>> {
+  return ({ text, children, ...properties }: AnyDesign = {}) => ({
+    class: widget,
+    ...properties,
+    ...(text !== undefined && { '&innerText': { t: text } }),
+    ...(children && { children: named(children) }),
+  })
+}
+
+function named(designs: Readonly<Record<string, Design>>): ElementDescription[] {
+  return Object.entries(designs).map(([name, design]) => ({ name, ...design }))
+}
+
+// --- The elements ---
+
+export const box = designOf('Container')
+export const button = designOf('Button')
+export const input = designOf('Input')
+export type InputProperties = Properties<Widget<'Input'>>
+
+/** Runs `onTimer` again and again while the screen is open. */
+export function timer(design: { readonly interval: number; readonly enabled?: boolean }): Design<Timer> {
+  return { class: 'Timer', ...design }
+}
+
+/** Another screen inside this one; `changes` are merged into that screen's own design. */
+export function subview<V extends View>(
+  screen: ViewClass<V>,
+  { visible = true, changes = {} }: { visible?: boolean; changes?: Readonly<Record<string, Design>> } = {},
+): Design<V> {
+  const child = { type: 'view', elements: named(changes) } as const
+  return { class: screen.designs.at(-1)?.name ?? '', visible, child }
+}
+
+// --- Screens ---
 
 type DesignedScreen<C, Base extends ViewClass> = Omit<Base, 'prototype'> &
   (new (...parameters: ConstructorParameters<Base>) => InstanceType<Base> & NodesOf<C>)
 
-export function screenOf<C extends Children, Base extends ViewClass = typeof View>(
+/**
+ * The base class of a screen; `name` is its name in the class registry. With `base`, the elements are merged by their
+ * names into those of a page template.
+ */
+export function screenOf<const C extends Designs<View>, Base extends ViewClass = typeof View>(
   name: string,
   elements: C,
   base?: Base,
@@ -69,5 +108,6 @@ export function screenOf<C extends Children, Base extends ViewClass = typeof Vie
   class Designed extends parent {
     static override designs = [...parent.designs, { name, elements: named(elements) }]
   }
+  // The members for the elements come when the screen is built.
   return Designed as unknown as DesignedScreen<C, Base>
 }

@@ -3,32 +3,20 @@ import type { ClientCommand } from '../../common/protocol'
 import { turnEnded } from '../../common/turns'
 import { openSession } from '../../test/support/session'
 import { createView } from './createView'
-import { screen } from './screen'
-import type { ScreenDesign } from './screen'
+import { box, input, button, screenOf } from './design'
 import type { TreeNode } from './treeNode'
 import { Container } from './widgets'
 
-const design = {
-  name: 'Shop',
-  elements: [
-    {
-      name: 'page',
-      class: 'Container',
-      style: { 'background-color': '$primary', width: '10px' },
-      children: [
-        { name: 'title', class: 'Container', '&innerText': { t: 'Negozio' }, visible: false },
-        { name: 'secret', class: 'Input', type: 'password', maxLength: 3, value: 'abcd' },
-        {
-          name: 'row',
-          class: 'Container',
-          children: [{ name: 'buy', class: 'Button', className: 'big' }],
-        },
-      ],
+class Shop extends screenOf('Shop', {
+  page: box({
+    style: { 'background-color': '$primary', width: '10px' },
+    children: {
+      title: box({ text: 'Negozio', visible: false }),
+      secret: input({ type: 'password', maxLength: 3, value: 'abcd' }),
+      row: box({ children: { buy: button({ className: 'big' }) } }),
     },
-  ],
-} as const satisfies ScreenDesign
-
-class Shop extends screen(design) {}
+  }),
+}) {}
 
 async function openShop(offline = true) {
   const { session, sent } = openSession({ offline })

@@ -1,12 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openSession } from '../../test/support/session'
 import { createView } from './createView'
-import { screen } from './screen'
+import { screenOf, timer } from './design'
 
-class Clock extends screen({
-  name: 'Clock',
-  elements: [{ name: 'timer', class: 'Timer', interval: 100, enabled: true }],
-}) {}
+class Clock extends screenOf('Clock', { timer: timer({ interval: 100, enabled: true }) }) {}
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] }))
 afterEach(() => void vi.useRealTimers())

@@ -1,5 +1,5 @@
 // A screen: the tree of elements, data maps, timers and nested screens that the app shows and closes as one. The
-// screens of the app derive from it through `screen(design)`.
+// screens of the app derive from it through `screenOf`.
 //
 // The constructor only records. `createView` then runs `build`, which makes the tree and calls the screen's hooks.
 

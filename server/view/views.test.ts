@@ -1,34 +1,30 @@
 import { expect, test, vi } from 'vitest'
+import type { RequirementList } from '../../common/screens'
 import { openSession } from '../../test/support/session'
 import { createView } from './createView'
-import type { ScreenDesign } from './screen'
-import { screen, subview } from './screen'
+import { box, button, input, screenOf, subview, timer } from './design'
+import type { Design } from './design'
 import type { View } from './view'
 
-class Inner extends screen({
-  name: 'Inner',
-  req: { 'a-$platform.js': { type: 'jc', name: 'inner' }, 'b.js': { type: 'jc', name: 'inner' } },
-  elements: [{ name: 'text', class: 'Container', innerText: 'inside' }],
-}) {}
+class Inner extends screenOf('Inner', { text: box({ innerText: 'inside' }) }) {
+  override requirements: RequirementList = {
+    'a-$platform.js': { type: 'jc', name: 'inner' },
+    'b.js': { type: 'jc', name: 'inner' },
+  }
+}
 
-const design = {
-  name: 'Outer',
-  req: { 'b.js': { type: 'jc', name: 'outer' } },
-  elements: [
-    {
-      name: 'page',
-      class: 'Container',
-      children: [
-        { name: 'inner', class: 'Inner', child: subview<Inner>([{ name: 'text', innerText: 'changed' }]) },
-        { name: 'button', class: 'Button' },
-      ],
+class Outer extends screenOf('Outer', {
+  page: box({
+    children: {
+      inner: subview(Inner, { changes: { text: box({ innerText: 'changed' }) } }),
+      button: button(),
     },
-    { name: 'clock', class: 'Timer', interval: 10 },
-    { name: 'second', class: 'Inner', child: subview<Inner>() },
-  ],
-} as const satisfies ScreenDesign
-
-class Outer extends screen(design) {}
+  }),
+  clock: timer({ interval: 10 }),
+  second: subview(Inner),
+}) {
+  override requirements: RequirementList = { 'b.js': { type: 'jc', name: 'outer' } }
+}
 
 function open() {
   const { session, sent } = openSession()
@@ -98,7 +94,7 @@ test('a nested screen cannot keep itself when what held it goes', async () => {
 
 test('a screen that closes itself while it loads never shows', async () => {
   const { session, sent } = open()
-  class Brief extends screen({ name: 'Brief', elements: [] }) {
+  class Brief extends screenOf('Brief', {}) {
     override onLoad(): Promise<boolean> {
       return this.close()
     }
@@ -110,7 +106,7 @@ test('a screen that closes itself while it loads never shows', async () => {
 test('a failing onLoad is reported and leaves the screen usable', async () => {
   const { session, sent } = open()
   const failed = vi.spyOn(session.application, 'log').mockReturnValue()
-  class Failing extends screen({ name: 'Failing', elements: [] }) {
+  class Failing extends screenOf('Failing', {}) {
     override onLoad(): void {
       throw new Error('no data')
     }
@@ -172,18 +168,11 @@ test('hiding a screen hides its parts', () => {
 
 test('a template takes over the design of the screen made from it', () => {
   const { session } = open()
-  const changes = {
-    name: 'Special',
-    elements: [
-      {
-        name: 'page',
-        class: 'Container',
-        className: 'special',
-        children: [{ name: 'extra', class: 'Button', innerText: 'more' }],
-      },
-    ],
-  } as const satisfies ScreenDesign
-  class Special extends screen(changes, Outer) {}
+  class Special extends screenOf(
+    'Special',
+    { page: box({ className: 'special', children: { extra: button({ innerText: 'more' }) } }) },
+    Outer,
+  ) {}
   const special = createView(Special, session)
   expect(special.elements).toHaveLength(3)
   expect(special.page.className).toBe('special')
@@ -194,18 +183,27 @@ test('a template takes over the design of the screen made from it', () => {
 
 test('an element cannot take the place of an operation', () => {
   const { session } = open()
-  class Wrong extends screen({ name: 'Wrong', elements: [{ name: 'close', class: 'Button' }] }) {}
+  const elements: Record<string, Design> = { close: button() }
+  class Wrong extends screenOf('Wrong', elements) {}
   expect(() => createView(Wrong, session)).toThrow('"close"')
 })
 
 test('designs and screens are typed', () => {
-  const { outer } = open()
+  const { session, outer } = open()
   // @ts-expect-error The design has no such element.
   expect(outer.page.buton).toBeUndefined()
-  const wrong = {
-    name: 'Wrong',
-    // @ts-expect-error A button has no such property.
-    elements: [{ name: 'button', class: 'Button', lable: 'x' }],
-  } as const satisfies ScreenDesign
-  expect(wrong.name).toBe('Wrong')
+  // @ts-expect-error A button has no such property.
+  button({ lable: 'x' })
+  // @ts-expect-error An element has its own use for this name,
+  box({ children: { focus: button() } })
+  // @ts-expect-error and so has a screen.
+  screenOf('Wrong', { close: button() })
+
+  class Row extends screenOf('Row', {
+    row: box({ children: { title: input({ value: 'a' }), text: button() } }),
+  }) {}
+  const { row } = createView(Row, session)
+  // The children, not the properties of these names; so it is in copies.
+  expect([row.title.value, row.clone().title.value]).toEqual(['a', 'a'])
+  row.text.onClick = () => undefined
 })

@@ -1,22 +1,12 @@
 // The design of a labelled field.
 
-import type { Input } from '../../../server/view/widgets'
+import { box, input } from '../../../server/runtime'
+import type { InputProperties } from '../../../server/runtime'
 
-type InputProperties = Partial<Omit<Input, 'style'>> & { readonly style?: Readonly<Record<string, string>> }
-
-export function field<const Name extends string, const Properties extends InputProperties>(
-  name: Name,
-  label: string,
-  properties: Properties,
-) {
-  return {
-    name,
-    class: 'Container',
+export function field(label: string, properties: InputProperties) {
+  return box({
     tag: 'label',
     className: `field ${properties.type ?? 'text'}`,
-    children: [
-      { name: 'caption', class: 'Container', tag: 'span', '&innerText': { t: label } },
-      { name: 'input', class: 'Input', ...properties },
-    ],
-  } as const
+    children: { caption: box({ tag: 'span', text: label }), input: input(properties) },
+  })
 }

@@ -1,7 +1,6 @@
 // One field of every kind, and below them what the application knows of each.
 
-import type { ScreenDesign } from '../../../server/view/screen'
-import { screen } from '../../../server/view/screen'
+import { box, screenOf } from '../../../server/runtime'
 import type { Input } from '../../../server/view/widgets'
 import { field } from './field'
 
@@ -11,62 +10,44 @@ const shops = [
   { n: 'Ortofrutta Verdi', v: 2 },
 ]
 
-const design = {
-  name: 'Fields',
-  elements: [
-    {
-      name: 'card',
-      class: 'Container',
-      tag: 'section',
-      className: 'card wide',
-      children: [
-        { name: 'heading', class: 'Container', tag: 'h1', '&innerText': { t: 'La consegna' } },
-        {
-          name: 'form',
-          class: 'Container',
-          // Radio fields exclude each other within one form.
-          tag: 'form',
-          className: 'fields',
-          children: [
-            field('customer', 'Nome', { type: 'text', maxLength: 40, autocomplete: 'off' }),
-            field('secret', 'Parola segreta', { type: 'password', maxLength: 12, autocomplete: 'off' }),
-            field('apples', 'Mele (kg)', { type: 'number', min: 0, step: '0.25' }),
-            field('guests', 'Ospiti', { type: 'number', min: 0, max: 20, value: 4 }),
-            field('day', 'Giorno', { type: 'date' }),
-            field('moment', 'Ora precisa', { type: 'datetime-local' }),
-            field('shop', 'Negozio', { type: 'select', value: 0, list: shops }),
-            field('tip', 'Mancia', { type: 'range', min: 0, max: 10, value: 2 }),
-            field('upstairs', 'Consegna al piano', { type: 'checkbox' }),
-            field('cash', 'In contanti', { type: 'radio', radioGroup: 'payment', checked: true }),
-            field('card', 'Con carta', { type: 'radio', radioGroup: 'payment' }),
-            field('photo', 'Foto del portone', { type: 'file', accept: 'image/*' }),
-            field('notes', 'Note', { type: 'textarea', style: { height: 'auto' } }),
-            field('code', 'Codice', { type: 'static', value: 'BOT-0001' }),
-          ],
+export class Fields extends screenOf('Fields', {
+  card: box({
+    tag: 'section',
+    className: 'card wide',
+    children: {
+      heading: box({ tag: 'h1', text: 'La consegna' }),
+      form: box({
+        // Radio fields exclude each other within one form.
+        tag: 'form',
+        className: 'fields',
+        children: {
+          customer: field('Nome', { type: 'text', maxLength: 40, autocomplete: 'off' }),
+          secret: field('Parola segreta', { type: 'password', maxLength: 12, autocomplete: 'off' }),
+          apples: field('Mele (kg)', { type: 'number', min: 0, step: '0.25' }),
+          guests: field('Ospiti', { type: 'number', min: 0, max: 20, value: 4 }),
+          day: field('Giorno', { type: 'date' }),
+          moment: field('Ora precisa', { type: 'datetime-local' }),
+          shop: field('Negozio', { type: 'select', value: 0, list: shops }),
+          tip: field('Mancia', { type: 'range', min: 0, max: 10, value: 2 }),
+          upstairs: field('Consegna al piano', { type: 'checkbox' }),
+          cash: field('In contanti', { type: 'radio', radioGroup: 'payment', checked: true }),
+          card: field('Con carta', { type: 'radio', radioGroup: 'payment' }),
+          photo: field('Foto del portone', { type: 'file', accept: 'image/*' }),
+          notes: field('Note', { type: 'textarea', style: { height: 'auto' } }),
+          code: field('Codice', { type: 'static', value: 'BOT-0001' }),
         },
-        { name: 'summary', class: 'Container', tag: 'h2', '&innerText': { t: 'Quello che sa la bottega' } },
-        {
-          name: 'known',
-          class: 'Container',
-          tag: 'dl',
-          className: 'known',
-          children: [
-            {
-              name: 'entry',
-              class: 'Container',
-              children: [
-                { name: 'term', class: 'Container', tag: 'dt' },
-                { name: 'text', class: 'Container', tag: 'dd' },
-              ],
-            },
-          ],
+      }),
+      summary: box({ tag: 'h2', text: 'Quello che sa la bottega' }),
+      known: box({
+        tag: 'dl',
+        className: 'known',
+        children: {
+          entry: box({ children: { term: box({ tag: 'dt' }), text: box({ tag: 'dd' }) } }),
         },
-      ],
+      }),
     },
-  ],
-} as const satisfies ScreenDesign
-
-export class Fields extends screen(design) {
+  }),
+}) {
   override onBuild(): void {
     const { form, known } = this.card
     // The entry of the design is the pattern; each field gets a copy of its own.

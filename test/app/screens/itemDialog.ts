@@ -1,40 +1,24 @@
 // A dialog that changes the text of one row.
 
 import type { OpenOptions } from '../../../server/view/description'
-import type { ScreenDesign } from '../../../server/view/screen'
-import { screen } from '../../../server/view/screen'
+import { box, input, button, screenOf } from '../../../server/runtime'
 
-const design = {
-  name: 'ItemDialog',
-  elements: [
-    {
-      name: 'box',
-      class: 'Container',
-      className: 'dialog',
-      children: [
-        { name: 'heading', class: 'Container', tag: 'h2', '&innerText': { t: 'Cambia articolo' } },
-        { name: 'article', class: 'Input', type: 'text', autoFocus: true, title: 'Nuovo articolo' },
-        {
-          name: 'buttons',
-          class: 'Container',
-          className: 'line',
-          children: [
-            { name: 'cancel', class: 'Button', cmdKey: 'ESC', '&innerText': { t: 'Annulla' } },
-            {
-              name: 'save',
-              class: 'Button',
-              className: 'main',
-              cmdKey: 'ENTER',
-              '&innerText': { t: 'Salva' },
-            },
-          ],
+export class ItemDialog extends screenOf('ItemDialog', {
+  box: box({
+    className: 'dialog',
+    children: {
+      heading: box({ tag: 'h2', text: 'Cambia articolo' }),
+      article: input({ type: 'text', autoFocus: true, title: 'Nuovo articolo' }),
+      buttons: box({
+        className: 'line',
+        children: {
+          cancel: button({ cmdKey: 'ESC', text: 'Annulla' }),
+          save: button({ className: 'main', cmdKey: 'ENTER', text: 'Salva' }),
         },
-      ],
+      }),
     },
-  ],
-} as const satisfies ScreenDesign
-
-export class ItemDialog extends screen(design) {
+  }),
+}) {
   onSaved?: (article: string) => void
 
   override onBuild(): void {

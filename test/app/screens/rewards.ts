@@ -3,55 +3,41 @@
 import { DataMap } from '../../../server/data/dataMap'
 import { dbVyk } from '../../../server/classes/DBVyk/dbVyk'
 import { field, table } from '../../../server/database/query'
-import type { ScreenDesign } from '../../../server/view/screen'
-import { screen } from '../../../server/view/screen'
-
-const design = {
-  name: 'Rewards',
-  elements: [
-    {
-      name: 'card',
-      class: 'Container',
-      tag: 'section',
-      className: 'card',
-      children: [
-        { name: 'heading', class: 'Container', tag: 'h1', '&innerText': { t: 'Premi' } },
-        {
-          name: 'current',
-          class: 'Container',
-          className: 'line',
-          children: [
-            { name: 'title', class: 'Container', tag: 'p' },
-            { name: 'points', class: 'Input', type: 'number', title: 'Punti del premio scelto' },
-            { name: 'save', class: 'Button', className: 'main', '&innerText': { t: 'Salva' } },
-          ],
-        },
-        { name: 'answer', class: 'Container', tag: 'p', className: 'answer' },
-        {
-          name: 'list',
-          class: 'Container',
-          tag: 'ul',
-          className: 'list',
-          children: [
-            {
-              name: 'row',
-              class: 'Container',
-              tag: 'li',
-              children: [
-                { name: 'title', class: 'Button', className: 'text' },
-                { name: 'points', class: 'Input', type: 'number', title: 'Punti' },
-              ],
-            },
-          ],
-        },
-      ],
-    },
-  ],
-} as const satisfies ScreenDesign
+import { box, input, button, screenOf } from '../../../server/runtime'
 
 const COUNT = 45
 
-export class Rewards extends screen(design) {
+export class Rewards extends screenOf('Rewards', {
+  card: box({
+    tag: 'section',
+    className: 'card',
+    children: {
+      heading: box({ tag: 'h1', text: 'Premi' }),
+      current: box({
+        className: 'line',
+        children: {
+          title: box({ tag: 'p' }),
+          points: input({ type: 'number', title: 'Punti del premio scelto' }),
+          save: button({ className: 'main', text: 'Salva' }),
+        },
+      }),
+      answer: box({ tag: 'p', className: 'answer' }),
+      list: box({
+        tag: 'ul',
+        className: 'list',
+        children: {
+          row: box({
+            tag: 'li',
+            children: {
+              title: button({ className: 'text' }),
+              points: input({ type: 'number', title: 'Punti' }),
+            },
+          }),
+        },
+      }),
+    },
+  }),
+}) {
   private rewards!: DataMap
 
   override onBuild(): void {

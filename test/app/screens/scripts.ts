@@ -1,39 +1,29 @@
 // Needs three scripts before it shows: one that comes late, one that isn't there and one that never says it is ready.
 // The application itself answers for them.
 
+import type { RequirementList } from '../../../common/screens'
 import type { Session } from '../../../server/session/session'
-import type { ScreenDesign } from '../../../server/view/screen'
-import { screen } from '../../../server/view/screen'
+import { box, screenOf } from '../../../server/runtime'
 
-const design = {
-  name: 'Scripts',
-  req: {
+export class Scripts extends screenOf('Scripts', {
+  card: box({
+    tag: 'section',
+    className: 'card',
+    children: {
+      heading: box({ tag: 'h1', text: 'Eccoci lo stesso' }),
+      text: box({
+        tag: 'p',
+        text: 'Questa pagina ha chiesto tre script: uno lento, uno che manca e uno che non risponde mai.',
+      }),
+    },
+  }),
+}) {
+  override requirements: RequirementList = {
     '/?mode=rest&script=slow': { type: 'jc', name: 'slow' },
     '/?mode=rest&script=missing': { type: 'jc', name: 'missing' },
     '/?mode=rest&script=silent&callback=Client.callback': { type: 'jc', name: 'silent' },
-  },
-  elements: [
-    {
-      name: 'card',
-      class: 'Container',
-      tag: 'section',
-      className: 'card',
-      children: [
-        { name: 'heading', class: 'Container', tag: 'h1', '&innerText': { t: 'Eccoci lo stesso' } },
-        {
-          name: 'text',
-          class: 'Container',
-          tag: 'p',
-          '&innerText': {
-            t: 'Questa pagina ha chiesto tre script: uno lento, uno che manca e uno che non risponde mai.',
-          },
-        },
-      ],
-    },
-  ],
-} as const satisfies ScreenDesign
-
-export class Scripts extends screen(design) {}
+  }
+}
 
 /** Milliseconds after which each script is sent; none does anything. */
 const DELAYS: ReadonlyMap<string | undefined, number> = new Map([

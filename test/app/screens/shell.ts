@@ -1,49 +1,37 @@
 // The frame around all pages: a bar with one button for each, and the place where the chosen one stands.
 
-import type { ScreenDesign } from '../../../server/view/screen'
-import { screen } from '../../../server/view/screen'
+import { box, button, screenOf } from '../../../server/runtime'
 import type { View } from '../../../server/view/view'
-
-const design = {
-  name: 'Shell',
-  elements: [
-    {
-      name: 'frame',
-      class: 'Container',
-      className: 'frame',
-      children: [
-        {
-          name: 'bar',
-          class: 'Container',
-          tag: 'header',
-          className: 'bar',
-          children: [
-            { name: 'brand', class: 'Container', className: 'brand', '&innerText': { t: 'La Bottega' } },
-            {
-              name: 'pages',
-              class: 'Container',
-              tag: 'nav',
-              className: 'pages',
-              children: [
-                { name: 'Welcome', class: 'Button', '&innerText': { t: 'Benvenuto' } },
-                { name: 'Basket', class: 'Button', '&innerText': { t: 'Spesa' } },
-                { name: 'Shops', class: 'Button', '&innerText': { t: 'Negozi' } },
-                { name: 'Rewards', class: 'Button', '&innerText': { t: 'Premi' } },
-                { name: 'Fields', class: 'Button', '&innerText': { t: 'Consegna' } },
-                { name: 'Scripts', class: 'Button', '&innerText': { t: 'Script' } },
-              ],
-            },
-          ],
-        },
-        { name: 'place', class: 'Container', tag: 'main', className: 'place' },
-      ],
-    },
-  ],
-} as const satisfies ScreenDesign
 
 const pageNames = ['Welcome', 'Basket', 'Shops', 'Rewards', 'Fields', 'Scripts'] as const
 
-export class Shell extends screen(design) {
+export class Shell extends screenOf('Shell', {
+  frame: box({
+    className: 'frame',
+    children: {
+      bar: box({
+        tag: 'header',
+        className: 'bar',
+        children: {
+          brand: box({ className: 'brand', text: 'La Bottega' }),
+          pages: box({
+            tag: 'nav',
+            className: 'pages',
+            children: {
+              Welcome: button({ text: 'Benvenuto' }),
+              Basket: button({ text: 'Spesa' }),
+              Shops: button({ text: 'Negozi' }),
+              Rewards: button({ text: 'Premi' }),
+              Fields: button({ text: 'Consegna' }),
+              Scripts: button({ text: 'Script' }),
+            },
+          }),
+        },
+      }),
+      place: box({ tag: 'main', className: 'place' }),
+    },
+  }),
+}) {
   private page: View | null = null
 
   override onBuild(): void {

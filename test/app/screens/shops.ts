@@ -4,87 +4,62 @@
 import { claimIdentity } from '../../../server/classes/session/cloudChannel'
 import { dataMapLists } from '../../../server/lists/runtime'
 import { Collection } from '../../../server/do/collection'
-import type { ScreenDesign } from '../../../server/view/screen'
-import { screen } from '../../../server/view/screen'
+import { box, input, button, screenOf } from '../../../server/runtime'
 import { Bottega } from '../bottega'
 import { DEMO_LAUNCHER, DEMO_LOGIN } from '../demoTown'
 
-const design = {
-  name: 'Shops',
-  elements: [
-    {
-      name: 'card',
-      class: 'Container',
-      tag: 'section',
-      className: 'card',
-      children: [
-        { name: 'heading', class: 'Container', tag: 'h1', '&innerText': { t: 'Negozi' } },
-        {
-          name: 'login',
-          class: 'Container',
-          className: 'line',
-          children: [
-            {
-              name: 'code',
-              class: 'Input',
-              type: 'text',
-              autocomplete: 'off',
-              title: 'Nome utente',
-              '&placeholder': { t: 'Nome utente' },
-            },
-            {
-              name: 'password',
-              class: 'Input',
-              type: 'password',
-              title: 'Parola segreta',
-              '&placeholder': { t: 'Parola segreta' },
-            },
-            { name: 'enter', class: 'Button', cmdKey: 'ENTER', '&innerText': { t: 'Entra' } },
-          ],
-        },
-        {
-          name: 'hint',
-          class: 'Container',
-          tag: 'p',
-          className: 'hint',
-          visible: false,
-          '&innerText': { t: 'È una città inventata: con questo accesso puoi rinominare i suoi negozi.' },
-        },
-        {
-          name: 'current',
-          class: 'Container',
-          className: 'line',
-          children: [
-            { name: 'title', class: 'Input', type: 'text', title: 'Nome del negozio scelto' },
-            { name: 'save', class: 'Button', className: 'main', '&innerText': { t: 'Salva' } },
-          ],
-        },
-        { name: 'answer', class: 'Container', tag: 'p', className: 'answer' },
-        {
-          name: 'list',
-          class: 'Container',
-          tag: 'ul',
-          className: 'list',
-          children: [
-            {
-              name: 'row',
-              class: 'Container',
-              tag: 'li',
-              children: [
-                { name: 'title', class: 'Button', className: 'text' },
-                { name: 'sign', class: 'Container', tag: 'span', className: 'sign' },
-              ],
-            },
-          ],
-        },
-      ],
-    },
-  ],
-} as const satisfies ScreenDesign
-
 const PAGE = 20
 
-export class Shops extends screen(design) {
+export class Shops extends screenOf('Shops', {
+  card: box({
+    tag: 'section',
+    className: 'card',
+    children: {
+      heading: box({ tag: 'h1', text: 'Negozi' }),
+      login: box({
+        className: 'line',
+        children: {
+          code: input({
+            type: 'text',
+            autocomplete: 'off',
+            title: 'Nome utente',
+            '&placeholder': { t: 'Nome utente' },
+          }),
+          password: input({
+            type: 'password',
+            title: 'Parola segreta',
+            '&placeholder': { t: 'Parola segreta' },
+          }),
+          enter: button({ cmdKey: 'ENTER', text: 'Entra' }),
+        },
+      }),
+      hint: box({
+        tag: 'p',
+        className: 'hint',
+        visible: false,
+        text: 'È una città inventata: con questo accesso puoi rinominare i suoi negozi.',
+      }),
+      current: box({
+        className: 'line',
+        children: {
+          title: input({ type: 'text', title: 'Nome del negozio scelto' }),
+          save: button({ className: 'main', text: 'Salva' }),
+        },
+      }),
+      answer: box({ tag: 'p', className: 'answer' }),
+      list: box({
+        tag: 'ul',
+        className: 'list',
+        children: {
+          row: box({
+            tag: 'li',
+            children: { title: button({ className: 'text' }), sign: box({ tag: 'span', className: 'sign' }) },
+          }),
+        },
+      }),
+    },
+  }),
+}) {
   private shops!: Collection<Bottega>
 
   override onBuild(): void {

@@ -1,57 +1,35 @@
 // Greets by name, after thinking about it for a moment, and invites others to look on.
 
-import type { ScreenDesign } from '../../../server/view/screen'
-import { screen } from '../../../server/view/screen'
+import { box, input, button, screenOf } from '../../../server/runtime'
 
-const design = {
-  name: 'Welcome',
-  elements: [
-    {
-      name: 'card',
-      class: 'Container',
-      tag: 'section',
-      className: 'card',
-      children: [
-        { name: 'title', class: 'Container', tag: 'h1', '&innerText': { t: 'Buongiorno!' } },
-        {
-          name: 'text',
-          class: 'Container',
-          tag: 'p',
-          '&innerText': {
-            t: 'Questa piccola bottega mostra come vivono le schermate: ogni tocco va all’applicazione, ogni sua risposta torna qui.',
-          },
+export class Welcome extends screenOf('Welcome', {
+  card: box({
+    tag: 'section',
+    className: 'card',
+    children: {
+      title: box({ tag: 'h1', text: 'Buongiorno!' }),
+      text: box({
+        tag: 'p',
+        text: 'Questa piccola bottega mostra come vivono le schermate: ogni tocco va all’applicazione, ogni sua risposta torna qui.',
+      }),
+      form: box({
+        className: 'line',
+        children: {
+          who: input({
+            type: 'text',
+            autocomplete: 'off',
+            '&placeholder': { t: 'Come ti chiami?' },
+            title: 'Nome',
+          }),
+          greet: button({ className: 'main', cmdKey: 'ENTER', text: 'Saluta' }),
         },
-        {
-          name: 'form',
-          class: 'Container',
-          className: 'line',
-          children: [
-            {
-              name: 'who',
-              class: 'Input',
-              type: 'text',
-              autocomplete: 'off',
-              '&placeholder': { t: 'Come ti chiami?' },
-              title: 'Nome',
-            },
-            {
-              name: 'greet',
-              class: 'Button',
-              className: 'main',
-              cmdKey: 'ENTER',
-              '&innerText': { t: 'Saluta' },
-            },
-          ],
-        },
-        { name: 'answer', class: 'Container', tag: 'p', className: 'answer' },
-        { name: 'invite', class: 'Button', visible: false, '&innerText': { t: 'Invita qualcuno' } },
-        { name: 'link', class: 'Container', tag: 'a', className: 'link' },
-      ],
+      }),
+      answer: box({ tag: 'p', className: 'answer' }),
+      invite: button({ visible: false, text: 'Invita qualcuno' }),
+      link: box({ tag: 'a', className: 'link' }),
     },
-  ],
-} as const satisfies ScreenDesign
-
-export class Welcome extends screen(design) {
+  }),
+}) {
   override onBuild(): void {
     const { form, invite } = this.card
     form.greet.onClick = () => this.greet()
