@@ -3,6 +3,7 @@
 
 import type { Client } from './client'
 import { getCookie } from './cookies'
+import { keptId } from './storage'
 
 type Home = Pick<Client, 'resourceHome' | 'resourceOrigin'>
 
@@ -69,9 +70,7 @@ export function getRESTQueryString(
   parameters: Readonly<Record<string, string>>,
   ownSession = true,
 ): string {
-  const sid = encodeURIComponent(
-    client.mainFrame.sid ?? (getQueryVariable(client, 'sid') || getCookie('sid')),
-  )
+  const sid = encodeURIComponent(client.mainFrame.sid ?? keptId('sid'))
   const appid = getQueryVariable(client, 'appid') || getCookie('appid')
   const base = appid
     ? `/${sid}/${encodeURIComponent(appid).replaceAll('%2F', '-')}/run?mode=rest`

@@ -15,6 +15,13 @@ type WithNode = ClientObject & { domObj: HTMLElement }
 /** Nodes with these classes frame the popups of the mobile widgets, which are no elements. */
 const POPUP_CLASSES = ['alert-wrapper', 'popover-content', 'action-sheet-container', 'loading-wrapper']
 
+/** A node of the tag that a description names. What texts could make it run doesn't come into the page. */
+export function newNode(tag: unknown, otherwise: string): HTMLElement {
+  if (typeof tag !== 'string' || tag === '') return document.createElement(otherwise)
+  if (tag.toLowerCase() === 'script') throw new Error('No element can be a script')
+  return document.createElement(tag)
+}
+
 /** The first object registered whose node is exactly this one. */
 export function findElementFromDomObj(
   client: Client,

@@ -21,7 +21,13 @@ test('events and commands travel over the socket; a lost one covers the app and 
   const browser = await launchBrowser()
   onTestFinished(() => browser.close())
   const page = await browser.newPage()
-  await page.goto(`http://127.0.0.1:${(http.address() as AddressInfo).port}/app1/?sid=S&cid=C`)
+  const url = `http://127.0.0.1:${(http.address() as AddressInfo).port}/app1/`
+  await page.context().addCookies([
+    { name: 'sid', value: 'S', url },
+    { name: 'cid', value: 'C', url },
+  ])
+  // Whoever sends a link can't choose the session.
+  await page.goto(`${url}?sid=X&cid=X`)
   await addModule(page, 'client/socket.fixture.ts', 'kit')
   await page.evaluate(() => kit.startOnline() && undefined)
   await expect.poll(() => received, { timeout: 30_000 }).toHaveLength(2)

@@ -7,7 +7,7 @@ import { getQueryVariable, webAddress } from './addresses'
 import type { Client } from './client'
 import { deleteCookie, getCookie } from './cookies'
 import { showOfflineScreen } from './offlineScreen'
-import { tabStorage } from './storage'
+import { keptId, tabStorage } from './storage'
 import { KEPT_IDS, terminate } from './termination'
 
 /** Names the session, this client of it, and for a development run the app. */
@@ -23,8 +23,8 @@ const RENDERER_PAGE = /client\/index(?:Local)?\.html$/
 /** Finds out which session the page belongs to and connects; without one there is nothing to start. */
 export function connect(client: Client): void {
   const ids: SessionIds = {
-    sid: findId(client, 'sid'),
-    cid: findId(client, 'cid'),
+    sid: keptId('sid'),
+    cid: keptId('cid'),
     acid: getQueryVariable(client, 'acid'),
     appid: getQueryVariable(client, 'appid'),
   }
@@ -79,12 +79,8 @@ function redirect(client: Client, address: string): void {
   location.assign(target)
 }
 
-function findId(client: Client, name: string): string {
-  return getQueryVariable(client, name) || readStorage(name) || getCookie(name)
-}
-
 function findExitUrl(): string {
-  const kept = window.top === window ? readStorage('exitUrl') : ''
+  const kept = window.top === window ? tabStorage()?.getItem('exitUrl') : ''
   return kept || decodeURIComponent(getCookie('exitUrl'))
 }
 
@@ -94,8 +90,4 @@ function keepIds(client: Client, ids: Record<string, string>): void {
     tabStorage()?.setItem(name, value)
     deleteCookie(name, client.resourceName)
   }
-}
-
-function readStorage(name: string): string {
-  return tabStorage()?.getItem(name) ?? ''
 }

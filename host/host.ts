@@ -9,9 +9,9 @@ import { join, resolve } from 'node:path'
 import { Server } from 'socket.io'
 import type { Socket } from 'socket.io'
 import type { BroadcastContent, MessageToApp, MessageToHost, ParameterChange } from '../common/hostProtocol'
-import type { CookieMap } from '../common/protocol'
 import { pageSettings, secretsOf } from '../common/serviceSettings'
 import { isRecord } from '../common/values'
+import { browserOf, cookiesOf, nameBrowser } from './browserCookie'
 import { connectHosts, HOST_CONNECTIONS } from './broadcast'
 import { createDatabase } from './databases'
 import { hideInLog, log } from './log'
@@ -121,7 +121,7 @@ export async function startHost(
   })
   const phones = new Phones(workers)
   const serverSessions = new ServerSessions(workers)
-  const renderers = new Renderers(workers, ONLINE_ADDRESS)
+  const renderers = new Renderers(workers, ONLINE_ADDRESS, settings.databaseUrl)
   const uploads = {
     folder: join(appRoot, 'files/temp'),
     publicUrl: `${url}${APP_ADDRESS}/files/temp`,
@@ -133,7 +133,8 @@ export async function startHost(
     guardSocket(socket)
     const remoteAddress = addressOf(socket.request)
     phones.accept(socket, remoteAddress)
-    if (settings.onlineSessions) renderers.accept(socket, remoteAddress, cookiesOf(socket.request))
+    if (settings.onlineSessions)
+      renderers.accept(socket, browserOf(socket.request), remoteAddress, cookiesOf(socket.request))
   })
   io.on(BROADCAST, (content: BroadcastContent) => workers.broadcast({ type: BROADCAST, cnt: content }))
   io.on(PARAMETER, changeParameter)
@@ -189,7 +190,7 @@ export async function startHost(
       settings.onlineSessions &&
       (pathname === ONLINE_ADDRESS || pathname === `${ONLINE_ADDRESS}/`)
     ) {
-      openOnline(response, searchParams)
+      openOnline(request, response, searchParams)
     } else if (pathname === '/client/configuration.json') {
       sendConfiguration(response)
     } else if (!(await sendPublicFile(folders, request, response, pathname))) {
@@ -198,11 +199,12 @@ export async function startHost(
   }
 
   /** The page reads its ids from the cookies and deletes them. */
-  function openOnline(response: ServerResponse, query: URLSearchParams): void {
-    const { sid, cid } = renderers.admit(query.get('sid'), query.get('ctoken'))
-    const cookies = [`sid=${sid}`, `cid=${cid}`].map((cookie) => `${cookie}; Path=/client; SameSite=Strict`)
+  function openOnline(request: IncomingMessage, response: ServerResponse, query: URLSearchParams): void {
+    const { browser, cookie } = nameBrowser(request, url.startsWith('https:'))
+    const { sid, cid } = renderers.admit(browser, query.get('sid'), query.get('ctoken'))
+    const ids = [`sid=${sid}`, `cid=${cid}`].map((id) => `${id}; Path=/client; SameSite=Strict`)
     response
-      .writeHead(302, { location: ONLINE_PAGE, 'set-cookie': cookies, 'cache-control': 'no-store' })
+      .writeHead(302, { location: ONLINE_PAGE, 'set-cookie': [cookie, ...ids], 'cache-control': 'no-store' })
       .end()
   }
 
@@ -295,9 +297,4 @@ function hasLeft(error: unknown): boolean {
 function pathOf(request: IncomingMessage): string {
   // The query holds session ids, which have no place in a log.
   return (request.url ?? '').split('?')[0]!
-}
-
-function cookiesOf(request: IncomingMessage): CookieMap {
-  const pairs = (request.headers.cookie ?? '').split(';').map((pair) => pair.trim().split('='))
-  return Object.fromEntries(pairs.filter(([name]) => name).map(([name, ...value]) => [name, value.join('=')]))
 }

@@ -11,12 +11,12 @@ test('of thousands of sessions that browsers have left, the oldest end', async (
     send: (message: MessageToApp) => message.type !== 'dcas' || ended.push(message.sid) > 0,
   }
   const pool = { whenRunning: () => Promise.resolve(worker) } as unknown as WorkerPool
-  const renderers = new Renderers(pool, '/')
+  const renderers = new Renderers(pool, '/', 'secret')
   onTestFinished(() => renderers.endAll())
   const open = (): { socket: FakeSocket; sid: string } => {
     const socket = new FakeSocket()
-    renderers.accept(socket.asSocket(), '', {})
-    const ids = renderers.admit(null, null)
+    renderers.accept(socket.asSocket(), 'b1', '', {})
+    const ids = renderers.admit('b1', null, null)
     socket.emit('asid', ids)
     return { socket, sid: ids.sid }
   }

@@ -1,10 +1,12 @@
 // Browsers that show a session which runs here on the server. Several of them can share one session: its owner, and
 // guests who came with a token that the application gave out.
 
+import { createHmac, timingSafeEqual } from 'node:crypto'
 import type { Socket } from 'socket.io'
-import { generateUID36, isGuid } from '../common/ids'
+import { generateUID36 } from '../common/ids'
 import type { ClientEvent, CookieMap } from '../common/protocol'
 import { isRecord } from '../common/values'
+import { Budget } from './budget'
 import type { AppWorker } from './worker'
 import type { WorkerPool } from './workerPool'
 
@@ -12,13 +14,17 @@ import type { WorkerPool } from './workerPool'
 const ABANDONED_AFTER = 5 * 60_000
 /** How many wait at most. The oldest ends first, or whoever opens and leaves thousands would fill the memory. */
 const MOST_ABANDONED = 1000
+/** A finger that moves makes some hundreds a second; a slow network can bring those of many seconds at once. */
+const EVENTS = { most: 10_000, perSecond: 1000 }
+/** An editor sends its whole text with each key. */
+const CHARACTERS = { most: 4 * 1024 * 1024, perSecond: 1024 * 1024 }
 
 interface OnlineSession {
   worker: AppWorker
-  owner: string
-  /** Clients that may join: the owner and the guests who showed a token. */
-  admitted: Set<string>
+  /** Each lets one guest in. */
   tokens: Set<string>
+  /** The browsers of the guests that are in, by their client ids. */
+  guests: Map<string, string>
   /** By an id of their own: a duplicated tab has the same client id as the first. */
   connections: Map<string, Socket>
   /** The application knows it: a browser's start has reached it. */
@@ -32,8 +38,11 @@ export interface ClientIds {
 }
 
 /** A browser that has joined a session. */
-interface Connection extends ClientIds {
+interface Connection {
   id: string
+  sid: string
+  isOwner: boolean
+  events: Budget
 }
 
 export class Renderers {
@@ -45,26 +54,32 @@ export class Renderers {
     private readonly workers: WorkerPool,
     /** Where a browser gets ids for a new session. */
     private readonly startAddress: string,
+    /** Known to all hosts behind one balancer, any of which may get the browser's next request. */
+    private readonly secret: string,
   ) {}
 
   /** Ids for a browser that opens the page: of a new session, or of the one that the token lets it join. */
-  admit(sid: string | null, token: string | null): ClientIds {
-    const cid = generateUID36()
-    const session = sid === null ? undefined : this.sessions.get(sid)
+  admit(browser: string, asked: string | null, token: string | null): ClientIds {
+    const session = this.sessions.get(asked ?? '')
     // A token opens the door once.
-    if (!sid || !token || !session?.tokens.delete(token)) return { sid: generateUID36(), cid }
-    session.admitted.add(cid)
-    return { sid, cid }
+    if (asked && token && session?.tokens.delete(token)) {
+      const cid = generateUID36()
+      session.guests.set(cid, browser)
+      return { sid: asked, cid }
+    }
+    const sid = generateUID36()
+    return { sid, cid: this.ownerId(sid, browser) }
   }
 
   worker(sid: string): AppWorker | undefined {
     return this.sessions.get(sid)?.worker
   }
 
-  accept(socket: Socket, remoteAddress: string, cookies: CookieMap): void {
+  accept(socket: Socket, browser: string, remoteAddress: string, cookies: CookieMap): void {
     let joining: Promise<Connection | null> = Promise.resolve(null)
     socket.once('asid', (message: unknown) => {
-      joining = this.join(socket, message)
+      limitCharacters(socket)
+      joining = this.join(socket, browser, message)
       joining.then(
         // The page starts anew, with ids of its own.
         (ids) => ids ?? socket.emit('redirect', this.startAddress),
@@ -120,6 +135,10 @@ export class Renderers {
   private forward(ids: Connection, message: unknown, remoteAddress: string, cookies: CookieMap): void {
     const session = this.sessions.get(ids.sid)
     if (!session || !isRecord(message) || !Array.isArray(message.events)) return
+    if (!ids.events.take(message.events.length)) {
+      session.connections.get(ids.id)?.disconnect(true)
+      return
+    }
     const content = message.events.filter(isRecord) as unknown as ClientEvent[]
     // A page that reloads still says goodbye, maybe to a session that has not begun yet.
     if (!session.started && content[0]?.id !== 'onStart') return
@@ -129,34 +148,40 @@ export class Renderers {
       sid: ids.sid,
       cid: ids.id,
       content,
-      master: ids.cid === session.owner,
+      master: ids.isOwner,
       cookies,
       request: { remoteAddress },
     })
   }
 
-  private async join(socket: Socket, message: unknown): Promise<Connection | null> {
-    if (!isRecord(message)) return null
+  private async join(socket: Socket, browser: string, message: unknown): Promise<Connection | null> {
+    if (!isRecord(message) || browser === '') return null
     const { sid, cid } = message
-    if (typeof sid !== 'string' || typeof cid !== 'string' || !isGuid(sid) || !isGuid(cid)) return null
+    if (typeof sid !== 'string' || typeof cid !== 'string') return null
+    const isOwner = isSame(cid, this.ownerId(sid, browser))
+    if (!isOwner && this.sessions.get(sid)?.guests.get(cid) !== browser) return null
     const worker = await this.workers.whenRunning()
     if (!worker) throw new Error('No process runs the application')
-    const session = this.sessions.get(sid) ?? this.begin(sid, cid, worker)
-    if (!session.admitted.has(cid)) return null
+    const session = this.sessions.get(sid) ?? (isOwner ? this.begin(sid, worker) : null)
+    if (!session) return null
     clearTimeout(session.ending)
     this.abandoned.delete(sid)
     const id = generateUID36()
     session.connections.set(id, socket)
-    return { sid, cid, id }
+    return { id, sid, isOwner, events: new Budget(EVENTS.most, EVENTS.perSecond) }
   }
 
-  private begin(sid: string, owner: string, worker: AppWorker): OnlineSession {
+  /** Only a host can have made it, and only for this browser. */
+  private ownerId(sid: string, browser: string): string {
+    return createHmac('sha256', this.secret).update(`${sid} ${browser}`).digest('base64url')
+  }
+
+  private begin(sid: string, worker: AppWorker): OnlineSession {
     worker.sessions += 1
     const session: OnlineSession = {
       worker,
-      owner,
-      admitted: new Set([owner]),
       tokens: new Set(),
+      guests: new Map(),
       connections: new Map(),
       started: false,
     }
@@ -177,4 +202,16 @@ export class Renderers {
     this.worker(sid)?.send({ type: 'dcas', sid })
     this.ended(sid)
   }
+}
+
+function limitCharacters(socket: Socket): void {
+  const characters = new Budget(CHARACTERS.most, CHARACTERS.perSecond)
+  socket.conn.on('packet', ({ data }: { data?: string }) => {
+    if (!characters.take(data?.length ?? 0)) socket.conn.close(true)
+  })
+}
+
+function isSame(shown: string, expected: string): boolean {
+  const [a, b] = [Buffer.from(shown), Buffer.from(expected)]
+  return a.length === b.length && timingSafeEqual(a, b)
 }

@@ -4,7 +4,7 @@ import { plainText } from '../../common/texts'
 import { isScriptAddress } from '../addresses'
 import type { Client } from '../client'
 import type { Element } from './element'
-import { nodeById } from '../nodes'
+import { newNode, nodeById } from '../nodes'
 
 export interface PropertyChangeOptions {
   propName?: string
@@ -47,7 +47,7 @@ export function getDefaultProp(node: HTMLElement): string {
 
 export function changeTag(node: HTMLElement, tag: string): HTMLElement {
   if (node.tagName.toLowerCase() === tag.toLowerCase()) return node
-  const changed = document.createElement(tag)
+  const changed = newNode(tag, 'div')
   changed.append(...node.childNodes)
   for (const name of ['class', 'style', 'id']) {
     const value = node.getAttribute(name)
@@ -74,6 +74,8 @@ function setNodeAttribute(node: globalThis.Element, name: string, value: unknown
     node.removeAttribute(name)
     return
   }
+  // Their texts would run as scripts.
+  if (/^(?:on|srcdoc$)/i.test(name)) return
   const text = plainText(value)
   if (name === 'class+') node.classList.add(...text.split(/\s+/).filter((word) => word !== ''))
   else if (name === 'style+') node.setAttribute('style', (node.getAttribute('style') ?? '') + text)

@@ -35,6 +35,7 @@ test('properties reach the node, except the own echo, what a node only lets read
     className: 'a',
     title: 'mine',
     clientWidth: 5,
+    outerHTML: '<img src=x onerror="x()">',
     clid: { title: await page.evaluate(() => fixture.client.id), className: '000000' },
     style: { color: 'red !important', 'font-size': '2em', backgroundColor: 'blue' },
   })
@@ -60,6 +61,7 @@ test('links and frames take no script address', async () => {
   const page = await open([{ id: '1', c: 'Box', tag: 'a', href: 'java\nscript:x()', t: 'link' }])
   expect(await html(page)).toBe('<a id="1" href="">link</a>')
   await run(page, '1', 'setAttribute', { params: ['href', 'javascript:x()'] })
+  await run(page, '1', 'setAttribute', { params: ['onclick', 'x()'] })
   await run(page, '1', 'updateElement', { href: '/shop' })
   expect(await html(page)).toBe('<a id="1" href="/shop">link</a>')
 })

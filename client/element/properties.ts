@@ -42,6 +42,9 @@ export const elementProperties: PropertyTable = new Map<string, Apply>([
   ['req', ignore],
   ['fromanim', ignore],
   ['forhighlight', ignore],
+  // Their markup would come into the page as it is, with its scripts.
+  ['outerHTML', ignore],
+  ['srcdoc', ignore],
   // Assigning these would change what kind of object the node is.
   ['__proto__', ignore],
   ['constructor', ignore],

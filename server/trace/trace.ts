@@ -16,7 +16,14 @@ export interface Trace {
   addWarning(id: string, message: string): void
 }
 
+/** Lines of one session in a minute. What renderers send can be made by hand, a million times over. */
+const MOST_LINES = 100
+const MINUTE = 60_000
+
 export class LogTrace implements Trace {
+  private lines = 0
+  private counting = performance.now()
+
   constructor(private readonly session: Session) {}
 
   beginRequest(): void {}
@@ -26,13 +33,23 @@ export class LogTrace implements Trace {
   endRequest(): void {}
 
   addException(id: string, error: Error): void {
-    if (!mustLog(error)) return
-    const { application, logId } = this.session
-    application.log('WARN', `Exception: ${error.message}`, 'DTT', { sid: logId, id, stack: error.stack })
+    if (mustLog(error)) this.log(`Exception: ${error.message}`, { id, stack: error.stack })
   }
 
   addWarning(id: string, message: string): void {
+    this.log(message, { id })
+  }
+
+  private log(message: string, data: object): void {
     const { application, logId } = this.session
-    application.log('WARN', message, 'DTT', { sid: logId, id })
+    const now = performance.now()
+    if (now - this.counting > MINUTE) {
+      this.counting = now
+      this.lines = 0
+    }
+    if (this.lines === MOST_LINES) return
+    this.lines++
+    const text = this.lines === MOST_LINES ? 'Too many warnings: the next ones are left out' : message
+    application.log('WARN', text, 'DTT', { sid: logId, ...data })
   }
 }

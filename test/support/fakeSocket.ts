@@ -5,6 +5,7 @@ import type { Socket } from 'socket.io'
 
 export class FakeSocket extends EventEmitter {
   connected = true
+  readonly conn = new EventEmitter()
 
   disconnect(): void {
     if (!this.connected) return

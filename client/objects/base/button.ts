@@ -3,6 +3,7 @@
 import type { ElementDescription, PropertySet } from '../../description'
 import { Element } from '../../element/element'
 import { declareProperties, type PropertyTable } from '../../element/properties'
+import { newNode } from '../../nodes'
 import { setCommandKey } from './commandKey'
 
 const properties = declareProperties<Button>({ cmdKey: setCommandKey, tag: () => undefined })
@@ -10,7 +11,7 @@ const properties = declareProperties<Button>({ cmdKey: setCommandKey, tag: () =>
 export class Button extends Element {
   protected override createNode(description: ElementDescription): HTMLElement {
     const { tag } = description
-    const node = document.createElement(typeof tag === 'string' && tag !== '' ? tag : 'button')
+    const node = newNode(tag, 'button')
     // The browser's default would send the form around the button, and with it leave the page.
     if (node instanceof HTMLButtonElement) node.type = 'button'
     return node

@@ -5,6 +5,7 @@ import { declareCommands } from '../../clientObject'
 import type { ElementDescription, InsertEntry, PropertySet } from '../../description'
 import { Element, elementCommands } from '../../element/element'
 import type { TreeNode } from '../../element/element'
+import { newNode } from '../../nodes'
 import { updateContainer } from './containerLayout'
 import type { Layout } from './containerLayout'
 import { reportScrolling, reportsAlways } from './containerScroll'
@@ -35,7 +36,7 @@ export class Container extends Element {
     if (description.layout === 'table') return document.createElement('table')
     const { tag } = description
     delete description.tag
-    return document.createElement(typeof tag === 'string' && tag !== '' ? tag : 'div')
+    return newNode(tag, 'div')
   }
 
   override updateElement(props: PropertySet): void {
