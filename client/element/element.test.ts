@@ -220,7 +220,8 @@ test('the focus waits until the element can take it, and gives up in the end', a
   const page = await open([
     { id: '1', c: 'Box', d: false, children: [{ id: 'group', c: 'Box', h: '<label><input id="inner">' }] },
   ])
-  await page.clock.install()
+  await page.clock.install({ time: 0 })
+  await page.clock.pauseAt(1000)
   const focused = (): Promise<string> => page.evaluate(() => document.activeElement!.id)
   await run(page, 'group', 'focus')
   await page.clock.runFor(500)
