@@ -4,6 +4,8 @@
 // mixed-endian binary form, so a UID20 and a UID24 of the same GUID hold the bytes in different order.
 
 import { base64ToBuffer, bufferToBase64, bufferToHex, hexToBuffer } from './buffers'
+import { plainText } from './texts'
+import { isNull } from './values'
 
 const BASE85_FIRST_CODE = 40
 
@@ -108,6 +110,13 @@ export function hexFull(value: number, digits: number): string {
 export function isGuid(text: string): boolean {
   const braced = text.length === 38 && text.startsWith('{') && text.endsWith('}')
   return GUID_PATTERN.test(braced ? text.slice(1, -1) : text)
+}
+
+/** Whether two keys are the same. GUIDs come in either case; other codes that differ in it are two. */
+export function sameKey(one: unknown, other: unknown): boolean {
+  if (isNull(one) || isNull(other)) return isNull(one) && isNull(other)
+  const [a, b] = [plainText(one), plainText(other)]
+  return a === b || (isGuid(a) && a.toLowerCase() === b.toLowerCase())
 }
 
 function dashed(hex: string): string {

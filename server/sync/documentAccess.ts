@@ -1,7 +1,6 @@
 // What a phone may load, save and call of the cloud's documents.
 
-import { isGuid } from '../../common/ids'
-import { plainText } from '../../common/texts'
+import { sameKey } from '../../common/ids'
 import { isNull } from '../../common/values'
 import type { CloudPart } from '../do/cloudPart'
 import type { Document } from '../do/document'
@@ -128,7 +127,7 @@ export async function mustOwn(
 
 export function holds(conditions: RowConditions, valueOf: (column: string) => unknown): boolean {
   return conditions.some((condition) =>
-    [...condition].every(([column, value]) => sameValue(valueOf(column), value)),
+    [...condition].every(([column, value]) => sameKey(valueOf(column), value)),
   )
 }
 
@@ -186,11 +185,4 @@ function namedKeys(document: Document): Json[] {
   return (isSame ? [current] : [current, former])
     .filter((values) => values.length > 0 && !values.some(isNull))
     .map((values) => Object.fromEntries(keys.map(({ name }, i) => [name, values[i]])))
-}
-
-export function sameValue(actual: unknown, wanted: unknown): boolean {
-  if (isNull(actual) || isNull(wanted)) return isNull(actual) && isNull(wanted)
-  const [own, other] = [plainText(actual), plainText(wanted)]
-  // Only these come in either case; other codes that differ in it are of two people.
-  return own === other || (isGuid(own) && own.toLowerCase() === other.toLowerCase())
 }

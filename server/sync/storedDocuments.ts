@@ -1,8 +1,8 @@
 // What the cloud has stored of the phone's documents, looked up once each.
 
+import { sameKey } from '../../common/ids'
 import type { Collection } from '../do/collection'
 import type { Document } from '../do/document'
-import { sameValue } from './documentAccess'
 
 export class StoredDocuments {
   private readonly found = new Map<Document, Document | null>()
@@ -36,5 +36,5 @@ export class StoredDocuments {
 }
 
 function hasSameKeys(one: Document, other: Document): boolean {
-  return one.schema.keys.every(({ name }) => sameValue(one.getColumn(name), other.getColumn(name)))
+  return one.schema.keys.every(({ name }) => sameKey(one.getColumn(name), other.getColumn(name)))
 }
