@@ -1,0 +1,81 @@
+// Whether a customer can have chosen these options. The product's page offers nothing else, but not every call comes from
+// there.
+
+import { sameKey } from '../../../../common/ids'
+import type { Esito } from '../../library/esitoFx'
+import { inItalian } from '../../library/translation'
+import { vlTipoAssemblato } from '../../valueLists/app'
+import type { Prodotto } from './prezzoProdotto'
+
+/** A name is in the customer's language. What has none there isn't offered. */
+interface Named {
+  readonly Codice: string | null
+  readonly Nome: string | null
+}
+
+export interface Opzione extends Named {
+  /** Chosen in advance, and for good. */
+  readonly Fisso: boolean | null
+}
+
+export interface GruppoOpzioni extends Named {
+  readonly Obbligatorio: boolean | null
+  /** The option can be taken several times. */
+  readonly QtaVisibile: boolean | null
+  readonly opzioni: readonly Opzione[]
+}
+
+export interface Scelta {
+  readonly IDOpzione: string
+  readonly Quantita: number
+}
+
+const MANCANO_OPZIONI = { id: '2bH1xftSuPAHi+XuAi44lQ==', t: 'Compila tutte le opzioni obbligatorie' }
+
+/** Without a text it was no customer who chose. */
+export function controllaScelta(
+  prodotto: Prodotto,
+  gruppi: readonly GruppoOpzioni[],
+  scelte: readonly Scelta[],
+  translate = inItalian,
+): Esito {
+  const offered = prodotto.Assemblato ? gruppi.filter(({ Nome }) => Nome) : []
+  const chosen = offered.map((gruppo) => choicesIn(gruppo, scelte))
+  const isPossible =
+    chosen.flat().length === scelte.length &&
+    offered.every((gruppo, index) => canBeChosen(prodotto, gruppo, chosen[index]!))
+  if (!isPossible) return { EsitoBool: false, Testo: '' }
+  const isMissing = offered.some(({ Obbligatorio }, index) => Obbligatorio && chosen[index]!.length === 0)
+  return isMissing ? { EsitoBool: false, Testo: translate(MANCANO_OPZIONI) } : { EsitoBool: true, Testo: '' }
+}
+
+interface Choice {
+  opzione: Opzione
+  Quantita: number
+}
+
+function choicesIn({ opzioni }: GruppoOpzioni, scelte: readonly Scelta[]): Choice[] {
+  return scelte.flatMap(({ IDOpzione, Quantita }) => {
+    const opzione = opzioni.find(({ Codice, Nome }) => Nome && sameKey(Codice, IDOpzione))
+    return opzione ? [{ opzione, Quantita }] : []
+  })
+}
+
+function canBeChosen(
+  { Tipo }: Prodotto,
+  { opzioni, QtaVisibile }: GruppoOpzioni,
+  choices: readonly Choice[],
+): boolean {
+  const hasFixed = opzioni.some(({ Nome, Fisso }) => Nome && Fisso)
+  const severalTimes = Tipo === vlTipoAssemblato.Variabile && QtaVisibile
+  const [choice] = choices
+  if (!choice) return !hasFixed
+  const { opzione, Quantita } = choice
+  return (
+    choices.length === 1 &&
+    (!hasFixed || opzione.Fisso === true) &&
+    Number.isSafeInteger(Quantita) &&
+    Quantita >= 1 &&
+    (Quantita === 1 || severalTimes === true)
+  )
+}

@@ -1,0 +1,73 @@
+// Where shops deliver: inside polygons, or within a radius.
+
+import type { Esito } from '../../library/esitoFx'
+import { getArrPolygon, getDistance, positionIsInside } from '../../library/positions'
+import { inItalian } from '../../library/translation'
+
+type Degrees = number | null
+
+export interface Punto {
+  readonly Latitudine: Degrees
+  readonly Longitudine: Degrees
+}
+
+export interface Zona {
+  /** Latitude and longitude of a corner in each line. */
+  readonly FileXml: string | null
+}
+
+/** Whole metres. A point without coordinates counts as one in the Atlantic, far from every town. */
+export function distanza(from: Punto, to: Punto): number {
+  return getDistance(from.Latitudine ?? 0, from.Longitudine ?? 0, to.Latitudine ?? 0, to.Longitudine ?? 0)
+}
+
+/** Whether one of the zones has the point. */
+export function inZona(zone: readonly Zona[], { Latitudine, Longitudine }: Punto): boolean {
+  const position = { latitude: Latitudine ?? 0, longitude: Longitudine ?? 0 }
+  return zone.some(({ FileXml }) => FileXml && positionIsInside(position, getArrPolygon(FileXml)))
+}
+
+/** A tenant's own zones take the place of its radius, which is in metres. */
+export interface Territorio extends Punto {
+  readonly Raggio: number | null
+  readonly zone: readonly Zona[]
+}
+
+const FUORI_ZONA_APP = {
+  id: 'JRo8D7XyeobGkDTgl0OXTQ==',
+  t: "L'app non è abilitata per consegnare nella tua zona",
+}
+const TROPPO_DISTANTE = {
+  id: '/BZn9cRjCP/dCgyCMid1nw==',
+  t: "L'indirizzo di consegna è troppo distante:<br>@dist mt.",
+}
+const FUORI_ZONA_NEGOZIO = { id: 'V0YCPMnPC+xStaN0ZHEhaQ==', t: 'Il negozio non consegna nella tua zona' }
+
+/** Whether the tenant delivers there, and the shop too. A shop without zones goes as far as the tenant. */
+export function controllaDestinazione(
+  punto: Punto,
+  app: Territorio,
+  zoneNegozio: readonly Zona[],
+  translate = inItalian,
+): Esito {
+  const refuse = (Testo: string): Esito => ({ EsitoBool: false, Testo })
+  if (app.zone.length > 0) {
+    if (!inZona(app.zone, punto)) return refuse(translate(FUORI_ZONA_APP))
+  } else {
+    const dist = distanza(app, punto)
+    if (dist > (app.Raggio ?? 0)) return refuse(translate(TROPPO_DISTANTE, { dist }))
+  }
+  if (zoneNegozio.length > 0 && !inZona(zoneNegozio, punto)) return refuse(translate(FUORI_ZONA_NEGOZIO))
+  return { EsitoBool: true, Testo: '' }
+}
+
+/** The shops that lie nearer than the radius, each with its distance. */
+export function negoziVicini<Negozio extends Punto>(
+  negozi: Iterable<Negozio>,
+  { Lat, Lng, Raggio }: { readonly Lat: number; readonly Lng: number; readonly Raggio: number },
+): { negozio: Negozio; distanza: number }[] {
+  const centro = { Latitudine: Lat, Longitudine: Lng }
+  return Array.from(negozi, (negozio) => ({ negozio, distanza: distanza(negozio, centro) })).filter(
+    ({ distanza }) => distanza < Raggio,
+  )
+}
