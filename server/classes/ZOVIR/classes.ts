@@ -10,6 +10,7 @@ import { Cliente } from './accounts/cliente'
 import { Dispositivo } from './accounts/dispositivo'
 import { Esercente } from './accounts/esercente'
 import { GestoreApp } from './accounts/gestoreApp'
+import { CittaMaps, Indirizzo } from './accounts/indirizzo'
 import { SubAgente } from './accounts/subAgente'
 import { Utente } from './accounts/utente'
 import { Categoria, CategoriaLingua, VCategoria } from './catalogue/categoria'
@@ -60,6 +61,8 @@ const classes = {
   Dispositivo,
   Esercente,
   GestoreApp,
+  CittaMaps,
+  Indirizzo,
   SubAgente,
   Utente,
   Categoria,

@@ -1,0 +1,118 @@
+// The request for a courier: one task for each shop of an order, from its counter to the customer's door. Its fields are
+// the dispatch service's own, and it wants them in this order.
+
+import { formatData, inTown } from '../../library/dates'
+import { formatNumToLocal } from '../../library/numbers'
+
+type Text = string | null
+type Degrees = number | null
+type Switch = boolean | null
+
+export interface Spedizione {
+  readonly app: {
+    readonly TknTeamID: number | null
+    readonly TknAutoAssignment: Switch
+    readonly TknTrackingLink: Switch
+    readonly TknFleetID: Text
+    readonly TknGeofence: Switch
+    readonly TknTags: Text
+    readonly TknRideType: Switch
+  }
+  readonly ordine: {
+    readonly Numero: Text
+    readonly Totale: number | null
+    readonly Nota: Text
+    readonly DataConsegna: Date | null
+    readonly IndirizzoDest: Text
+    readonly CittaDest: Text
+    readonly PVDestinatario: Text
+    readonly CapDest: Text
+    readonly Latitudine: Degrees
+    readonly Longitudine: Degrees
+  }
+  readonly negozio: {
+    readonly Nome: Text
+    readonly Telefono: Text
+    readonly Email: Text
+    readonly IndirizzoGeo: Text
+    readonly Latitudine: Degrees
+    readonly Longitudine: Degrees
+  }
+  readonly cliente: {
+    readonly Nome: Text
+    readonly Cognome: Text
+    readonly Email: Text
+    readonly Telefono: Text
+  }
+  /** Nothing for an order without a time band. */
+  readonly fascia: { readonly Dalle: Date | null; readonly Alle: Date | null } | null
+  readonly isPaid: boolean
+}
+
+/** `apiKey`: the tenant's. It belongs in no log. */
+export function richiestaSpedizione(apiKey: string, spedizione: Spedizione): Record<string, unknown> {
+  const { app, ordine, negozio, cliente, fascia } = spedizione
+  const fields = {
+    '@s.type': 'ZOVIR.Tookan',
+    api_key: apiKey,
+    order_id: ordine.Numero,
+    team_id: app.TknTeamID || null,
+    auto_assignment: flag(app.TknAutoAssignment),
+    job_description: description(spedizione),
+    job_pickup_phone: negozio.Telefono || '-',
+    job_pickup_name: negozio.Nome,
+    job_pickup_email: negozio.Email,
+    job_pickup_address: negozio.IndirizzoGeo,
+    job_pickup_latitude: text(negozio.Latitudine),
+    job_pickup_longitude: text(negozio.Longitudine),
+    job_pickup_datetime: momentOf(ordine.DataConsegna, fascia?.Dalle),
+    customer_email: cliente.Email,
+    customer_username: [cliente.Nome, cliente.Cognome].filter(Boolean).join(' '),
+    customer_phone: cliente.Telefono || '-',
+    customer_address: address(ordine),
+    latitude: text(ordine.Latitudine),
+    longitude: text(ordine.Longitudine),
+    job_delivery_datetime: momentOf(ordine.DataConsegna, fascia?.Alle),
+    timezone: minutesBehindUtc(ordine.DataConsegna, fascia?.Dalle),
+    has_pickup: '1',
+    has_delivery: '1',
+    layout_type: '0',
+    tracking_link: Number(flag(app.TknTrackingLink)),
+    fleet_id: app.TknFleetID ?? '',
+    geofence: Number(flag(app.TknGeofence)),
+    tags: app.TknTags ?? '',
+    ride_type: Number(flag(app.TknRideType)),
+  }
+  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== null))
+}
+
+function flag(value: Switch): '0' | '1' {
+  return value ? '1' : '0'
+}
+
+function text(value: Degrees): Text {
+  return value === null ? null : String(value)
+}
+
+function description({ ordine: { Numero, Totale, Nota }, isPaid }: Spedizione): string {
+  const number = `Ordine #${Numero ?? ''}${isPaid ? ' [P]' : ''}`
+  return `${number} - €${formatNumToLocal(Totale, true)}${Nota ? ` Note:${Nota}` : ''}`
+}
+
+function address({ IndirizzoDest, CittaDest, PVDestinatario, CapDest }: Spedizione['ordine']): string {
+  // The service has always got two blanks after the comma.
+  return `${IndirizzoDest ?? ''},  ${CittaDest ?? ''} (${PVDestinatario ?? ''}) ${CapDest ?? ''}`
+}
+
+function momentOf(day: Date | null, time: Date | null | undefined): Text {
+  if (!day) return null
+  const date = formatData(day, 'MM/DD/YYYY')
+  return time ? `${date} ${formatData(time, 'HH:mm:ss')}` : date
+}
+
+/** On the day of the delivery: the clocks may change before it. */
+function minutesBehindUtc(day: Date | null, time: Date | null | undefined): string {
+  const hour = time ? formatData(time, 'HH:mm') : '00:00'
+  const delivery = inTown(`${formatData(day ?? Date.now(), 'YYYY-MM-DD')} ${hour}`)
+  return String(0 - delivery.utcOffset())
+}
