@@ -86,7 +86,10 @@ export async function startHost(
   const url = settings.publicUrl || `http://localhost:${port}`
 
   /** Of the app. A process that starts again gets them as they are then. */
-  const params = pageSettings(settings.services, url)
+  const params: Record<string, string> = {
+    ...pageSettings(settings.services, url),
+    launcherID: settings.launcherId,
+  }
   const connections = Math.floor((settings.databaseConnections - HOST_CONNECTIONS) / settings.workers)
   const firstMessages = (index: number): MessageToApp[] => [
     {
@@ -133,8 +136,7 @@ export async function startHost(
     guardSocket(socket)
     const remoteAddress = addressOf(socket.request)
     phones.accept(socket, remoteAddress)
-    if (settings.onlineSessions)
-      renderers.accept(socket, browserOf(socket.request), remoteAddress, cookiesOf(socket.request))
+    renderers.accept(socket, browserOf(socket.request), remoteAddress, cookiesOf(socket.request))
   })
   io.on(BROADCAST, (content: BroadcastContent) => workers.broadcast({ type: BROADCAST, cnt: content }))
   io.on(PARAMETER, changeParameter)
@@ -186,10 +188,7 @@ export async function startHost(
       response.writeHead(405, { allow: 'GET, HEAD' }).end()
     } else if (pathname === '/') {
       response.writeHead(302, { location: PHONE_PAGE }).end()
-    } else if (
-      settings.onlineSessions &&
-      (pathname === ONLINE_ADDRESS || pathname === `${ONLINE_ADDRESS}/`)
-    ) {
+    } else if (pathname === ONLINE_ADDRESS || pathname === `${ONLINE_ADDRESS}/`) {
       openOnline(request, response, searchParams)
     } else if (pathname === '/client/configuration.json') {
       sendConfiguration(response)

@@ -26,11 +26,6 @@ export interface HostSettings {
   launcherId: string
   /** Further origins, parted by blanks, whose pages may show the app in a frame. */
   shellOrigins: string
-  /**
-   * Opens sessions that run on the server to whoever asks. Only tests set it: such a session works on the database
-   * itself, and nobody checks yet what its visitor may do there.
-   */
-  onlineSessions: boolean
   /** True behind a balancer that names the client's address in "x-forwarded-for". */
   trustProxy: boolean
   services: ServiceSettings
@@ -57,7 +52,6 @@ export function readSettings(environment: NodeJS.ProcessEnv, databaseUrl: string
     uploadLimit: whole(environment.UPLOAD_LIMIT, 10 * MEGABYTE),
     launcherId: environment.LAUNCHER_ID ?? '',
     shellOrigins: environment.SHELL_ORIGINS ?? '',
-    onlineSessions: environment.ONLINE_SESSIONS === 'true',
     trustProxy: environment.TRUST_PROXY === 'true',
     services,
   }

@@ -1,7 +1,7 @@
 // Everything that belongs to one running application and not to one session of it. It is passed in, never global,
 // so that a phone's half and a cloud's half can run side by side in one process.
 
-import type { DatabaseLimits, HostKind, MessageToHost } from '../common/hostProtocol'
+import type { DatabaseLimits, HostKind, MessageToHost, SyncEnvelope } from '../common/hostProtocol'
 import type { ClientMessage } from '../common/protocol'
 import type { ServiceSettings } from '../common/serviceSettings'
 import type { LanguageMap } from '../common/texts'
@@ -86,6 +86,8 @@ export class Application {
   identify: ((session: Session, connectOptions: Readonly<Record<string, unknown>>) => Promise<void>) | null =
     null
   readonly serverSessions = new SessionManager(this)
+  /** Sessions that serve another session of this process, with the way to it. */
+  readonly innerChannels = new Map<string, (envelope: SyncEnvelope) => void>()
   /** Failed tries to sign in. */
   readonly tries = new Tries()
   /** Whether a message that a phone has sent may reach the phones of others. Without an answer none does. */
@@ -115,6 +117,12 @@ export class Application {
   readonly databaseCreation = new DatabaseCreation(this)
 
   constructor(readonly platform: Platform) {}
+
+  /** For code that only the cloud runs. */
+  get cloudServices(): ServiceSettings {
+    if (!this.services) throw new Error('Only the cloud knows the services outside')
+    return this.services
+  }
 
   isOffline(): boolean {
     return this.platform.offline

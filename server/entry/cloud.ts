@@ -11,6 +11,8 @@ import { DataMap } from '../data/dataMap'
 import { NodeDriver } from '../fs/node/nodeDriver'
 import { handleMessage } from '../session/hostLink'
 import type { HostedPlatform } from '../session/hostLink'
+import { systemClock } from '../sync/clock'
+import { innerSocket } from '../sync/innerSocket'
 import { Sync } from '../sync/sync'
 
 /** The app's classes; the build puts them beside this script. */
@@ -36,7 +38,10 @@ application.classes.register('DBVyk', defineDBVyk(postgresClass(new PostgresPool
 applyBuildRecords(application)
 application.classes.register('DataMap', DataMap)
 application.createSync = (session) => {
-  const channel = new Sync(session)
+  const openSocket = innerSocket(session, (envelope) =>
+    handleMessage(application, { type: 'sync', ...envelope }, platform),
+  )
+  const channel = new Sync(session, { openSocket, clock: systemClock })
   channel.dataStore = 'DBVyk'
   return channel
 }

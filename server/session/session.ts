@@ -354,7 +354,17 @@ export class Session {
 
   /** False for a server session and for the cloud's end of a phone's channel. */
   get hasInterface(): boolean {
-    return !this.isSS && !this.sync?.isServerProxy()
+    return !this.isSS && !this.servesPhone
+  }
+
+  /** The cloud's end of a phone's channel: what comes there is the phone's claim, and not everything may go. */
+  get servesPhone(): boolean {
+    return this.sync?.isServerProxy() === true
+  }
+
+  /** A session on the cloud whose screens somebody has open in a browser. It may no more than his phone. */
+  get servesBrowser(): boolean {
+    return this.runningSession && !this.isSS && !this.runsLocally()
   }
 
   isServerSession(): boolean {

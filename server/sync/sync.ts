@@ -203,6 +203,7 @@ export class Sync {
   }
 
   isOffline(): boolean {
+    if (!this.app.runsLocally()) return false
     const { networkState } = this.app.device
     return networkState === 'unknown' || networkState === 'none'
   }
@@ -272,7 +273,11 @@ export class Sync {
       this.socket.send({ sid: { sidsrv: this.sessid, appname: this.appName }, cnt: { id, params } })
       armIdleTimer(this)
     } else if (this.isServer) {
-      this.app.application.sendToHost({ type: 'sync', sid: { sidsrv: this.app.id }, cnt: { id, params } })
+      const { application, id: sidsrv } = this.app
+      const envelope = { sid: { sidsrv }, cnt: { id, params } }
+      const inner = application.innerChannels.get(sidsrv)
+      if (inner) inner(envelope)
+      else application.sendToHost({ type: 'sync', ...envelope })
     }
     return true
   }

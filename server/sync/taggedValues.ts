@@ -29,7 +29,7 @@ export function serializeObject(
   if (value === undefined) return undefined
   if (value instanceof Collection || value instanceof Document) {
     const json: unknown = value.intoJSON({ ...DOCUMENT_FORM, ...options })
-    const data = value.app.runsLocally() ? json : withoutSecrets(value.app, json)
+    const data = value.app.servesPhone ? withoutSecrets(value.app, json) : json
     return { type: value instanceof Document ? 'doc' : 'coll', data }
   }
   if (value instanceof DataMap) {
@@ -45,7 +45,7 @@ export function serializeObject(
 function plain(value: unknown): unknown {
   if (value instanceof Collection || value instanceof Document) {
     const json: unknown = value.intoJSON()
-    return value.app.runsLocally() ? json : withoutSecrets(value.app, json)
+    return value.app.servesPhone ? withoutSecrets(value.app, json) : json
   }
   if (Array.isArray(value)) return value.map(plain)
   if (!isRecord(value) || 'toJSON' in value) return value
@@ -82,5 +82,5 @@ export function deserializeObject(session: Session, sent: unknown): unknown {
 
 /** What comes from a phone is cut to what it may say. */
 function received(session: Session, json: unknown): unknown {
-  return session.runsLocally() ? json : acceptedJson(session, json)
+  return session.servesPhone ? acceptedJson(session, json) : json
 }

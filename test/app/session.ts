@@ -2,7 +2,7 @@
 
 import type { ClientSettings } from '../../common/screens'
 import { AppSession } from '../../server/classes/session/appSession'
-import { joinCloud } from '../../server/classes/session/cloudChannel'
+import { joinCloud, launcherOf } from '../../server/classes/session/cloudChannel'
 import { createStylePayload } from '../../server/classes/style/payload'
 import { STYLE_MAP, createTheme } from '../../server/device/theme'
 import type { AppRequest } from '../../server/session/restRequests'
@@ -24,8 +24,8 @@ export class SampleSession extends AppSession {
 
   override onStart(): void {
     // Pages that are served alone have no cloud behind them.
-    if (this.runsLocally() && this.getParameter('syncServerUrl')) {
-      joinCloud(this, { launcher: this.application.info.launcherID })
+    if (!this.runsLocally() || this.getParameter('syncServerUrl')) {
+      joinCloud(this, { launcher: launcherOf(this) })
     }
     this.show(Shell)
   }

@@ -48,10 +48,10 @@ afterAll(async () => {
   await relay.close()
 })
 
-async function openShops(): Promise<Page> {
+async function openShops(path = '/'): Promise<Page> {
   const page = await browser.newPage({ locale: 'it-IT' })
   onTestFinished(() => page.close())
-  await page.goto(server.origin)
+  await page.goto(server.origin + path)
   await page.getByRole('button', { name: 'Negozi' }).click()
   await page.locator('.list li').nth(19).waitFor()
   return page
@@ -88,25 +88,32 @@ test('the shops come page by page, each once, also when one is inserted meanwhil
   expect(await rows.locator('button').allInnerTexts()).toEqual([...DEMO_SHOPS].sort())
 })
 
-test('a change is stored with what the cloud adds to it, and a refusal tells its reason', async () => {
-  const page = await openShops()
-  await rename(page, 'Bottega abusiva')
-  await page.getByText('allows remote calls').waitFor()
-  expect(await stored('Bottega abusiva')).toEqual([])
+test.each([
+  ['in the phone’s page', '/'],
+  ['on the cloud', '/BE'],
+])(
+  'a change is stored by those who may, and a refusal tells its reason: the app runs %s',
+  async (_place, path) => {
+    const page = await openShops(path)
+    await sql.query(`delete from "Negozio" where "Nome" like 'Bottega %'`)
+    await rename(page, 'Bottega abusiva')
+    await page.getByText('allows remote calls').waitFor()
+    expect(await stored('Bottega abusiva')).toEqual([])
 
-  await logIn(page)
-  await rename(page, 'Bottega Verdi')
-  await page.getByText('Salvato: Bottega Verdi').waitFor()
-  await page.locator('.list li', { hasText: 'BOTTEGA VERD' }).waitFor()
-  expect(await stored('Bottega Verdi')).toEqual([{ Nome: 'Bottega Verdi', NomeBreve: 'BOTTEGA VERD' }])
+    await logIn(page)
+    await rename(page, 'Bottega Verdi')
+    await page.getByText('Salvato: Bottega Verdi').waitFor()
+    await page.locator('.list li', { hasText: 'BOTTEGA VERD' }).waitFor()
+    expect(await stored('Bottega Verdi')).toEqual([{ Nome: 'Bottega Verdi', NomeBreve: 'BOTTEGA VERD' }])
 
-  await rename(page, 'Forno Gallo')
-  await page.getByText('C’è già un negozio di nome Forno Gallo').waitFor()
-  expect(await stored('Bottega Verdi')).toHaveLength(1)
+    await rename(page, 'Forno Gallo')
+    await page.getByText('C’è già un negozio di nome Forno Gallo').waitFor()
+    expect(await stored('Bottega Verdi')).toHaveLength(1)
 
-  await rename(page, '')
-  await page.getByText('Nome non può essere vuoto').waitFor()
-})
+    await rename(page, '')
+    await page.getByText('Nome non può essere vuoto').waitFor()
+  },
+)
 
 test('a connection that breaks during a save loses nothing and leaves nothing half done', async () => {
   const page = await openShops()

@@ -29,7 +29,6 @@ beforeAll(async () => {
       await installDatabase(url)
       await fillDemoTown(url)
     },
-    environment: { ONLINE_SESSIONS: '' },
   })
   sql = new pg.Client(server.database.url)
   await sql.connect()
@@ -272,19 +271,6 @@ test('senseless envelopes and huge messages harm nobody', async () => {
   await closed
   expect(await phone.ask(load())).toHaveLength(46)
   expect(JSON.stringify(heard)).not.toContain('buy now')
-})
-
-test('nobody gets a session that works on the database itself', async () => {
-  expect((await fetch(`${server.origin}/BE`, { redirect: 'manual' })).status).toBe(404)
-  const { socket, ask } = await connect()
-  const heard: unknown[] = []
-  socket.onAny((name) => name === 'appmsg' && heard.push(name))
-  const sid = crypto.randomUUID().toUpperCase()
-  socket.emit('asid', { sid, cid: sid })
-  socket.emit('appmsg', { sid, events: [{ id: 'onStart', content: {} }] })
-  await ask(load())
-  await new Promise((resolve) => setTimeout(resolve, 500))
-  expect(heard).toEqual([])
 })
 
 test('an address that is none gets an answer, too', async () => {

@@ -2,6 +2,7 @@
 
 import pg from 'pg'
 import { expect, onTestFinished, vi } from 'vitest'
+import { readServiceSettings } from '../../common/serviceSettings'
 import type { Application } from '../../server/application'
 import { registerCloud } from '../../server/classes/cloud'
 import { defineDBVyk } from '../../server/classes/DBVyk/dbVyk'
@@ -37,6 +38,7 @@ export async function openAppCloud(register?: (application: Application) => void
     if (!application.isOffline()) {
       registerCloud(application)
       application.remoteDBurls = { DBVyk: database.url }
+      application.services = readServiceSettings({ CIPHER_KEY: 'cipher-key-of-the-tests' })
       application.classes.register('DBVyk', defineDBVyk(postgresClass(pools)))
     }
     register?.(application)

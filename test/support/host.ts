@@ -53,7 +53,6 @@ export async function startTestHost({
     WORKERS: String(workers),
     UPLOAD_LIMIT: '1000000',
     CIPHER_KEY: 'cipher-key-of-the-tests',
-    ONLINE_SESSIONS: 'true',
     ...more,
   }
   const host = await startHost(readSettings(environment, database.url), dist, first)

@@ -13,8 +13,9 @@ export function joinCloud(session: Session, claim: Claim): void {
   const { sync } = session
   if (!sync) throw new Error('The session has no channel to the cloud')
   session.asksCloud = true
-  sync.dataStore = 'DBVyk'
-  sync.serverUrl ||= session.getParameter('syncServerUrl') ?? ''
+  // On the cloud itself no message needs to be kept for later.
+  if (session.runsLocally()) sync.dataStore = 'DBVyk'
+  sync.serverUrl ||= session.getParameter('syncServerUrl') ?? session.application.serverUrl
   sync.appName = APP_NAME
   sync.autoConnect = autoConnectTypes.alwaysConnected
   sync.connectionTimeout = TIMEOUT
@@ -22,6 +23,11 @@ export function joinCloud(session: Session, claim: Claim): void {
   sync.DO.commandTimeout = TIMEOUT
   claimIdentity(session, claim)
   sync.enabled = true
+}
+
+/** Which tenant's app this is: the native shell says it, or the server for a plain browser. */
+export function launcherOf(session: Session): string | undefined {
+  return session.application.info.launcherID ?? session.getParameter('launcherID')
 }
 
 /** What the phone says from the next connection on. The one that is open knows already, since it made the change. */

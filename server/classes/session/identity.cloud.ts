@@ -25,7 +25,7 @@ export async function identify(session: Session, sent: Readonly<Record<string, u
 
 /** What a phone keeps in place of the password. A new password ends it. */
 export function loginKeyOf({ application }: Session, { Codice, Pwd }: Utente): Promise<string> {
-  return hashPassword(`${Codice?.toUpperCase()} ${Pwd}`, application.remoteDBurls.DBVyk ?? '')
+  return hashPassword(`${Codice?.toUpperCase()} ${Pwd}`, application.cloudServices.cipherKey)
 }
 
 export async function becomeGuest(session: Session, { guest, language }: Claim): Promise<void> {

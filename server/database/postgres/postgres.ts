@@ -97,6 +97,8 @@ export abstract class Postgres extends Database {
   }
 
   protected override async connect(): Promise<DriverConnection> {
+    if (this.app?.servesBrowser)
+      throw new Error('Screens reach the data of the cloud through documents alone')
     const options = {
       max: this.maxConnections,
       connectionTimeoutMillis: this.connectionTimeout,

@@ -1,7 +1,7 @@
 // The shops of the cloud: the list comes page by page as it is scrolled, and the chosen shop can be renamed by whoever has
 // logged in as one of its town.
 
-import { claimIdentity } from '../../../server/classes/session/cloudChannel'
+import { claimIdentity, launcherOf } from '../../../server/classes/session/cloudChannel'
 import { dataMapLists } from '../../../server/lists/runtime'
 import { Collection } from '../../../server/do/collection'
 import { box, input, button, screenOf } from '../../../server/runtime'
@@ -84,7 +84,7 @@ export class Shops extends screenOf('Shops', {
     }
     current.save.onClick = () => this.save()
     login.enter.onClick = () => this.enter()
-    if (this.app.application.info.launcherID !== DEMO_LAUNCHER) return
+    if (launcherOf(this.app) !== DEMO_LAUNCHER) return
     login.code.value = DEMO_LOGIN.username
     login.password.value = DEMO_LOGIN.password
     hint.visible = true
@@ -98,8 +98,7 @@ export class Shops extends screenOf('Shops', {
     const { login, answer } = this.card
     const [username, password] = [login.code, login.password].map(({ value }) => String(value ?? '').trim())
     const loginKey = await Bottega.entra(this.app, username!, password!)
-    if (loginKey)
-      claimIdentity(this.app, { launcher: this.app.application.info.launcherID, username, loginKey })
+    if (loginKey) claimIdentity(this.app, { launcher: launcherOf(this.app), username, loginKey })
     answer.innerText = loginKey ? 'Benvenuto! Ora puoi salvare.' : 'Il nome o la parola non vanno bene.'
   }
 
