@@ -94,8 +94,8 @@ test.each([
 ])(
   'a change is stored by those who may, and a refusal tells its reason: the app runs %s',
   async (_place, path) => {
-    const page = await openShops(path)
     await sql.query(`delete from "Negozio" where "Nome" like 'Bottega %'`)
+    const page = await openShops(path)
     await rename(page, 'Bottega abusiva')
     await page.getByText('allows remote calls').waitFor()
     expect(await stored('Bottega abusiva')).toEqual([])
