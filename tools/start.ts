@@ -4,6 +4,7 @@ import { randomBytes } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
+import { readServiceSettings } from '../common/serviceSettings'
 import { startHost } from '../host/host'
 import { readSettings } from '../host/settings'
 import { buildAll } from './build'
@@ -12,6 +13,7 @@ import { startPostgres } from './embeddedPostgres'
 import type { PostgresServer } from './embeddedPostgres'
 import { fillDemoTown } from './demoTown'
 import { checkDatabase, installDatabase } from './installDatabase'
+import { startStandIns } from './standIns/start'
 import { DEMO_LAUNCHER } from '../test/app/demoTown'
 
 try {
@@ -20,18 +22,22 @@ try {
   await buildAll({ shellOrigins: settings.shellOrigins })
   const embedded = settings.databaseUrl ? null : await startEmbedded(settings.dataFolder)
   const stopped = stopSignal()
-  // A database that somebody has named is theirs.
-  if (embedded) {
+  // A database that somebody has named is theirs, and its orders are real.
+  const standIns = embedded ? await startStandIns(settings.dataFolder) : null
+  if (embedded && standIns) {
     settings.databaseUrl = embedded.url
+    settings.services = readServiceSettings({ ...standIns.environment, ...process.env })
     settings.services.cipherKey ||= embedded.cipherKey
     await installDatabase(settings.databaseUrl)
     await fillDemoTown(settings.databaseUrl)
     settings.launcherId ||= DEMO_LAUNCHER
   }
-  const host = await startHost(settings, resolve('dist'))
+  const host = await startHost(settings, resolve('dist'), standIns?.answer)
+  for (const note of standIns?.notes ?? []) console.log(note)
   console.log(`The app is ready at http://localhost:${host.port}/`)
   await stopped
   await host.stop()
+  await standIns?.stop()
   await embedded?.stop()
 } catch (error) {
   console.error(`The app can't be served: ${error instanceof Error ? error.message : String(error)}`)

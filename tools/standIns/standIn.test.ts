@@ -1,4 +1,6 @@
-import { createServer } from 'node:http'
+import { once } from 'node:events'
+import { createServer, get } from 'node:http'
+import type { IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { StandIn, pagesOf } from './standIn'
@@ -48,10 +50,16 @@ test('browsers reach only what is meant for them', async () => {
   })
   await new Promise<void>((done) => host.listen(0, '127.0.0.1', done))
   onTestFinished(() => void host.close())
-  const origin = `http://127.0.0.1:${(host.address() as AddressInfo).port}`
-  const status = async (path: string): Promise<number> => (await fetch(origin + path)).status
+  const { port } = host.address() as AddressInfo
+  // As it is written: "fetch" would take the steps itself.
+  const status = async (path: string): Promise<number | undefined> => {
+    const [response] = (await once(get({ port, path }), 'response')) as [IncomingMessage]
+    response.resume()
+    return response.statusCode
+  }
   expect(await status('/standIns/cards/script.js?key=1')).toBe(201)
-  expect(await status('/standIns/cards/../../v1/customers')).toBe(404)
+  expect(await status('/standIns/cards/../v1/customers')).toBe(404)
+  expect(await status('/standIns/cards/%2e%2e/cards/../v1')).toBe(404)
   expect(await status('/standIns/cards/..%2f..%2fv1/customers')).toBe(201)
   expect(await status('/standIns/constructor/x')).toBe(404)
   expect(service.requests.map(({ path }) => path)).toEqual([

@@ -154,9 +154,11 @@ export class StandIn {
 export function pagesOf(services: Readonly<Record<string, StandIn>>): RequestHandler {
   const byName = new Map(Object.entries(services))
   return async (request, response) => {
-    const [, name = '', path = ''] = /^\/standIns\/(\w+)\/(.*)$/.exec(request.url ?? '') ?? []
+    // Steps to folders above are taken here, or they would lead to what is the cloud's.
+    const { pathname, search } = new URL(request.url ?? '/', 'http://localhost')
+    const [, name = '', path = ''] = /^\/standIns\/(\w+)\/(.*)$/.exec(pathname) ?? []
     const service = byName.get(name)
-    await service?.serve(request, response, PAGE_PATH + path)
+    await service?.serve(request, response, PAGE_PATH + path + search)
     return service !== undefined
   }
 }

@@ -1,0 +1,74 @@
+// The card service. Whoever needs it opens it with the key of the account that is paid; nobody else keeps the key, so
+// that no town ever works with the account of another.
+
+import { Stripe as Client } from 'stripe'
+import { servicesOf } from '../request'
+import type { Cloud } from '../request'
+import { failureOf, missingAnswer, missingKey } from './failure'
+import { OPERATIONS } from './operations'
+import type { Call } from './operations'
+
+type Bound<C> = C extends (...parameters: infer P) => infer Answer
+  ? (...parameters: P) => Promise<Awaited<Answer>>
+  : never
+
+/** Each operation rejects with a `StripeFailure`. */
+export type Stripe = { [Name in keyof typeof OPERATIONS]: Bound<ReturnType<(typeof OPERATIONS)[Name]>> }
+
+/** Milliseconds for each of the two tries that a request has when the service is silent or fails. */
+const TIME_LIMIT = 8000
+
+export interface StripeOptions {
+  /** Secret key of the account; that of the cloud when it is missing. */
+  key?: string | null
+  /** Of the service's interface, in place of the one that its package knows. */
+  apiVersion?: string
+  /** Ends all calls, for work that has a time limit of its own. What was asked last may still be done. */
+  signal?: AbortSignal
+}
+
+export function openStripe(cloud: Cloud, { signal, ...account }: StripeOptions = {}): Stripe {
+  const client = createClient(cloud, account)
+  const bind = (name: string, row: (client: Client) => Call): Call => {
+    return async (...parameters) => {
+      try {
+        if (!client) throw missingKey()
+        return await until(signal, () => row(client)(...parameters))
+      } catch (error) {
+        const failure = failureOf(error)
+        const { type, code, decline_code, requestId } = failure
+        cloud.log('WARN', `Cards: ${name} failed`, 'connectors', { type, code, decline_code, requestId })
+        throw failure
+      }
+    }
+  }
+  return Object.fromEntries(
+    Object.entries(OPERATIONS).map(([name, row]) => [name, bind(name, row)]),
+  ) as Stripe
+}
+
+function createClient(cloud: Cloud, { key, apiVersion }: StripeOptions): Client | null {
+  const { stripeKey, stripeUrl } = servicesOf(cloud)
+  const secret = key || stripeKey
+  if (!secret) return null
+  const { protocol, hostname, port } = new URL(stripeUrl)
+  return new Client(secret, {
+    protocol: protocol === 'http:' ? 'http' : 'https',
+    host: hostname,
+    ...(port ? { port } : {}),
+    // The package has types for one version alone.
+    ...(apiVersion ? { apiVersion: apiVersion as typeof Client.API_VERSION } : {}),
+    timeout: TIME_LIMIT,
+    maxNetworkRetries: 1,
+    telemetry: false,
+  })
+}
+
+function until<T>(signal: AbortSignal | undefined, work: () => Promise<T>): Promise<T> {
+  if (!signal) return work()
+  return new Promise((resolve, reject) => {
+    if (signal.aborted) throw missingAnswer()
+    signal.addEventListener('abort', () => reject(missingAnswer()), { once: true })
+    work().then(resolve, reject)
+  })
+}

@@ -1,0 +1,70 @@
+// The keys of the services outside stay in the server's own processes.
+
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { fillDemoTown } from '../../tools/demoTown'
+import { installDatabase } from '../../tools/installDatabase'
+import { DEMO_LAUNCHER } from '../app/demoTown'
+import { launchBrowser } from '../support/browser'
+import { startTestHost } from '../support/host'
+
+const KEYS = [
+  'STRIPE_KEY',
+  'SENDGRID_KEY',
+  'APN_KEY',
+  'FCM_KEY',
+  'TRANSLATE_KEY',
+  'FACEBOOK_SECRET',
+  'CIPHER_KEY',
+]
+const PLANTED = 'planted'
+
+/** All that reaches the page, and what it sends. */
+function recordTraffic(page: Page, traffic: string[]): void {
+  page.on('websocket', (socket) => {
+    socket.on('framereceived', ({ payload }) => traffic.push(String(payload)))
+    socket.on('framesent', ({ payload }) => traffic.push(String(payload)))
+  })
+  page.on('response', (response) => {
+    response.text().then(
+      (text) => traffic.push(text, JSON.stringify(response.headers())),
+      // Redirections have no text.
+      () => undefined,
+    )
+  })
+}
+
+test('planted keys reach no page, no public file and no log', async () => {
+  const written = [vi.spyOn(console, 'log'), vi.spyOn(console, 'error')]
+  const server = await startTestHost({
+    workers: 1,
+    async install(url) {
+      await installDatabase(url)
+      await fillDemoTown(url)
+    },
+    environment: {
+      LAUNCHER_ID: DEMO_LAUNCHER,
+      MAPS_KEY: 'public-key',
+      ...Object.fromEntries(KEYS.map((name) => [name, `${PLANTED}-${name}`])),
+    },
+  })
+  onTestFinished(() => server.stop())
+  const browser = await launchBrowser()
+  onTestFinished(() => browser.close())
+  const traffic: string[] = []
+  for (const address of ['/', '/BE']) {
+    const page = await browser.newPage({ locale: 'it-IT' })
+    recordTraffic(page, traffic)
+    await page.goto(server.origin + address)
+    await page.getByText('Buongiorno!').waitFor()
+  }
+  expect(traffic.length).toBeGreaterThan(10)
+  expect(traffic.join('\n')).toContain('public-key')
+  expect(traffic.filter((text) => text.includes(PLANTED))).toEqual([])
+  expect(JSON.stringify(written.map(({ mock }) => mock.calls))).not.toContain(PLANTED)
+  const files = await readdir(server.appFolder, { recursive: true, withFileTypes: true })
+  for (const file of files.filter((entry) => entry.isFile()))
+    expect(await readFile(join(file.parentPath, file.name), 'utf8'), file.name).not.toContain(PLANTED)
+})

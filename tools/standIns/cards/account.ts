@@ -1,0 +1,89 @@
+// What the card service keeps for one account, in test or in live mode. No other account knows any of it.
+
+import { randomBytes } from 'node:crypto'
+import type { Stripe } from 'stripe'
+
+export interface Customer extends Pick<
+  Stripe.Customer,
+  'id' | 'object' | 'created' | 'description' | 'email' | 'livemode' | 'metadata' | 'name' | 'phone'
+> {}
+
+export interface PaymentMethod extends Pick<
+  Stripe.PaymentMethod,
+  'id' | 'object' | 'created' | 'livemode' | 'metadata' | 'type'
+> {
+  card: Pick<Stripe.PaymentMethod.Card, 'brand' | 'country' | 'exp_month' | 'exp_year' | 'funding' | 'last4'>
+  customer: string | null
+}
+
+export interface Card {
+  /** As the service shows it. */
+  method: PaymentMethod
+  number: string
+  /** Taken from its customer, or used without one: it never pays again. */
+  isSpent: boolean
+}
+
+type SharedByIntents =
+  | 'id'
+  | 'object'
+  | 'automatic_payment_methods'
+  | 'cancellation_reason'
+  | 'client_secret'
+  | 'created'
+  | 'description'
+  | 'livemode'
+  | 'metadata'
+  | 'next_action'
+  | 'status'
+
+export interface PaymentIntent extends Pick<
+  Stripe.PaymentIntent,
+  | SharedByIntents
+  | 'amount'
+  | 'amount_capturable'
+  | 'amount_received'
+  | 'canceled_at'
+  | 'capture_method'
+  | 'currency'
+  | 'last_payment_error'
+  | 'latest_charge'
+  | 'receipt_email'
+  | 'transfer_data'
+> {
+  customer: string | null
+  payment_method: string | null
+}
+
+export interface SetupIntent extends Pick<
+  Stripe.SetupIntent,
+  SharedByIntents | 'last_setup_error' | 'usage'
+> {
+  customer: string | null
+  payment_method: string | null
+}
+
+export type Intent = PaymentIntent | SetupIntent
+
+/** Each map is in the order in which its objects were made. */
+export class Account {
+  readonly customers = new Map<string, Customer>()
+  readonly cards = new Map<string, Card>()
+  readonly payments = new Map<string, PaymentIntent>()
+  readonly setups = new Map<string, SetupIntent>()
+
+  constructor(
+    readonly livemode: boolean,
+    /** Seconds since 1970. */
+    readonly now: () => number,
+  ) {}
+
+  /** What every new object has. */
+  begin(prefix: string) {
+    return {
+      id: `${prefix}_${randomBytes(12).toString('hex')}`,
+      created: this.now(),
+      livemode: this.livemode,
+    }
+  }
+}
