@@ -2,7 +2,7 @@
 
 import { startClient } from '../client/client.fixture'
 import type { ElementDescription } from '../client/description'
-import { registerBaseWidgets } from '../client/objects/base/widgets'
+import { installBaseWidgets } from '../client/objects/base/widgets'
 import type { ClientCommand } from '../common/protocol'
 
 export interface Times {
@@ -28,7 +28,7 @@ export async function measureUpdates(): Promise<Times> {
   const ids = Array.from({ length: ELEMENTS }, (_, i) => `leaf${i}`)
   const elements = ids.map((id) => ({ id, c: 'Container', t: id }))
   const { client, run } = startClient()
-  registerBaseWidgets(client.widgets)
+  installBaseWidgets(client)
   run([{ id: 'openView', cnt: { id: 'updated', elements } }])
   client.mainFrame.appStarted = true
   const commands: ClientCommand[] = Array.from({ length: UPDATES }, (_, i) => {
@@ -57,7 +57,7 @@ export async function measureUpdates(): Promise<Times> {
 
 export function measureOpening(): Times {
   const { client, run } = startClient()
-  registerBaseWidgets(client.widgets)
+  installBaseWidgets(client)
   const elements = Array.from({ length: ROWS }, (_, row) => rowDescription(row))
   const ours = timed(() => run([{ id: 'openView', cnt: { id: 'opened', elements } }]))
 

@@ -6,11 +6,14 @@ import { MainFrame } from './mainFrame'
 import type { ApplicationChannel, ClientDevice, ElementAnimator, SharedCall, ViewEditor } from './ports'
 import { attachWindowEvents } from './windowEvents'
 import { WidgetRegistry } from './widgetRegistry'
+import type { WidgetSet } from './widgetRegistry'
 
 export interface ClientOptions {
   /** True when the application side runs in this page, behind the in-page proxy. */
   offline: boolean
   createDevice: (client: Client) => ClientDevice
+  /** The widgets that are there from the start. A later set may replace what an earlier one brought. */
+  widgetSets?: readonly WidgetSet[]
   /** The node that shows the app; by default the one with the id "app-ui". */
   root?: HTMLElement
   /** Finds the session's server and opens the socket. Only for a page whose application side runs elsewhere. */
@@ -81,6 +84,7 @@ export class Client {
   createApp(): void {
     this.isTestAuto = isUnderTestRecorder()
     this.mainFrame = new MainFrame(this)
+    for (const install of this.options.widgetSets ?? []) install(this)
     attachWindowEvents(this.mainFrame)
     this.id = Math.random().toFixed(6).slice(2)
     if (!this.proxy) this.options.connect?.(this)

@@ -119,7 +119,7 @@ export class MainFrame {
 
   /** The same for all that a description and those inside it need. */
   loadRequirementsOf(description: ElementDescription | ViewDescription): boolean {
-    return this.requirements.load(requirementsOf(description))
+    return this.requirements.load(requirementsOf(description, this.client.widgets))
   }
 
   loadScript(url: string): Promise<void> {

@@ -8,17 +8,22 @@ import { loadCss, loadScript, loadSvg } from './fileLoaders'
 interface RequiredFile {
   url: string
   type: string
+  name: string
   /** callback: loaded, but the script has yet to say that it is ready. */
   state: 'queued' | 'loading' | 'callback' | 'complete' | 'failed'
   timer?: ReturnType<typeof setTimeout>
 }
 
-const LOADERS: ReadonlyMap<string, (client: Client, url: string) => Promise<void>> = new Map([
+type Loader = (client: Client, url: string, name: string) => Promise<void>
+
+const LOADERS: ReadonlyMap<string, Loader> = new Map<string, Loader>([
   ['jc', loadScript],
   ['cs', loadCss],
   ['fo', loadCss],
   ['svg', loadSvg],
   ['sv', loadSvg],
+  // Bundled with the renderer, but not loaded with it.
+  ['widget', (client, _url, name) => client.widgets.load(client, name)],
 ])
 
 export class Requirements {
@@ -39,7 +44,8 @@ export class Requirements {
   load(list: RequirementList | undefined): boolean {
     const missing = Object.entries(list ?? {}).filter(([url]) => !this.files.has(url))
     if (missing.length === 0) return true
-    for (const [url, { type }] of missing) this.files.set(url, { url, type, state: 'queued' })
+    for (const [url, { type, name = '' }] of missing)
+      this.files.set(url, { url, type, name, state: 'queued' })
     this.paused = true
     this.loadNext()
     return false
@@ -87,7 +93,7 @@ export class Requirements {
     file.state = 'loading'
     const limit = this.client.requirementTimeout
     file.timer = setTimeout(() => this.fail(file, `not ready after ${limit} ms`), limit)
-    load(this.client, file.url).then(
+    load(this.client, file.url, file.name).then(
       () => this.onLoad(file),
       (error: unknown) => this.fail(file, error),
     )

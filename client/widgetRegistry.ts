@@ -1,13 +1,18 @@
 // Widget classes by the name that element descriptions use.
 
+import type { Client } from './client'
 import type { ElementDescription } from './description'
 import type { Element, ElementParent } from './element/element'
 import type { View } from './view'
 
 export type WidgetClass = new (description: ElementDescription, parent: ElementParent, view: View) => Element
 
+/** Gives a renderer its widgets, and whatever else they bring: popups, hooks of the device. */
+export type WidgetSet = (client: Client) => void
+
 export class WidgetRegistry {
   private readonly classes = new Map<string, WidgetClass>()
+  private readonly later = new Map<string, () => Promise<WidgetSet>>()
 
   /** A later class of the same name replaces the earlier one. */
   register(name: string, widget: WidgetClass): void {
@@ -16,5 +21,20 @@ export class WidgetRegistry {
 
   get(name: string | undefined): WidgetClass | undefined {
     return name === undefined ? undefined : this.classes.get(name)
+  }
+
+  /** The set that has these widgets is loaded when the first screen with one of them opens. */
+  registerLater(names: readonly string[], load: () => Promise<WidgetSet>): void {
+    for (const name of names) this.later.set(name, load)
+  }
+
+  /** Whether the widget's set is still to load. */
+  isMissing(name: unknown): name is string {
+    return typeof name === 'string' && this.later.has(name) && !this.classes.has(name)
+  }
+
+  async load(client: Client, name: string): Promise<void> {
+    const install = await this.later.get(name)?.()
+    install?.(client)
   }
 }

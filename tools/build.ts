@@ -9,6 +9,7 @@ import { pathToFileURL } from 'node:url'
 import { createBuildRecord } from './buildRecord'
 import { writeResources } from './resources'
 import { sheets } from './sheets'
+import { writeWidgetSheets } from './widgetSheets'
 
 /** What the pages load, by its path under dist/public/. Each page is a script and the HTML file beside it. */
 const PAGES = {
@@ -18,6 +19,11 @@ const PAGES = {
 
 const DEVELOPMENT_PAGES = {
   'client/development': 'client/page/development.ts',
+  'client/gallery': 'client/page/gallery.ts',
+}
+
+const DEVELOPMENT_SCRIPTS = {
+  'server/gallery': 'test/gallery/app.ts',
 }
 
 /**
@@ -55,7 +61,7 @@ export async function buildAll(settings: BuildSettings = {}): Promise<void> {
   const [pages, cloud] = bundles(settings)
   const [{ metafile }] = await Promise.all([build({ ...pages, metafile: true }), build(cloud)])
   await removeOldChunks(publicFolder(settings), metafile)
-  await writeResources(publicFolder(settings))
+  await Promise.all([writeResources(publicFolder(settings)), writeWidgetSheets(publicFolder(settings))])
 }
 
 export function publicFolder({ folder = 'dist' }: BuildSettings): string {
@@ -83,7 +89,12 @@ function bundles(settings: BuildSettings): [pages: BuildOptions, cloud: BuildOpt
     // One run for all scripts of the pages: whatever two of them need goes into a chunk of its own that both import
     // under the same address. A script that is loaded with the app's version in its address is therefore never
     // imported without it, which would give every class in it a twin.
-    entryPoints: [...entries(pages), ...entries(pages, '.html'), ...entries(CLASS_SCRIPTS)],
+    entryPoints: [
+      ...entries(pages),
+      ...entries(pages, '.html'),
+      ...entries(CLASS_SCRIPTS),
+      ...entries(development ? DEVELOPMENT_SCRIPTS : {}),
+    ],
     outdir: publicFolder(settings),
     chunkNames: `${CHUNKS}/[name]-[hash]`,
     assetNames: 'client/assets/[name]-[hash]',
@@ -110,7 +121,7 @@ async function watch(settings: BuildSettings): Promise<void> {
     bundles(settings).map((bundle) => context({ ...bundle, logLevel: 'info' })),
   )
   await Promise.all(contexts.map((running) => running.watch()))
-  await writeResources(publicFolder(settings))
+  await Promise.all([writeResources(publicFolder(settings)), writeWidgetSheets(publicFolder(settings))])
 }
 
 function entries(table: Record<string, string>, extension = '.ts'): { in: string; out: string }[] {

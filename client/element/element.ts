@@ -94,6 +94,8 @@ export abstract class Element implements ClientObject {
   /** The application side wants to know when an animation ends. */
   sendEndAnimation: boolean | undefined
   design: DesignMarks | undefined
+  /** The node's properties that hold handlers: "onclick". */
+  pageHandlers: string[] | undefined
   /** Gestures that the element listens to. */
   touchEventsList: string[] | undefined
   keyListeners: KeyListener[] | undefined
@@ -322,9 +324,12 @@ export abstract class Element implements ClientObject {
     return getDefaultProp(this.domObj)
   }
 
-  /** Replaces the node by one of another tag, with its children, class, style and id. */
+  /** Replaces the node by one of another tag, with its children, class, style, id and handlers. */
   changeTag(tag: string): void {
-    this.domObj = changeTag(this.domObj, tag)
+    const before = this.domObj
+    this.domObj = changeTag(before, tag)
+    if (this.domObj === before) return
+    for (const name of this.pageHandlers ?? []) Reflect.set(this.domObj, name, Reflect.get(before, name))
   }
 
   getBoundingClientRect(cbId: unknown): void {

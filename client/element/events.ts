@@ -49,6 +49,7 @@ export function attachEvents(element: Element, events: string[] | undefined): vo
     else if (!gestures.capture(element, name)) {
       handler ??= (event) => onPageEvent(element, event)
       Reflect.set(element.domObj, name.toLowerCase(), handler)
+      ;(element.pageHandlers ??= []).push(name.toLowerCase())
       if (name === 'onClick') element.domObj.setAttribute('click-delay', CLICK_DELAY)
     }
   }

@@ -3,11 +3,15 @@
 import { Client } from '../client'
 import type { ClientOptions } from '../client'
 import { Device } from '../objects/base/device'
-import { registerBaseWidgets } from '../objects/base/widgets'
+import { installBaseWidgets } from '../objects/base/widgets'
+import { installMobileWidgets } from '../objects/ionic/install'
 
 export function createClient(options: Partial<ClientOptions> & Pick<ClientOptions, 'offline'>): Client {
-  const client = new Client({ createDevice: (owner) => new Device(owner, SHELL_ORIGINS), ...options })
-  registerBaseWidgets(client.widgets)
+  const client = new Client({
+    createDevice: (owner) => new Device(owner, SHELL_ORIGINS),
+    widgetSets: [installBaseWidgets, installMobileWidgets],
+    ...options,
+  })
   // Outside scripts call it when they are ready, and pages that hold this one reach the renderer here.
   Object.assign(window, { Client: client })
   window.addEventListener('pagehide', ({ persisted }) => {

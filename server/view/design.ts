@@ -56,7 +56,8 @@ interface AnyDesign {
   readonly children?: Readonly<Record<string, Design>>
 }
 
-function designOf<Name extends WidgetName>(widget: Name): DesignFunction<Widget<Name>> {
+/** The design function of a widget, by the widget's name. */
+export function designOf<Name extends WidgetName>(widget: Name): DesignFunction<Widget<Name>> {
   return ({ text, children, ...properties }: AnyDesign = {}) => ({
     class: widget,
     ...properties,

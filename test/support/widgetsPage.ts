@@ -14,3 +14,12 @@ export function openWidgets(
     ...options,
   })
 }
+
+/** The same with the mobile widgets. */
+export function openMobileWidgets(
+  browser: Browser,
+  elements: object[],
+  options: Parameters<typeof openScreen>[2] = {},
+): Promise<Page> {
+  return openScreen(browser, elements, { fixture: 'client/objects/ionic/mobile.fixture.ts', ...options })
+}

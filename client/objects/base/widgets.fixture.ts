@@ -2,7 +2,7 @@
 
 import { startClient as startPlainClient } from '../../client.fixture'
 import type { Fixture } from '../../client.fixture'
-import { registerBaseWidgets } from './widgets'
+import { installBaseWidgets } from './widgets'
 
 export type { Fixture }
 export { Container } from './container'
@@ -12,6 +12,6 @@ export { Input } from './input'
 export function startClient(...given: Parameters<typeof startPlainClient>): Fixture {
   const fixture = startPlainClient(...given)
   fixture.client.root.id = 'app-ui'
-  registerBaseWidgets(fixture.client.widgets)
+  installBaseWidgets(fixture.client)
   return fixture
 }

@@ -1,6 +1,6 @@
 // A list that grows and shrinks: each row is a copy of the one in the design. A row opens in a dialog.
 
-import { box, button, input, screenOf } from '../../../server/runtime'
+import { box, plainButton, plainInput, screenOf } from '../../../server/runtime'
 import type { View } from '../../../server/runtime'
 import { ItemDialog } from './itemDialog'
 
@@ -13,13 +13,13 @@ export class Basket extends screenOf('Basket', {
       form: box({
         className: 'line',
         children: {
-          article: input({
+          article: plainInput({
             type: 'text',
             autocomplete: 'off',
             title: 'Articolo',
             '&placeholder': { t: 'Pane, latte, basilico…' },
           }),
-          add: button({ className: 'main', cmdKey: 'ENTER', text: 'Aggiungi' }),
+          add: plainButton({ className: 'main', cmdKey: 'ENTER', text: 'Aggiungi' }),
         },
       }),
       list: box({
@@ -29,8 +29,8 @@ export class Basket extends screenOf('Basket', {
           row: box({
             tag: 'li',
             children: {
-              text: button({ className: 'text' }),
-              drop: button({ className: 'drop', title: 'Togli', innerText: '×' }),
+              text: plainButton({ className: 'text' }),
+              drop: plainButton({ className: 'drop', title: 'Togli', innerText: '×' }),
             },
           }),
         },
@@ -39,7 +39,7 @@ export class Basket extends screenOf('Basket', {
         className: 'line',
         children: {
           count: box({ tag: 'p', className: 'answer' }),
-          clear: button({ text: 'Svuota' }),
+          clear: plainButton({ text: 'Svuota' }),
         },
       }),
     },

@@ -1,12 +1,12 @@
 // The design of a labelled field.
 
-import { box, input } from '../../../server/runtime'
+import { box, plainInput } from '../../../server/runtime'
 import type { InputProperties } from '../../../server/runtime'
 
 export function field(label: string, properties: InputProperties) {
   return box({
     tag: 'label',
     className: `field ${properties.type ?? 'text'}`,
-    children: { caption: box({ tag: 'span', text: label }), input: input(properties) },
+    children: { caption: box({ tag: 'span', text: label }), input: plainInput(properties) },
   })
 }

@@ -1,19 +1,19 @@
 // A dialog that changes the text of one row.
 
 import type { OpenOptions } from '../../../server/view/description'
-import { box, input, button, screenOf } from '../../../server/runtime'
+import { box, plainInput, plainButton, screenOf } from '../../../server/runtime'
 
 export class ItemDialog extends screenOf('ItemDialog', {
   box: box({
     className: 'dialog',
     children: {
       heading: box({ tag: 'h2', text: 'Cambia articolo' }),
-      article: input({ type: 'text', autoFocus: true, title: 'Nuovo articolo' }),
+      article: plainInput({ type: 'text', autoFocus: true, title: 'Nuovo articolo' }),
       buttons: box({
         className: 'line',
         children: {
-          cancel: button({ cmdKey: 'ESC', text: 'Annulla' }),
-          save: button({ className: 'main', cmdKey: 'ENTER', text: 'Salva' }),
+          cancel: plainButton({ cmdKey: 'ESC', text: 'Annulla' }),
+          save: plainButton({ className: 'main', cmdKey: 'ENTER', text: 'Salva' }),
         },
       }),
     },

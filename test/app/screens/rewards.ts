@@ -3,7 +3,7 @@
 import { DataMap } from '../../../server/data/dataMap'
 import { dbVyk } from '../../../server/classes/DBVyk/dbVyk'
 import { field, table } from '../../../server/database/query'
-import { box, input, button, screenOf } from '../../../server/runtime'
+import { box, plainInput, plainButton, screenOf } from '../../../server/runtime'
 
 const COUNT = 45
 
@@ -17,8 +17,8 @@ export class Rewards extends screenOf('Rewards', {
         className: 'line',
         children: {
           title: box({ tag: 'p' }),
-          points: input({ type: 'number', title: 'Punti del premio scelto' }),
-          save: button({ className: 'main', text: 'Salva' }),
+          points: plainInput({ type: 'number', title: 'Punti del premio scelto' }),
+          save: plainButton({ className: 'main', text: 'Salva' }),
         },
       }),
       answer: box({ tag: 'p', className: 'answer' }),
@@ -29,8 +29,8 @@ export class Rewards extends screenOf('Rewards', {
           row: box({
             tag: 'li',
             children: {
-              title: button({ className: 'text' }),
-              points: input({ type: 'number', title: 'Punti' }),
+              title: plainButton({ className: 'text' }),
+              points: plainInput({ type: 'number', title: 'Punti' }),
             },
           }),
         },

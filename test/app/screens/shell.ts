@@ -1,6 +1,6 @@
 // The frame around all pages: a bar with one button for each, and the place where the chosen one stands.
 
-import { box, button, screenOf } from '../../../server/runtime'
+import { box, plainButton, screenOf } from '../../../server/runtime'
 import type { View } from '../../../server/view/view'
 
 const pageNames = ['Welcome', 'Basket', 'Shops', 'Rewards', 'Fields', 'Scripts'] as const
@@ -18,12 +18,12 @@ export class Shell extends screenOf('Shell', {
             tag: 'nav',
             className: 'pages',
             children: {
-              Welcome: button({ text: 'Benvenuto' }),
-              Basket: button({ text: 'Spesa' }),
-              Shops: button({ text: 'Negozi' }),
-              Rewards: button({ text: 'Premi' }),
-              Fields: button({ text: 'Consegna' }),
-              Scripts: button({ text: 'Script' }),
+              Welcome: plainButton({ text: 'Benvenuto' }),
+              Basket: plainButton({ text: 'Spesa' }),
+              Shops: plainButton({ text: 'Negozi' }),
+              Rewards: plainButton({ text: 'Premi' }),
+              Fields: plainButton({ text: 'Consegna' }),
+              Scripts: plainButton({ text: 'Script' }),
             },
           }),
         },

@@ -4,7 +4,7 @@
 import { claimIdentity, launcherOf } from '../../../server/classes/session/cloudChannel'
 import { dataMapLists } from '../../../server/lists/runtime'
 import { Collection } from '../../../server/do/collection'
-import { box, input, button, screenOf } from '../../../server/runtime'
+import { box, plainInput, plainButton, screenOf } from '../../../server/runtime'
 import { Bottega } from '../bottega'
 import { DEMO_LAUNCHER, DEMO_LOGIN } from '../demoTown'
 
@@ -19,18 +19,18 @@ export class Shops extends screenOf('Shops', {
       login: box({
         className: 'line',
         children: {
-          code: input({
+          code: plainInput({
             type: 'text',
             autocomplete: 'off',
             title: 'Nome utente',
             '&placeholder': { t: 'Nome utente' },
           }),
-          password: input({
+          password: plainInput({
             type: 'password',
             title: 'Parola segreta',
             '&placeholder': { t: 'Parola segreta' },
           }),
-          enter: button({ cmdKey: 'ENTER', text: 'Entra' }),
+          enter: plainButton({ cmdKey: 'ENTER', text: 'Entra' }),
         },
       }),
       hint: box({
@@ -42,8 +42,8 @@ export class Shops extends screenOf('Shops', {
       current: box({
         className: 'line',
         children: {
-          title: input({ type: 'text', title: 'Nome del negozio scelto' }),
-          save: button({ className: 'main', text: 'Salva' }),
+          title: plainInput({ type: 'text', title: 'Nome del negozio scelto' }),
+          save: plainButton({ className: 'main', text: 'Salva' }),
         },
       }),
       answer: box({ tag: 'p', className: 'answer' }),
@@ -53,7 +53,10 @@ export class Shops extends screenOf('Shops', {
         children: {
           row: box({
             tag: 'li',
-            children: { title: button({ className: 'text' }), sign: box({ tag: 'span', className: 'sign' }) },
+            children: {
+              title: plainButton({ className: 'text' }),
+              sign: box({ tag: 'span', className: 'sign' }),
+            },
           }),
         },
       }),

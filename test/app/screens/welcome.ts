@@ -1,6 +1,6 @@
 // Greets by name, after thinking about it for a moment, and invites others to look on.
 
-import { box, input, button, screenOf } from '../../../server/runtime'
+import { box, plainInput, plainButton, screenOf } from '../../../server/runtime'
 
 export class Welcome extends screenOf('Welcome', {
   card: box({
@@ -15,17 +15,17 @@ export class Welcome extends screenOf('Welcome', {
       form: box({
         className: 'line',
         children: {
-          who: input({
+          who: plainInput({
             type: 'text',
             autocomplete: 'off',
             '&placeholder': { t: 'Come ti chiami?' },
             title: 'Nome',
           }),
-          greet: button({ className: 'main', cmdKey: 'ENTER', text: 'Saluta' }),
+          greet: plainButton({ className: 'main', cmdKey: 'ENTER', text: 'Saluta' }),
         },
       }),
       answer: box({ tag: 'p', className: 'answer' }),
-      invite: button({ visible: false, text: 'Invita qualcuno' }),
+      invite: plainButton({ visible: false, text: 'Invita qualcuno' }),
       link: box({ tag: 'a', className: 'link' }),
     },
   }),

@@ -1,0 +1,35 @@
+// The part of a page that scrolls, between its bars.
+
+import { mobileWidgets } from '../../../common/widgetTable'
+import { declareProperties } from '../../widget'
+import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
+import { Container } from '../base/container'
+import { rowNode, rowProperties } from '../kit/tableWidgets'
+
+const properties = declareProperties(rowProperties(mobileWidgets.IonContent))
+
+export class IonContent extends Container {
+  readonly scrollArea = document.createElement('scroll-content')
+
+  override get properties(): PropertyTable {
+    return properties
+  }
+
+  protected override createNode(description: ElementDescription): HTMLElement {
+    const node = rowNode(mobileWidgets.IonContent, description)
+    node.append(this.scrollArea)
+    return node
+  }
+
+  override appendChildObject(_child: TreeNode, node: HTMLElement): void {
+    this.scrollArea.append(node)
+  }
+
+  override getScrollTop(): number {
+    return this.scrollArea.scrollTop
+  }
+
+  override setScrollTop(top: number): void {
+    this.scrollArea.scrollTop = top
+  }
+}

@@ -1,0 +1,29 @@
+// A page of the app: bars above and below, and between them the content, which scrolls. The style sheet lays them out.
+
+import { mobileWidgets } from '../../../common/widgetTable'
+import { declareProperties } from '../../widget'
+import type { ElementDescription, PropertyTable } from '../../widget'
+import { Container } from '../base/container'
+import { rowNode, rowProperties } from '../kit/tableWidgets'
+
+const properties = declareProperties(rowProperties(mobileWidgets.IonPage))
+
+export class IonPage extends Container {
+  /** What moves when pages change. */
+  private readonly frame = document.createElement('ion-nav')
+
+  override get properties(): PropertyTable {
+    return properties
+  }
+
+  protected override createNode(description: ElementDescription): HTMLElement {
+    const node = rowNode(mobileWidgets.IonPage, description)
+    if (!this.client.mainFrame.device.isMobile) this.frame.className = 'has-scrollbar'
+    this.frame.append(node)
+    return node
+  }
+
+  override getRootObject(): HTMLElement {
+    return this.frame
+  }
+}

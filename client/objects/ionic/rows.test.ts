@@ -1,0 +1,54 @@
+// Widgets that are rows of the table, as the page gets them.
+
+import type { Browser } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Fixture } from '../base/widgets.fixture'
+import { launchBrowser } from '../../../test/support/browser'
+import { openMobileWidgets } from '../../../test/support/widgetsPage'
+
+declare const fixture: Fixture
+
+let browser: Browser
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+afterAll(() => browser.close())
+
+/** A description, a later change, and the node before and after it. */
+const CASES: [string, object, object, string, string][] = [
+  [
+    'IonRow',
+    { alignItems: 'center', className: 'mt-5 row', noWrap: true },
+    { alignItems: 'end', className: 'mb-1', noWrap: false },
+    '<ion-row class="row mt-5" id="x" align-items-center="" nowrap=""></ion-row>',
+    '<ion-row class="row mb-1" id="x" align-items-end=""></ion-row>',
+  ],
+  [
+    'IonText',
+    { type: 'h2', textColor: 'danger', alignment: 'center', className: 'mt-5', innerText: '<b>' },
+    { type: 'span', textColor: null },
+    '<h2 id="x" class="text-danger text-center mt-5">&lt;b&gt;</h2>',
+    '<span class="text-center mt-5" id="x">&lt;b&gt;</span>',
+  ],
+  [
+    'IonLabel',
+    { color: 'primary' },
+    { color: 'onclick' },
+    '<ion-label id="x" primary=""></ion-label>',
+    '<ion-label id="x"></ion-label>',
+  ],
+]
+
+test.each(CASES)('%s', async (widget, description, change, before, after) => {
+  const page = await openMobileWidgets(browser, [
+    { class: widget, id: 'x', events: ['onClick'], ...description },
+  ])
+  const node = page.locator('#x')
+  const shown = (): Promise<string> =>
+    node.evaluate((at: HTMLElement) => at.outerHTML.replace(/ (style|click-delay)="[^"]*"/g, ''))
+  expect(await shown()).toBe(before)
+  await page.evaluate((cnt) => fixture.run([{ obj: 'x', id: 'updateElement', cnt }]), change)
+  expect(await shown()).toBe(after)
+  await node.dispatchEvent('click')
+  expect(await page.evaluate(() => fixture.sent.map(({ id }) => id))).toEqual(['onClick'])
+})

@@ -1,0 +1,32 @@
+// A bar with a title and groups of buttons.
+
+import { mobileWidgets } from '../../../common/widgetTable'
+import { declareProperties } from '../../widget'
+import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
+import { Container } from '../base/container'
+import { rowNode, rowProperties } from '../kit/tableWidgets'
+
+const properties = declareProperties(rowProperties(mobileWidgets.IonToolbar))
+
+export class IonToolbar extends Container {
+  protected readonly content = document.createElement('div')
+
+  override get properties(): PropertyTable {
+    return properties
+  }
+
+  protected override createNode(description: ElementDescription): HTMLElement {
+    const node = rowNode(mobileWidgets.IonToolbar, description)
+    const background = document.createElement('div')
+    background.className = 'toolbar-background'
+    this.content.className = 'toolbar-content'
+    node.append(background, this.content)
+    return node
+  }
+
+  /** Buttons stand beside the content. */
+  override appendChildObject(_child: TreeNode, node: HTMLElement): void {
+    if (node.tagName === 'ION-BUTTONS') this.domObj.append(node)
+    else this.content.append(node)
+  }
+}

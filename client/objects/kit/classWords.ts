@@ -1,0 +1,19 @@
+// Class words that belong to somebody: setting them again takes off the earlier ones and touches no others, such as the
+// marks of errors and pressed nodes.
+
+import type { Element } from '../../widget'
+
+type Owner = 'widget' | 'screen'
+
+const words = new WeakMap<Element, Map<Owner, readonly string[]>>()
+
+export function setWords(element: Element, owner: Owner, text: string): void {
+  const { classList } = element.domObj
+  const owned = words.get(element) ?? new Map<Owner, readonly string[]>()
+  words.set(element, owned)
+  classList.remove(...(owned.get(owner) ?? []))
+  // A word that is there already is somebody else's.
+  const added = text.split(/\s+/).filter((word) => word !== '' && !classList.contains(word))
+  classList.add(...added)
+  owned.set(owner, added)
+}

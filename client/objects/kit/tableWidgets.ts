@@ -1,0 +1,66 @@
+// Makes widgets from the rows of a table, and gives others the properties that are no more than class words and
+// attributes.
+
+import { plainText } from '../../../common/texts'
+import type { Shown, WidgetRow, WidgetRows } from '../../../common/widgetTable'
+import { declareProperties } from '../../widget'
+import type { Client, Element, ElementDescription, PropertyTable } from '../../widget'
+import { Container } from '../base/container'
+import { setWords } from './classWords'
+
+export function registerRows({ widgets }: Client, rows: WidgetRows): void {
+  for (const [name, row] of Object.entries(rows)) widgets.register(name, fromRow(row))
+}
+
+function fromRow(row: WidgetRow): typeof Container {
+  const table = declareProperties(rowProperties(row))
+  return class extends Container {
+    override get properties(): PropertyTable {
+      return table
+    }
+    protected override createNode(description: ElementDescription): HTMLElement {
+      return rowNode(row, description)
+    }
+  }
+}
+
+export function rowNode({ tag, words, properties = {} }: WidgetRow, given: ElementDescription): HTMLElement {
+  let chosen = tag
+  for (const [name, shown] of Object.entries(properties))
+    if ('tags' in shown) chosen = tagOf(shown.tags, given[name]) ?? tag
+  const node = document.createElement(chosen)
+  if (words) node.className = words
+  return node
+}
+
+/** For `declareProperties`. The screen's own class words join those of the widget. */
+export function rowProperties({ tag, properties = {} }: WidgetRow): Record<string, Apply> {
+  const own = Object.entries(properties).map(([name, shown]): [string, Apply] => [
+    name,
+    (element, value) => show(element, shown, value, tag),
+  ])
+  return { className: setOwnWords, ...Object.fromEntries(own) }
+}
+
+type Apply = (element: Element, value: unknown) => void
+
+function setOwnWords(element: Element, value: unknown): void {
+  setWords(element, 'screen', plainText(value ?? ''))
+}
+
+function show(element: Element, shown: Shown, value: unknown, usualTag: string): void {
+  const { domObj: node } = element
+  if ('flag' in shown) node.toggleAttribute(shown.flag, value === true)
+  else if ('word' in shown) node.classList.toggle(shown.word, value === true)
+  else if ('named' in shown) {
+    for (const known of shown.values) node.toggleAttribute(shown.named + known, known === value)
+  } else if ('words' in shown) {
+    for (const known of shown.values) node.classList.toggle(shown.words + known, known === value)
+  } else if ('tags' in shown) element.changeTag(tagOf(shown.tags, value) ?? usualTag)
+  else if (value === null) node.removeAttribute(shown.attribute)
+  else node.setAttribute(shown.attribute, plainText(value))
+}
+
+function tagOf(tags: Readonly<Record<string, string>>, value: unknown): string | undefined {
+  return typeof value === 'string' && Object.hasOwn(tags, value) ? tags[value] : undefined
+}

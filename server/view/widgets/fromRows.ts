@@ -1,0 +1,21 @@
+// The application side of the widgets that are rows of a table: it does nothing of its own for them.
+
+import type { PropertiesOf, WidgetRows } from '../../../common/widgetTable'
+import { Container } from './container'
+
+type FromRows<Rows> = {
+  readonly [Name in keyof Rows]: (new (
+    ...parameters: ConstructorParameters<typeof Container>
+  ) => Container & PropertiesOf<Rows[Name]>) &
+    Omit<typeof Container, 'prototype'>
+}
+
+export function fromRows<Rows extends WidgetRows>(rows: Rows): FromRows<Rows> {
+  const classes = Object.entries(rows).map(([name, row]) => [
+    name,
+    class extends Container {
+      static override readonly reports = { ...Container.reports, ...row.reports }
+    },
+  ])
+  return Object.fromEntries(classes) as FromRows<Rows>
+}

@@ -1,0 +1,42 @@
+// Serves the page that shows all widgets, at PORT. With a folder as argument it puts a picture of every group there, in
+// all looks, and ends: `npx tsx tools/gallery.ts /tmp/pictures Buttons Texts` takes those of two groups.
+
+import { mkdir } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { servePages } from '../test/support/appPages'
+import { groups } from '../test/gallery/groups'
+import { buildAll } from './build'
+import { launchBrowser } from '../test/support/browser'
+
+const [pictures, ...wanted] = process.argv.slice(2)
+const FOLDER = 'dist/gallery'
+const VIEWPORT = { width: 1640, height: 844 }
+
+await buildAll({ folder: FOLDER, development: true })
+const server = createServer(servePages(FOLDER))
+await new Promise<void>((resolve) => server.listen(Number(process.env.PORT ?? 0), resolve))
+const page = `http://localhost:${(server.address() as AddressInfo).port}/client/gallery.html`
+if (pictures) {
+  await takePictures(pictures)
+  server.close()
+} else console.log(`The widgets are at ${page}`)
+
+async function takePictures(folder: string): Promise<void> {
+  await mkdir(folder, { recursive: true })
+  const names = groups.map((screen) => screen.designs.at(-1)?.name ?? '')
+  const browser = await launchBrowser()
+  for (const group of names.filter((name) => wanted.length === 0 || wanted.includes(name))) {
+    const tab = await browser.newPage({ viewport: VIEWPORT })
+    tab.on('pageerror', (error) => console.error(`${group}:`, error))
+    await tab.goto(`${page}?group=${group}`)
+    for (const frame of tab.frames().slice(1)) {
+      await frame.waitForSelector('ion-page')
+      await frame.evaluate(() => document.fonts.ready)
+    }
+    await tab.screenshot({ path: join(folder, `${group}.png`) })
+    await tab.close()
+  }
+  await browser.close()
+}

@@ -1,0 +1,110 @@
+// Makes the sheet of one platform from the one that the published kit has for all: in the words of our widgets, with the
+// colours of our theme. A grey becomes a share of the text's colour in the surface's, and that is the whole dark mode.
+
+import postcss from 'postcss'
+import type { Declaration, Rule } from 'postcss'
+
+export type Platform = 'ios' | 'md'
+
+/** Parts of the kit that no widget of ours uses, icons that come with their own sheet, and colours that follow from one. */
+const UNUSED =
+  /\.ion-(md|ios|logo)-|swiper|(\.|ion-)slide|hairlines|fab\b|infinite|reorder|statusbar|ion-(img|footer::|header::)|\[(push|pull|text-[^w]|margin)|\bwp\b|rtl|:host|::?-m|-(primary|secondary|danger|light|dark)(?![a-z])/
+
+/** Hosts that the kit knows by a class, our pages only by their tag. */
+const TAGS =
+  'alert action-sheet loading modal popover backdrop page header footer content title list list-header label note badge item-divider split-pane tabs tabbar card card-content card-header card-title ' +
+  'chip checkbox radio toggle range input select datetime searchbar segment'
+
+const OUR_WORDS: ReadonlyMap<string, string> = new Map([
+  ...TAGS.split(' ').flatMap((name): [string, string][] => [
+    [`.${name}`, `ion-${name}`],
+    [`.ion-${name}`, `ion-${name}`],
+  ]),
+  ['.picker', 'ion-picker-cmp'],
+  ['.bar-buttons', 'ion-buttons'],
+  ['.button-effect', 'ion-button-effect'],
+  ['.scroll-content', 'scroll-content'],
+  ['.tab-highlight', 'tab-highlight'],
+  ['.item-block', '.item'],
+  ['.menu-enabled', ''],
+  ['.alert-button-group-vertical', '.alert-button-group.vertical'],
+  ['[expandable]', '.button-expandable'],
+  ['[icon-only]', '.button-icon-only'],
+  ['[icon-start]', '.button-icon-left'],
+  ['[icon-end]', '.button-icon-right'],
+])
+
+/** What the app's node, its direction and the platform add in front of most selectors. */
+const PREFIX = /^(\[dir="?ltr"?\]|ion-app(\.\w+)?|\.(md|ios|toast(-\w+)?)) /
+/** The kit ends most class words in the platform's name. */
+const ENDING = /(\.(?!spinner|searchbar-\w+-cancel)[\w-]+?)-(md|ios)(?!\w)/g
+
+/** Rules of other layers win: the app's own sheet over that of the widgets, and that one over the kit. */
+export function platformSheet(css: string, platform: Platform): string {
+  const other = new RegExp(String.raw`\.(?!spinner)[\w-]*\b${platform === 'md' ? 'ios' : 'md'}\b`)
+  const sheet = postcss.parse(css)
+  sheet.walkAtRules(/font-face|charset|-webkit/, (rule) => void rule.remove())
+  sheet.walkRules((rule) => {
+    if (rule.parent && 'name' in rule.parent && rule.parent.name === 'keyframes') return
+    const selectors = rule.selectors.filter((selector) => !UNUSED.test(selector) && !other.test(selector))
+    if (selectors.length === 0) rule.remove()
+    else {
+      rule.selectors = selectors.map(inOurWords)
+      translateColours(rule)
+    }
+  })
+  return `@layer kit,widgets;@layer kit{${sheet.toString()}}`
+}
+
+function inOurWords(selector: string): string {
+  return selector
+    .replace(PREFIX, '')
+    .replace(ENDING, '$1')
+    .replace(/\.[\w-]+|\[(icon-\w+|expandable)\]/g, (word) => OUR_WORDS.get(word) ?? word)
+    .replace('.bar-button.button-icon', '.bar-button-icon')
+    .replace(/ion-toggle\.toggle-checked( \.toggle-icon)?/, '.toggle-checked')
+}
+
+function translateColours(rule: Rule): void {
+  const isOnTint = rule.toString().includes('#327eff') || /checked .*inner/.test(rule.selector)
+  rule.walkDecls((declaration) => {
+    const { prop, value } = declaration
+    // The kit shrinks the page's unit of text, and with it all sheets around it; and it repeats itself for old browsers.
+    if (value === '62.5%' || /^-(webkit-[^at]|m)/.test(prop) || /^-[wm]/.test(value)) declaration.remove()
+    else declaration.value = translated(declaration, isOnTint && !rule.selector.includes('backdrop'), rule)
+  })
+}
+
+function translated({ prop, value }: Declaration, isOnTint: boolean, { selector }: Rule): string {
+  const sized = value
+    .replace(/([\d.]+)rem/g, (_, size: string) => `${Number(size) / 1.6}rem`)
+    .replace(/(?<=inset.*)#327eff/, 'var(--tint)')
+  const isColour = /^(color|fill|stroke|background|border)/.test(prop) && !value.includes('url')
+  if (!isColour || selector.includes('backdrop')) return sized
+  return sized
+    .replace('white', '#fff')
+    .replace(/#\w{3,6}|rgba?\([^)]*\)/g, (colour) => ourColour(colour, prop === 'color', isOnTint))
+}
+
+/** The least share of the text's colour that still reads well, at 4.5 to 1. */
+const READABLE = 65
+
+function ourColour(colour: string, isText: boolean, isOnTint: boolean): string {
+  const [red, green, blue, alpha] = partsOf(colour) as [number, number, number, number | undefined]
+  const isGrey = Math.max(red, green, blue) - Math.min(red, green, blue) <= 40
+  if (!isGrey) {
+    if (red > blue) return 'var(--danger)'
+    return isText ? 'var(--tint-text)' : 'var(--tint)'
+  }
+  if (isOnTint && red === 255) return 'var(--on-tint)'
+  const share = Math.round((alpha ?? 1 - (red + green + blue) / 765) * 100)
+  const shown = isText && share > 12 ? Math.max(share, READABLE) : share
+  const [from, to] = alpha ? [red > 200 ? 'surface' : 'text', 'transparent'] : ['text', 'var(--surface)']
+  return `color-mix(in srgb, var(--${from}) ${shown}%, ${to})`
+}
+
+function partsOf(colour: string): number[] {
+  if (!colour.startsWith('#')) return (colour.match(/[\d.]+/g) ?? []).map(Number)
+  const digits = colour.length === 4 ? colour.replace(/\w/g, '$&$&') : colour
+  return (digits.match(/\w\w/g) ?? []).map((pair) => parseInt(pair, 16))
+}
