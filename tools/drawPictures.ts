@@ -29,6 +29,11 @@ const SHOPS: Record<string, [colours: string, ...icons: string[]]> = {
   gusto: ['#fff0c2, #e2a032', 'spaghetti', 'tomato', 'garlic', 'hot-pepper'],
   cocktail: ['#fcd5ce, #d1495b', 'tropical-drink', 'cocktail-glass', 'lemon', 'olive'],
   cornetto: ['#f8e6cf, #c98b4b', 'croissant', 'hot-beverage', 'baguette-bread', 'honey-pot'],
+  'da-gino': ['#ffe3b3, #d9480f', 'pizza', 'hot-pepper', 'olive', 'beer-mug'],
+  'forno-bianchi': ['#f7ead8, #b9814a', 'bread', 'baguette-bread', 'pretzel', 'sheaf-of-rice'],
+  'fioreria-conti': ['#e6f5d0, #c2477f', 'bouquet', 'rose', 'tulip', 'hyacinth'],
+  'enoteca-gallo': ['#eddbe4, #5c1a33', 'grapes', 'wine-glass', 'bottle-with-popping-cork', 'cheese-wedge'],
+  'gelateria-moretti': ['#dff3f5, #e08fa7', 'ice-cream', 'shaved-ice', 'cherries', 'mango'],
 }
 
 const NAME = 'Consegne in città'

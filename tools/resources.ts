@@ -3,10 +3,18 @@
 import { copyFile, mkdir, writeFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { basename, dirname, join } from 'node:path'
-import { CATEGORY_ICON_PREFIX, FILES, ICON_FONT_FORMATS, resMap } from '../server/classes/resMap'
+import {
+  CATEGORY_ICON_PREFIX,
+  FILES,
+  ICON_FONT_FORMATS,
+  MAIL_TEMPLATES,
+  resMap,
+} from '../server/classes/resMap'
 import { CATEGORY_ICONS, ICONS } from '../server/classes/resourceIcons'
 import { buildIconFont } from './iconFont'
 import { drawIcon, drawSprites } from './iconSets'
+import { drawMailTemplate } from './mailTemplates'
+import type { MailTemplate } from './mailTemplates'
 
 const SCRIPTS = ['latin', 'latin-ext', 'cyrillic', 'cyrillic-ext', 'vietnamese']
 const WEIGHTS = [400, 600, 700, 800]
@@ -25,6 +33,9 @@ export async function writeResources(publicFolder: string): Promise<void> {
     ...Object.entries(ICONS).map(([name, icon]) => writeFile(place(name), drawIcon(icon))),
     ...Object.entries(CATEGORY_ICONS).map(([name, icon]) =>
       writeFile(place(CATEGORY_ICON_PREFIX + name), drawIcon(icon)),
+    ),
+    ...(Object.keys(MAIL_TEMPLATES) as MailTemplate[]).map((name) =>
+      writeFile(place(name), drawMailTemplate(name)),
     ),
     ...ICON_FONT_FORMATS.map((format) => writeFile(place(`icomoon-${format}`), iconFont[format])),
     ...copyTextFont(folder),

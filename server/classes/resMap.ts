@@ -18,6 +18,12 @@ export const FILES = {
   gusto: 'gusto.jpg',
   cocktail: 'cocktail.jpg',
   cornetto: 'cornetto.jpg',
+  // Pictures of single merchants.
+  'da-gino': 'da-gino.jpg',
+  'forno-bianchi': 'forno-bianchi.jpg',
+  'fioreria-conti': 'fioreria-conti.jpg',
+  'enoteca-gallo': 'enoteca-gallo.jpg',
+  'gelateria-moretti': 'gelateria-moretti.jpg',
   // The app's own.
   logo: 'logo.jpg',
   'logo-text': 'logo-text.jpg',
@@ -33,6 +39,14 @@ export const FILES = {
   visa: 'visa.png',
 } as const
 
+/** Templates of mails. */
+export const MAIL_TEMPLATES = {
+  templateEmailUtente: 'htm',
+  emailOrdine: 'htm',
+  emailOrdinePrenotazione: 'html',
+  emailEsitoPrenotazione: 'html',
+} as const
+
 /** The icon font is there in every form that a browser may ask for. */
 export const ICON_FONT_FORMATS = ['eot', 'svg', 'ttf', 'woff'] as const
 
@@ -41,6 +55,7 @@ export const CATEGORY_ICON_PREFIX = 'icons8-'
 
 export const resMap: ReadonlyMap<string, string> = new Map([
   ...Object.entries(FILES).map(([name, file]) => entry(name, file.slice(file.lastIndexOf('.') + 1))),
+  ...Object.entries(MAIL_TEMPLATES).map(([name, extension]) => entry(name, extension)),
   ...ICON_FONT_FORMATS.map((format) => entry(`icomoon-${format}`, format)),
   ...Object.keys(ICONS).map((name) => entry(name, 'svg')),
   ...Object.keys(CATEGORY_ICONS).map((name) => entry(CATEGORY_ICON_PREFIX + name, 'svg')),

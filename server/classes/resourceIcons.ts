@@ -17,6 +17,11 @@ export const ICONS = {
   cuffie: 'headphone',
   fiore: 'blossom',
   regalo: 'wrapped-gift',
+  // The edition of another town, and the sign of a restaurant.
+  'valdoro-municipio': 'classical-building',
+  'valdoro-piazza': 'fountain',
+  'valdoro-negozi': 'department-store',
+  'osteria-del-pozzo': 'shallow-pan-of-food',
 } as const
 
 /** Icons that the shops' and products' categories choose from. Their resource names begin with "icons8-". */
