@@ -13,6 +13,8 @@ interface ServiceSetting {
 }
 
 const SETTINGS = {
+  /** With "true" all towns use their test accounts of the services that have such accounts. */
+  testAccounts: { variable: 'TEST_ACCOUNTS', page: true },
   stripeUrl: { variable: 'STRIPE_URL', address: 'https://api.stripe.com' },
   /** For calls without an account of their own. */
   stripeKey: { variable: 'STRIPE_KEY', secret: true },

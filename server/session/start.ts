@@ -47,7 +47,9 @@ function startApp(session: Session, request: HostRequest | undefined): void {
   const { application, theme } = session
   const isOffline = application.isOffline()
   if (isOffline) readParameters(session)
-  theme.gmapKey = `key=${application.params.gmapKey ?? ''}`
+  const { gmapKey = '', mapsScriptUrl, stripeScriptUrl } = application.params
+  // The renderer gets them with the style; its widgets load the scripts when they are first shown.
+  Object.assign(theme, { gmapKey: `key=${gmapKey}`, mapsScriptUrl, stripeScriptUrl })
   inBackground(session, async () => {
     // Whatever comes of it: an app whose tables could not be prepared can still say so.
     if (isOffline) await application.schemas.update(session)

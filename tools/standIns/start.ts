@@ -2,11 +2,9 @@
 
 import { join } from 'node:path'
 import type { RequestHandler } from '../../host/host'
+import { CARD_KEYS } from './accounts'
 import { cardService } from './cards/service'
 import { pagesOf } from './standIn'
-
-/** Of the invented town. Its row in the database names them as a real town names its own. */
-export const CARD_KEYS = { secret: 'sk_test_demo', publishable: 'pk_test_demo' }
 
 export interface RunningStandIns {
   /** Settings of the server that lead to them. */

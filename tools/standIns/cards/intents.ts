@@ -109,11 +109,11 @@ export function updatePayment(
     ...values,
     metadata: { ...payment.metadata, ...values.metadata },
     transfer_data: transfer_data ? { ...payment.transfer_data!, ...transfer_data } : payment.transfer_data,
+    last_payment_error: null,
   }
   checkAmounts(changed)
-  Object.assign(payment, changed)
-  if (payment_method) chooseCard(account, payment, payment_method)
-  return payment
+  if (payment_method) chooseCard(account, changed, payment_method)
+  return Object.assign(payment, changed)
 }
 
 export const CAPTURE = { amount_to_capture: whole } satisfies Shape
