@@ -29,10 +29,14 @@ beforeAll(async () => {
 afterAll(() => store.close())
 
 test('every class loads from its table, with all its collections that have queries', async () => {
-  const names = session.application.classes.names().filter((name) => name.startsWith('ZOVIR.'))
-  expect(names.length).toBeGreaterThan(0)
-  for (const name of names) {
-    const documentClass = findDocumentClass(session.application, name)!
+  const { application } = session
+  const stored = application.classes
+    .names()
+    .filter((name) => name.startsWith('ZOVIR.'))
+    .map((name) => findDocumentClass(application, name)!)
+    .filter(({ schema }) => schema.dmCode)
+  expect(stored.length).toBeGreaterThan(definition.tables.length)
+  for (const documentClass of stored) {
     await new Collection(session, documentClass).load()
     const { schema } = documentClass
     for (const { fks } of schema.relatedDocs)
