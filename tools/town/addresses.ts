@@ -51,6 +51,12 @@ export function searchAddresses(text: string): Address[] {
   return matches.sort((a, b) => b.exact - a.exact).map(({ street }) => addressOn(street, number))
 }
 
+/** Whether the text names the town or its country, and nothing in it. */
+export function namesTown(text: string): boolean {
+  const words = wordsOf(text)
+  return words.length > 0 && words.every(isTownName)
+}
+
 /** The house nearest to the position, or null far away from all streets. */
 export function nearestAddress(position: Position, within = 300): Address | null {
   const place = toPlace(position)

@@ -33,6 +33,25 @@ export const RIVER: readonly Place[] = [
   [3000, -620],
 ]
 
+/** Outline of what is built. */
+export const BUILT_UP: readonly Place[] = [
+  [-660, 520],
+  [-250, 560],
+  [600, 570],
+  [700, 380],
+  [900, 470],
+  [960, 330],
+  [700, 250],
+  [690, 60],
+  [720, -430],
+  [650, -500],
+  [200, -570],
+  [-300, -585],
+  [-740, -510],
+  [-700, -80],
+  [-690, 300],
+]
+
 /** Parks as outlines. */
 export const PARKS: readonly (readonly Place[])[] = [
   [

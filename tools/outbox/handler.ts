@@ -1,0 +1,72 @@
+// The outbox's addresses at the host. Mails hold new passwords, so only people at this machine may read them.
+
+import { readFile } from 'node:fs/promises'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { createRequire } from 'node:module'
+import { dirname, join } from 'node:path'
+import { transform } from 'esbuild'
+import type { Outbox } from './messages'
+import { mailDocument, outboxPage } from './page'
+
+const ADDRESS = '/outbox'
+const PAGE_POLICY = "default-src 'self'; img-src data:; frame-ancestors 'none'"
+const MAIL_POLICY =
+  "sandbox allow-popups allow-popups-to-escape-sandbox; default-src 'none'; img-src * data:; style-src * 'unsafe-inline'; font-src *; frame-ancestors 'self'"
+
+const OWN_MACHINE = /^(localhost|\[?::1\]?|(::ffff:)?127(\.\d+){3})$/
+
+const FONTS = createRequire(import.meta.url).resolve('@fontsource/montserrat/package.json')
+
+/** Files of the page by their names. */
+const FILES: ReadonlyMap<string, { type: string; read(): Promise<string | Uint8Array> }> = new Map([
+  ['outbox.css', { type: 'text/css', read: () => readFile(new URL('outbox.css', import.meta.url)) }],
+  ['refresh.js', { type: 'text/javascript', read: script }],
+  ['regular.woff2', { type: 'font/woff2', read: () => font(400) }],
+  ['semibold.woff2', { type: 'font/woff2', read: () => font(600) }],
+])
+
+/** Answers what belongs to the outbox; false for any other address. */
+export function outboxHandler(outbox: Outbox) {
+  return async (request: IncomingMessage, response: ServerResponse): Promise<boolean> => {
+    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://localhost')
+    if (pathname !== ADDRESS && !pathname.startsWith(`${ADDRESS}/`)) return false
+    if (!isFromHere(request)) {
+      response.writeHead(403, { 'content-type': 'text/plain' }).end('Only this machine may read the outbox')
+      return true
+    }
+    const name = pathname.slice(ADDRESS.length + 1)
+    const file = FILES.get(name)
+    const mail = /^mail\/(\d+)$/.exec(name)
+    const id = Number(mail?.[1] ?? searchParams.get('id')) || null
+    const message = outbox.messages.find((kept) => kept.id === id)
+    if (file) send(response, file.type, await file.read())
+    else if (!name)
+      send(response, 'text/html', outboxPage(outbox.messages, { recipient: searchParams.get('to'), id }))
+    else if (mail && message?.kind === 'mail') send(response, 'text/html', mailDocument(message), MAIL_POLICY)
+    else response.writeHead(404).end()
+    return true
+  }
+}
+
+/** Neither through a proxy nor from a page whose own name leads to this machine. */
+function isFromHere({ socket, headers }: IncomingMessage): boolean {
+  const isForwarded = 'forwarded' in headers || 'x-forwarded-for' in headers
+  const host = (headers.host ?? '').replace(/:\d+$/, '')
+  return !isForwarded && OWN_MACHINE.test(socket.remoteAddress ?? '') && OWN_MACHINE.test(host)
+}
+
+function send(response: ServerResponse, type: string, body: string | Uint8Array, policy = PAGE_POLICY): void {
+  const headers = { 'content-type': `${type}; charset=utf-8`, 'content-security-policy': policy }
+  response
+    .writeHead(200, { ...headers, 'cache-control': 'no-store', 'referrer-policy': 'no-referrer' })
+    .end(body)
+}
+
+function font(weight: number): Promise<Uint8Array> {
+  return readFile(join(dirname(FONTS), `files/montserrat-latin-${weight}-normal.woff2`))
+}
+
+async function script(): Promise<string> {
+  const source = await readFile(new URL('refresh.ts', import.meta.url), 'utf8')
+  return (await transform(source, { loader: 'ts' })).code
+}

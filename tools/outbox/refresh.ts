@@ -1,0 +1,18 @@
+// Runs in the outbox's page: shows new messages as they come, and leaves alone what stays.
+
+const PARTS = ['nav', 'main']
+const INTERVAL = 2000
+
+async function refresh(): Promise<void> {
+  const answer = await fetch(location.href).catch(() => null)
+  if (!answer?.ok) return
+  const fresh = new DOMParser().parseFromString(await answer.text(), 'text/html')
+  for (const name of PARTS) {
+    const [old, current] = [document.querySelector(name), fresh.querySelector(name)]
+    if (old && current && old.innerHTML !== current.innerHTML) old.innerHTML = current.innerHTML
+  }
+}
+
+setInterval(() => {
+  refresh().catch((error: unknown) => console.error(error))
+}, INTERVAL)
