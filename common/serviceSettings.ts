@@ -38,6 +38,8 @@ const SETTINGS = {
   fcmKey: { variable: 'FCM_KEY', secret: true },
   /** Origins of push services for browsers besides the known ones, parted by blanks. */
   webPushOrigins: { variable: 'WEB_PUSH_ORIGINS' },
+  /** A "mailto:" address for push services, where a sender names none of its own. */
+  pushContact: { variable: 'PUSH_CONTACT', page: true },
   mapsScriptUrl: {
     variable: 'MAPS_SCRIPT_URL',
     address: 'https://maps.googleapis.com/maps/api/js',

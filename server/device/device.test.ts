@@ -72,7 +72,7 @@ describe('plugin calls', () => {
       ;(plugin as unknown as DevicePlugin).handleEvent({ id: `${method}CB`, content: { cbId: call?.cbId } })
       await answer
     }
-    expect(operations).toHaveLength(210 + 8)
+    expect(operations).toHaveLength(208 + 8)
   })
 
   test('an answer without an id settles the latest call', async () => {
@@ -97,6 +97,18 @@ describe('plugin calls', () => {
     device.release()
     await expect(scan).rejects.toThrow(SessionEndedError)
   })
+})
+
+test('keys for web push are a pair in the form that browsers take', async () => {
+  const { mailTo, publicKey, privateKey } = await device.notification.generateKeys('mailto:a@example.org')
+  expect([mailTo, publicKey, privateKey]).toEqual([
+    'mailto:a@example.org',
+    expect.stringMatching(/^[\w-]{87}$/),
+    expect.stringMatching(/^[\w-]{43}$/),
+  ])
+  session.application.params.pushContact = 'mailto:info@example.org'
+  expect((await device.notification.generateKeys()).mailTo).toBe('mailto:info@example.org')
+  expect(await sent()).toEqual([])
 })
 
 test('events reach the handlers that the app has set, and nothing else', async () => {

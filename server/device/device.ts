@@ -43,7 +43,7 @@ interface WaitingCall {
 }
 
 /** Plugins that the session has a part in; the others only pass calls and answers. */
-const BASES: ReadonlyMap<string, typeof DevicePlugin> = new Map([
+const BASES = new Map<string, typeof DevicePlugin>([
   ['camera', Camera],
   ['notification', Notification],
   ['lscookies', LSCookies],
@@ -68,6 +68,7 @@ const OWN_FIELDS: ReadonlySet<string> = new Set([
 ])
 
 interface DeviceMembers extends ReportedProperties, Plugins {
+  readonly notification: Notification & Operations<typeof PLUGINS.notification>
   readonly lscookies: LSCookies & Operations<typeof LS_COOKIES>
   readonly appManager: DevicePlugin & Operations<typeof APP_MANAGER>
 }

@@ -1,7 +1,19 @@
 // The notification plugin with what the session does itself.
 
+import { bufferToBase64 } from '../../common/buffers'
 import type { ClientEvent } from '../../common/protocol'
 import { DevicePlugin } from './plugin'
+
+/** By which a browser knows who may write to it. */
+export interface VapidKeys {
+  /** Contact of the sender, a "mailto:" address. */
+  mailTo: string
+  publicKey: string
+  privateKey: string
+}
+
+const KEY_PAIR = { name: 'ECDH', namedCurve: 'P-256' }
+const NOBODY = 'mailto:nobody@example.org'
 
 export class Notification extends DevicePlugin {
   override handleEvent(event: ClientEvent): unknown {
@@ -9,5 +21,19 @@ export class Notification extends DevicePlugin {
     // The user has answered the alert in one renderer; others of the session may still show it.
     if (event.id === 'alertCB') this.device.session.sendCommands([{ id: 'closePopup' }])
     return result
+  }
+
+  /** Keys for a new sender. Without a contact of its own it has the one that is set for all. */
+  async generateKeys(mailTo?: string): Promise<VapidKeys> {
+    const { subtle } = crypto
+    const pair = await subtle.generateKey(KEY_PAIR, true, ['deriveKey', 'deriveBits'])
+    const point = await subtle.exportKey('raw', pair.publicKey)
+    const { d: privateKey = '' } = await subtle.exportKey('jwk', pair.privateKey)
+    const publicKey = bufferToBase64(point).replaceAll('/', '_').replaceAll('+', '-').replaceAll('=', '')
+    return {
+      mailTo: mailTo || this.device.session.getParameter('pushContact') || NOBODY,
+      publicKey,
+      privateKey,
+    }
   }
 }

@@ -35,9 +35,7 @@ export const PLUGINS = {
       prompt: ['message', 'title', 'buttonLabels', 'defaultText'],
       hasPermission: [],
       getMaxActions: [],
-      generateKeys: ['mailTo'],
       register: ['senderID', 'options'],
-      push: ['message', 'token'],
       getBadge: [],
     },
     sent: {

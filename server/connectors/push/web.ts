@@ -3,6 +3,7 @@
 import { generateRequestDetails } from 'web-push'
 import type { PushSubscription, RequestDetails } from 'web-push'
 import { isRecord } from '../../../common/values'
+import type { VapidKeys } from '../../device/notification'
 import { askService, servicesOf } from '../request'
 import type { Cloud } from '../request'
 import type { PushMessage } from './message'
@@ -18,14 +19,6 @@ const PUSH_SERVICES = [
   'push.apple.com',
   'notify.windows.com',
 ]
-
-/** By which a browser knows who may write to it. */
-export interface VapidKeys {
-  /** Contact of the sender, a "mailto:" address. */
-  mailTo: string
-  publicKey: string
-  privateKey: string
-}
 
 export interface WebPushToken {
   token: PushSubscription
