@@ -33,8 +33,9 @@ try {
     settings.launcherId ||= DEMO_LAUNCHER
   }
   const host = await startHost(settings, resolve('dist'), standIns?.answer)
-  for (const note of standIns?.notes ?? []) console.log(note)
-  console.log(`The app is ready at http://localhost:${host.port}/`)
+  const address = `http://localhost:${host.port}`
+  for (const note of standIns?.notes(address) ?? []) console.log(note)
+  console.log(`The app is ready at ${address}/`)
   await stopped
   await host.stop()
   await standIns?.stop()

@@ -23,6 +23,8 @@ export function outboxPage(messages: readonly KeptMessage[], { recipient, id }: 
     ? messages.filter((message) => recipientsOf(message).some(({ address }) => address === recipient))
     : messages
   const chosen = listed.find((message) => message.id === id) ?? listed[0]
+  // What a narrow screen shows.
+  const layout = chosen ? (id === null ? 'list' : 'reading') : 'nothing'
   return `<!doctype html>
 <html lang="en">
 <head>
@@ -33,7 +35,7 @@ export function outboxPage(messages: readonly KeptMessage[], { recipient, id }: 
 <link rel="stylesheet" href="/outbox/outbox.css">
 <script type="module" src="/outbox/refresh.js"></script>
 </head>
-<body class="${id === null ? 'list' : 'reading'}">
+<body class="${layout}">
 <header><h1>Outbox</h1><p>Messages that would have left. Nobody outside this machine has got them.</p></header>
 <nav>${recipientChoice(messages, recipient)}<ol>${listed.map((message) => listEntry(message, recipient, message === chosen)).join('')}</ol></nav>
 <main>${chosen ? reading(chosen, recipient) : '<p class="empty">Nothing yet. Place an order, register or ask for a new password, and the messages appear here.</p>'}</main>

@@ -2,15 +2,22 @@
 
 import { join } from 'node:path'
 import type { RequestHandler } from '../../host/host'
+import { outboxHandler } from '../outbox/handler'
+import { Outbox } from '../outbox/messages'
 import { CARD_KEYS } from './accounts'
 import { cardService } from './cards/service'
+import { mapsService } from './maps/maps'
+import { startMessageServices } from './messages'
 import { pagesOf } from './standIn'
+import { translationService } from './translation'
+
+const GOOGLE_KEY = 'demo'
 
 export interface RunningStandIns {
   /** Settings of the server that lead to them. */
   environment: Record<string, string>
-  /** Lines for whoever starts the app. */
-  notes: string[]
+  /** Lines for whoever starts the app, which answers at the address. */
+  notes(address: string): string[]
   /** What the host answers for them. */
   answer: RequestHandler
   stop(): Promise<void>
@@ -19,17 +26,29 @@ export interface RunningStandIns {
 /** What they must remember for longer than they run goes into the folder. */
 export async function startStandIns(folder: string): Promise<RunningStandIns> {
   const cards = await cardService({ accounts: ['demo'], file: join(folder, 'cards.json') }).start()
-  const services = { cards }
+  const maps = await mapsService([GOOGLE_KEY]).start()
+  const translation = await translationService([GOOGLE_KEY]).start()
+  const outbox = new Outbox()
+  const messages = await startMessageServices(outbox)
+  const services = { cards, maps, translation, ...messages.services }
+  const [pages, readOutbox] = [pagesOf(services), outboxHandler(outbox)]
   return {
     environment: {
+      ...messages.environment,
       STRIPE_URL: cards.origin,
       STRIPE_SCRIPT_URL: '/standIns/cards/stripe.js',
       STRIPE_KEY: CARD_KEYS.secret,
+      MAPS_SCRIPT_URL: '/standIns/maps/script.js',
+      MAPS_KEY: GOOGLE_KEY,
+      TRANSLATE_URL: translation.origin,
+      TRANSLATE_KEY: GOOGLE_KEY,
     },
-    notes: [
+    notes: (address) => [
       'No service outside is asked. Pay with the card 4242 4242 4242 4242, any date to come and any three digits.',
+      `Mails, SMS and push messages don't leave: read them at ${address}/outbox, on this machine alone.`,
     ],
-    answer: pagesOf(services),
+    answer: async (request, response) =>
+      (await readOutbox(request, response)) || (await pages(request, response)),
     async stop() {
       await Promise.all(Object.values(services).map((service) => service.stop()))
     },
