@@ -50,6 +50,9 @@ const SETTINGS = [
   'log_line_prefix=',
 ]
 
+/** Texts are searched and sorted as Italians do, by the server's own tables: a machine may know no language. */
+const LANGUAGE = ['--encoding=UTF8', '--locale=C', '--locale-provider=icu', '--icu-locale=it']
+
 const MOST_ATTEMPTS = 5
 
 export async function startPostgres({ folder, password, durable }: PostgresOptions): Promise<PostgresServer> {
@@ -117,12 +120,11 @@ async function createCluster(
   try {
     await writeFile(passwordFile, password, { mode: 0o600 })
     for (const path of [parent, passwordFile]) await chown(path, uid, gid)
-    const options = ['--username=postgres', `--pwfile=${passwordFile}`, '--auth=scram-sha-256']
-    await promisify(execFile)(
-      join(programs, 'initdb'),
-      [...options, '--encoding=UTF8', '--locale=C', '--pgdata', fresh],
-      { ...(uid < 0 ? {} : { uid, gid }), cwd: '/' },
-    )
+    const login = ['--username=postgres', `--pwfile=${passwordFile}`, '--auth=scram-sha-256']
+    await promisify(execFile)(join(programs, 'initdb'), [...login, ...LANGUAGE, '--pgdata', fresh], {
+      ...(uid < 0 ? {} : { uid, gid }),
+      cwd: '/',
+    })
     await rename(fresh, folder)
   } finally {
     await rm(parent, { recursive: true, force: true })

@@ -191,6 +191,16 @@ test('a text loses the character that the server has no place for', async () => 
   }
 })
 
+test('texts are found and sorted whatever their accents and capitals', async () => {
+  for (const name of ['Zeta', 'ancora', 'CAFFÈ', 'Àncora']) await run(insert(name))
+  const found = async (more: Partial<QueryObject>): Promise<unknown[]> => {
+    const query: QueryObject = { type: 's', select: [field('name')], from: [table('shop')], ...more }
+    return (await run(query)).rows.map(({ name }) => name)
+  }
+  expect(await found({ where: [op('like', field('name'), value('%caffè%'))] })).toEqual(['CAFFÈ'])
+  expect(await found({ order: [asc(field('name'))] })).toEqual(['ancora', 'Àncora', 'CAFFÈ', 'Zeta'])
+})
+
 test('a transaction takes in its own call chain and nothing else', async () => {
   const { passed, open: goOn } = gate()
   const first = database.transaction(async () => {
