@@ -4,7 +4,7 @@ import type { TreeNode } from './element/element'
 
 /**
  * Puts a child that already stands in the page before the sibling of that id, and answers its position in the
- * list. Without such a sibling it joins the list's end, its nodes stay, and the answer is -1.
+ * list. Without such a sibling it joins the list's end, and the answer is -1: where its nodes go is the parent's.
  */
 export function placeChild(children: TreeNode[], child: TreeNode, sib: string | null | undefined): number {
   const position = sib ? children.findIndex((candidate) => candidate.id === sib) : -1

@@ -113,11 +113,12 @@ test('children are inserted, moved and removed in the list and in the page', asy
     ['b', 'c', 's1', 's2', 'a', 'd'],
   ])
   await run(page, '1', 'insertBefore', { child: { id: 'd' }, sib: 'b' })
+  await run(page, '1', 'insertBefore', { child: { id: 'b' } })
   await run(page, '1', 'removeChild', { id: 'sub' })
   await run(page, '1', 'removeChild', { id: 'nobody' })
   expect(await order()).toEqual([
-    ['d', 'b', 'c', 'a'],
-    ['d', 'b', 'c', 'a'],
+    ['d', 'c', 'a', 'b'],
+    ['d', 'c', 'a', 'b'],
   ])
   await run(page, 'view', 'removeChild', '1')
   expect(await page.evaluate(() => [...fixture.client.eleMap.keys()])).toEqual([
@@ -126,6 +127,18 @@ test('children are inserted, moved and removed in the list and in the page', asy
     'view',
   ])
   expect(await sent(page)).toEqual([])
+})
+
+test('a text that is set takes the place of the old one, never that of the children', async () => {
+  const field = { id: 'a', c: 'Box', tag: 'input' }
+  const page = await open([{ id: '1', c: 'Box', t: 'Loading', children: [field] }])
+  await page.locator('input').focus()
+  await run(page, '1', 'insertBefore', { child: { id: 'b', c: 'Box' } })
+  await run(page, '1', 'updateElement', { innerText: 'two\nlines' })
+  expect(await html(page)).toBe('<div id="1">two<br>lines<input id="a"><div id="b"></div></div>')
+  await run(page, '1', 'updateElement', { innerText: '' })
+  expect(await html(page)).toBe('<div id="1"><input id="a"><div id="b"></div></div>')
+  expect(await page.evaluate(() => document.activeElement!.id)).toBe('a')
 })
 
 test('only the innermost element that listens sends a click, and none that is disabled or too fast', async () => {

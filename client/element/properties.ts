@@ -127,20 +127,33 @@ function setNodeProperty(element: Element, name: string, value: unknown): void {
 }
 
 function setText(element: Element, value: unknown): void {
-  element.domObj.innerText = (element.ds ? masked(element, 'innerText', value) : value) as string
-  playTrigger(element, 'change')
+  const text = (element.ds ? masked(element, 'innerText', value) : value) as string
+  setContent(element, (node) => (node.innerText = text))
 }
 
 function setTextContent(element: Element, value: unknown): void {
-  element.domObj.textContent = (element.ds ? masked(element, 'innerText', value) : value) as string
-  playTrigger(element, 'change')
+  const text = (element.ds ? masked(element, 'innerText', value) : value) as string
+  setContent(element, (node) => (node.textContent = text))
 }
 
 function setHtml(element: Element, value: unknown): void {
-  element.domObj.innerHTML = safeHtml(
-    element.client,
-    element.ds ? masked(element, 'innerHTML', value) : value,
-  )
+  const html = safeHtml(element.client, element.ds ? masked(element, 'innerHTML', value) : value)
+  setContent(element, (node) => (node.innerHTML = html))
+}
+
+/** Takes the place of what the element said by itself. Its children stay, as they do on the application side. */
+function setContent(element: Element, write: (node: HTMLElement) => void): void {
+  const { domObj } = element
+  const children = (element.elements ?? []).flatMap((child) => child.rootNodes())
+  const own = [...domObj.childNodes].filter((node) => !children.some((child) => node.contains(child)))
+  if (own.length === domObj.childNodes.length) {
+    write(domObj)
+  } else {
+    const carrier = domObj.cloneNode(false) as HTMLElement
+    write(carrier)
+    for (const node of own) node.remove()
+    domObj.prepend(...carrier.childNodes)
+  }
   playTrigger(element, 'change')
 }
 

@@ -27,7 +27,9 @@ export function insertBefore(parent: Element, entry: InsertEntry): TreeNode | un
   const child =
     known < 0 ? view.createElement(startingHidden(description), parent, view) : children.splice(known, 1)[0]!
   const position = placeChild(children, child, entry.sib)
-  if (position >= 0) parent.onPositionChildObject(position)
+  // The nodes of a new child stand at the end already; those of one that moves there must follow it.
+  if (position < 0 && known >= 0) for (const node of child.rootNodes()) parent.appendChildObject(child, node)
+  if (position >= 0 || known >= 0) parent.onPositionChildObject(children.indexOf(child))
   client.editor?.onInsertChild(parent)
   showAfterStart(child)
   return child
