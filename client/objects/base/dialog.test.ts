@@ -25,7 +25,12 @@ async function open(options: object, ref: object = {}, isTouch = false): Promise
     viewport: VIEWPORT,
     hasTouch: isTouch,
   })
-  await page.evaluate(
+  await showPopup(page, options)
+  return page
+}
+
+function showPopup(page: Page, options: object): Promise<void> {
+  return page.evaluate(
     ([given]) => {
       const content = { id: 'content', c: 'Container', t: 'Hello', s: { width: '200px', height: '100px' } }
       const popup = { id: 'popup', options: { mode: 'popup', ...given }, elements: [content] }
@@ -33,7 +38,6 @@ async function open(options: object, ref: object = {}, isTouch = false): Promise
     },
     [options] as const,
   )
-  return page
 }
 
 async function corner(page: Page): Promise<unknown> {
@@ -70,6 +74,28 @@ test.each<[name: string, options: object, reference: object, expected: object]>(
   expect(await page.locator('.whisker-ext').count()).toBe(
     'whisker' in options && !('position' in options) ? 1 : 0,
   )
+})
+
+test('on a scrolled page a dialog stands in sight; one beside an element scrolls with it', async () => {
+  const page = await open({}, place(1000, 100, 80, 30))
+  await page.evaluate(() => {
+    fixture.client.root.insertAdjacentHTML('beforeend', '<p style="height: 3000px">')
+  })
+  const scrollTo = (top: number): Promise<void> =>
+    page.evaluate(([to]) => fixture.client.root.scrollTo(0, to), [top] as const)
+  await page.evaluate(() => fixture.run([{ id: 'closeView', cnt: { id: 'popup' } }]))
+  await scrollTo(950)
+  await showPopup(page, { modal: true })
+  expect(await corner(page)).toEqual({ left: 80, top: 270 })
+  await scrollTo(900)
+  expect(await corner(page)).toEqual({ left: 80, top: 270 })
+  await page.evaluate(() => fixture.run([{ id: 'closeView', cnt: { id: 'popup' } }]))
+  // Above the element there is no room that the user could see.
+  await scrollTo(950)
+  await showPopup(page, { ref: { id: 'ref', position: 'top' } })
+  expect(await corner(page)).toEqual({ left: 40, top: 80 })
+  await scrollTo(900)
+  expect(await corner(page)).toEqual({ left: 40, top: 130 })
 })
 
 test.each([true, false])(

@@ -136,7 +136,6 @@ export class Dialog extends Container implements DialogElement {
 
   private placeBeside(node: HTMLElement, ref: PlacedReference): void {
     const whisker = ref.whisker ? ref.whiskerSize || WHISKER_SIZE : 0
-    // The backdrop scrolls with the app, so positions inside it stay right.
     const reference = findElemPos(this.client, node, this.backgroundDiv)
     const placement = this.findPlace(node, reference, whisker, ref)
     if (!placement) {
@@ -149,6 +148,18 @@ export class Dialog extends Container implements DialogElement {
     style.left = `${placement.left}px`
     ref.whiskerPosition = placement.wSide
     if (whisker) this.createWhisker(placement.wSide, reference, whisker)
+    if (!this.opt.modal) this.scrollAlong()
+  }
+
+  /** From now on the dialog moves with its reference when the app is scrolled. */
+  private scrollAlong(): void {
+    const { style } = this.backgroundDiv
+    const shown = this.backgroundDiv.getBoundingClientRect()
+    style.position = 'absolute'
+    const moved = this.backgroundDiv.getBoundingClientRect()
+    style.inset = `${shown.top - moved.top}px auto auto ${shown.left - moved.left}px`
+    style.width = `${shown.width}px`
+    style.height = `${shown.height}px`
   }
 
   private findPlace(
