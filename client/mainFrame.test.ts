@@ -181,8 +181,12 @@ test('files that are missing, silent or of no known type keep no screen closed, 
     return fixture
   })
   await silent
-  await page.clock.fastForward(20_000)
-  await page.waitForFunction(({ sent }) => sent.length === 3, fixture)
+  let seconds = 0
+  while ((await fixture.evaluate(({ sent }) => sent.length)) < 3) {
+    await page.clock.runFor(1000)
+    seconds++
+  }
+  expect(seconds).toBeLessThan(10)
   expect(await fixture.evaluate(({ sent }) => sent.map(({ content }) => content))).toEqual([
     { res: false, cbId: 'first' },
     { res: false, cbId: 'second' },
@@ -190,6 +194,13 @@ test('files that are missing, silent or of no known type keep no screen closed, 
   ])
   expect(await fixture.evaluate(({ client }) => client.eleMap.has('1'))).toBe(true)
   expect(asked.filter((name) => name === 'missing.js')).toHaveLength(3)
+  // Another visit doesn't wait for the silent one again.
+  const isThere = await fixture.evaluate(({ client, run }) => {
+    const req = { 'silent.js?callback=a': { type: 'jc' } }
+    run([{ id: 'openView', cnt: { id: 'again', req, elements: [{ id: '2', c: 'Box' }] } }])
+    return client.eleMap.has('2')
+  })
+  expect(isThere).toBe(true)
 })
 
 test('the app style wins over library sheets, and a new one takes its place', async () => {

@@ -5,14 +5,21 @@ import type { RequirementList } from '../common/screens'
 import type { Client } from './client'
 import { loadCss, loadScript, loadSvg } from './fileLoaders'
 
+/** What a script that has loaded may take to say that it is ready. The whole app stands still meanwhile. */
+const CALLBACK_LIMIT = 3000
+/** A script that said nothing isn't waited for again so soon. */
+const SILENCE = 5 * 60_000
+
 interface RequiredFile {
   url: string
   type: string
   name: string
-  /** callback: loaded, but the script has yet to say that it is ready. */
-  state: 'queued' | 'loading' | 'callback' | 'complete' | 'failed'
+  /** callback: loaded, but the script has yet to say that it is ready. silent: it never did. */
+  state: 'queued' | 'loading' | 'callback' | 'complete' | 'failed' | 'silent'
   timer?: ReturnType<typeof setTimeout>
 }
+
+const SETTLED: ReadonlySet<RequiredFile['state']> = new Set(['complete', 'failed', 'silent'])
 
 type Loader = (client: Client, url: string, name: string) => Promise<void>
 
@@ -53,7 +60,10 @@ export class Requirements {
 
   /** Whether a file of the list did not load. Known only to the command that waited for it. */
   hasFailed(list: RequirementList): boolean {
-    return Object.keys(list).some((url) => this.files.get(url)?.state === 'failed')
+    return Object.keys(list).some((url) => {
+      const state = this.files.get(url)?.state
+      return state === 'failed' || state === 'silent'
+    })
   }
 
   /** After the command that waited has run without the failed files, the next one that wants them tries again. */
@@ -66,9 +76,8 @@ export class Requirements {
   /** An outside script says that it is ready, perhaps before its load event. */
   onCallback(): void {
     for (const file of this.files.values()) {
-      if (awaitsCallback(file) && (file.state === 'loading' || file.state === 'callback')) {
+      if (awaitsCallback(file) && file.state !== 'queued' && file.state !== 'failed')
         this.settle(file, 'complete')
-      }
     }
   }
 
@@ -78,7 +87,7 @@ export class Requirements {
     const next = files.find((file) => file.state === 'queued')
     if (next) {
       this.start(next)
-    } else if (this.paused && files.every((file) => file.state === 'complete' || file.state === 'failed')) {
+    } else if (this.paused && files.every(({ state }) => SETTLED.has(state))) {
       this.paused = false
       this.resume()
     }
@@ -106,17 +115,25 @@ export class Requirements {
       return
     }
     file.state = 'callback'
+    clearTimeout(file.timer)
+    file.timer = setTimeout(() => this.giveUp(file), CALLBACK_LIMIT)
     this.loadNext()
   }
 
+  private giveUp(file: RequiredFile): void {
+    console.error(`The required file ${file.url} doesn't say that it is ready`)
+    this.settle(file, 'silent')
+    file.timer = setTimeout(() => this.files.delete(file.url), SILENCE)
+  }
+
   private fail(file: RequiredFile, reason: unknown): void {
-    if (file.state === 'complete' || file.state === 'failed') return
+    if (SETTLED.has(file.state)) return
     this.failed = true
     console.error(`The required file ${file.url} did not load:`, reason)
     this.settle(file, 'failed')
   }
 
-  private settle(file: RequiredFile, state: 'complete' | 'failed'): void {
+  private settle(file: RequiredFile, state: 'complete' | 'failed' | 'silent'): void {
     clearTimeout(file.timer)
     file.state = state
     this.loadNext()
