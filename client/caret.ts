@@ -20,3 +20,16 @@ export function setCursorPos(field: TextField, position: number): void {
     // The field has no text selection.
   }
 }
+
+/** A text that is rewritten while the user types keeps the caret before the same letters. */
+export function holdCaret(field: HTMLElement, rewrite: () => void): void {
+  const isText = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
+  const caret = isText && document.activeElement === field ? getCursorPos(field) : -1
+  if (!isText || caret < 0) {
+    rewrite()
+    return
+  }
+  const behind = field.value.length - caret
+  rewrite()
+  setCursorPos(field, Math.max(0, field.value.length - behind))
+}

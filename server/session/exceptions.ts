@@ -46,11 +46,11 @@ export function makeExceptionHandler(application: Application): ExceptionHandler
   return (thrown) => {
     if (thrown instanceof EndedError) return
     const error = toError(thrown)
+    const session = findSession(application, error)
     if (mustLog(error)) {
       const message = `Caught app exception: ${error.message} - ${error.stack ?? ''}`
-      application.log('WARN', message, 'App.startServerApp')
+      application.log('WARN', message, 'App.startServerApp', session && { sid: session.logId })
     }
-    const session = findSession(application, error)
     session?.dttobj.addException('', error)
     session?.dttobj.endRequest()
     session?.analytics?.logException(error)

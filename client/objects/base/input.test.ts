@@ -45,6 +45,8 @@ test.each<[properties: object, keys: string[], name: string, value: unknown]>([
   [{ type: 'number', step: 0.25 }, ['1', '.', '2', '5'], 'value', 1.25],
   [{ type: 'number', step: 0.25 }, ['1', ',', '7', '5'], 'value', 1.75],
   [{ type: 'number', step: 0.01 }, ['-', '1', '2', '.', '3', '4', '5'], 'value', -12.34],
+  [{ type: 'number', step: 0.01 }, [...'1.000,50'], 'value', 1000.5],
+  [{ type: 'number', step: 0.01 }, [...'12.345,5'], 'value', 12345.5],
   [{ type: 'number', min: 10 }, ['1', '5'], 'value', 15],
   [{ type: 'number', min: 10, max: 20 }, ['5'], 'value', 10],
   [{ type: 'date' }, ['1', '2', '2', '4', '2', '0', '2', '6'], 'value', '2026-12-24'],
@@ -93,6 +95,18 @@ test('the caret stays where the user types while a number is put in order', asyn
   await page.locator('#f').focus()
   for (const key of ['End', 'ArrowLeft', 'ArrowLeft', '9', '-', '5']) await page.keyboard.press(key)
   expect(await page.inputValue('#f')).toBe('12.95')
+})
+
+test('the caret stays where the user types while the application side rewrites the text', async () => {
+  const page = await open([{ id: 'f', c: 'Input', v: 'AB', events: ['onInput'] }])
+  await page.locator('#f').focus()
+  await page.keyboard.press('Home')
+  await page.keyboard.press('ArrowRight')
+  for (const key of 'xyz') {
+    await page.keyboard.press(key)
+    await update(page, 'f', { value: (await page.inputValue('#f')).toUpperCase() })
+  }
+  expect(await page.inputValue('#f')).toBe('AXYZB')
 })
 
 test('every key press is told when asked for, and the end of the edit only if it changes something', async () => {

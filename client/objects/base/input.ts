@@ -9,6 +9,7 @@ import { declareCommands } from '../../clientObject'
 import type { ElementDescription, PropertySet } from '../../description'
 import { Element, elementCommands } from '../../element/element'
 import type { PropertyChangeOptions } from '../../element/attributes'
+import { holdCaret } from '../../caret'
 import { takeCommandKey } from './commandKey'
 import { FIELD_EVENTS, SelectionWatch, listenToField, selectionOf } from './inputEvents'
 import { takeOptions } from './inputOptions'
@@ -197,7 +198,7 @@ export class Input extends Element {
     // The page may not name a file for the user.
     if (domObj.type === 'file' && text !== '') return
     // Writing the same again would move the caret.
-    if (text === '' || domObj.value !== text) super.updateElement({ value: text })
+    if (text === '' || domObj.value !== text) holdCaret(domObj, () => super.updateElement({ value: text }))
     if (domObj instanceof HTMLInputElement) acceptNumber(domObj)
     if (this.autosize) autosize.update(domObj)
   }

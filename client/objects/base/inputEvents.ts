@@ -7,7 +7,7 @@ import { findElementFromDomObj } from '../../nodes'
 import type { Input } from './input'
 import { isField, isRadio } from './inputValue'
 import type { Field } from './inputValue'
-import { takeCommas } from './numberField'
+import { takeSeparators } from './numberField'
 import { uploadFiles } from './upload'
 
 /** What `listenToField` handles itself, in place of the plain events of all elements. */
@@ -38,7 +38,7 @@ export function listenToField(input: Input, field: HTMLElement, asked: ReadonlyS
     input.checkError()
     if (asked.has('onInput')) report(input, event, 'onInput')
   }
-  if (field instanceof HTMLInputElement) takeCommas(field)
+  if (field instanceof HTMLInputElement) takeSeparators(field)
   if (isDateInput(field)) reportIncompleteDate(input, field)
   if (asked.has('onSelectionChange'))
     for (const name of SELECTION_EVENTS) field.addEventListener(name, () => input.checkSelection())

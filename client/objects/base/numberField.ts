@@ -2,7 +2,14 @@
 // text that is none, so what stands there is read through the page's selection.
 
 import type { NumberLimits } from './numberText'
-import { cleanNumberText, decimalsOf, isIncomplete, keepNumber } from './numberText'
+import {
+  cleanNumberText,
+  decimalsOf,
+  isIncomplete,
+  keepNumber,
+  wholeThousands,
+  withPoint,
+} from './numberText'
 
 /** The field's text, parted by the caret. */
 interface TextAroundCaret {
@@ -12,6 +19,8 @@ interface TextAroundCaret {
 
 /** The last text of each field that was in order. */
 const accepted = new WeakMap<HTMLInputElement, string>()
+/** What was typed where the field shows less: after "12.34" may come ",50", and "12.345" was meant. */
+const shortened = new WeakMap<HTMLInputElement, { shown: string; typed: string }>()
 
 /** False when the text still needs a digit to be a number. */
 export function tidyNumber(field: HTMLInputElement, isFinal: boolean): boolean {
@@ -25,6 +34,7 @@ export function tidyNumber(field: HTMLInputElement, isFinal: boolean): boolean {
   accepted.set(field, cleaned)
   if (cleaned === field.value) return true
   field.value = cleaned
+  shortened.set(field, { shown: cleaned, typed })
   if (around) moveCaretBack(cleaned.length - keepNumber(around.before, decimalsOf(limits.step)).length)
   return true
 }
@@ -36,16 +46,29 @@ export function acceptNumber(field: HTMLInputElement): void {
 
 /**
  * A browser whose own language writes a point drops a typed comma without a word, and 1,75 would become 175. There the
- * comma counts as a point.
+ * comma counts as a point. Of several separators the last one parts the decimals.
  */
-export function takeCommas(field: HTMLInputElement): void {
+export function takeSeparators(field: HTMLInputElement): void {
   field.addEventListener('beforeinput', (event) => {
     const { data } = event
-    if (field.type !== 'number' || !data?.includes(',')) return
+    if (field.type !== 'number' || !data || !/[.,]/.test(data)) return
+    const whole = data.length === 1 ? typedThousands(field) : undefined
+    if (whole === undefined && !data.includes(',')) return
     event.preventDefault()
-    const isTyped = data === ','
-    if (!isTyped || !insertText(field, data)) insertText(field, data.replace(',', '.'))
+    if (whole !== undefined) {
+      field.value = whole
+      insertText(field, '.')
+    } else if (data !== ',' || !insertText(field, data)) {
+      insertText(field, withPoint(data))
+    }
   })
+}
+
+/** The whole number that a separator behind the field's text makes of it. */
+function typedThousands(field: HTMLInputElement): string | undefined {
+  const { shown, typed = '' } = shortened.get(field) ?? {}
+  const whole = wholeThousands(shown === field.value ? typed : field.value)
+  return whole !== undefined && readText(field)?.after === '' ? whole : undefined
 }
 
 /** Types the text at the caret; false when the field takes nothing of it. */

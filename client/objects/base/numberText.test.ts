@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cleanNumberText, isIncomplete } from './numberText'
+import { cleanNumberText, isIncomplete, withPoint } from './numberText'
 import type { NumberLimits } from './numberText'
 
 const limits = (given: Partial<NumberLimits>): NumberLimits => ({
@@ -49,4 +49,15 @@ test('a number waits for its digits only where they may come', () => {
   expect(isIncomplete('12.', limits({ step: '0.01' }))).toBe(true)
   expect(isIncomplete('12.', limits({}))).toBe(false)
   expect(isIncomplete('-', limits({}))).toBe(true)
+})
+
+test.each([
+  ['1.000,50', '1000.50'],
+  ['1,000.50', '1000.50'],
+  ['-1.234.567,5', '-1234567.5'],
+  ['1,5', '1.5'],
+  [',5', '.5'],
+  ['12', '12'],
+])('a number from elsewhere, "%s", becomes "%s"', (text, expected) => {
+  expect(withPoint(text)).toBe(expected)
 })

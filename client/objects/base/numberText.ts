@@ -61,6 +61,17 @@ export function keepNumber(typed: string, decimals: number): string {
   return text
 }
 
+/** With its thousands parted and another separator behind it, "1.000" is a thousand; nothing for other texts. */
+export function wholeThousands(text: string): string | undefined {
+  return /^-?\d{1,3}(?:[.,]\d{3})+$/.test(text) ? text.replace(/[.,]/g, '') : undefined
+}
+
+/** The text of a number from elsewhere, such as "1.000,50", with a point for its decimals alone. */
+export function withPoint(text: string): string {
+  const [, whole = '', decimals] = /^(.*)[.,](\d*)$/.exec(text.trim()) ?? []
+  return decimals === undefined ? text : `${wholeThousands(whole) ?? whole}.${decimals}`
+}
+
 /** Towards zero. */
 function roundToStep(text: string, step: number, decimals: number): string {
   const rest = Number(text) % step
