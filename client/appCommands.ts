@@ -40,6 +40,8 @@ interface HistoryEntry {
   [field: string]: unknown
 }
 
+/** Days that a cookie stays when the app names no lifetime. */
+const LONG_LIFE = 999
 const DAY = 24 * 60 * 60 * 1000
 
 const COMMANDS = {
@@ -106,7 +108,7 @@ function evaluate(frame: MainFrame, { jscode, cbId }: { jscode: string; cbId?: s
 }
 
 function setCookie(frame: MainFrame, { name, value, options = {} }: CookieRequest): void {
-  const { exdays = 0, path = '/', secure, samesite } = options
+  const { exdays = LONG_LIFE, path = '/', secure, samesite } = options
   const { client, device } = frame
   if (client.isOffline() || device.operatingSystem === 'ios') {
     device.postToShell({ obj: 'device-lscookies', id: 'setCookie', cnt: { name, value, exdays } })
