@@ -90,7 +90,8 @@ export async function startHost(
     ...pageSettings(settings.services, url),
     launcherID: settings.launcherId,
   }
-  const connections = Math.floor((settings.databaseConnections - HOST_CONNECTIONS) / settings.workers)
+  // One of each process is for its locks by name.
+  const connections = Math.floor((settings.databaseConnections - HOST_CONNECTIONS) / settings.workers) - 1
   const firstMessages = (index: number): MessageToApp[] => [
     {
       type: 'conDB',

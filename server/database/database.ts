@@ -33,6 +33,13 @@ export interface ResultSchemaColumn extends ColumnDefinition {
 }
 
 export abstract class Database extends SchemaUpdate {
+  /**
+   * Runs the routine while nobody else, in whatever process or host, runs one under the same name. For work that talks
+   * to the outside, with its transactions inside; what fits into one transaction takes `lock`. Where a lost lock would
+   * do harm, `isHeld` tells of it.
+   */
+  abstract exclusively<T>(name: string, routine: (isHeld: () => boolean) => Promise<T>): Promise<T>
+
   /** Loads a data map with the rows of a select. */
   async query(request: QueryRequest | string): Promise<DataMap> {
     const start = Date.now()

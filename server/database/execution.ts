@@ -4,6 +4,7 @@
 import type { DataType } from '../session/convert'
 import { mustLog } from '../session/exceptions'
 import { Compiler } from './compiler'
+import { ConnectionShare } from './connectionShare'
 import type { DriverConnection, ResultColumn, Row, StatementResult } from './driver'
 import { createRowReader, guessColumns } from './rows'
 import type { ColumnDefinition, RowReader, RowSchema, ValueConverter } from './rows'
@@ -18,15 +19,9 @@ export interface OffsetPage {
   readonly offset: number
 }
 
-/** The connection that statements share while they overlap. */
-interface SharedConnection {
-  readonly opening: Promise<DriverConnection>
-  opened?: DriverConnection
-  users: number
-}
-
 export abstract class Execution extends Compiler implements ValueConverter {
-  private shared: SharedConnection | undefined
+  /** Statements that overlap share their connection. */
+  private readonly connection = new ConnectionShare(() => this.connect())
   private readonly readers = new WeakMap<StatementResult, { schema: RowSchema; read: RowReader }>()
 
   /** A connection of the driver, as a rule from its pool. */
@@ -79,31 +74,21 @@ export abstract class Execution extends Compiler implements ValueConverter {
   }
 
   /** Opens the connection ahead of the first statement. */
-  async openConnection(): Promise<void> {
-    await this.shareConnection().opening
+  openConnection(): Promise<void> {
+    return this.connection.open()
   }
 
   /** Gives back a connection that nothing uses. */
-  async closeConnection(): Promise<void> {
-    const { shared } = this
-    await shared?.opening.catch(() => undefined)
-    // A statement may have come and gone meanwhile, and taken the connection with it.
-    if (shared && shared === this.shared && shared.users === 0) this.release(shared)
+  closeConnection(): Promise<void> {
+    return this.connection.close()
   }
 
-  /** The connection for one statement. Statements that overlap share it. */
-  protected async useConnection<T>(
+  /** The connection for one statement. */
+  protected useConnection<T>(
     _readOnly: boolean,
     use: (connection: DriverConnection) => Promise<T>,
   ): Promise<T> {
-    const shared = this.shareConnection()
-    shared.users++
-    try {
-      return await use(await shared.opening)
-    } finally {
-      shared.users--
-      if (shared.users === 0) this.release(shared)
-    }
+    return this.connection.use(use)
   }
 
   /** Reports a failed statement and gives the error that its caller gets. */
@@ -119,32 +104,6 @@ export abstract class Execution extends Compiler implements ValueConverter {
     }
     dttobj.addException('', error)
     return error
-  }
-
-  private shareConnection(): SharedConnection {
-    if (this.shared && this.shared.opened?.usable !== false) return this.shared
-    // A lost connection goes back with its last statement, or now.
-    if (this.shared?.users === 0) this.release(this.shared)
-    const opening = this.connect().then(
-      (connection) => (shared.opened = connection),
-      (error: unknown) => {
-        // The next statement tries again.
-        this.forget(shared)
-        throw error
-      },
-    )
-    const shared: SharedConnection = { opening, users: 0 }
-    this.shared = shared
-    return shared
-  }
-
-  private release(shared: SharedConnection): void {
-    this.forget(shared)
-    shared.opened?.release()
-  }
-
-  private forget(shared: SharedConnection): void {
-    if (this.shared === shared) this.shared = undefined
   }
 
   /** Rows are often asked for one by one, so the way to read them is kept for the next one. */

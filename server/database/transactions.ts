@@ -74,7 +74,7 @@ export abstract class Transactions extends Execution {
 
   /**
    * Waits for the lock of that name and holds it to the end of the caller's transaction. It counts for all processes
-   * and hosts.
+   * and hosts. For work around transactions there is `exclusively`.
    */
   async lock(name: string): Promise<void> {
     if (!this.isInTransaction()) throw new Error(`The lock "${name}" is for a transaction to hold`)

@@ -2,6 +2,12 @@
 
 import pg from 'pg'
 import type { PoolConfig } from 'pg'
+import type { Application } from '../../application'
+import type { DriverConnection } from '../driver'
+import { PostgresConnection } from './connection'
+import { NamedLocks } from './namedLocks'
+
+type Log = Pick<Application, 'log'>
 
 const toNumber = (text: string): number => Number.parseInt(text, 10)
 const asText = (text: string): string => text
@@ -22,8 +28,31 @@ const KEEP_ALIVE = { keepAlive: true, keepAliveInitialDelayMillis: 10_000 }
 
 export class PostgresPools {
   private readonly pools = new Map<string, pg.Pool>()
+  private readonly locks = new Map<string, NamedLocks>()
 
-  get(options: PoolConfig): pg.Pool {
+  async connect(options: PoolConfig, log?: Log): Promise<DriverConnection> {
+    try {
+      return new PostgresConnection(await this.get(options).connect(), options)
+    } catch (cause) {
+      if (!log) throw cause
+      // Users read the error; where the database is, or who connects to it, is nothing for them.
+      log.log('ERROR', `No connection to the database: ${String(cause)}`, 'Postgres.connect')
+      throw new Error('The database cannot be reached', { cause })
+    }
+  }
+
+  /** The locks of this process on the database that the options lead to. */
+  getLocks(options: PoolConfig, log?: Log): NamedLocks {
+    const key = JSON.stringify(options)
+    let locks = this.locks.get(key)
+    if (!locks) {
+      const own = { ...options, max: 1, application_name: 'locks' }
+      this.locks.set(key, (locks = new NamedLocks(() => this.connect(own, log))))
+    }
+    return locks
+  }
+
+  private get(options: PoolConfig): pg.Pool {
     const key = JSON.stringify(options)
     let pool = this.pools.get(key)
     if (!pool) {

@@ -15,7 +15,6 @@ import type { ColumnDefinition } from '../rows'
 import type { DataModelSchema } from '../schema/definition'
 import { PostgresDdl } from './postgresDdl'
 import { CallChainScope } from './callChainScope'
-import { PostgresConnection } from './connection'
 import { POSTGRES } from './dialect'
 import type { PostgresPools } from './pools'
 import { ARRIVE_AS_TEXT, TYPE_IDS } from './typemap'
@@ -96,25 +95,13 @@ export abstract class Postgres extends Database {
     return dataType === 'j' ? value : super.convertValue(value, dataType)
   }
 
+  override async exclusively<T>(name: string, routine: (isHeld: () => boolean) => Promise<T>): Promise<T> {
+    if (this.isInTransaction()) throw new Error(`The lock "${name}" would keep a transaction waiting`)
+    return this.pools.getLocks(this.poolOptions(), this.app?.application).run(name, routine)
+  }
+
   protected override async connect(): Promise<DriverConnection> {
-    if (this.app?.servesBrowser)
-      throw new Error('Screens reach the data of the cloud through documents alone')
-    const options = {
-      max: this.maxConnections,
-      connectionTimeoutMillis: this.connectionTimeout,
-      statement_timeout: this.statementTime,
-      // A server that is stuck itself ends nothing, so the client doesn't wait for ever either.
-      query_timeout: this.statementTime && this.statementTime + ANSWER_TIME,
-      ...(this.options ?? this.hostOptions()),
-    }
-    try {
-      return new PostgresConnection(await this.pools.get(options).connect(), options)
-    } catch (cause) {
-      if (!this.app) throw cause
-      // Users read the error; where the database is, or who connects to it, is nothing for them.
-      this.app.application.log('ERROR', `No connection to the database: ${String(cause)}`, 'Postgres.connect')
-      throw new Error('The database cannot be reached', { cause })
-    }
+    return this.pools.connect(this.poolOptions(), this.app?.application)
   }
 
   protected override async takeLock(name: string): Promise<void> {
@@ -158,6 +145,19 @@ export abstract class Postgres extends Database {
       this.floats = { schema, columns: new Set(names) }
     }
     return this.floats.columns
+  }
+
+  private poolOptions(): PoolConfig {
+    if (this.app?.servesBrowser)
+      throw new Error('Screens reach the data of the cloud through documents alone')
+    return {
+      max: this.maxConnections,
+      connectionTimeoutMillis: this.connectionTimeout,
+      statement_timeout: this.statementTime,
+      // A server that is stuck itself ends nothing, so the client doesn't wait for ever either.
+      query_timeout: this.statementTime && this.statementTime + ANSWER_TIME,
+      ...(this.options ?? this.hostOptions()),
+    }
   }
 
   private hostOptions(): PoolConfig {

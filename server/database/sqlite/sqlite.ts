@@ -81,6 +81,10 @@ export abstract class SQLite extends Database {
       : value
   }
 
+  override exclusively(name: string): Promise<never> {
+    return Promise.reject(new Error(`The phone has nobody to keep out with the lock "${name}"`))
+  }
+
   protected override connect(): Promise<DriverConnection> {
     const native = this.driver === 'Native' ? new NativeEngine(this.app!.device.sqlite) : undefined
     return this.pools.connect(this.schema.name, native)

@@ -1,0 +1,88 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { createTestDatabase } from '../../../test/support/postgres'
+import type { TestDatabase } from '../../../test/support/postgres'
+import { PostgresPools } from './pools'
+import { postgresClass } from './postgres'
+import type { Postgres } from './postgres'
+
+let server: TestDatabase
+/** As many as there are processes. */
+const processes = [new PostgresPools(), new PostgresPools()]
+
+beforeAll(async () => {
+  server = await createTestDatabase()
+})
+
+afterAll(async () => {
+  for (const pools of processes) await pools.end()
+  await server.drop()
+})
+
+/** As for another session of the process. */
+function open(process: number): Postgres {
+  const database = new (postgresClass(processes[process]!))()
+  database.setOptions(server.url)
+  // Whoever takes one for a lock leaves none for the transaction inside.
+  database.maxConnections = 1
+  return database
+}
+
+type Work = (database: Postgres, routine: () => Promise<void>) => Promise<void>
+
+const ways: [string, Work][] = [
+  ['around transactions', (database, routine) => database.exclusively('x', routine)],
+  [
+    'in a transaction',
+    (database, routine) =>
+      database.transaction(async () => {
+        await database.lock('x')
+        await routine()
+      }),
+  ],
+]
+
+test.each(ways)('one at a time holds a name %s, over all processes', async (_name, hold) => {
+  let running = 0
+  let most = 0
+  const work = async (i: number): Promise<void> => {
+    const database = open(i % 2)
+    await hold(database, async () => {
+      most = Math.max(most, ++running)
+      await database.transaction(() => database.executeSQL('select pg_sleep(0.02)', true))
+      running--
+    })
+  }
+  await Promise.all(Array.from({ length: 8 }, (_value, i) => work(i)))
+  expect(most).toBe(1)
+})
+
+test('other names go on meanwhile, and a failure gives the name back', async () => {
+  const [one, other] = [open(0), open(1)]
+  const order: string[] = []
+  let waiting: Promise<unknown> | undefined
+  await one.exclusively('a', async () => {
+    waiting = other.exclusively('a', async () => void order.push('a again'))
+    await other.exclusively('b', async () => void order.push('b'))
+    await expect(one.exclusively('c', () => Promise.reject(new Error('no')))).rejects.toThrow('no')
+    await other.exclusively('c', async () => void order.push('c'))
+    await delay(100)
+    order.push('end')
+  })
+  await waiting
+  expect(order).toEqual(['b', 'c', 'end', 'a again'])
+})
+
+test('a lock goes with its connection, and its holder can tell', async () => {
+  const [one, other] = [open(0), open(1)]
+  await one.exclusively('a', async (isHeld) => {
+    expect(isHeld()).toBe(true)
+    await other.executeSQL(
+      `select pg_terminate_backend(pid) from pg_locks where locktype = 'advisory' and granted`,
+      true,
+    )
+    await other.exclusively('a', async () => undefined)
+    await expect.poll(isHeld).toBe(false)
+  })
+  await one.exclusively('a', async (isHeld) => expect(isHeld()).toBe(true))
+})
