@@ -103,4 +103,27 @@ describe.each(Object.entries(stores))('%s', (_kind, openStore) => {
     await database.transaction(() => insert('next'))
     expect(await names()).toEqual(['next'])
   })
+
+  test('work after the commit waits for it, is waited for, and goes with what is undone', async () => {
+    const done: string[] = []
+    const later = (name: string): void =>
+      database.afterCommit(async () => {
+        done.push(`${name} begins with ${(await names()).length}`)
+        await database.transaction(() => insert(name))
+        done.push(`${name} ends`)
+        throw new Error('nobody shall mind')
+      })
+    await database.transaction(async () => {
+      later('mail')
+      await insert('order')
+      expect(done).toEqual([])
+    })
+    expect(done).toEqual(['mail begins with 1', 'mail ends'])
+    const failing = database.transaction(async () => {
+      later('never')
+      throw new Error('changed my mind')
+    })
+    await expect(failing).rejects.toThrow('changed my mind')
+    expect(done).toHaveLength(2)
+  })
 })

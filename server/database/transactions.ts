@@ -1,6 +1,9 @@
 // Transactions. One belongs to the call chain that opened it: what this chain runs is part of it, other statements
 // aren't, and the next transaction of the same instance waits for its turn.
 
+import { throwUncaught } from '../../common/turns'
+import { runLateWork } from './afterCommit'
+import type { LateWork } from './afterCommit'
 import type { DriverConnection } from './driver'
 import { Execution } from './execution'
 import type { UnitScope } from './scope'
@@ -14,6 +17,7 @@ export abstract class Transactions extends Execution {
 
   private readonly transactionTurns = new TurnQueue()
   private open: Transaction | undefined
+  private readonly lateWork = new WeakMap<Transaction, Set<LateWork>>()
 
   /** Whether the caller is part of an open transaction. */
   isInTransaction(): boolean {
@@ -87,6 +91,22 @@ export abstract class Transactions extends Execution {
     this.open!.onEnd(listener)
   }
 
+  /**
+   * Runs the work once the caller's transaction is stored, or now where there is none. What is undone drops it. Whoever
+   * ends the transaction waits for the work for a while; its failure is not his, and goes to the log.
+   */
+  afterCommit(work: LateWork): void {
+    if (this.isInTransaction()) {
+      const works = this.lateWorkOf(this.open!)
+      works.add(work)
+      this.onTransactionEnd((isStored) => {
+        if (!isStored) works.delete(work)
+      })
+    } else {
+      runLateWork([work], this.app).catch(throwUncaught)
+    }
+  }
+
   /** An open transaction is rolled back, and its later statements fail. */
   override async closeConnection(): Promise<void> {
     await this.open?.rollback()
@@ -102,6 +122,15 @@ export abstract class Transactions extends Execution {
     const unit = this.currentUnit()
     // Work that outlives its transaction may still read. Writing on alone would store half of what was undone.
     return unit && (unit.isOpen || !readOnly) ? unit.use(use) : super.useConnection(readOnly, use)
+  }
+
+  private lateWorkOf(transaction: Transaction): Set<LateWork> {
+    const known = this.lateWork.get(transaction)
+    if (known) return known
+    const works = new Set<LateWork>()
+    this.lateWork.set(transaction, works)
+    transaction.onEnd((isStored) => (isStored ? runLateWork(works, this.app) : undefined))
+    return works
   }
 
   /** The unit that the caller is part of. One that was stored has let go of its callers; one that was undone hasn't. */
