@@ -179,7 +179,12 @@ export class File {
   }
 
   async removeIfThere(): Promise<void> {
-    if (await this.exists()) await this.remove()
+    try {
+      await this.remove()
+    } catch (error) {
+      // Asked afterwards, since somebody else may remove it too.
+      if (await this.exists()) throw error
+    }
   }
 
   async zip(): Promise<File> {
