@@ -11,6 +11,11 @@ import type { View } from './view'
 export interface ApplicationChannel {
   /** Event lists arrive in the order sent. The renderer never changes a list after it has sent it. */
   send(sender: object, events: ClientEvent[]): void
+  /**
+   * Hands over files that the user has chosen. `query` says what they are and for whom. Only where the application side
+   * runs in this page; elsewhere they are posted. Rejects with the words for the user.
+   */
+  sendFiles?(query: Readonly<Record<string, string>>, files: readonly File[]): Promise<string>
   /** Ends the application side that runs in this page. */
   stopApplication?(): void
 }

@@ -131,7 +131,8 @@ export async function startHost(
     publicUrl: `${url}${APP_ADDRESS}/files/temp`,
     limit: settings.uploadLimit,
   }
-  const rest = new RestRequests(workers, renderers, uploads, resolve(appRoot))
+  const findWorker = (sid: string): AppWorker | undefined => renderers.worker(sid) ?? phones.worker(sid)
+  const rest = new RestRequests(workers, findWorker, uploads, resolve(appRoot))
 
   io.on('connection', (socket: Socket) => {
     guardSocket(socket)

@@ -49,6 +49,11 @@ export class Phones {
     })
   }
 
+  /** The process with the phone's session. */
+  worker(sid: string): AppWorker | undefined {
+    return this.phones.get(sid)?.worker
+  }
+
   /** An envelope of the application for a phone. */
   deliver(sid: string, content: SyncContent): void {
     const phone = this.phones.get(sid)

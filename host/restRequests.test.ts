@@ -1,7 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { Readable } from 'node:stream'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { Renderers } from './renderers'
 import { RestRequests } from './restRequests'
 import type { AppWorker } from './worker'
 import type { WorkerPool } from './workerPool'
@@ -27,9 +26,8 @@ afterEach(() => void vi.useRealTimers())
 test('an answer that comes after its request gave up does not go to the next request', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const worker = { send: () => true } as Partial<AppWorker> as AppWorker
-  const renderers = { worker: () => worker } as Partial<Renderers> as Renderers
   const target = { folder: '', publicUrl: '', limit: 1000 }
-  const requests = new RestRequests({} as WorkerPool, renderers, target, '/app')
+  const requests = new RestRequests({} as WorkerPool, () => worker, target, '/app')
   const ask = async (): Promise<FakeResponse> => {
     const response = new FakeResponse()
     const request = Object.assign(Readable.from([]), { headers: {} }) as unknown as IncomingMessage

@@ -9,7 +9,6 @@ import type { RestAnswer } from '../common/hostProtocol'
 import { base64ToBuffer } from '../common/buffers'
 import { generateUID36 } from '../common/ids'
 import { log } from './log'
-import type { Renderers } from './renderers'
 import { receiveBody, TooLargeError } from './uploads'
 import type { UploadTarget } from './uploads'
 import type { AppWorker } from './worker'
@@ -31,7 +30,8 @@ export class RestRequests {
 
   constructor(
     private readonly workers: WorkerPool,
-    private readonly renderers: Renderers,
+    /** The process that runs the session. */
+    private readonly findWorker: (sid: string) => AppWorker | undefined,
     private readonly uploads: UploadTarget,
     /** What the application may answer with a file from. */
     private readonly fileRoot: string,
@@ -44,7 +44,7 @@ export class RestRequests {
     remoteAddress: string,
   ): Promise<void> {
     const asked = query.get('sid')
-    const worker = asked === null ? this.workers.leastBusy() : this.renderers.worker(asked)
+    const worker = asked === null ? this.workers.leastBusy() : this.findWorker(asked)
     if (!worker) {
       // An upload belongs to a session that runs; without one nothing is received at all.
       if (asked === null) answerText(response, RESTARTING.code, RESTARTING.text)

@@ -16,6 +16,7 @@ export interface PageApplication {
   /** The page's one session, "S1", made on the first call. Its commands go to the channel. */
   createSession(channel: CommandChannel): object
   processAppMessage(message: ClientMessage): void
+  takeFiles(query: Readonly<Record<string, string>>, files: readonly File[]): Promise<string>
 }
 
 export interface CommandChannel {
@@ -56,6 +57,10 @@ export class InPageProxy implements ApplicationChannel, CommandChannel {
     const message: ClientMessage = { sid: SESSION_ID, content: list }
     if (cid !== undefined) message.cid = cid
     this.application.processAppMessage(message)
+  }
+
+  sendFiles(query: Readonly<Record<string, string>>, files: readonly File[]): Promise<string> {
+    return this.application.takeFiles(query, files)
   }
 
   stopApplication(): void {

@@ -12,6 +12,7 @@ import { DataMap } from '../data/dataMap'
 import { LocalDriver } from '../fs/browser/localDriver'
 import type { RendererProxy } from '../session/neighbours'
 import type { Session } from '../session/session'
+import { takeChosenFiles } from '../session/uploads'
 import { Sync } from '../sync/sync'
 
 // Scripts that a development server sends were not bundled with this one: they find here what they derive from.
@@ -65,5 +66,9 @@ export class PhoneApplication {
 
   processAppMessage(message: ClientMessage): void {
     this.application.processAppMessage(message)
+  }
+
+  takeFiles(query: Readonly<Record<string, string>>, files: readonly File[]): Promise<string> {
+    return takeChosenFiles(this.application.createSession(), query, files)
   }
 }

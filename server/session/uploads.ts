@@ -4,46 +4,88 @@ import type { HostRequest, UploadedFile } from '../../common/protocol'
 import type { Application } from '../application'
 import type { File } from '../fs/file'
 import { FS } from '../fs/fs'
+import { internalType } from '../fs/location'
 import type { LocationType } from '../fs/location'
 import { RemElem } from '../view/remElem'
 import type { Session } from './session'
 import { inBackground } from './inBackground'
 
+/** Name of the uploads that bring the files among the arguments of a remote call. */
+export const CALL_UPLOAD = 'remote-call'
+
 /** Who takes an upload. */
 interface Receiver {
-  /** The HTTP answer, when it says more than that the files have come. */
+  /** The answer, when it says more than that the files have come. */
   answer?(files: readonly File[]): string
   take?(files: readonly File[]): unknown
 }
 
 type ReceiverFinder = (session: Session, elementId: string | undefined) => Receiver | null
 
+/** What the upload is, and the element that it is for. */
+type UploadQuery = NonNullable<HostRequest['query']>
+
 const RECEIVERS: ReadonlyMap<string, ReceiverFinder> = new Map([
   ['device-camera', findCamera],
   ['signature-pad', findElement],
   ['input-upload', findElement],
   ['dropzone', findDropZone],
+  [CALL_UPLOAD, findPhone],
 ])
 
+const REFUSAL = 'Qui non si può caricare un file in questo momento.'
+const PIECE = 1024 * 1024
+/** Files that one phone may have sent ahead of its calls. */
+const MOST_WAITING = 50
+
+/** Files that the hosting process has received. */
 export function handleUpload(application: Application, sid: string, request: HostRequest): void {
-  const { msgType = '', objId } = request.query ?? {}
   const session = application.sessionMap.get(sid)
-  const isRunning = session?.runningSession && !session.terminating
-  const receiver = isRunning ? RECEIVERS.get(msgType)?.(session, objId) : null
-  if (!session || !receiver) {
-    application.sendToHost({
-      type: 'rest',
-      sid,
-      code: 400,
-      text: 'Qui non si può caricare un file in questo momento.',
-    })
+  const receiver = session && findReceiver(session, request.query)
+  const answer = (code: number, text: string): void =>
+    application.sendToHost({ type: 'rest', sid, code, text })
+  if (!receiver) {
+    answer(400, REFUSAL)
     inBackground({ id: sid, application }, () => discard(application, request.files ?? []))
     return
   }
   const files = receivedFiles(session, request)
   // Answered first, because the handler may take its time.
-  session.sendResponse(200, receiver.answer?.(files) ?? '')
+  answer(200, receiver.answer?.(files) ?? '')
   inBackground(session, () => receiver.take?.(files))
+}
+
+/**
+ * Files that the user has chosen in the phone's page, where the session lives too. Gives the answer that the sender of
+ * an upload gets.
+ */
+export async function takeChosenFiles(
+  session: Session,
+  query: UploadQuery,
+  chosen: readonly globalThis.File[],
+): Promise<string> {
+  const receiver = findReceiver(session, query)
+  if (!receiver) throw new Error(REFUSAL)
+  const files = await Promise.all(chosen.map((file) => keepChosen(session, file)))
+  inBackground(session, () => receiver.take?.(files))
+  return receiver.answer?.(files) ?? ''
+}
+
+function findReceiver(session: Session, { msgType = '', objId }: UploadQuery = {}): Receiver | null {
+  const isRunning = session.runningSession || !session.hasInterface
+  if (!isRunning || session.terminating) return null
+  return RECEIVERS.get(msgType)?.(session, objId) ?? null
+}
+
+async function keepChosen({ fs }: Session, chosen: globalThis.File): Promise<File> {
+  const [extension = ''] = /\.[a-z0-9]{1,8}$/i.exec(chosen.name) ?? []
+  const file = fs.file(fs.driver.tempFileName() + extension, internalType.temp)
+  file.originalName = chosen.name
+  await file.create()
+  for (let start = 0; start < chosen.size; start += PIECE)
+    await file.write(await chosen.slice(start, start + PIECE).arrayBuffer())
+  await file.close()
+  return file
 }
 
 /** The uploaded files; temporary ones go with the session. */
@@ -85,6 +127,12 @@ function findDropZone({ eleMap }: Session): Receiver | null {
     (element) => element instanceof RemElem && element.class === 'DropZone' && isOpen(element),
   )
   return isThere ? { answer: (files) => JSON.stringify(files.map(describe)) } : null
+}
+
+/** A phone's call names them next, and they go with it. Who never calls doesn't fill the disk. */
+function findPhone({ hasInterface, fs }: Session): Receiver | null {
+  if (hasInterface || fs.tempFiles.size >= MOST_WAITING) return null
+  return { answer: (files) => JSON.stringify(files.map(describe)) }
 }
 
 function isOpen(element: RemElem): boolean {

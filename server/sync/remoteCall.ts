@@ -10,9 +10,10 @@ import { findOperation } from '../do/cloudPart'
 import { isCaller, mustAllowCall, mustOwn } from './documentAccess'
 import { acceptedJson } from './documentFilter'
 import { forMethod } from './methodDocuments'
+import { dropFiles, sendArgument } from './sentFiles'
 import type { Command, CommandResult } from './syncCmd'
 import type { SyncDO } from './syncDO'
-import { deserializeObject, serializeObject } from './taggedValues'
+import { deserializeObject } from './taggedValues'
 
 type Callable = (...args: unknown[]) => unknown
 
@@ -26,7 +27,7 @@ export async function remoteCall(
   const command: Command = {
     id: 'remoteCall',
     met: method,
-    args: args.map((argument) => serializeObject(argument) ?? null),
+    args: await Promise.all(args.map((argument) => sendArgument(plugin.sync, argument))),
   }
   if (!(target instanceof Document)) command.class = target.schema.className
   else if (loadRemotely) command.dna = target.getDNA()
@@ -42,22 +43,35 @@ export async function handleRemoteCall({ sync }: SyncDO, command: Command): Prom
   const operation = findOperation(session.application, schema.className, name)
   if (operation) {
     if (!isCaller(session, operation.by)) throw new Error(`${name} cannot be invoked remotely`)
-    return { result: await operation.run(session, ...(await sentArguments(session, command))) }
+    return withArguments(session, command, async (args) => ({
+      result: await operation.run(session, ...args),
+    }))
   }
   const method = schema.remoteMethods.get(name)
   if (!method) throw new Error(`${name} cannot be invoked remotely`)
   mustAllowCall(session, schema, name)
   const called: unknown = Reflect.get(target, name)
   if (typeof called !== 'function') throw new Error(`${name} is not a function`)
-  const args = await sentArguments(session, command)
-  const answer = await sync.DO.fireOnRemoteCall(target, name, args)
-  if (answer) return { result: answer }
-  return { result: await (called as Callable).apply(target, method.session ? [session, ...args] : args) }
+  return withArguments(session, command, async (args) => {
+    const answer = await sync.DO.fireOnRemoteCall(target, name, args)
+    if (answer) return { result: answer }
+    return { result: await (called as Callable).apply(target, method.session ? [session, ...args] : args) }
+  })
 }
 
-async function sentArguments(session: Session, { args }: Command): Promise<unknown[]> {
+/** Files among the arguments go when the call has ended, unless it has moved them. */
+async function withArguments<T>(
+  session: Session,
+  { args }: Command,
+  call: (args: unknown[]) => Promise<T>,
+): Promise<T> {
   const sent: unknown[] = Array.isArray(args) ? args : []
-  return Promise.all(sent.map((argument) => forMethod(session, deserializeObject(session, argument))))
+  const received = sent.map((argument) => deserializeObject(session, argument))
+  try {
+    return await call(await Promise.all(received.map((argument) => forMethod(session, argument))))
+  } finally {
+    await dropFiles(received)
+  }
 }
 
 async function findTarget(

@@ -6,6 +6,7 @@ import { DataMap } from '../data/dataMap'
 import { Collection } from '../do/collection'
 import { Document } from '../do/document'
 import type { JsonOptions } from '../do/documentJson'
+import type { File } from '../fs/file'
 import type { Session } from '../session/session'
 import { acceptedJson, withoutSecrets } from './documentFilter'
 import { deserializeError, serializeError } from './errors'
@@ -16,7 +17,7 @@ export type SerializeOptions = JsonOptions
 const DOCUMENT_FORM: SerializeOptions = { skipStatus: false, skipType: false, skipOriginals: false }
 
 export interface TaggedValue {
-  type?: 'coll' | 'doc' | 'dm' | 'dt' | 'err'
+  type?: 'coll' | 'doc' | 'dm' | 'dt' | 'err' | 'file'
   data: unknown
   /** Of a collection that is one data page: where it ended. */
   lastKeys?: unknown
@@ -75,9 +76,18 @@ export function deserializeObject(session: Session, sent: unknown): unknown {
       return new Date(String(data))
     case 'err':
       return deserializeError(data)
+    case 'file':
+      return findSentFile(session, data)
     default:
       return 'data' in sent ? data : sent
   }
+}
+
+/** A phone can only name what it has sent to its own session. */
+function findSentFile({ fs }: Session, path: unknown): File {
+  const file = [...fs.tempFiles].find((sent) => sent.path === path)
+  if (!file) throw new Error('The file has not arrived')
+  return file
 }
 
 /** What comes from a phone is cut to what it may say. */

@@ -2,7 +2,7 @@
 
 import { becomeUser, loginKeyOf } from '../../server/classes/session/identity.cloud'
 import { Utente } from '../../server/classes/ZOVIR/accounts/utente'
-import { cloudPart } from '../../server/runtime'
+import { cloudPart, File } from '../../server/runtime'
 import { Bottega } from './bottega'
 
 const SIGN_LENGTH = 12
@@ -21,6 +21,13 @@ export const bottega = cloudPart(Bottega, {
       },
     },
     town: { by: 'everybody', run: ({ visitor }) => visitor.app ?? null },
+    pesa: {
+      by: 'everybody',
+      run(_session, file) {
+        if (!(file instanceof File)) throw new Error('No file')
+        return file.length()
+      },
+    },
   },
   async onValidate(shop, reason) {
     if (reason !== 'save') return

@@ -4,6 +4,7 @@
 import { Negozio as table } from '../../server/classes/DBVyk/shopTables'
 import { dataClass } from '../../server/classes/ZOVIR/dataClass'
 import { onCloud } from '../../server/runtime'
+import type { File } from '../../server/runtime'
 
 export class Bottega extends dataClass(table, {
   name: 'Prova.Bottega',
@@ -12,5 +13,7 @@ export class Bottega extends dataClass(table, {
     entra: onCloud<[username: string, password: string], string | null>(),
     /** The town whose shops the user may change; null for a guest. */
     town: onCloud<[], string | null>(),
+    /** Bytes of a file that the cloud has got. */
+    pesa: onCloud<[file: File], number>(),
   },
 }) {}

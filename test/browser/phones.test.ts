@@ -88,6 +88,16 @@ test('the shops come page by page, each once, also when one is inserted meanwhil
   expect(await rows.locator('button').allInnerTexts()).toEqual([...DEMO_SHOPS].sort())
 })
 
+test('a chosen file reaches the session in the page, and the cloud where an operation takes it', async () => {
+  const page = await browser.newPage({ locale: 'it-IT' })
+  onTestFinished(() => page.close())
+  await page.goto(server.origin)
+  await page.getByRole('button', { name: 'Consegna' }).click()
+  const photo = { name: 'portone.jpg', mimeType: 'image/jpeg', buffer: Buffer.alloc(700_000, 7) }
+  await page.getByLabel('Foto del portone').setInputFiles(photo)
+  await page.getByText('Arrivata: portone.jpg, 700000 byte').waitFor()
+})
+
 test.each([
   ['in the phone’s page', '/'],
   ['on the cloud', '/BE'],

@@ -79,7 +79,7 @@ function reportIncompleteDate(input: Input, field: HTMLInputElement): void {
 
 /** What goes wrong shows at the field, in the words of whoever refused the files. */
 function upload(input: Input, files: FileList): void {
-  uploadFiles(input.client, input.id, files).catch((error: Error) => {
+  uploadFiles(input.client, { msgType: 'input-upload', objId: input.id }, files).catch((error: Error) => {
     console.error(`The upload of ${input.name} failed:`, error)
     input.setError(error.message)
     input.drawErrorPopup()

@@ -1,15 +1,23 @@
-// Sends chosen files to the application side, which hands them to the field's upload handler.
+// Sends chosen files to the application side.
 
 import { getRESTQueryString } from '../../addresses'
 import type { Client } from '../../client'
 
-/** Rejects with the server's words when it doesn't take the files. */
-export async function uploadFiles(client: Client, elementId: string, files: Iterable<File>): Promise<void> {
+/**
+ * `query`: what the files are ("msgType"), and the element that they are for ("objId"). Resolves with what the receiver
+ * says of them; rejects with its words when it doesn't take them.
+ */
+export async function uploadFiles(
+  client: Client,
+  query: Readonly<Record<string, string>>,
+  files: Iterable<File>,
+): Promise<string> {
+  if (client.proxy?.sendFiles) return client.proxy.sendFiles(query, [...files])
   const body = new FormData()
   for (const file of files) body.append('file', file)
-  const address = getRESTQueryString(client, { msgType: 'input-upload', objId: elementId })
-  const response = await fetch(address, { method: 'POST', body })
-  if (response.ok) return
+  const response = await fetch(getRESTQueryString(client, query), { method: 'POST', body })
   const isText = response.headers.get('content-type')?.startsWith('text/plain')
-  throw new Error((isText && (await response.text())) || response.statusText || String(response.status))
+  const answer = isText ? await response.text() : ''
+  if (!response.ok) throw new Error(answer || response.statusText || String(response.status))
+  return answer
 }

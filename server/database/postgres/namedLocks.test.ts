@@ -78,7 +78,8 @@ test('a lock goes with its connection, and its holder can tell', async () => {
   await one.exclusively('a', async (isHeld) => {
     expect(isHeld()).toBe(true)
     await other.executeSQL(
-      `select pg_terminate_backend(pid) from pg_locks where locktype = 'advisory' and granted`,
+      `select pg_terminate_backend(pid) from pg_stat_activity
+       where datname = current_database() and application_name = 'locks'`,
       true,
     )
     await other.exclusively('a', async () => undefined)

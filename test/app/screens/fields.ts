@@ -2,6 +2,7 @@
 
 import { box, screenOf } from '../../../server/runtime'
 import type { Input } from '../../../server/view/widgets'
+import { Bottega } from '../bottega'
 import { field } from './field'
 
 const shops = [
@@ -80,9 +81,10 @@ export class Fields extends screenOf('Fields', {
     for (const { input } of fields) input.onChange = update
     // Each key press counts, so that whoever shares the session can read along.
     form.customer.input.onInput = update
-    form.photo.visible = !this.app.runsLocally()
-    form.photo.input.onUpload = ([photo]) => {
-      form.photo.caption.innerText = `Arrivata: ${photo?.originalName}`
+    form.photo.input.onUpload = async ([photo]) => {
+      if (!photo) return
+      const bytes = await Bottega.pesa(this.app, photo)
+      form.photo.caption.innerText = `Arrivata: ${photo.originalName}, ${bytes} byte`
     }
   }
 }

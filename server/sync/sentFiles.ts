@@ -1,0 +1,41 @@
+// Files among the arguments of a remote call. They go ahead of it by HTTP, since a message of the channel is small and
+// keeps all later ones waiting.
+
+import { isRecord } from '../../common/values'
+import { File } from '../fs/file'
+import { internalType } from '../fs/location'
+import { CALL_UPLOAD } from '../session/uploads'
+import type { Sync } from './sync'
+import { serializeObject } from './taggedValues'
+import type { TaggedValue } from './taggedValues'
+
+/** The argument as the call carries it, after its files have arrived on the cloud. */
+export async function sendArgument(sync: Sync, argument: unknown): Promise<TaggedValue | unknown[] | null> {
+  if (argument instanceof File) return { type: 'file', data: await sendFile(sync, argument) }
+  if (!Array.isArray(argument) || !argument.some((item) => item instanceof File))
+    return serializeObject(argument) ?? null
+  return Promise.all(argument.map((item) => sendArgument(sync, item)))
+}
+
+/** Removes the temporary files among the arguments of a call that has ended. */
+export async function dropFiles(args: readonly unknown[]): Promise<void> {
+  const files = args
+    .flat()
+    .filter((argument) => argument instanceof File && argument.type === internalType.temp)
+  await Promise.all((files as File[]).map((file) => file.removeIfThere()))
+}
+
+/** Its path on the cloud. */
+async function sendFile(sync: Sync, file: File): Promise<string> {
+  if (!(await sync.connect()) || sync.sessid === undefined) throw new Error('The file needs a connection')
+  const query = new URLSearchParams({ mode: 'rest', sid: sync.sessid, msgType: CALL_UPLOAD })
+  const address = `${new URL(sync.serverUrl).origin}/?${query.toString()}`
+  const { error, status, body } = await file.fs
+    .url(address)
+    .upload(file, { fileName: file.originalName ?? file.name() })
+  if (error) throw error
+  if (status !== 200 || typeof body !== 'string') throw new Error(String(body || status))
+  const [received] = JSON.parse(body) as unknown[]
+  if (!isRecord(received) || typeof received.path !== 'string') throw new Error('The file has not arrived')
+  return received.path
+}
