@@ -52,6 +52,12 @@ const SETTINGS = {
   facebookSecret: { variable: 'FACEBOOK_SECRET', secret: true },
   /** Hosts with their ports, parted by blanks, that the cloud may fetch files from although they aren't public. */
   privateHosts: { variable: 'PRIVATE_HOSTS' },
+  /** Who sends the app's mails. */
+  mailSender: { variable: 'MAIL_SENDER' },
+  /** Web client of the back office and what its link says; who runs the service. All stand in mails. */
+  backOfficeUrl: { variable: 'BACK_OFFICE_URL' },
+  backOfficeLabel: { variable: 'BACK_OFFICE_LABEL' },
+  companyName: { variable: 'COMPANY_NAME' },
   /** Under which the cloud signs login keys and ciphers texts. */
   cipherKey: { variable: 'CIPHER_KEY', secret: true },
 } satisfies Record<string, ServiceSetting>

@@ -34,13 +34,18 @@ export async function writeResources(publicFolder: string): Promise<void> {
     ...Object.entries(CATEGORY_ICONS).map(([name, icon]) =>
       writeFile(place(CATEGORY_ICON_PREFIX + name), drawIcon(icon)),
     ),
-    ...(Object.keys(MAIL_TEMPLATES) as MailTemplate[]).map((name) =>
-      writeFile(place(name), drawMailTemplate(name)),
-    ),
+    writeMailTemplates(folder),
     ...ICON_FONT_FORMATS.map((format) => writeFile(place(`icomoon-${format}`), iconFont[format])),
     ...copyTextFont(folder),
     writeFile(join(publicFolder, 'client/svgdefs.svg'), drawSprites(SPRITES)),
   ])
+}
+
+export async function writeMailTemplates(folder: string): Promise<void> {
+  const names = Object.keys(MAIL_TEMPLATES) as MailTemplate[]
+  await Promise.all(
+    names.map((name) => writeFile(join(folder, basename(resMap.get(name)!)), drawMailTemplate(name))),
+  )
 }
 
 function copyTextFont(folder: string): Promise<void>[] {

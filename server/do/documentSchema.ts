@@ -280,7 +280,9 @@ type ValueOf<P extends PropertyDefinition> = P['document'] extends string
 /** Dates and times may name the moment in which the record is made. */
 type DefaultOf<P extends PropertyDefinition> = P['type'] extends 'da' | 'ti' | 'dt'
   ? Date | 'now' | 'today' | 'time'
-  : ValueOf<P>
+  : P['type'] extends DataType
+    ? ValueTypes[P['type']] | null
+    : unknown
 
 export type DefaultsOf<Part extends Readonly<Record<string, PropertyDefinition>>> = {
   readonly [N in keyof Part]?: DefaultOf<Part[N]>

@@ -1,5 +1,8 @@
 // The app's classes on a cloud with a database of its own, and phones that connect to it in the same process.
 
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import pg from 'pg'
 import { expect, onTestFinished, vi } from 'vitest'
 import { readServiceSettings } from '../../common/serviceSettings'
@@ -12,7 +15,9 @@ import type { Claim } from '../../server/classes/session/visitor'
 import { registerDataClasses } from '../../server/classes/ZOVIR/classes'
 import { PostgresPools } from '../../server/database/postgres/pools'
 import { postgresClass } from '../../server/database/postgres/postgres'
+import { NodeDriver } from '../../server/fs/node/nodeDriver'
 import { installDatabase } from '../../tools/installDatabase'
+import { writeMailTemplates } from '../../tools/resources'
 import { linkPhoneAndCloud } from './phoneAndCloud'
 import type { PhoneAndCloud } from './phoneAndCloud'
 import { createTestDatabase } from './postgres'
@@ -24,8 +29,17 @@ export interface AppCloud {
   close(): Promise<void>
 }
 
-/** `register`: what a test adds on both sides. */
-export async function openAppCloud(register?: (application: Application) => void): Promise<AppCloud> {
+export interface AppCloudOptions {
+  /** What a test adds on both sides. */
+  register?: (application: Application) => void
+  /** Settings of the services outside, by the names of the environment. */
+  services?: Record<string, string>
+}
+
+export async function openAppCloud({ register, services }: AppCloudOptions = {}): Promise<AppCloud> {
+  const rootPath = await mkdtemp(join(tmpdir(), 'app-'))
+  const fileDriver = new NodeDriver({ rootPath, publicUrl: 'http://cloud.test/app' })
+  await writeMailTemplates(join(rootPath, 'resources'))
   const database = await createTestDatabase()
   await installDatabase(database.url)
   const sql = new pg.Client(database.url)
@@ -38,7 +52,8 @@ export async function openAppCloud(register?: (application: Application) => void
     if (!application.isOffline()) {
       registerCloud(application)
       application.remoteDBurls = { DBVyk: database.url }
-      application.services = readServiceSettings({ CIPHER_KEY: 'cipher-key-of-the-tests' })
+      application.services = readServiceSettings({ CIPHER_KEY: 'cipher-key-of-the-tests', ...services })
+      application.fileDriver = fileDriver
       application.classes.register('DBVyk', defineDBVyk(postgresClass(pools)))
     }
     register?.(application)
@@ -60,6 +75,7 @@ export async function openAppCloud(register?: (application: Application) => void
       await sql.end()
       await pools.end()
       await database.drop()
+      await rm(rootPath, { recursive: true })
     },
   }
 }

@@ -45,3 +45,8 @@ export function getFilenameFromPath(publicUrl: string): string {
 export function getSessNumber(server: string, options: string): string {
   return `http://sess${getRandomInt(100_000, 1_099_998)}.${server}${options}`
 }
+
+/** Blanks count for nothing. */
+export function isBlank(text: string | null | undefined): boolean {
+  return !text?.trim()
+}

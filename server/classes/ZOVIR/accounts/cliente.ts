@@ -1,6 +1,28 @@
 // The profile of a customer.
 
-import * as tables from '../../DBVyk/accountTables'
+import type { ValidationReason } from '../../../runtime'
+import { Cliente as table } from '../../DBVyk/accountTables'
+import { vlTipoLogin } from '../../valueLists/app'
 import { dataClass } from '../dataClass'
+import { checkProfile, LOGIN_FIELDS, withLogin } from './profile'
 
-export class Cliente extends dataClass(tables.Cliente) {}
+const REQUIRED = ['Nome', 'Cognome', 'IDLingua']
+/** Of those who sign in with a password. */
+const ADDRESS = ['IndirizzoGeo', 'Indirizzo', 'Civico', 'Citta', 'PV', 'Cap']
+
+export class Cliente extends dataClass(table, {
+  memory: {
+    ...LOGIN_FIELDS,
+    /** The password typed again; the screen compares it. */
+    PwdConf: { type: 'vc' },
+    /** Points that a new customer brings along. */
+    PuntiImport: { type: 'i' },
+  },
+  query: () => withLogin(table),
+}) {
+  override onValidate(reason: ValidationReason): void {
+    if (reason !== 'save' || this.deleted) return
+    const address = this.TipoLogin === vlTipoLogin.Standard ? ADDRESS : []
+    checkProfile(this, [...REQUIRED, ...address, ...(this.inserted ? ['Pwd'] : [])])
+  }
+}

@@ -1,6 +1,15 @@
-// The profile of an app's manager.
+// The profile of an app's manager, who works in the back office.
 
-import * as tables from '../../DBVyk/accountTables'
+import type { ValidationReason } from '../../../runtime'
+import { GestoreApp as table } from '../../DBVyk/accountTables'
 import { dataClass } from '../dataClass'
+import { checkProfile, LOGIN_FIELDS, withLogin } from './profile'
 
-export class GestoreApp extends dataClass(tables.GestoreApp) {}
+export class GestoreApp extends dataClass(table, {
+  memory: LOGIN_FIELDS,
+  query: () => withLogin(table),
+}) {
+  override onValidate(reason: ValidationReason): void {
+    if (reason === 'save' && !this.deleted) checkProfile(this, ['IDApp', 'IDLingua'])
+  }
+}

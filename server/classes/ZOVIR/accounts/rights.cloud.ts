@@ -1,15 +1,20 @@
-// Who may have what of the accounts.
+// Who may have what of the accounts. People change their own profiles; staff has no business on a phone.
 
 import { cloudPart } from '../../../runtime'
 import type { CloudPart } from '../../../runtime'
+import { vlRuolo } from '../../valueLists/app'
 import { Cliente } from './cliente'
 import { Dispositivo } from './dispositivo'
 import { Esercente } from './esercente'
-import { Utente } from './utente'
+import { GestoreApp } from './gestoreApp'
+import { withLoginOf } from './profileLogin.cloud'
+import { SubAgente } from './subAgente'
+import { utente } from './utente.cloud'
 
 export const accountParts: readonly CloudPart[] = [
-  cloudPart(Utente, { load: { Codice: 'user' } }),
+  utente,
   cloudPart(Cliente, {
+    ...withLoginOf(vlRuolo.Cliente),
     load: { Codice: 'customer' },
     update: {
       rows: { Codice: 'customer' },
@@ -29,15 +34,29 @@ export const accountParts: readonly CloudPart[] = [
         'Foto',
         'CodiceFiscale',
         'DataNascita',
+        'IDLingua',
       ],
     },
   }),
   cloudPart(Esercente, {
+    ...withLoginOf(vlRuolo.Esercente),
     load: { Codice: 'merchant' },
     update: {
       rows: { Codice: 'merchant' },
-      columns: ['Nome', 'Cognome', 'Telefono', 'Indirizzo', 'Cap', 'Citta', 'PV', 'CodiceFiscale'],
+      columns: [
+        'Nome',
+        'Cognome',
+        'Telefono',
+        'Indirizzo',
+        'Cap',
+        'Citta',
+        'PV',
+        'CodiceFiscale',
+        'IDLingua',
+      ],
     },
   }),
+  cloudPart(GestoreApp, withLoginOf(vlRuolo.GestoreApp)),
+  cloudPart(SubAgente, withLoginOf(vlRuolo.SubAgente)),
   cloudPart(Dispositivo, { load: { IDUtente: 'user' }, delete: { IDUtente: 'user' } }),
 ]

@@ -1,6 +1,17 @@
-// The profile of an agency's sub-agent.
+// The profile of an agency's sub-agent, who works in the back office.
 
-import * as tables from '../../DBVyk/accountTables'
+import type { ValidationReason } from '../../../runtime'
+import { SubAgente as table } from '../../DBVyk/accountTables'
+import { Agenzia } from '../../DBVyk/tenantTables'
 import { dataClass } from '../dataClass'
+import { checkProfile, LOGIN_FIELDS, withLogin } from './profile'
 
-export class SubAgente extends dataClass(tables.SubAgente) {}
+export class SubAgente extends dataClass(table, {
+  memory: { ...LOGIN_FIELDS, NomeAgenzia: { type: 'vc' } },
+  relations: [{ name: 'Fk_SubAgente_Agenzia', class: 'ZOVIR.Agenzia', keys: { IDAgenzia: 'Codice' } }],
+  query: () => withLogin(table, { table: Agenzia, by: 'IDAgenzia', as: 'NomeAgenzia' }),
+}) {
+  override onValidate(reason: ValidationReason): void {
+    if (reason === 'save' && !this.deleted) checkProfile(this, ['IDLingua'])
+  }
+}

@@ -1,0 +1,87 @@
+// Signing in with a password. Every refusal has its own text, and too many of them end the tries.
+
+import { hashPassword } from '../../../fs/crypt'
+import type { Session } from '../../../runtime'
+import { becomeUser, loginKeyOf } from '../../session/identity.cloud'
+import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
+import { comparePassword } from './password'
+import { normalized } from './profile'
+import { Utente } from './utente'
+import type { LoginAnswer, SignedIn } from './utente'
+
+const TROPPI_TENTATIVI = 'Troppi tentativi: riprova tra qualche minuto.'
+const HOUR = 3_600_000
+/** Of a temporary password. Whoever types it reads it from a mail. */
+const TEMPORARY_LENGTH = 10
+
+export async function accedi(
+  session: Session,
+  typedName: string,
+  password: string,
+  ruolo: number,
+): Promise<LoginAnswer> {
+  const username = normalized(typedName) ?? ''
+  return limited(session, username, async () => {
+    const user = await findUser(session, { Username: username })
+    if (!user) return refusal('Utente non trovato')
+    if (user.TipoLogin === vlTipoLogin.Facebook && user.Ruolo === ruolo)
+      return refusal('Eseguire login con Facebook')
+    if (!(await knowsPassword(session, user, password))) return refusal('Password non corretta')
+    if ((user.Ruolo ?? Infinity) > vlRuolo.Esercente)
+      return refusal("Ruolo non abiliato per effettuare il login nell'app")
+    return { EsitoBool: true, Testo: '', login: await signIn(session, user) }
+  })
+}
+
+export async function signIn(session: Session, user: Utente): Promise<SignedIn> {
+  await becomeUser(session, user)
+  return { username: user.Username ?? '', loginKey: await loginKeyOf(session, user) }
+}
+
+/** Runs the try unless there were too many failures for that name, or from that network address. */
+export async function limited<A extends LoginAnswer>(
+  { application, device, appAttiva }: Session,
+  name: string,
+  attempt: () => Promise<A>,
+): Promise<A | LoginAnswer> {
+  const { tries } = application
+  const [account, address] = [`${appAttiva?.Codice} ${name}`, device.ipAddress ?? '']
+  if (!tries.mayTry(account, address)) return refusal(TROPPI_TENTATIVI)
+  const answer = await attempt()
+  if (answer.EsitoBool) tries.noteSuccess(account, address)
+  else tries.noteFailure(account, address)
+  return answer
+}
+
+/** The one login of the session's tenant with these values; two are as good as none. */
+export async function findUser(
+  session: Session,
+  values: { Username: string } | { Email: string },
+): Promise<Utente | undefined> {
+  const IDApp = session.appAttiva?.Codice
+  if (!IDApp) return undefined
+  const users = await Utente.loadCollection(session, { IDApp, ...values })
+  return users.length === 1 ? [...users][0] : undefined
+}
+
+/** The stored one, or a temporary one of this hour or the last. */
+export async function knowsPassword(session: Session, user: Utente, password: string): Promise<boolean> {
+  if (await comparePassword(password, user.Pwd, session.application.cloudServices.cipherKey)) return true
+  const temporary = await Promise.all([0, 1].map((hours) => temporaryPassword(session, user, hours)))
+  return temporary.includes(password.trim())
+}
+
+/** For the mail to somebody who has forgotten his. Nothing is stored, so nobody can lock somebody else out. */
+export async function temporaryPassword(
+  { application }: Session,
+  { Codice, Pwd }: Utente,
+  hoursAgo = 0,
+): Promise<string> {
+  const hour = Math.floor(Date.now() / HOUR) - hoursAgo
+  const digest = await hashPassword(`${Codice} ${Pwd} ${hour}`, application.cloudServices.cipherKey, 'hex')
+  return digest.slice(0, TEMPORARY_LENGTH).toLowerCase()
+}
+
+export function refusal(Testo: string): LoginAnswer {
+  return { EsitoBool: false, Testo }
+}

@@ -1,0 +1,156 @@
+// Registering, signing in, changing and recovering the password, and signing out, from a phone.
+
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { openAppCloud } from '../../../../test/support/appCloud'
+import type { AppCloud } from '../../../../test/support/appCloud'
+import type { PhoneAndCloud } from '../../../../test/support/phoneAndCloud'
+import { mailService } from '../../../../tools/standIns/mail'
+import type { SentMail } from '../../../../tools/standIns/mail'
+import type { StandIn } from '../../../../tools/standIns/standIn'
+import { vlRuolo } from '../../valueLists/app'
+import { Cliente } from './cliente'
+import { Utente } from './utente'
+
+const launcher = 'l1'
+const PASSWORD = 'Pomodoro1!'
+let cloud: AppCloud
+let mails: SentMail[] = []
+let mailStandIn: StandIn
+
+beforeAll(async () => {
+  mailStandIn = await mailService(['key'], (mail) => mails.push(mail)).start()
+  cloud = await openAppCloud({
+    services: { SENDGRID_URL: mailStandIn.origin, SENDGRID_KEY: 'key', MAIL_SENDER: 'no@town.test' },
+  })
+  await cloud.sql.query('set session_replication_role = replica')
+  await cloud.sql.query(
+    `insert into "App" ("Codice", "IDLauncher", "Nome", "IDLinguaDefault") values ('vyk001', $1, 'Vicino & Buono', 'ITA')`,
+    [launcher],
+  )
+  await cloud.sql.query(
+    `insert into "AppLingua" ("Codice", "IDApp", "IDLingua", "Attivo") values (gen_random_uuid(), 'vyk001', 'ENG', true)`,
+  )
+})
+afterAll(async () => {
+  await cloud.close()
+  await mailStandIn.stop()
+})
+beforeEach(async () => {
+  mails = []
+  await cloud.sql.query('truncate "Utente", "Cliente" cascade')
+})
+
+const form = (name: string): Record<string, string | number> => ({
+  Codice: crypto.randomUUID(),
+  Username: ` ${name.toUpperCase()} `,
+  Pwd: PASSWORD,
+  Email: `${name}@Town.test`,
+  Nome: 'Ada',
+  Cognome: 'Rossi',
+  IDLingua: 'ITA',
+  IndirizzoGeo: 'Via Roma 1, Lunaverde',
+  Indirizzo: 'Via Roma',
+  Civico: '1',
+  Citta: 'Lunaverde',
+  Cap: '50100',
+  PV: 'FI',
+})
+
+async function logins(): Promise<unknown[]> {
+  return (await cloud.sql.query('select "Username", "Ruolo"::int from "Utente" order by 1')).rows
+}
+
+const signIn = ({ phone }: PhoneAndCloud, name: string, password = PASSWORD) =>
+  Utente.accedi(phone, name, password, vlRuolo.Cliente)
+
+test('a customer registers once, whatever his form claims and however often it is sent', async () => {
+  const link = await cloud.connect({ launcher })
+  const sent = { ...form('ada'), Ruolo: 4, StripeCustomerID: 'cus_other', PuntiImport: 1000, IDApp: 'vyk002' }
+  const answer = await Utente.registra(link.phone, sent)
+  expect(answer).toMatchObject({ EsitoBool: true, login: { username: 'ada' } })
+  expect(await Utente.registra((await cloud.connect({ launcher })).phone, sent)).toMatchObject({
+    EsitoBool: true,
+  })
+  expect(await logins()).toEqual([{ Username: 'ada', Ruolo: 1 }])
+  const [profile] = await Cliente.loadCollection(link.phone, {})
+  expect(profile).toMatchObject({
+    Username: 'ada',
+    Email: 'ada@town.test',
+    IDApp: 'vyk001',
+    StripeCustomerID: null,
+    Pwd: null,
+  })
+  expect(mails.map(({ subject }) => subject)).toEqual(['Registrazione su Vicino & Buono'])
+  expect(JSON.stringify(mails)).not.toContain(PASSWORD)
+})
+
+test('a form tells what is wrong with it, and a name belongs to one customer', async () => {
+  const { phone } = await cloud.connect({ launcher })
+  await Utente.registra(phone, form('ada'))
+  const other = (await cloud.connect({ launcher })).phone
+  expect(
+    await Utente.registra(other, { ...form('bea'), Username: 'Ada', Civico: '', Cap: '' }),
+  ).toMatchObject({
+    EsitoBool: false,
+    errori: { Username: 'Username già in uso', Civico: 'Campo obbligatorio', Cap: 'Campo obbligatorio' },
+  })
+  expect((await Utente.registra(other, { ...form('bea'), Pwd: 'short' })).errori.Pwd).toContain(
+    'almeno 8 caratteri',
+  )
+  expect(await logins()).toHaveLength(1)
+})
+
+test('of phones that register one name at once, one gets it', async () => {
+  const links = await Promise.all(Array.from({ length: 6 }, () => cloud.connect({ launcher })))
+  const answers = await Promise.all(links.map(({ phone }) => Utente.registra(phone, form('ada'))))
+  expect(answers.filter(({ EsitoBool }) => EsitoBool)).toHaveLength(1)
+  expect(await logins()).toHaveLength(1)
+  expect((await cloud.sql.query('select from "Cliente"')).rowCount).toBe(1)
+})
+
+test('signing in, out, and with a new password; each refusal has its text', async () => {
+  const first = await cloud.connect({ launcher })
+  const { login } = await Utente.registra(first.phone, form('ada'))
+  await Utente.esci(first.phone, 'device')
+  expect(await Cliente.loadCollection(first.phone, {}).catch((error: Error) => error.message)).toContain(
+    'remote calls',
+  )
+
+  const link = await cloud.connect({ launcher })
+  expect((await signIn(link, 'nobody')).Testo).toBe('Utente non trovato')
+  expect((await signIn(link, 'ada', 'wrong')).Testo).toBe('Password non corretta')
+  const again = await signIn(link, ' Ada', `${PASSWORD} `)
+  expect(again).toEqual({ EsitoBool: true, Testo: '', login })
+
+  const change = (...passwords: [string, string, string]) => Utente.updatePassword(link.phone, ...passwords)
+  expect((await change('', 'x', 'x')).Testo).toBe("E' necessario inserire tutti i valori")
+  expect((await change('wrong', 'x', 'y')).Testo).toBe('La vecchia password non corrisponde')
+  expect((await change(PASSWORD, 'x', 'y')).Testo).toBe('La due password non coincidono')
+  const changed = await change(PASSWORD, 'Basilico2?!', 'Basilico2?!')
+  expect(changed).toMatchObject({ EsitoBool: true, Testo: 'Password aggiornata' })
+  expect((await cloud.connect({ launcher, ...login })).cloudSession().visitor).toEqual({})
+  expect((await cloud.connect({ launcher, ...changed.login })).cloudSession().visitor).toHaveProperty('user')
+})
+
+test('a forgotten password comes back by a mail that holds a temporary one', async () => {
+  await Utente.registra((await cloud.connect({ launcher })).phone, form('ada'))
+  mails = []
+  const link = await cloud.connect({ launcher })
+  expect((await Utente.recuperaPassword(link.phone, 'nobody@town.test')).Testo).toBe('Email non esistente')
+  expect((await Utente.recuperaPassword(link.phone, 'ADA@town.test')).EsitoBool).toBe(true)
+  const text = mails[0]!.content.at(-1)!.value
+  expect(text).not.toContain(PASSWORD)
+  const [, temporary] = /Password: <b>([^<]+)</.exec(text)!
+  expect((await signIn(link, 'ada', temporary)).EsitoBool).toBe(true)
+  expect((await Utente.updatePassword(link.phone, temporary!, 'Basilico2?!', 'Basilico2?!')).EsitoBool).toBe(
+    true,
+  )
+  expect((await signIn(link, 'ada', temporary)).EsitoBool).toBe(false)
+})
+
+test('an account stands also when the mail service is silent', async () => {
+  mailStandIn.fail('silent', { times: 1 })
+  const { phone } = await cloud.connect({ launcher })
+  expect((await Utente.registra(phone, form('ada'))).EsitoBool).toBe(true)
+  expect(await logins()).toHaveLength(1)
+})

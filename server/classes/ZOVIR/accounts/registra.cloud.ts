@@ -1,0 +1,67 @@
+// A customer registers. His phone may send the form again when no answer came: it then gets the first one's.
+
+import { isGuid } from '../../../../common/ids'
+import { plainText } from '../../../../common/texts'
+import { isRecord } from '../../../../common/values'
+import type { Session } from '../../../runtime'
+import { isCorrectPwd } from '../../library/checks'
+import { offeredLanguage } from '../../session/identity.cloud'
+import { vlTipoLogin } from '../../valueLists/app'
+import { knowsPassword, refusal, signIn } from './accedi.cloud'
+import { Cliente } from './cliente'
+import { Utente } from './utente'
+import type { RegistrationAnswer } from './utente'
+
+/** What a form may fill; everything else is the cloud's. */
+const TEXTS = [
+  'Username',
+  'Pwd',
+  'Email',
+  'Nome',
+  'Cognome',
+  'Telefono',
+  'Genere',
+  'IDLingua',
+  'IndirizzoGeo',
+  'Indirizzo',
+  'Civico',
+  'Citta',
+  'Cap',
+  'PV',
+] as const
+const NUMBERS = ['Latitudine', 'Longitudine'] as const
+
+const VERIFICARE = 'Verificare i dati inseriti.<br>I campi contrassegnati da (*) sono obbligatori.'
+
+export async function registra(session: Session, sent: unknown): Promise<RegistrationAnswer> {
+  const form = isRecord(sent) ? sent : {}
+  const code = typeof form.Codice === 'string' && isGuid(form.Codice) ? form.Codice.toUpperCase() : null
+  const password = plainText(form.Pwd ?? '')
+  if (!session.appAttiva || !code) return { ...refusal(VERIFICARE), errori: {} }
+  const first = await findFirst(session, code, password)
+  if (first) return { EsitoBool: true, Testo: '', errori: {}, login: await signIn(session, first) }
+  const rule = isCorrectPwd(password.trim())
+  if (!rule.EsitoBool) return { ...rule, errori: { Pwd: rule.Testo } }
+
+  const cliente = new Cliente(session, { Codice: code })
+  for (const name of TEXTS) cliente.assignValue(name, plainText(form[name] ?? '') || null)
+  for (const name of NUMBERS) if (typeof form[name] === 'number') cliente.assignValue(name, form[name])
+  cliente.IDLingua = await offeredLanguage(session, cliente.IDLingua ?? undefined)
+  cliente.IDApp = session.appAttiva.Codice
+  cliente.TipoLogin = vlTipoLogin.Standard
+  cliente.inserted = true
+  if (!(await cliente.save())) return { ...refusal(VERIFICARE), errori: errorsOf(cliente) }
+  const [user] = await Utente.loadCollection(session, { IDCodice: code })
+  if (!user) throw new Error('The new login is not there')
+  return { EsitoBool: true, Testo: '', errori: {}, login: await signIn(session, user) }
+}
+
+/** The login that the same form has made before. */
+async function findFirst(session: Session, IDCodice: string, password: string): Promise<Utente | undefined> {
+  const [user] = await Utente.loadCollection(session, { IDCodice })
+  return user && (await knowsPassword(session, user, password)) ? user : undefined
+}
+
+function errorsOf({ columnsErrors }: Cliente): Record<string, string> {
+  return Object.fromEntries(columnsErrors)
+}

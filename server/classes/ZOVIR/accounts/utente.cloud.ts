@@ -1,0 +1,116 @@
+// What the cloud does with logins.
+
+import { plainText } from '../../../../common/texts'
+import { as, cloudPart, fn, op, source, tableOf, value } from '../../../runtime'
+import type { Session } from '../../../runtime'
+import { dbVyk } from '../../DBVyk/dbVyk'
+import { PuntoOrdine } from '../../DBVyk/orderTables'
+import { isCorrectPwd } from '../../library/checks'
+import type { Esito } from '../../library/esitoFx'
+import { becomeGuest, loginKeyOf, offeredLanguage, setLanguage } from '../../session/identity.cloud'
+import { vlTipoLogin } from '../../valueLists/app'
+import { accedi, findUser, knowsPassword, limited, refusal } from './accedi.cloud'
+import { sendForgottenPassword } from './accountMails.cloud'
+import { Dispositivo } from './dispositivo'
+import { storePassword } from './password'
+import { normalized } from './profile'
+import { registra } from './registra.cloud'
+import { Utente } from './utente'
+import type { LoginAnswer } from './utente'
+
+export const utente = cloudPart(Utente, {
+  load: { Codice: 'user' },
+  call: {
+    accedi: {
+      by: 'everybody',
+      run: (session, username, password, ruolo) =>
+        accedi(session, plainText(username), plainText(password), Number(ruolo)),
+    },
+    registra: { by: 'everybody', run: registra },
+    recuperaPassword: {
+      by: 'everybody',
+      run: (session, email) => recuperaPassword(session, normalized(plainText(email)) ?? ''),
+    },
+    updatePassword: {
+      by: 'user',
+      run: (session, ...passwords) =>
+        updatePassword(session, ...(passwords.map((text) => plainText(text).trim()) as Passwords)),
+    },
+    esci: { by: 'user', run: (session, deviceId) => esci(session, plainText(deviceId)) },
+    usaLingua: { by: 'everybody', run: (session, idLingua) => usaLingua(session, plainText(idLingua)) },
+    getSaldoPunti: { by: 'user', run: (session) => getSaldoPunti(session) },
+  },
+})
+
+type Passwords = [oldPwd: string, newPwd: string, confPwd: string]
+
+async function recuperaPassword(session: Session, email: string): Promise<Esito> {
+  return limited(session, email, async () => {
+    if (!email) return refusal("Inserire l'email")
+    const user = await findUser(session, { Email: email })
+    if (!user) return refusal('Email non esistente')
+    if (user.TipoLogin === vlTipoLogin.Facebook) return refusal('Devi effettuare il login con Facebook')
+    return (await sendForgottenPassword(session, user))
+      ? { EsitoBool: true, Testo: '' }
+      : refusal('Non è stato possibile inviare la mail')
+  })
+}
+
+/** The temporary password of the mail counts as the old one. */
+async function updatePassword(
+  session: Session,
+  oldPwd: string,
+  newPwd: string,
+  confPwd: string,
+): Promise<LoginAnswer> {
+  const { user: code } = session.visitor
+  const user = await Utente.loadByKey(session, { Codice: code })
+  if (!user) return refusal("Non e' stato possibile aggiornare la password")
+  return limited(session, user.Username ?? '', async () => {
+    if (!oldPwd || !newPwd || !confPwd) return refusal("E' necessario inserire tutti i valori")
+    if (!(await knowsPassword(session, user, oldPwd))) return refusal('La vecchia password non corrisponde')
+    if (newPwd !== confPwd) return refusal('La due password non coincidono')
+    const rule = isCorrectPwd(newPwd)
+    if (!rule.EsitoBool) return rule
+    user.Pwd = await storePassword(newPwd, session.application.cloudServices.cipherKey)
+    if (!(await user.save())) return refusal("Non e' stato possibile aggiornare la password")
+    const login = { username: user.Username ?? '', loginKey: await loginKeyOf(session, user) }
+    return { EsitoBool: true, Testo: 'Password aggiornata', login }
+  })
+}
+
+async function esci(session: Session, DeviceID: string): Promise<void> {
+  const { visitor, utente: user } = session
+  const sought = { DeviceID, IDApp: session.appAttiva?.Codice, IDUtente: visitor.user }
+  for (const device of await Dispositivo.loadCollection(session, sought)) {
+    device.deleted = true
+    await device.save()
+  }
+  await becomeGuest(session, { guest: visitor.guest, language: user?.IDLinguaApp ?? undefined })
+}
+
+async function usaLingua(session: Session, wanted: string): Promise<string> {
+  const language = await offeredLanguage(session, wanted)
+  setLanguage(session, language)
+  const { user: code } = session.visitor
+  const user = code === undefined ? null : await Utente.loadByKey(session, { Codice: code })
+  if (user && language === wanted) {
+    user.IDLingua = language
+    if (!(await user.save())) throw new Error(user.getDocErrors())
+  }
+  return language
+}
+
+async function getSaldoPunti(session: Session): Promise<number> {
+  const entry = source(PuntoOrdine)
+  const map = await dbVyk(session).query({
+    qry: {
+      dm: 'DBVyk',
+      type: 's',
+      select: [as(fn('sum', entry.Punti), 'tot')],
+      from: [tableOf(entry)],
+      where: [op('=', entry.IDUtente, value(session.visitor.user))],
+    },
+  })
+  return Number(map.rows[0]?.getColumn('tot') ?? 0)
+}
