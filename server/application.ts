@@ -7,6 +7,8 @@ import type { ServiceSettings } from '../common/serviceSettings'
 import type { LanguageMap } from '../common/texts'
 import { ClassRegistry } from './classRegistry'
 import type { CloudPart } from './do/cloudPart'
+import type { ListSave } from './data/rowSaving'
+import type { Scope } from './database/scope'
 import { Documents } from './do/documents'
 import type { FileDriver } from './fs/driver'
 import { DatabaseCreation } from './session/databaseCreation'
@@ -76,6 +78,8 @@ export class Application {
   createSync: ((session: Session) => Sync) | null = null
   /** Starts work outside the caller's transactions, on a place where several call chains run at once. */
   startApart?: (routine: () => void) => void
+  /** Tells there whose save a hook belongs to. */
+  listSaves?: Scope<ListSave>
   /** Registered names of the databases whose tables the app keeps up to date. */
   databaseList: readonly string[] = []
   readonly schemas = new SchemaPreparation(this)

@@ -20,9 +20,23 @@ const STEPS = {
   delete: { before: 'beforeDelete', getQuery: 'getDeleteQuery', after: 'afterDelete' },
 } as const
 
+/** A running save, and the one whose hook has started it. */
+export interface ListSave {
+  readonly map: DataMap
+  readonly outer: ListSave | undefined
+}
+
 /** Saves of one map run one after the other, or both would insert the same rows. The routine itself never fails. */
 export async function inTurn(map: DataMap, routine: () => Promise<boolean>): Promise<boolean> {
-  const own = map.hooks.wait(map.lastSave).then(routine, (error: Error) => {
+  const { listSaves } = map.app.application
+  const outer = listSaves?.current()
+  for (let save = outer; save; save = save.outer)
+    if (save.map === map) {
+      map.fireOnError(new Error('A hook can’t save the list whose save it belongs to'), { source: 'save' })
+      return false
+    }
+  const run = () => (listSaves ? listSaves.run({ map, outer }, routine) : routine())
+  const own = map.hooks.wait(map.lastSave).then(run, (error: Error) => {
     map.fireOnError(error, { source: 'save' })
     return false
   })

@@ -1,12 +1,8 @@
 // An open transaction.
 
-import { throwUncaught } from '../../common/turns'
 import type { DriverConnection } from './driver'
 import type { UnitScope } from './scope'
 import { Unit } from './unit'
-
-/** Hears whether everything was stored. Whoever ends the transaction waits for it. */
-export type EndListener = (committed: boolean) => unknown
 
 export interface TransactionOwner {
   readonly scope: UnitScope
@@ -17,8 +13,6 @@ export interface TransactionOwner {
 }
 
 export class Transaction extends Unit {
-  private readonly listeners: EndListener[] = []
-
   constructor(
     connection: DriverConnection,
     private readonly owner: TransactionOwner,
@@ -29,10 +23,6 @@ export class Transaction extends Unit {
   /** Makes whatever the routine runs part of the transaction. */
   run<T>(routine: () => Promise<T>): Promise<T> {
     return this.owner.scope.run(this, routine)
-  }
-
-  onEnd(listener: EndListener): void {
-    this.listeners.push(listener)
   }
 
   /** Fails when nothing was stored, also because of a failed statement whose error somebody swallowed. */
@@ -67,13 +57,6 @@ export class Transaction extends Unit {
   private async end(): Promise<void> {
     this.connection.release()
     this.owner.ended()
-    for (const listener of this.listeners) {
-      try {
-        await listener(this.isKept)
-      } catch (error) {
-        // The transaction has ended as it has; the listener's trouble is not the caller's.
-        throwUncaught(error)
-      }
-    }
+    await this.tellEnd()
   }
 }

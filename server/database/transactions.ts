@@ -8,9 +8,8 @@ import type { DriverConnection } from './driver'
 import { Execution } from './execution'
 import type { UnitScope } from './scope'
 import { Transaction } from './transaction'
-import type { EndListener } from './transaction'
 import { TurnQueue } from './turnQueue'
-import type { Unit } from './unit'
+import type { EndListener, Unit } from './unit'
 
 export abstract class Transactions extends Execution {
   protected abstract readonly scope: UnitScope
@@ -85,10 +84,11 @@ export abstract class Transactions extends Execution {
     await this.takeLock(name)
   }
 
-  /** Has the listener called when the caller's transaction has ended. */
+  /** Has the listener called when the caller's transaction has ended, or when the caller's part of it was undone. */
   onTransactionEnd(listener: EndListener): void {
-    if (!this.isInTransaction()) throw new Error('There is no transaction whose end could be awaited')
-    this.open!.onEnd(listener)
+    const unit = this.currentUnit()
+    if (!unit?.isOpen) throw new Error('There is no transaction whose end could be awaited')
+    unit.onEnd(listener)
   }
 
   /**

@@ -4,7 +4,7 @@ import type { MessageToApp } from '../../common/hostProtocol'
 import { Application } from '../application'
 import { defineDBVyk } from '../classes/DBVyk/dbVyk'
 import { applyBuildRecords } from '../classes/buildRecords'
-import { startApart } from '../database/postgres/callChainScope'
+import { separateCallChains } from '../database/postgres/callChainScope'
 import { PostgresPools } from '../database/postgres/pools'
 import { postgresClass } from '../database/postgres/postgres'
 import { DataMap } from '../data/dataMap'
@@ -33,7 +33,7 @@ application.host = {
   exit: () => process.exit(),
 }
 
-application.startApart = startApart
+separateCallChains(application)
 application.classes.register('DBVyk', defineDBVyk(postgresClass(new PostgresPools())))
 applyBuildRecords(application)
 application.classes.register('DataMap', DataMap)

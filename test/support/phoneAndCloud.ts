@@ -5,6 +5,7 @@ import type { MessageToHost, SyncEnvelope } from '../../common/hostProtocol'
 import { generateUID36 } from '../../common/ids'
 import { nextTurn } from '../../common/turns'
 import { Application } from '../../server/application'
+import { separateCallChains } from '../../server/database/postgres/callChainScope'
 import { handleMessage } from '../../server/session/hostLink'
 import type { Session } from '../../server/session/session'
 import { systemClock } from '../../server/sync/clock'
@@ -72,6 +73,7 @@ export function linkPhoneAndCloud({ register, clock = systemClock }: LinkOptions
     exit() {},
   }
   cloud.parentType = 'master'
+  separateCallChains(cloud)
   cloud.createSync = (session) => new Sync(session, { openSocket, clock })
   phoneApplication.createSync = (session) => new Sync(session, { openSocket, clock })
   register?.(cloud)

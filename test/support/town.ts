@@ -3,6 +3,7 @@
 import { openSession } from './session'
 import type { TestSession } from './session'
 import { stores } from './databases'
+import { separateCallChains } from '../../server/database/postgres/callChainScope'
 import { DataMap } from '../../server/data/dataMap'
 import type { Database } from '../../server/database/database'
 import type { DataModelSchema, TableDefinition } from '../../server/database/schema/definition'
@@ -114,6 +115,7 @@ export async function openTown(kind: keyof typeof stores = 'PostgreSQL'): Promis
   const opened = openSession({
     offline: kind === 'SQLite',
     register(application) {
+      if (kind === 'PostgreSQL') separateCallChains(application)
       application.classes.register('DataMap', DataMap)
       registerDocuments(application, [Market, Owner, Shop, Tag])
     },

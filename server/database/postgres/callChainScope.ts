@@ -1,28 +1,34 @@
 // On the cloud many call chains run at once, also within one session. Each carries its own transactions with it.
 
 import { AsyncLocalStorage } from 'node:async_hooks'
-import type { UnitScope } from '../scope'
-import type { Unit } from '../unit'
+import type { Application } from '../../application'
+import type { Scope } from '../scope'
 
-/** A chain may be part of units of several databases. */
+/** A chain may be part of units of several databases, and of saves. */
 interface Link {
-  readonly scope: UnitScope
-  readonly unit: Unit
+  readonly scope: object
+  readonly work: unknown
   readonly outer: Link | undefined
 }
 
 const chain = new AsyncLocalStorage<Link | undefined>()
 
-export class CallChainScope implements UnitScope {
-  current(): Unit | undefined {
+export class CallChainScope<Work> implements Scope<Work> {
+  current(): Work | undefined {
     let link = chain.getStore()
     while (link && link.scope !== this) link = link.outer
-    return link?.unit
+    return link?.work as Work | undefined
   }
 
-  run<T>(unit: Unit, routine: () => Promise<T>): Promise<T> {
-    return chain.run({ scope: this, unit, outer: chain.getStore() }, routine)
+  run<T>(work: Work, routine: () => Promise<T>): Promise<T> {
+    return chain.run({ scope: this, work, outer: chain.getStore() }, routine)
   }
+}
+
+/** Has the application tell its call chains apart. */
+export function separateCallChains(application: Application): void {
+  application.startApart = startApart
+  application.listSaves = new CallChainScope()
 }
 
 /** Starts work that is no part of the caller's transactions, because nobody waits for it there. */

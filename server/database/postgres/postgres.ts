@@ -13,6 +13,7 @@ import { list, sql } from '../query'
 import type { QueryObject, QueryToken } from '../query'
 import type { ColumnDefinition } from '../rows'
 import type { DataModelSchema } from '../schema/definition'
+import type { Unit } from '../unit'
 import { PostgresDdl } from './postgresDdl'
 import { CallChainScope } from './callChainScope'
 import { POSTGRES } from './dialect'
@@ -34,7 +35,7 @@ export abstract class Postgres extends Database {
   /** Milliseconds that a statement may take; 0 for no limit. */
   statementTime = this.app?.application.databaseLimits?.statementTime ?? 300_000
   override readonly dialect = POSTGRES
-  protected override readonly scope = new CallChainScope()
+  protected override readonly scope = new CallChainScope<Unit>()
   protected override readonly ddl = new PostgresDdl(this)
   private options: PoolConfig | undefined
   private floats: { readonly schema: DataModelSchema; readonly columns: ReadonlySet<string> } | undefined
