@@ -30,6 +30,7 @@ import type { DocumentClass } from './documentClass'
 import type { CollectionJson, JsonReadOptions } from './documentJson'
 import type { SetOriginalOptions } from './documentState'
 import * as filters from './documentFilters'
+import type { Edits } from './edits'
 import type { DocumentFilter } from './documentFilters'
 import { createExtendedClass } from './extendedClass'
 import { ALL_LEVELS } from './levels'
@@ -80,8 +81,8 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   innerCollection: Collection<D> | undefined = undefined
   /** Those that show the documents of this one. */
   linkedDataMaps = new Set<Collection<D>>()
-  /** What has gone to the cloud to be saved, until the answer has been read. */
-  sent: ReadonlySet<Document> | undefined = undefined
+  /** What has been done to the list since it went to the cloud to be saved. */
+  edits: Edits | undefined = undefined
   private ownRemote: boolean | undefined = undefined
 
   /** `definition`: the class of the documents, or what a screen says of its list. */
@@ -215,6 +216,12 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     return ownership.add(this, row, options) as D
   }
 
+  override insert(row: D | RowValues = {}, options?: AddOptions): D {
+    const document = super.insert(row, options)
+    ownership.connectToParent(document)
+    return document
+  }
+
   /** The document goes on, and the database keeps it. */
   override remove(row: D | null = this.row): void {
     if (row) ownership.remove(this, row)
@@ -222,7 +229,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
 
   /** Whether the document is newer than the save that the cloud still works on. */
   hasComeSince({ document }: Document): boolean {
-    return this.sent?.has(document) === false
+    return ownership.answeredEdits(this)?.heldBy(this).has(document) === false
   }
 
   findDoc(document: Document): number {
@@ -367,14 +374,15 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   /** Brings the collection to the other's documents, and keeps its own where they are the same. */
   copyFromCollection(source: Collection, options?: CopyFromOptions): void {
     ownership.bringTo(this, source, options)
-    this.loaded = source.loaded
+    // Its user may have loaded it while a save ran.
+    if (source.loaded || !options?.edits) this.loaded = source.loaded
   }
 
   override clone(copies?: CloneMap, view?: View): Collection<D> {
     const copy = super.clone(copies, view ?? this.view) as Collection<D>
     copy.innerCollection = undefined
     copy.linkedDataMaps = new Set()
-    copy.sent = undefined
+    copy.edits = undefined
     filters.cloneFilters(this, copy, copies)
     return copy
   }

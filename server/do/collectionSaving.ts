@@ -1,36 +1,30 @@
 // Saves the changed documents of a collection, all of them or none.
 
-import { keepChanges } from '../data/undoneSaves'
 import { toError } from '../session/exceptions'
 import type { Collection, CollectionSaveOptions } from './collection'
+import type { Document } from './document'
 import { documentPlugin } from './documentPlugin'
-import { keepEdits } from './edits'
+import { Edits, isBeingSaved } from './edits'
 import { ALL_LEVELS } from './levels'
 import { Refusal } from './refusal'
+import type { WrittenDocument } from './writtenDocument'
+
+type CompleteOptions = CollectionSaveOptions & { childLevel: number }
 
 export async function save(collection: Collection, given: CollectionSaveOptions): Promise<boolean> {
   const { remote = collection.remote, dataStore, ...options } = given
-  const { childLevel = ALL_LEVELS, autoCommit = false } = options
-  const complete = { revalidate: true, ...options, childLevel, autoCommit }
+  const complete = { childLevel: ALL_LEVELS, revalidate: true, autoCommit: false, ...options }
   const first = [...collection].find((document) => document.isModified())
   if (!first) return true
   try {
     if (remote) return await saveRemotely(collection, complete)
     const store = dataStore && collection.goodDataStore(dataStore) ? dataStore : collection.dataStore
+    const { openSaves } = collection.app.application.documents
+    const saving = { ...complete, dataStore: store }
     // Documents have hooks, too, from the first to the last.
-    const run = (isPart: boolean) =>
-      collection.collection.hooks.run(() =>
-        saveDocuments(collection, { ...complete, dataStore: store }, isPart),
-      )
-    if (!store || autoCommit) await run(false)
-    else {
-      const { app } = collection
-      await app.application.documents.openSaves.run(app, store, async () => {
-        await run(true)
-        keepChanges(store, collection.getAllDocuments(childLevel))
-      })
-      collection.setOriginal({ childLevel, updateRelatedProperties: true })
-    }
+    if (!store || complete.autoCommit)
+      await collection.collection.hooks.run(() => saveEach(collection, saving))
+    else await saveTogether(collection, saving, (save) => openSaves.run(collection.app, store, save))
     return true
   } catch (thrown) {
     if (thrown instanceof Refusal) return false
@@ -43,27 +37,59 @@ export async function save(collection: Collection, given: CollectionSaveOptions)
   }
 }
 
-async function saveRemotely(collection: Collection, options: CollectionSaveOptions): Promise<boolean> {
-  const restoreEdits = keepEdits(collection.getAllDocuments(), collection)
+async function saveRemotely(collection: Collection, options: CompleteOptions): Promise<boolean> {
+  // New children are known by the keys of their parents.
+  for (const document of collection) if (document.isModified()) document.reconnectFK(ALL_LEVELS)
+  if (collection.getAllDocuments().some(isBeingSaved)) throw new Refusal()
+  const edits = new Edits([...collection], options.childLevel, 'remoteSave')
+  edits.takeList(collection, collection)
+  collection.edits = edits
+  let isStored = false
   try {
-    return await documentPlugin(collection.app).remoteSaveCollection(collection, options)
+    isStored = await documentPlugin(collection.app).remoteSaveCollection(collection, options)
   } finally {
-    restoreEdits()
+    collection.edits = undefined
+    edits.putBack(isStored)
   }
+  return isStored
 }
 
-/** `isPart`: of a transaction, so that each document counts as changed until everything is stored. */
-async function saveDocuments(
+/** Each for itself. */
+function saveEach(collection: Collection, options: CompleteOptions): Promise<void> {
+  return withHooks(collection, async (document) => {
+    if (!(await document.save(options))) throw new Refusal()
+    if (document.deleted) collection.remove(document)
+  })
+}
+
+/** None counts as stored before all are. */
+async function saveTogether(
   collection: Collection,
-  options: CollectionSaveOptions,
-  isPart: boolean,
+  options: CompleteOptions,
+  run: (save: () => Promise<void>) => Promise<void>,
+): Promise<void> {
+  const written: WrittenDocument[] = []
+  const saveAll = () =>
+    withHooks(collection, async (document) => {
+      const saved = await document.write(options)
+      if (!saved) throw new Refusal()
+      written.push(saved)
+    })
+  try {
+    await run(() => collection.collection.hooks.run(saveAll))
+  } catch (thrown) {
+    for (const document of written) document.dismiss()
+    throw thrown
+  }
+  for (const document of written) document.accept(collection)
+}
+
+async function withHooks(
+  collection: Collection,
+  saveDocument: (document: Document) => Promise<void>,
 ): Promise<void> {
   const { hooks } = collection.app.application.documents.openSaves
   await hooks.run(() => collection.beforeSave?.())
-  for (const document of Array.from(collection)) {
-    if (!document.isModified()) continue
-    if (!(await document.save({ ...options, skipResetState: isPart }))) throw new Refusal()
-    if (!isPart && document.deleted) collection.remove(document)
-  }
+  for (const document of Array.from(collection)) if (document.isModified()) await saveDocument(document)
   await hooks.run(() => collection.afterSave?.())
 }

@@ -46,11 +46,14 @@ import * as identity from './identity'
 import type { DnaOptions, ParsedDna } from './identity'
 import { ALL_LEVELS } from './levels'
 import * as changes from './propertyChanges'
+import * as collections from './ownCollections'
 import * as related from './relatedProperties'
-import * as saving from './documentSaving'
+import { savePhisically } from './documentSaving'
 import type { DocumentSaveOptions, SavePhase, SaveStep } from './documentSaving'
+import * as saving from './saveDocument'
 import * as statements from './statements'
 import * as validation from './validation'
+import type { WrittenDocument } from './writtenDocument'
 import type { Validation, ValidationOptions, ValidationReason } from './validation'
 
 export interface DocumentState extends InternalState {
@@ -71,7 +74,10 @@ export interface DocumentState extends InternalState {
   /** Calls of `stopEvents` that `startEvents` hasn't taken back. */
   stopEvents?: number
   freezeEvents?: boolean
-  edits?: Edits | undefined
+  /** Those of the saves that are running. */
+  edits?: Set<Edits> | undefined
+  /** What this is a copy of, made for a save. */
+  original?: Document | undefined
   /** Sessions that wait until this one lets go of the document. */
   waitingSessions?: (() => void)[]
   /** The document was made to apply a change that another device has sent. */
@@ -201,7 +207,9 @@ export class Document extends DataRow {
 
   /** The collection that the document belongs to. */
   get collection(): Collection | undefined {
-    return this.document.uiProps.datamap as Collection | undefined
+    const { uiProps, intProps } = this.document
+    // A save's copy stands in no list itself.
+    return (uiProps.datamap as Collection | undefined) ?? intProps.original?.collection
   }
 
   set collection(collection: Collection | undefined) {
@@ -378,11 +386,11 @@ export class Document extends DataRow {
   getColl(name: string): Collection
   getColl(name: string, dontCreate: boolean): Collection | undefined
   getColl(name: string, dontCreate = false): Collection | undefined {
-    return children.getColl(this, name, dontCreate)
+    return collections.getColl(this, name, dontCreate)
   }
 
   setColl(collection: string | number, value: Collection | undefined): void {
-    children.setColl(this, collection, value)
+    collections.setColl(this, collection, value)
   }
 
   /** Gives the children the keys of their parents. */
@@ -457,13 +465,18 @@ export class Document extends DataRow {
     return saving.save(this, options)
   }
 
+  /** Writes the document as a part of the caller's transaction, who says afterwards whether it counts. */
+  write(options: DocumentSaveOptions): Promise<WrittenDocument | null> {
+    return saving.write(this, options, true)
+  }
+
   isSaving(childLevel: number): boolean {
     return saving.isSaving(this, childLevel)
   }
 
   /** Writes the document's own record, without hooks. */
   savePhisically(): Promise<void> {
-    return saving.savePhisically(this)
+    return savePhisically(this)
   }
 
   /** `schema`: that of the class, or of one that it extends. Null when there is nothing to write there. */

@@ -1,17 +1,21 @@
 // Copies of documents, and values that pass from one copy to another.
 
 import { generateUID } from '../../common/ids'
-import { cloneObject } from '../../common/values'
+import { cloneObject, compareValues } from '../../common/values'
 import { inBackground } from '../session/inBackground'
 import { childCollections } from './childCollections'
 import type { Document } from './document'
 import type { DocumentProperty } from './documentProperty'
+import type { Edits } from './edits'
 import { ALL_LEVELS } from './levels'
+import { tellObservers } from './propertyChanges'
 
 export interface CopyFromOptions {
   childLevel?: number
   /** The source is thrown away: its values and children are taken over instead of being copied. */
   fickle?: boolean
+  /** What has been done to the document since the source was made; it stays as it is where it isn't put back. */
+  edits?: Edits | undefined
 }
 
 export interface ApplyOptions {
@@ -22,25 +26,31 @@ export interface ApplyOptions {
 
 /** Brings the document to the state of the other one: values, changes, errors and children. */
 export function copyFrom(document: Document, source: Document, options: CopyFromOptions): void {
-  const { childLevel = ALL_LEVELS, fickle = false } = options
-  if (!fickle) {
-    copyState(document, source, childLevel, fickle)
+  if (!options.fickle) {
+    copyState(document, source, options)
     return
   }
   // The source has just been read, and hooks don't take what is read for a change.
   document.stopEvents()
   try {
-    copyState(document, source, childLevel, fickle)
+    copyState(document, source, options)
   } finally {
     document.startEvents()
   }
 }
 
-function copyState(document: Document, source: Document, childLevel: number, fickle: boolean): void {
+function copyState(document: Document, source: Document, options: CopyFromOptions): void {
+  const { childLevel = ALL_LEVELS, fickle = false, edits } = options
   for (const property of document.schema.properties) {
     const { name } = property
     const value = source.getColumn(name)
+    const before = document.getColumn(name)
     document.assignValue(name, fickle ? value : copyValue(property, value), false)
+    // Hooks of the save may have changed it; a load tells of all at once.
+    if (edits && !compareValues(before, value)) {
+      document.updateUI((row) => row.updateElement())
+      tellObservers(document, name, before)
+    }
     document.setOriginalValue(name, source.getOriginalValue(name))
     document.setError(source.getError(name), name)
   }
@@ -48,11 +58,12 @@ function copyState(document: Document, source: Document, childLevel: number, fic
   document.updated = source.updated
   document.inserted = source.inserted
   document.deleted = source.deleted
-  document.hidden = source.hidden
+  // Filters of a list hide and show rows while others wait for a save.
+  if (!edits) document.hidden = source.hidden
   document.loaded = source.loaded
   if (childLevel <= 0) return
   for (const [collection, { name }] of childCollections(source))
-    document.getColl(name).copyFromCollection(collection, { childLevel: childLevel - 1, fickle })
+    document.getColl(name).copyFromCollection(collection, { ...options, childLevel: childLevel - 1 })
 }
 
 /** Other objects, such as documents, are shared. */

@@ -205,6 +205,32 @@ describe('hooks', () => {
     expect(await names()).toEqual(['Da Gino', 'other'])
   })
 
+  test('undo with their own save what they have saved, although the one around it is stored', async () => {
+    const [inner, listed] = [newShop('inner'), newShop('listed')]
+    const list = new Collection<Shop>(town.session, Shop)
+    list.add(listed)
+    const saveInner = async () => [await inner.save(), await list.save()]
+    const middle = watched('middle', async (phase) => {
+      if (phase !== 'afterSave') return
+      expect(await saveInner()).toEqual([true, true])
+      throw new Error('No mail')
+    })
+    const outer = watched(
+      'outer',
+      async (phase) => phase === 'beforeSave' && expect(await middle.save()).toBe(false),
+    )
+    expect([await outer.save(), await names()]).toEqual([true, ['outer']])
+    expect([inner.inserted, listed.inserted, await saveInner()]).toEqual([true, true, [true, true]])
+    expect(await names()).toEqual(['inner', 'listed', 'outer'])
+  })
+
+  test('can’t save the list whose save they belong to', async () => {
+    const list = new Collection<Shop>(town.session, Shop)
+    const answers: boolean[] = []
+    list.add(watched('one', async (phase) => phase === 'afterSave' && answers.push(await list.save())))
+    expect([await list.save(), answers, await names()]).toEqual([true, [false], ['one']])
+  }, 10_000)
+
   test('that fail undo the save', async () => {
     const shop = watched('Da Gino', (phase) => phase === 'afterSave' && Promise.reject(new Error('No mail')))
     expect([await shop.save(), shop.rowError, await names()]).toEqual([false, 'No mail', []])

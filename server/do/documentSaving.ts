@@ -1,19 +1,12 @@
-// Saves a document with its children: validated first, then written in phases inside one transaction. What fails leaves
-// the database and the documents as they were, so that the same save can be tried again.
+// Writes a document with its children, in phases inside one transaction, with the hooks of each phase.
 
 import type { Database } from '../database/database'
 import type { QueryObject } from '../database/query'
-import { keepChanges, whenUndone } from '../data/undoneSaves'
-import { toError } from '../session/exceptions'
 import { allDone } from './allDone'
 import { childCollections } from './childCollections'
-import { lendStore } from './dataStores'
 import type { Document } from './document'
-import { documentPlugin } from './documentPlugin'
 import type { DocumentPlugin } from './documentPlugin'
 import type { DocumentSchema } from './documentSchema'
-import { keepEdits } from './edits'
-import { ALL_LEVELS } from './levels'
 import { Refusal } from './refusal'
 
 export interface DocumentSaveOptions {
@@ -42,59 +35,9 @@ export interface SaveStep {
   skip: boolean
 }
 
-export async function save(document: Document, given: DocumentSaveOptions): Promise<boolean> {
-  const { dataStore, remote = document.remote, ...options } = given
-  const { childLevel = ALL_LEVELS, revalidate = true, skipResetState = false } = options
-  if (document.isSaving(0)) {
-    const text = `${document.getDNA()}: not saved because another save was still in progress`
-    document.app.dttobj.addWarning('', text)
-    return false
-  }
-  const { intProps } = document
-  let restoreEdits: (() => void) | undefined
-  intProps.savingLevel = childLevel
-  try {
-    const isSaved = await lendStore(document, dataStore, async () => {
-      if (revalidate && !(await document.validate({ reason: 'save', childLevel }))) return false
-      if (!remote) return saveLocally(document, childLevel, skipResetState)
-      const plugin = documentPlugin(document.app)
-      restoreEdits = keepEdits(document.getAllDocuments())
-      return plugin.remoteSave(document, { ...options, childLevel, revalidate, skipResetState })
-    })
-    if (isSaved && !skipResetState) document.setOriginal({ childLevel, updateRelatedProperties: true })
-    return isSaved
-  } catch (thrown) {
-    const error = toError(thrown)
-    document.app.dttobj.addException('', error)
-    document.setError(error.message)
-    return false
-  } finally {
-    intProps.savingLevel = undefined
-    restoreEdits?.()
-  }
-}
-
-/** Whether a running save reaches this many levels below the document. */
-export function isSaving(document: Document, childLevel: number): boolean {
-  const { savingLevel = -1 } = document.intProps
-  return savingLevel >= childLevel || document.parent?.isSaving(childLevel + 1) === true
-}
-
-async function saveLocally(document: Document, childLevel: number, isPart: boolean): Promise<boolean> {
-  const { dataStore: store, app } = document
-  const run = async (): Promise<void> => {
-    for (const phase of SAVE_PHASES) if (!(await runPhase(document, phase, childLevel))) throw new Refusal()
-    if (store && !isPart) keepChanges(store, document.getAllDocuments(childLevel))
-  }
-  try {
-    if (!store) await run()
-    // Inside somebody else's transaction a save that fails must not take the rest with it, unless he says he does.
-    else await (isPart ? store.transaction(run) : app.application.documents.openSaves.run(app, store, run))
-    return true
-  } catch (thrown) {
-    if (thrown instanceof Refusal) return false
-    throw thrown
-  }
+/** Fails when a hook stops the save. */
+export async function runPhases(document: Document, childLevel: number): Promise<void> {
+  for (const phase of SAVE_PHASES) if (!(await runPhase(document, phase, childLevel))) throw new Refusal()
 }
 
 async function runPhase(document: Document, phase: SavePhase, childLevel: number): Promise<boolean> {
@@ -185,9 +128,6 @@ async function write(
   const { affectedRows, insertId } = await store.executeSQL(text, false, parameters)
   const counter = schema.keys.find(({ datatype }) => datatype === 'ai')
   if (query.counter && counter && insertId !== undefined) {
-    const before = document.getColumn(counter.name)
-    // Another insert may get the number then.
-    whenUndone(store, () => document.setValue(counter.name, before, false))
     document.setValue(counter.name, insertId)
     document.reconnectFK(0)
   }

@@ -4,6 +4,7 @@ import { followVisibility } from '../data/rowState'
 import { inBackground } from '../session/inBackground'
 import { childCollections, childDocuments } from './childCollections'
 import type { Document } from './document'
+import { noteDeleted } from './edits'
 import { ALL_LEVELS } from './levels'
 import { refreshRelated } from './relatedProperties'
 
@@ -34,10 +35,9 @@ export function setUpdatedFlag(document: Document, updated: boolean): void {
 export function setDeletedFlag(document: Document, deleted: boolean): void {
   if (deleted === document.deleted) return
   if (!document.freezeEvents && !document.getLock()) return
-  const { edits } = document.intProps
-  // An answer that is read isn't the user's.
-  if (edits && !document.freezeEvents) edits.deleted = deleted
   changeVisibility(document, () => (document.intProps.deleted = deleted))
+  // An answer that is read isn't the user's.
+  if (!document.freezeEvents) noteDeleted(document)
   if (document.onDeleting && !document.freezeEvents) inBackground(document.app, () => document.onDeleting?.())
   document.markAsChanged()
 }
@@ -91,6 +91,7 @@ export function setOriginal(document: Document, given: SetOriginalOptions): void
 export function restoreOriginal(document: Document, childLevel: number): void {
   document.stopEvents()
   document.deleted = document.inserted
+  noteDeleted(document)
   for (const name of Array.from(document.originalValues?.keys() ?? []))
     document.setValue(name, document.getOriginalValue(name), false)
   document.clearErrors()

@@ -1,28 +1,150 @@
-// While the cloud saves documents, their user goes on working. The answer brings everything as it was sent; what has been
-// changed, added or deleted since is put back as a new change.
+// A save takes documents as they are when it begins, and their user goes on working. What is done to them from then on is
+// noted here, and put back as a new change on top of what the save has brought.
 
+import { childCollections, childDocuments } from './childCollections'
 import type { Collection } from './collection'
 import type { Document } from './document'
+import { heldDocuments } from './documentTree'
 
-/** What has been done to a document since it was sent. */
-export interface Edits {
+interface Taken {
+  readonly dna: string
+  /** Where the document belonged, and what it was. */
+  readonly collection: Collection | undefined
+  readonly wasNew: boolean
+  readonly wasDeleted: boolean
+  /** The save reaches it, and not only what stands above it. */
+  readonly isSaved: boolean
+  /** What has been done to it since. */
   readonly values: Map<string, unknown>
   deleted?: boolean
 }
 
-/** Notes all changes from now on. The function that comes back makes them again. `list`: the one that is saved as a whole. */
-export function keepEdits(documents: readonly Document[], list?: Collection): () => void {
-  const lists = documents.flatMap(({ intProps }) => [...(intProps.collections?.values() ?? [])])
-  if (list) lists.push(list)
-  for (const { intProps } of documents) intProps.edits = { values: new Map() }
-  for (const collection of lists) collection.sent = new Set([...collection].map(({ document }) => document))
-  return () => {
-    for (const collection of lists) collection.sent = undefined
-    for (const edited of documents) {
-      const { edits } = edited.intProps
-      edited.intProps.edits = undefined
-      for (const [name, value] of edits?.values ?? []) edited.setValue(name, value, false)
-      if (edits?.deleted !== undefined) edited.deleted = edits.deleted
+/** A save here, one on the cloud, whose answer is read into the documents, or one that may still be undone. */
+type Purpose = 'save' | 'remoteSave' | 'undo'
+
+const NOTHING: ReadonlySet<Document> = new Set()
+
+export class Edits {
+  private readonly taken = new Map<Document, Taken>()
+  private readonly lists = new Map<Collection, ReadonlySet<Document>>()
+
+  /** `childLevel`: levels of children that the save reaches. */
+  constructor(
+    private readonly roots: readonly Document[],
+    childLevel: number,
+    readonly purpose: Purpose,
+  ) {
+    for (const root of roots) this.take(root, childLevel)
+  }
+
+  private take(document: Document, childLevel: number): void {
+    if (this.taken.has(document)) return
+    const { collection, inserted: wasNew, deleted: wasDeleted, intProps } = document
+    const isSaved = childLevel >= 0
+    this.taken.set(document, {
+      dna: document.getDNA(),
+      collection,
+      wasNew,
+      wasDeleted,
+      isSaved,
+      values: new Map(),
+    })
+    ;(intProps.edits ??= new Set()).add(this)
+    for (const held of heldDocuments(document)) this.take(held, -1)
+    for (const [children] of childCollections(document)) {
+      const own = [...children].filter((child) => child.collection === children)
+      this.takeList(children, own)
+      for (const child of own) this.take(child, childLevel - 1)
     }
   }
+
+  takeList(list: Collection, rows: Iterable<Document>): void {
+    this.lists.set(list, new Set([...rows].map(({ document }) => document)))
+  }
+
+  isSaving(document: Document): boolean {
+    return this.purpose !== 'undo' && this.taken.get(document)?.isSaved === true
+  }
+
+  /** What the collection held when the save began. One that didn't exist yet held nothing. */
+  heldBy(collection: Collection): ReadonlySet<Document> {
+    return this.lists.get(collection) ?? NOTHING
+  }
+
+  /** The identity that the document had then; its user may change a key. */
+  getDNA(document: Document): string | undefined {
+    return this.taken.get(document)?.dna
+  }
+
+  noteValue(document: Document, name: string): void {
+    this.taken.get(document)?.values.set(name, document.getColumn(name))
+  }
+
+  noteDeleted(document: Document): void {
+    const taken = this.taken.get(document)
+    if (taken) taken.deleted = document.deleted
+  }
+
+  /** Nothing has come over the documents. */
+  end(): void {
+    for (const { intProps } of this.taken.keys()) intProps.edits?.delete(this)
+  }
+
+  /** `isStored`: the documents are in the database as the save took them. */
+  putBack(isStored: boolean): void {
+    this.end()
+    if (isStored)
+      for (const [document, taken] of this.taken) if (taken.isSaved) this.markStored(document, taken)
+    for (const [document, taken] of this.taken) {
+      document.stopEvents()
+      try {
+        for (const [name, value] of taken.values) document.setValue(name, value, false)
+        if (taken.deleted !== undefined) document.deleted = taken.deleted
+        if (isStored) followRecord(document, taken)
+        if (taken.deleted) this.deleteNews(document)
+      } finally {
+        document.startEvents()
+      }
+    }
+  }
+
+  /** What the save has brought below a document that the user has deleted goes with it. */
+  private deleteNews(document: Document): void {
+    for (const child of childDocuments(document))
+      if (!this.taken.has(child) && !child.inserted) child.setDeleted(true)
+  }
+
+  private markStored(document: Document, { collection }: Taken): void {
+    document.setOriginal({ childLevel: 0, updateRelatedProperties: true })
+    if (document.collection !== collection) {
+      document.intProps.oldCollection = collection
+      document.intProps.oldParent = collection?.parent
+    }
+    // A list drops its own when it is saved as a whole.
+    if (document.deleted && !this.roots.includes(document)) document.collection?.remove(document)
+  }
+}
+
+/** What the user has done may not fit the record that is there now, or isn't any more. */
+function followRecord(document: Document, { collection, wasNew, wasDeleted, deleted }: Taken): void {
+  if (wasDeleted && deleted === false) {
+    if (!document.collection) collection?.add(document, { takeOwnership: true })
+    document.loaded = false
+    document.setInserted(true)
+  } else if (wasNew && !document.deleted && collection?.parent && !document.collection) {
+    // A new document that was thrown away has been stored meanwhile.
+    collection.add(document, { takeOwnership: true })
+    document.deleted = true
+  }
+}
+
+/** By a save of its own, or by one of what holds it. */
+export function isBeingSaved(document: Document): boolean {
+  const { savingLevel, edits = [] } = document.intProps
+  return savingLevel !== undefined || [...edits].some((each) => each.isSaving(document))
+}
+
+/** A change of the user, who may be working on while saves run. */
+export function noteDeleted(document: Document): void {
+  for (const edits of document.intProps.edits ?? []) edits.noteDeleted(document)
 }

@@ -11,6 +11,7 @@ import type { AddDocumentOptions, Collection } from './collection'
 import type { Document } from './document'
 import type { CopyFromOptions } from './documentCopies'
 import type { CollDefinition } from './documentSchema'
+import type { Edits } from './edits'
 import { hasKeys } from './identity'
 import { ALL_LEVELS } from './levels'
 
@@ -78,38 +79,76 @@ function createLinkedRow(collection: Collection, shown: Document): Document {
 export function bringTo(
   collection: Collection,
   documents: Iterable<Document>,
-  { childLevel = ALL_LEVELS, fickle = false }: CopyFromOptions = {},
+  { childLevel = ALL_LEVELS, fickle = false, edits = answeredEdits(collection) }: CopyFromOptions = {},
 ): void {
-  const known = new Map([...collection].map((document) => [document.getDNA(), document.document]))
-  // New documents whose keys the database makes come back with them, in the order in which they were sent.
-  const numbered = [...(collection.sent ?? [])].filter((document) => document.inserted && !hasKeys(document))
-  const wanted = [...documents].map((document) => {
-    const dna = document.getDNA()
-    const match = known.get(dna) ?? numbered.shift()
-    known.delete(dna)
-    if (match) match.copyFrom(document, { childLevel, fickle })
+  const present = new Set([...collection].map(({ document }) => document))
+  const held = edits?.heldBy(collection) ?? present
+  const known = new KnownDocuments([...held, ...present], edits)
+  const wanted: Document[] = []
+  for (const document of documents) {
+    const match = known.take(document)
+    if (match) match.copyFrom(document, { childLevel, fickle, edits })
     // It leaves its collection without a word: that one is thrown away.
     else if (fickle) document.collection = undefined
-    return match ?? (fickle ? document : document.clone(childLevel))
-  })
+    // What the user has moved or taken away since then stays where it is.
+    if (!match || present.has(match) || !held.has(match))
+      wanted.push(match ?? (fickle ? document : document.clone(childLevel)))
+  }
   const kept = new Set(wanted)
   for (const row of Array.from(collection))
-    if (!kept.has(row.document) && !collection.hasComeSince(row)) collection.remove(row)
-  for (const [index, document] of wanted.entries()) {
-    if (collection.rows[index]?.document === document) continue
-    const place = index < collection.length ? { index } : {}
-    collection.add(document, { takeOwnership: true, ...place })
-  }
+    if (held.has(row.document) && !kept.has(row.document)) collection.remove(row)
+  place(collection, wanted, kept)
   collection.updateUI((map) => map.updatePageLimit())
 }
 
+/** Those of a save whose answer is being read. */
+export function answeredEdits({ parent, edits }: Collection): Edits | undefined {
+  return parent ? [...(parent.intProps.edits ?? [])].find(({ purpose }) => purpose === 'remoteSave') : edits
+}
+
+/** Finds the documents that others are copies of. */
+class KnownDocuments {
+  private readonly byKey: Map<string, Document>
+  /** New ones whose keys the database makes come back with them, in the order in which they were sent. */
+  private readonly numbered: Set<Document>
+
+  constructor(documents: readonly Document[], edits: Edits | undefined) {
+    this.byKey = new Map(documents.map((each) => [edits?.getDNA(each) ?? each.getDNA(), each]))
+    this.numbered = new Set(
+      edits?.purpose === 'remoteSave' ? documents.filter((each) => each.inserted && !hasKeys(each)) : [],
+    )
+  }
+
+  /** Each is found once. */
+  take(copy: Document): Document | undefined {
+    const [numbered] = this.numbered
+    const dna = copy.getDNA()
+    const found = copy.intProps.original ?? this.byKey.get(dna) ?? numbered
+    this.byKey.delete(dna)
+    if (found) this.numbered.delete(found)
+    return found
+  }
+}
+
+/** Puts the documents into their order. Others that are there keep their places. */
+function place(collection: Collection, documents: readonly Document[], placed: ReadonlySet<Document>): void {
+  const { rows } = collection
+  const isOther = (row: Document | undefined) => row !== undefined && !placed.has(row.document)
+  let index = 0
+  for (const document of documents) {
+    while (isOther(rows[index])) index++
+    if (rows[index]?.document !== document)
+      collection.add(document, { takeOwnership: true, ...(index < collection.length ? { index } : {}) })
+    index++
+  }
+}
+
 function takeOver(collection: Collection, document: Document): void {
-  const { parent, index } = collection
+  const { parent } = collection
   if (parent) {
     document.parent = parent
-    // One that comes from another parent has changed by that, and must be saved. Children that are read come as they are.
-    const definition = index === undefined ? undefined : parent.schema.getCollDefinition(index)
-    if (definition && document.loaded && !parent.freezeEvents) connect(document, parent, definition)
+    // A new one, and one that comes from another parent. Children that are read come as they are.
+    if ((document.inserted || document.loaded) && !parent.freezeEvents) connectToParent(document)
     if (parent.onChildAdded && !parent.freezeEvents)
       inBackground(document.app, () => parent.onChildAdded?.(collection, document))
   }
@@ -118,7 +157,13 @@ function takeOver(collection: Collection, document: Document): void {
   document.markAsChanged()
 }
 
-/** Gives the child the keys of the parent. */
+/** Gives the child of a collection the keys of its parent. */
+export function connectToParent({ document }: Document): void {
+  const { parent, index } = document.collection ?? {}
+  const definition = index === undefined ? undefined : parent?.schema.getCollDefinition(index)
+  if (parent && definition) connect(document, parent, definition)
+}
+
 export function connect(child: Document, parent: Document, { fks, pks }: CollDefinition): void {
   for (const [i, name] of fks.entries()) child.setValue(name, parent.getColumn(pks[i]!))
 }

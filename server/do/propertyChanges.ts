@@ -30,11 +30,18 @@ export function setValue(
     if (isOwn) document.setOriginalValue(name, original)
     return
   }
-  document.intProps.edits?.values.set(name, document.getColumn(name))
+  // What is read through a relation follows its key.
+  if (!isTransient && !(isOwn && column.relatedDoc))
+    for (const edits of document.intProps.edits ?? []) edits.noteValue(document, name)
   document.markAsChanged()
   refreshRelated(document, name)
+  tellObservers(document, name, current)
+}
+
+/** Whoever shows the property or follows it. */
+export function tellObservers(document: Document, name: string, before: unknown): void {
   document.updateUI((shown) => {
-    shown.notifyChangeToParentObserver(name, current)
+    shown.notifyChangeToParentObserver(name, before)
     shown.datamap?.updateElementsData(shown)
   })
 }

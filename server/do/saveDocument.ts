@@ -1,0 +1,94 @@
+// Saves a document with its children, here or on the cloud. What fails leaves the database and the documents as they were,
+// so that the same save can be tried again; what is done to the documents meanwhile stays a change for the next one.
+
+import { toError } from '../session/exceptions'
+import { withDescendants } from './childCollections'
+import { lendStore } from './dataStores'
+import type { Document } from './document'
+import { documentPlugin } from './documentPlugin'
+import type { DocumentSaveOptions } from './documentSaving'
+import { Edits, isBeingSaved } from './edits'
+import { ALL_LEVELS } from './levels'
+import { WrittenDocument } from './writtenDocument'
+
+export async function save(row: Document, given: DocumentSaveOptions): Promise<boolean> {
+  const { document } = row
+  const { remote = document.remote, skipResetState = false, ...options } = given
+  if (remote) return saveRemotely(document, { ...options, skipResetState })
+  const written = await write(document, options, skipResetState)
+  if (skipResetState) written?.dismiss()
+  else written?.accept()
+  return written !== null
+}
+
+/** Whether a running save reaches this many levels below the document. */
+export function isSaving(document: Document, childLevel: number): boolean {
+  const { savingLevel = -1 } = document.intProps
+  return savingLevel >= childLevel || document.parent?.isSaving(childLevel + 1) === true
+}
+
+/** `isPart`: of a transaction of the caller, who undoes all of it when this fails. Gives nothing when it does. */
+export async function write(
+  { document }: Document,
+  options: DocumentSaveOptions,
+  isPart: boolean,
+): Promise<WrittenDocument | null> {
+  const { childLevel = ALL_LEVELS } = options
+  if (!begin(document, childLevel)) return null
+  const written = await attempt(document, options, async () => {
+    const copy = new WrittenDocument(document, childLevel)
+    return (await copy.write(isPart)) ? copy : null
+  })
+  if (!written) document.intProps.savingLevel = undefined
+  return written
+}
+
+async function saveRemotely(document: Document, options: DocumentSaveOptions): Promise<boolean> {
+  const { childLevel = ALL_LEVELS, revalidate = true, skipResetState = false } = options
+  if (!begin(document, childLevel)) return false
+  const isSaved = await attempt(document, options, async () => {
+    const edits = new Edits([document], childLevel, 'remoteSave')
+    let isStored = false
+    try {
+      isStored = await documentPlugin(document.app).remoteSave(document, {
+        childLevel,
+        revalidate,
+        skipResetState,
+      })
+    } finally {
+      edits.putBack(isStored && !skipResetState)
+    }
+    return isStored
+  })
+  document.intProps.savingLevel = undefined
+  return isSaved === true
+}
+
+/** Until the save ends no other one may take the document or its children. */
+function begin(document: Document, childLevel: number): boolean {
+  const isTaken = document.isSaving(0) || withDescendants(document, childLevel).some(isBeingSaved)
+  if (isTaken) {
+    const text = `${document.getDNA()}: not saved because another save was still in progress`
+    document.app.dttobj.addWarning('', text)
+  } else document.intProps.savingLevel = childLevel
+  return !isTaken
+}
+
+/** Gives nothing when the document isn't valid or the routine fails: its errors tell why. */
+async function attempt<T>(
+  document: Document,
+  { childLevel = ALL_LEVELS, revalidate = true, dataStore }: DocumentSaveOptions,
+  routine: () => Promise<T>,
+): Promise<T | null> {
+  try {
+    return await lendStore(document, dataStore, async () => {
+      const isValid = !revalidate || (await document.validate({ reason: 'save', childLevel }))
+      return isValid ? await routine() : null
+    })
+  } catch (thrown) {
+    const error = toError(thrown)
+    document.app.dttobj.addException('', error)
+    document.setError(error.message)
+    return null
+  }
+}
