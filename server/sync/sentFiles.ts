@@ -4,6 +4,7 @@
 import { isRecord } from '../../common/values'
 import { File } from '../fs/file'
 import { internalType } from '../fs/location'
+import type { Session } from '../session/session'
 import { CALL_UPLOAD } from '../session/uploads'
 import type { Sync } from './sync'
 import { serializeObject } from './taggedValues'
@@ -28,14 +29,26 @@ export async function dropFiles(args: readonly unknown[]): Promise<void> {
 /** Its path on the cloud. */
 async function sendFile(sync: Sync, file: File): Promise<string> {
   if (!(await sync.connect()) || sync.sessid === undefined) throw new Error('The file needs a connection')
-  const query = new URLSearchParams({ mode: 'rest', sid: sync.sessid, msgType: CALL_UPLOAD })
-  const address = `${new URL(sync.serverUrl).origin}/?${query.toString()}`
+  return sync.app.runsLocally() ? upload(sync, sync.sessid, file) : copyTo(sync.app, sync.sessid, file)
+}
+
+async function upload({ serverUrl }: Sync, sid: string, file: File): Promise<string> {
+  const query = new URLSearchParams({ mode: 'rest', sid, msgType: CALL_UPLOAD })
   const { error, status, body } = await file.fs
-    .url(address)
+    .url(`${new URL(serverUrl).origin}/?${query.toString()}`)
     .upload(file, { fileName: file.originalName ?? file.name() })
   if (error) throw error
   if (status !== 200 || typeof body !== 'string') throw new Error(String(body || status))
   const [received] = JSON.parse(body) as unknown[]
   if (!isRecord(received) || typeof received.path !== 'string') throw new Error('The file has not arrived')
   return received.path
+}
+
+/** A session that runs on the cloud has the other one beside it. */
+async function copyTo({ application }: Session, sid: string, file: File): Promise<string> {
+  const { fs } = application.sessionMap.get(sid)!
+  const copy = fs.file(fs.driver.tempFileName(), internalType.temp)
+  copy.originalName = file.originalName
+  await file.put(copy)
+  return copy.path
 }

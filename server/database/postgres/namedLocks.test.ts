@@ -78,8 +78,8 @@ test('a lock goes with its connection, and its holder can tell', async () => {
   await one.exclusively('a', async (isHeld) => {
     expect(isHeld()).toBe(true)
     await other.executeSQL(
-      `select pg_terminate_backend(pid) from pg_stat_activity
-       where datname = current_database() and application_name = 'locks'`,
+      `select pg_terminate_backend(pid) from pg_locks join pg_stat_activity using (pid)
+       where datname = current_database() and locktype = 'advisory'`,
       true,
     )
     await other.exclusively('a', async () => undefined)
