@@ -3,7 +3,7 @@
 
 import type { ClientObject } from './clientObject'
 import { MainFrame } from './mainFrame'
-import type { ApplicationChannel, ClientDevice, ElementAnimator, SharedCall, ViewEditor } from './ports'
+import type { ApplicationChannel, ClientDevice, SharedCall, ViewEditor } from './ports'
 import { attachWindowEvents } from './windowEvents'
 import { WidgetRegistry } from './widgetRegistry'
 import type { WidgetSet } from './widgetRegistry'
@@ -62,7 +62,6 @@ export class Client {
   phDeviceConnected = ''
   sharedCall: SharedCall | undefined
 
-  animator: ElementAnimator | undefined
   editor: ViewEditor | undefined
   /** Set by the test recorder's page, which starts the renderer itself. */
   skipStart = false

@@ -1,5 +1,5 @@
 // What the renderer's core asks of its neighbours: the application side, the device object, and the parts that a
-// page may or may not bring along (animations, the view editor).
+// page may or may not bring along (the call, the view editor).
 
 import type { ClientCommand, ClientEvent, DeviceProperties } from '../common/protocol'
 import type { ClientObject } from './clientObject'
@@ -45,19 +45,6 @@ export interface ClientDevice extends ClientObject {
 export interface DialogElement extends Element {
   /** Places the dialog, once its content is there. */
   positionElement(): void
-}
-
-export type AnimationTrigger = 'enter' | 'exit' | 'remove' | 'change'
-
-/**
- * Plays the animations that elements carry. Without one, elements appear, hide and leave the page at once.
- * A played trigger ends the change itself: "exit" hides the node, "remove" takes it out of the page.
- */
-export interface ElementAnimator {
-  /** Registers the definitions that arrived in an element's `animations` property. */
-  attach(element: Element, definitions: readonly unknown[]): void
-  has(element: Element, trigger: AnimationTrigger): boolean
-  play(element: Element, trigger: AnimationTrigger): void
 }
 
 /** The call between the people who share a session. Without one they share the screen alone. */

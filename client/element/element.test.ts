@@ -4,7 +4,7 @@ import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ClientEvent } from '../../common/protocol'
 import { launchBrowser } from '../../test/support/browser'
-import { openRendererPage, openScreen } from '../../test/support/rendererPage'
+import { openScreen } from '../../test/support/rendererPage'
 import type * as ClientFixture from '../client.fixture'
 
 declare const kit: typeof ClientFixture
@@ -249,38 +249,6 @@ test('the focus waits until the element can take it, and gives up in the end', a
   await run(page, '1', 'updateElement', { visible: true })
   await page.clock.runFor(3000)
   expect(await focused()).not.toBe('inner')
-})
-
-test('animations end what they animate: showing, hiding and leaving', async () => {
-  const page = await openRendererPage(browser)
-  const log = await page.evaluate(() => {
-    const { client, run } = kit.startClient()
-    const log: string[] = []
-    const note = (what: string): void => void log.push(`${what}: ${client.root.innerHTML}`)
-    client.animator = {
-      attach: (element, definitions) => log.push(`attached to ${element.id}: ${definitions.length}`),
-      has: () => true,
-      play: (element, trigger) => note(`${trigger} ${element.id}`),
-    }
-    const animations = ['{"trigger":"enter"}']
-    const elements = [{ id: '1', c: 'Box', d: true, animations }]
-    run([{ id: 'openView', cnt: { id: 'view', elements } }])
-    run([{ obj: '1', id: 'updateElement', cnt: { visible: false } }])
-    run([{ obj: '1', id: 'insertBefore', cnt: { child: { id: '2', c: 'Box', animations } } }])
-    run([{ obj: '1', id: 'removeChild', cnt: { id: '2', triggerAnimation: true } }])
-    run([{ obj: '1', id: 'updateElement', cnt: { animate: false } }])
-    run([{ obj: 'view', id: 'removeChild', cnt: '1' }])
-    note('end')
-    return log
-  })
-  expect(log).toEqual([
-    'attached to 1: 1',
-    // Nothing is seen of the element before its animation begins.
-    'enter 1: <div id="1" style="display: none;"></div>',
-    'attached to 2: 1',
-    'remove 2: <div id="1" style="display: none;"><div id="2"></div></div>',
-    'end: ',
-  ])
 })
 
 test('two renderers in one page keep their elements apart', async () => {

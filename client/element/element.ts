@@ -9,6 +9,11 @@ import { declareCommands } from '../clientObject'
 import type { ClientObject } from '../clientObject'
 import type { ChildEntry, ElementDescription, InsertEntry, PropertySet } from '../description'
 import type { DesignMarks } from '../designMarks'
+import { readAnimation } from '../animation/definition'
+import type { AnimationDefinition, AnimationTrigger } from '../animation/definition'
+import { AnimationPlayer } from '../animation/player'
+import { attachAnimations, listenForTrigger, playTrigger } from '../animation/triggers'
+import type { Happening } from '../animation/triggers'
 import { changeTag, getDefaultProp, setAttribute, setProperty } from './attributes'
 import type { PropertyChangeOptions } from './attributes'
 import { checkError, closePopup, drawErrorPopup, setError } from './errors'
@@ -48,6 +53,12 @@ export const elementCommands = declareCommands<Element>([
   'setProperty',
   'enableKeyEvent',
   'getBoundingClientRect',
+  'playAnimation',
+  'revertAnimation',
+  'stopAnimation',
+  'resetAnimation',
+  'pauseAnimation',
+  'resumeAnimation',
 ])
 
 export abstract class Element implements ClientObject {
@@ -84,13 +95,15 @@ export abstract class Element implements ClientObject {
   itemSide: string | undefined
   /** False switches the element's animations off. */
   animate: boolean | undefined
-  animations: unknown[] | undefined
+  animations: AnimationDefinition[] | undefined
+  /** The animations that show it, hide it or take it out of the page just now. */
+  appearance: ReadonlySet<{ finish(): void }> | undefined
+  /** The last animation that a command played. */
+  currentAnimation: AnimationPlayer | undefined
   /** Waits to be shown with its enter animation. */
   startHidden: boolean | undefined
   /** The node's display value from before it was hidden. */
   oldDisplay: string | undefined
-  /** Leaves the page when its exit animation ends. */
-  removeElement: boolean | undefined
   /** The application side wants to know when an animation ends. */
   sendEndAnimation: boolean | undefined
   design: DesignMarks | undefined
@@ -335,6 +348,58 @@ export abstract class Element implements ClientObject {
   getBoundingClientRect(cbId: unknown): void {
     const { left, top, right, bottom, width, height } = this.getRootObject().getBoundingClientRect()
     this.sendResult({ left, top, right, bottom, width, height }, cbId)
+  }
+
+  // --- Animations ---
+
+  attachAnimations(definitions: readonly unknown[]): void {
+    attachAnimations(this, definitions)
+  }
+
+  /** The first animation for this trigger has come. */
+  addTrigger(trigger: AnimationTrigger): void {
+    listenForTrigger(this, trigger)
+  }
+
+  onAnimationTrigger(trigger: AnimationTrigger, happening?: Happening): void {
+    if (this.animations) playTrigger(this, trigger, happening)
+    else happening?.onEnd?.()
+  }
+
+  playAnimation(animation: unknown): void {
+    this.stopAnimation()
+    this.currentAnimation = new AnimationPlayer(this, readAnimation(animation) ?? {})
+    this.currentAnimation.play()
+  }
+
+  /** Backwards; without an animation the last one. */
+  revertAnimation(animation: unknown): void {
+    this.stopAnimation()
+    const given = readAnimation(animation)
+    if (given) this.currentAnimation = new AnimationPlayer(this, given)
+    this.currentAnimation?.play(true)
+  }
+
+  stopAnimation(): void {
+    this.currentAnimation?.stop()
+  }
+
+  resetAnimation(): void {
+    this.currentAnimation?.reset()
+  }
+
+  pauseAnimation(): void {
+    this.currentAnimation?.pause()
+  }
+
+  resumeAnimation(): void {
+    this.currentAnimation?.resume()
+  }
+
+  /** In a shared session the owner's renderer tells it for all. */
+  onEndAnimation(segment: number, final: boolean, stopped: boolean, id = ''): void {
+    if (this.sendEndAnimation && this.client.clientType !== 'guest')
+      this.sendEvent('onEndAnimation', { segment, final, stopped, id })
   }
 
   /** The number of children. */

@@ -1,14 +1,13 @@
 // Gives an element the focus, as soon as it can take it, and says which keys it needs while it has it.
 
 import { getCursorPos } from '../caret'
+import { isMoving } from '../motion'
 import type { Element } from './element'
 
 /** A focus that was asked for and not yet given. */
 export interface FocusRetry {
   timer: ReturnType<typeof setTimeout>
   failures: number
-  /** Where moving nodes stood at the last attempt: a node that stands there again has arrived. */
-  transforms: Map<HTMLElement, string>
 }
 
 const RETRY_DELAY = 100
@@ -20,10 +19,9 @@ const EDITING_KEYS = 'AYZXCV'
 const FOCUSABLE = ['input', 'textarea', 'button.item-cover', 'div.range-knob-handle']
 
 export function focus(element: Element): void {
-  const pending = element.focusRetry
-  if (pending && !canTakeFocus(element, pending.transforms)) return
+  if (element.focusRetry && !canTakeFocus(element)) return
   cancelFocus(element)
-  attemptFocus(element, 0, pending?.transforms ?? new Map())
+  attemptFocus(element, 0)
 }
 
 export function blur(element: Element): void {
@@ -55,33 +53,23 @@ export function claimsKey(node: HTMLElement, event: KeyboardEvent): boolean {
   return event.keyCode === RIGHT && (caret < length || length === 0)
 }
 
-function attemptFocus(element: Element, failures: number, transforms: Map<HTMLElement, string>): void {
+function attemptFocus(element: Element, failures: number): void {
   const wait = (run: () => void, delay: number): void => {
     const timer = setTimeout(() => {
       element.focusRetry = undefined
       run()
     }, delay)
-    element.focusRetry = { timer, failures, transforms }
+    element.focusRetry = { timer, failures }
   }
-  if (canTakeFocus(element, transforms)) wait(() => giveFocus(element), 0)
-  else if (failures < MOST_RETRIES) {
-    wait(() => attemptFocus(element, failures + 1, transforms), RETRY_DELAY)
-  }
+  if (canTakeFocus(element)) wait(() => giveFocus(element), 0)
+  else if (failures < MOST_RETRIES) wait(() => attemptFocus(element, failures + 1), RETRY_DELAY)
 }
 
-function canTakeFocus({ client, domObj }: Element, transforms: Map<HTMLElement, string>): boolean {
-  for (let node: HTMLElement | null = domObj; node !== client.root; node = node.parentElement) {
-    if (!node || node.style.display === 'none') return false
-    if (node.style.transform && isMoving(node, transforms)) return false
-  }
+/** Not while it is hidden or on its way: browsers would scroll to where it is not yet. */
+function canTakeFocus({ client, domObj }: Element): boolean {
+  for (let node: HTMLElement | null = domObj; node !== client.root; node = node.parentElement)
+    if (!node || node.style.display === 'none' || isMoving(node)) return false
   return client.root.isConnected
-}
-
-function isMoving(node: HTMLElement, transforms: Map<HTMLElement, string>): boolean {
-  const { transform } = getComputedStyle(node)
-  if (!transform || transforms.get(node) === transform) return false
-  transforms.set(node, transform)
-  return true
 }
 
 function giveFocus({ domObj }: Element): void {

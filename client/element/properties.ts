@@ -3,11 +3,12 @@
 
 import { plainText } from '../../common/texts'
 import { abs, isScriptAddress } from '../addresses'
+import { hasTrigger } from '../animation/triggers'
 import type { PropertySet } from '../description'
 import { DESIGN_PROPERTIES } from '../designMarks'
 import type { Element } from './element'
 import { applyStyle } from './style'
-import { applyVisibility, hasTrigger, playTrigger } from './visibility'
+import { applyVisibility } from './visibility'
 import { masked } from '../masking'
 import { safeHtml } from '../safeHtml'
 
@@ -94,15 +95,10 @@ export function applyProperties(element: Element, props: PropertySet): void {
     else setNodeProperty(element, name, props[name])
   }
   if (more) {
-    if (Array.isArray(props.animations)) attachAnimations(element, props.animations)
+    if (Array.isArray(props.animations)) element.attachAnimations(props.animations)
     if (props.visible !== undefined) applyVisibility(element, isShownNow(element, props))
   }
   element.client.editor?.afterUpdate(element, props)
-}
-
-function attachAnimations(element: Element, definitions: readonly unknown[]): void {
-  ;(element.animations ??= []).push(...definitions)
-  element.client.animator?.attach(element, definitions)
 }
 
 /** An element with an enter animation starts hidden; its parent shows it once it stands in its place. */
@@ -154,7 +150,7 @@ function setContent(element: Element, write: (node: HTMLElement) => void): void 
     for (const node of own) node.remove()
     domObj.prepend(...carrier.childNodes)
   }
-  playTrigger(element, 'change')
+  element.onAnimationTrigger('change')
 }
 
 function setAddress(element: Element, name: 'src' | 'href', value: unknown): void {

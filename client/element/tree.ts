@@ -1,9 +1,9 @@
 // How an element holds, moves and drops its children, and how it leaves the tree.
 
+import { finishAppearance, hasTrigger } from '../animation/triggers'
 import { isInsertEntry } from '../description'
 import type { ChildEntry, InsertEntry } from '../description'
 import type { Element, TreeNode } from './element'
-import { hasTrigger, playTrigger } from './visibility'
 import { removeKeyListeners } from './keys'
 import { cancelFocus } from './focus'
 import { placeChild } from '../siblings'
@@ -57,13 +57,12 @@ export function closeElement(element: Element, firstLevel: boolean, triggerAnima
 
 /** Rows that a refresh of their list drops go without their remove animation. */
 function leavePage(element: Element, triggerAnimation: boolean): void {
+  finishAppearance(element)
   const root = element.getRootObject()
-  if (!root.isConnected) return
-  if (triggerAnimation && playTrigger(element, 'remove')) return
-  if (hasTrigger(element, 'exit')) {
-    element.removeElement = true
-    playTrigger(element, 'exit')
-    return
-  }
-  root.remove()
+  const leave = (): void => root.remove()
+  const isSeen = root.isConnected && element.visible !== false
+  if (isSeen && triggerAnimation && hasTrigger(element, 'remove'))
+    element.onAnimationTrigger('remove', { onEnd: leave })
+  else if (isSeen) element.onAnimationTrigger('exit', { onEnd: leave })
+  else leave()
 }

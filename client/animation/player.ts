@@ -1,0 +1,160 @@
+// Plays an animation on an element, segment by segment, forwards or backwards.
+
+import type { Element } from '../element/element'
+import { move } from '../motion'
+import type { Styles } from '../motion'
+import type { Segment, SegmentAnimation, StateMap } from './definition'
+
+const DURATION = 250
+const EASINGS: ReadonlyMap<string, string> = new Map([['bounce', 'cubic-bezier(0, 1.8, 1, 1.8)']])
+const STYLE = 'style_'
+
+export class AnimationPlayer {
+  /** Of the segment that plays; -1 while none does. */
+  private index = -1
+  private runsLeft = 1
+  private isReversed = false
+  private motion: Animation | undefined
+  /** A segment that names none has those of the one before. */
+  private delay = 0
+  private easing = 'ease'
+
+  constructor(
+    private readonly element: Element,
+    private readonly animation: SegmentAnimation,
+    /** Hears of the end in place of the application side. */
+    private readonly onEnd?: () => void,
+  ) {}
+
+  play(isReversed = false): void {
+    const { segments, repetitions = 1, startingState } = this.animation
+    if (this.index >= 0 || !segments?.length) return
+    this.isReversed = isReversed
+    this.runsLeft = Math.max(1, repetitions)
+    this.index = this.firstIndex()
+    if (startingState) this.setState(startingState)
+    this.startSegment()
+  }
+
+  /** Leaves the element at the end of the segment that plays. */
+  stop(): void {
+    if (this.index < 0) return
+    this.forgetMotion()
+    this.endSegment()
+    if (this.index < 0) return
+    this.element.onEndAnimation(this.index, false, true, this.animation.id)
+    this.index = -1
+  }
+
+  /** Jumps to where all of it would have ended. */
+  finish(): void {
+    if (this.index < 0) return
+    this.forgetMotion()
+    this.setState(this.ends(this.segments()[this.lastIndex()]!).to)
+    this.complete()
+  }
+
+  /** Puts the element back to where the animation begins. */
+  reset(): void {
+    this.stop()
+    // Where several segments change one property, the first one counts.
+    for (const { from } of this.segments().toReversed()) this.setState(from)
+  }
+
+  pause(): void {
+    this.motion?.pause()
+  }
+
+  resume(): void {
+    this.motion?.play()
+  }
+
+  private startSegment(): void {
+    const segment = this.segments()[this.index]!
+    const { duration = DURATION, delay = 0, easing = '' } = segment
+    if (delay > 0) this.delay = delay
+    this.easing = knownEasing(easing) ?? this.easing
+    const { from, to } = this.ends(segment)
+    const start = stylesOf(from)
+    const end = { ...start, ...stylesOf(to) }
+    const moved = Object.fromEntries(Object.keys(start).map((name) => [name, end[name]!]))
+    const node = this.element.getRootObject()
+    // What the start doesn't name changes at once.
+    Object.assign(node.style, end)
+    const motion = move(node, [start, moved], { duration, delay: this.delay, easing: this.easing }, () => {
+      if (this.motion !== motion) return
+      this.endSegment()
+      if (this.index >= 0) this.startSegment()
+    })
+    this.motion = motion
+  }
+
+  private endSegment(): void {
+    if (this.runsLeft === 1 && this.index === this.lastIndex()) {
+      this.complete()
+      return
+    }
+    this.element.onEndAnimation(this.index, false, false, this.animation.id)
+    if (this.index === this.lastIndex()) {
+      this.runsLeft--
+      this.index = this.firstIndex()
+    } else {
+      this.index += this.isReversed ? -1 : 1
+    }
+  }
+
+  private complete(): void {
+    const { finalState, autoreset, id } = this.animation
+    this.index = -1
+    this.motion = undefined
+    if (finalState) this.setState(finalState)
+    if (autoreset) this.reset()
+    this.onEnd?.()
+    this.element.onEndAnimation(-1, true, false, id)
+  }
+
+  private forgetMotion(): void {
+    const { motion } = this
+    this.motion = undefined
+    motion?.cancel()
+  }
+
+  private segments(): readonly Segment[] {
+    return this.animation.segments ?? []
+  }
+
+  private firstIndex(): number {
+    return this.isReversed ? this.segments().length - 1 : 0
+  }
+
+  private lastIndex(): number {
+    return this.isReversed ? 0 : this.segments().length - 1
+  }
+
+  private ends({ from, to }: Segment): { from: StateMap; to: StateMap } {
+    return this.isReversed ? { from: to, to: from } : { from, to }
+  }
+
+  private setState(state: StateMap): void {
+    const properties = Object.entries(state).filter(([name]) => !name.startsWith(STYLE))
+    const style = Object.fromEntries(
+      Object.entries(state)
+        .filter(([name]) => name.startsWith(STYLE))
+        .map(([name, value]) => [name.slice(STYLE.length), value]),
+    )
+    this.element.updateElement({ ...Object.fromEntries(properties), style, fromanim: true })
+  }
+}
+
+/** In a segment every name is that of a style, also one without "style_" in front. */
+function stylesOf(state: StateMap): Styles {
+  return Object.fromEntries(
+    Object.entries(state).map(([name, value]) => [name.replace(STYLE, ''), String(value)]),
+  )
+}
+
+/** Nothing for a name that browsers don't know. */
+function knownEasing(name: string): string | undefined {
+  const easing = EASINGS.get(name) ?? name
+  return CSS.supports('transition-timing-function', easing) ? easing : undefined
+}

@@ -1,0 +1,46 @@
+// Moves nodes, unless the user wants less motion: then they are in their place at once.
+
+export interface Motion {
+  /** In milliseconds. */
+  readonly duration: number
+  readonly delay?: number
+  readonly easing?: string
+}
+
+export type Styles = Readonly<Record<string, string>>
+
+export function wantsLessMotion(): boolean {
+  return matchMedia('(prefers-reduced-motion: reduce)').matches
+}
+
+/**
+ * The node has its last styles from now on and is only seen to come there. `onArrival` runs once, also when the node is
+ * hidden, leaves the page or is moved elsewhere on its way.
+ */
+export function move(
+  node: Element & ElementCSSInlineStyle,
+  frames: readonly [Styles, ...Styles[]],
+  { duration, delay = 0, easing = 'ease-in-out' }: Motion,
+  onArrival: () => void = () => undefined,
+): Animation {
+  Object.assign(node.style, frames.at(-1))
+  const isStill = wantsLessMotion()
+  const animation = node.animate(frames as readonly Keyframe[] as Keyframe[], {
+    duration: isStill ? 0 : duration,
+    delay: isStill ? 0 : delay,
+    easing,
+    // It doesn't show its last styles before it sets out.
+    fill: 'backwards',
+  })
+  animation.finished.then(onArrival, onArrival)
+  return animation
+}
+
+/** Whether the node is on its way to another place. What turns for ever stands still by that measure. */
+export function isMoving(node: HTMLElement): boolean {
+  return node.getAnimations().some(({ playState, effect }) => {
+    if (playState !== 'running' || !(effect instanceof KeyframeEffect)) return false
+    const isEndless = effect.getComputedTiming().endTime === Infinity
+    return !isEndless && effect.getKeyframes().some((frame) => 'transform' in frame)
+  })
+}
