@@ -13,6 +13,21 @@ export function wantsLessMotion(): boolean {
   return matchMedia('(prefers-reduced-motion: reduce)').matches
 }
 
+/** What is seen of the node meanwhile; its own styles stay as they are. */
+export function animate(
+  node: Element,
+  frames: readonly Styles[],
+  { duration, delay = 0, easing = 'ease-in-out' }: Motion,
+): Animation {
+  const isStill = wantsLessMotion()
+  return node.animate(frames as Keyframe[], {
+    duration: isStill ? 0 : duration,
+    delay: isStill ? 0 : delay,
+    easing,
+    fill: 'backwards',
+  })
+}
+
 /**
  * The node has its last styles from now on and is only seen to come there. `onArrival` runs once, also when the node is
  * hidden, leaves the page or is moved elsewhere on its way.
@@ -20,18 +35,11 @@ export function wantsLessMotion(): boolean {
 export function move(
   node: Element & ElementCSSInlineStyle,
   frames: readonly [Styles, ...Styles[]],
-  { duration, delay = 0, easing = 'ease-in-out' }: Motion,
+  motion: Motion,
   onArrival: () => void = () => undefined,
 ): Animation {
   Object.assign(node.style, frames.at(-1))
-  const isStill = wantsLessMotion()
-  const animation = node.animate(frames as readonly Keyframe[] as Keyframe[], {
-    duration: isStill ? 0 : duration,
-    delay: isStill ? 0 : delay,
-    easing,
-    // It doesn't show its last styles before it sets out.
-    fill: 'backwards',
-  })
+  const animation = animate(node, frames, motion)
   animation.finished.then(onArrival, onArrival)
   return animation
 }

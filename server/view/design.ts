@@ -73,6 +73,7 @@ function named(designs: Readonly<Record<string, Design>>): ElementDescription[] 
 // --- The elements ---
 
 export const box = designOf('Container')
+export const pages = designOf('AltContainer')
 export const button = designOf('Button')
 export const input = designOf('Input')
 export type InputProperties = Properties<Widget<'Input'>>

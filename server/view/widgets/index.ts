@@ -1,14 +1,15 @@
 // The widgets that designs can name, each with the properties, events and methods it has on the application side.
 
 import { RemElem } from '../remElem'
+import { AltContainer } from './altContainer'
 import { Button } from './button'
 import { Container } from './container'
 import { Input } from './input'
 import { mobileClasses } from './ionic'
 
-export { Button, Container, Input }
+export { AltContainer, Button, Container, Input }
 
-export const widgetClasses = { Button, Container, Input, ...mobileClasses }
+export const widgetClasses = { AltContainer, Button, Container, Input, ...mobileClasses }
 
 export type WidgetClasses = typeof widgetClasses
 

@@ -1,0 +1,182 @@
+// Shows one of its children at a time, its pages. The application side chooses the page; the user can turn pages with a
+// finger, if the design says so.
+
+import type { AnimationDefinition, AnimationTrigger } from '../../animation/definition'
+import type { Happening } from '../../animation/triggers'
+import type { ElementDescription, InsertEntry, PropertySet } from '../../description'
+import type { Element, TreeNode } from '../../element/element'
+import { declareProperties } from '../../element/properties'
+import type { PropertyTable } from '../../element/properties'
+import { nextTurn } from '../../../common/turns'
+import { Container } from './container'
+import { changePages } from './pageChanges'
+import { watchSwipes } from './pageSwipe'
+
+const DURATION = 250
+
+const properties = declareProperties<AltContainer>({
+  selectedPage: (pages, value: unknown) => pages.select(value),
+})
+
+export class AltContainer extends Container {
+  /** Index of the page that is shown; none before the first selection. */
+  selectedPage: number | undefined
+  /** Ends at once the page change that is seen just now. */
+  endChange: (() => void) | undefined
+  private reportsChanges = false
+  private stopSwipes: (() => void) | undefined
+  /** Elements that hide with their page, and appear with it again. */
+  private readonly hidden = new WeakSet<TreeNode>()
+
+  override get properties(): PropertyTable {
+    return properties
+  }
+
+  override build(description: ElementDescription): void {
+    const { selectedPage } = description
+    super.build(description)
+    // There are pages only now.
+    this.selectedPage = undefined
+    if (selectedPage !== undefined) this.select(selectedPage)
+  }
+
+  override attachEvents(events: string[] = []): void {
+    this.reportsChanges = events.includes('onChangePage')
+    super.attachEvents(events.filter((name) => name !== 'onChangePage'))
+  }
+
+  /** Anything but a number means the first page. */
+  select(value: unknown): void {
+    const page = Number.parseInt(String(value), 10) || 0
+    const oldPage = this.selectedPage
+    if (page === oldPage) return
+    this.selectedPage = page
+    const animation = this.animations?.find(({ trigger }) => trigger === 'change')
+    const isSeen = oldPage !== undefined && animation && this.animate !== false
+    if (!isSeen || !this.turn(oldPage, page, animation)) this.showSelected()
+    if (this.reportsChanges) this.sendEvent('onChangePage', { oldPage, newPage: page })
+  }
+
+  /** The user has turned to the page. */
+  takeTurn(oldPage: number, newPage: number): void {
+    this.selectedPage = newPage
+    this.client.mainFrame.sendEvents([
+      this.changeEvent('selectedPage', newPage),
+      { obj: this.id, id: 'onChangePage', content: { oldPage, newPage } },
+    ])
+  }
+
+  /** Lets the change from one page to another be seen; false when one of them has no single node to move. */
+  turn(from: number, to: number, animation: AnimationDefinition): boolean {
+    const [leaving, arriving] = [this.pageNode(from), this.pageNode(to)]
+    if (!leaving || !arriving) return false
+    this.endChange?.()
+    const focused = document.activeElement
+    if (focused instanceof HTMLElement && (leaving.contains(focused) || arriving.contains(focused)))
+      focused.blur()
+    for (const index of [from, to]) this.showPage(this.elements![index]!, true)
+    const [earlier, later] = to > from ? [leaving, arriving] : [arriving, leaving]
+    const { duration = DURATION, easing = 'ease' } = animation
+    this.endChange = changePages(
+      { earlier, later, holder: this.domObj },
+      { type: changeType(animation), isBack: to < from, duration, easing },
+      () => {
+        this.endChange = undefined
+        this.showSelected()
+        this.onEndAnimation(0, true, false, animation.id)
+      },
+    )
+    return true
+  }
+
+  /** The one node of a page that can be moved. */
+  pageNode(index: number): HTMLElement | undefined {
+    const nodes = this.elements?.[index]?.rootNodes() ?? []
+    return nodes.length === 1 ? nodes[0] : undefined
+  }
+
+  showSelected(): void {
+    this.endChange?.()
+    for (const [index, page] of (this.elements ?? []).entries())
+      this.showPage(page, index === this.selectedPage)
+  }
+
+  showPage(page: TreeNode, isShown: boolean): void {
+    if ('updateElement' in page) page.updateElement({ visible: isShown })
+    // What the application side has hidden in a screen stays hidden.
+    else for (const element of page.elements) this.showWithPage(element, isShown)
+  }
+
+  private showWithPage(element: TreeNode, isShown: boolean): void {
+    if (!('updateElement' in element)) this.showPage(element, isShown)
+    else if (isShown) {
+      if (this.hidden.delete(element)) element.updateElement({ visible: true })
+    } else if (element.visible !== false) {
+      this.hidden.add(element)
+      element.updateElement({ visible: false })
+    }
+  }
+
+  /** The same page stays selected, whatever comes before it. */
+  override insertBefore(entry: InsertEntry): TreeNode | undefined {
+    const selected = this.elements?.[this.selectedPage ?? -1]
+    const page = super.insertBefore(entry)
+    if (!page) return undefined
+    const index = this.elements!.indexOf(page)
+    if (selected && selected !== page && index <= this.selectedPage!) {
+      this.selectedPage = this.elements!.indexOf(selected)
+      this.client.mainFrame.sendEvents([this.changeEvent('selectedPage', this.selectedPage)])
+    }
+    this.showPage(page, index === this.selectedPage)
+    return page
+  }
+
+  override onRemoveChildObject(page: TreeNode): void {
+    const { selectedPage } = this
+    const index = this.elements?.indexOf(page) ?? -1
+    if (selectedPage === undefined || index < 0) return
+    this.endChange?.()
+    if (index < selectedPage) this.selectedPage = selectedPage - 1
+    // The next one takes its place once it has left the list.
+    else if (index === selectedPage) nextTurn(() => this.domObj.isConnected && this.showSelected())
+  }
+
+  /** Changes and swipes are those of pages, not of the container itself. */
+  override addTrigger(trigger: AnimationTrigger): void {
+    if (trigger !== 'change' && trigger !== 'swipe') super.addTrigger(trigger)
+  }
+
+  override attachAnimations(definitions: readonly unknown[]): void {
+    super.attachAnimations(definitions)
+    const swipe = this.animations?.find(({ trigger }) => trigger === 'swipe')
+    if (swipe) this.stopSwipes ??= watchSwipes(this, swipe)
+  }
+
+  override onAnimationTrigger(trigger: AnimationTrigger, happening: Happening = {}): void {
+    const flip = this.animations?.find(
+      (definition) => definition.trigger === 'hover' && definition.type === 'flip',
+    )
+    if (trigger === 'change') happening.onEnd?.()
+    else if (trigger === 'hover' && flip) this.flip(flip, happening.isBack ? -1 : 1)
+    else super.onAnimationTrigger(trigger, happening)
+  }
+
+  override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    this.stopSwipes?.()
+    super.close(firstLevel, triggerAnimation)
+  }
+
+  private flip(animation: AnimationDefinition, step: number): void {
+    const { selectedPage: from = 0 } = this
+    const to = from + step
+    if (this.animate === false || !this.elements?.[to]) return
+    this.selectedPage = to
+    if (!this.turn(from, to, animation)) this.showSelected()
+    if (this.reportsChanges) this.sendEvent('onChangePage', { oldPage: from, newPage: to })
+  }
+}
+
+function changeType({ type, from, rotation }: AnimationDefinition): string {
+  if (type === 'slide' && (from === 'top' || from === 'bottom')) return 'vertical'
+  return type === 'flip' && rotation === 'vertical' ? 'vflip' : type
+}

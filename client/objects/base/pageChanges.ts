@@ -1,0 +1,135 @@
+// How one page takes the place of another.
+
+import { animate } from '../../motion'
+import type { Motion, Styles } from '../../motion'
+
+type Frames = readonly [Styles, Styles]
+
+/** The way forward, on which the earlier page leaves. The way back is the same one backwards. */
+interface PageChange {
+  earlier: Frames
+  later: Frames
+  /** Class of the page that lies above the other. */
+  above?: { earlier?: string; later?: string }
+}
+
+interface Size {
+  width: number
+  height: number
+}
+
+/** Two pages that are both displayed. */
+export interface PagePair {
+  earlier: HTMLElement
+  later: HTMLElement
+  holder: HTMLElement
+}
+
+const at = (x: string, y = '0px'): Styles => ({ transform: `translate3d(${x}, ${y}, 0px)` })
+const turned = (angle: string): Styles => ({ transform: angle, backfaceVisibility: 'hidden' })
+const HERE = at('0px')
+
+const CHANGES: ReadonlyMap<string, (size: Size) => PageChange> = new Map<string, (size: Size) => PageChange>([
+  ['slide', ({ width }) => ({ earlier: [HERE, at(`${-width}px`)], later: [at(`${width}px`), HERE] })],
+  [
+    'vertical',
+    ({ height }) => ({ earlier: [HERE, at('0px', `${-height}px`)], later: [at('0px', `${height}px`), HERE] }),
+  ],
+  [
+    'flip',
+    () => ({
+      earlier: [turned('rotateY(0deg)'), turned('rotateY(-180deg)')],
+      later: [turned('rotateY(180deg)'), turned('rotateY(0deg)')],
+    }),
+  ],
+  [
+    'vflip',
+    () => ({
+      earlier: [turned('rotateX(0deg)'), turned('rotateX(180deg)')],
+      later: [turned('rotateX(-180deg)'), turned('rotateX(0deg)')],
+    }),
+  ],
+  [
+    'parallax',
+    ({ width }) => ({
+      earlier: [
+        { ...HERE, filter: 'brightness(100%)' },
+        { ...at('-33%'), filter: 'brightness(90%)' },
+      ],
+      later: [
+        { ...at(`${width}px`), opacity: '0.9' },
+        { ...HERE, opacity: '1' },
+      ],
+      above: { later: 'altcontainer-parallax-page' },
+    }),
+  ],
+  [
+    'zoomout',
+    () => ({
+      earlier: [HERE, at('-100%')],
+      later: [
+        { transform: 'scale(0.8)', opacity: '0.9', filter: 'brightness(90%)' },
+        { transform: 'scale(1)', opacity: '1', filter: 'brightness(100%)' },
+      ],
+      above: { earlier: 'altcontainer-page-above' },
+    }),
+  ],
+])
+
+const FADE: PageChange = {
+  earlier: [
+    { ...HERE, opacity: '1' },
+    { ...HERE, opacity: '0' },
+  ],
+  later: [
+    { ...HERE, opacity: '0' },
+    { ...HERE, opacity: '1' },
+  ],
+}
+
+/** Starts the change, and gives what ends it: at once when called early. `onEnd` runs in either case. */
+export function changePages(
+  { earlier, later, holder }: PagePair,
+  { type, isBack, ...motion }: Motion & { type: string; isBack: boolean },
+  onEnd: () => void,
+): () => void {
+  const size = { width: holder.clientWidth, height: holder.clientHeight }
+  const change = CHANGES.get(type)?.(size) ?? FADE
+  const places = overlap(earlier, later)
+  const marks = [
+    [holder, 'altcontainer-changing'],
+    [earlier, change.above?.earlier],
+    [later, change.above?.later],
+  ] as const
+  for (const [node, mark] of marks) if (mark) node.classList.add(mark)
+  const play = (node: HTMLElement, place: string, frames: Frames): Animation => {
+    const placed = frames.map((styles) => ({ ...styles, transform: `${place} ${styles.transform}` }))
+    return animate(node, isBack ? placed.reverse() : placed, motion)
+  }
+  const animations = [play(earlier, places.earlier, change.earlier), play(later, places.later, change.later)]
+  let hasEnded = false
+  const end = (): void => {
+    if (hasEnded) return
+    hasEnded = true
+    for (const animation of animations) animation.cancel()
+    for (const [node, mark] of marks) if (mark) node.classList.remove(mark)
+    onEnd()
+  }
+  Promise.all(animations.map(({ finished }) => finished)).then(end, end)
+  return end
+}
+
+/** What brings each page to where it stands when the other is hidden: both displayed, they can follow one another. */
+export function overlap(earlier: HTMLElement, later: HTMLElement): { earlier: string; later: string } {
+  const [first, second] = [earlier.getBoundingClientRect(), later.getBoundingClientRect()]
+  const alone = (node: HTMLElement, other: HTMLElement): DOMRect => {
+    const { display } = other.style
+    other.style.display = 'none'
+    const place = node.getBoundingClientRect()
+    other.style.display = display
+    return place
+  }
+  const way = (from: DOMRect, to: DOMRect): string =>
+    `translate3d(${to.left - from.left}px, ${to.top - from.top}px, 0px)`
+  return { earlier: way(first, alone(earlier, later)), later: way(second, alone(later, earlier)) }
+}

@@ -1,0 +1,20 @@
+import type { Reports } from '../../../common/widgetTable'
+import { Container } from './container'
+
+/** Indexes of pages; the old one is missing at the first selection. */
+export interface PageChange {
+  oldPage?: number
+  newPage: number
+}
+
+/** Shows one of its children at a time. */
+export class AltContainer extends Container {
+  static override readonly reports: Reports<keyof AltContainer> = {
+    ...Container.reports,
+    selectedPage: 'state',
+  }
+
+  selectedPage?: number
+
+  onChangePage?(change: PageChange, element: this): unknown
+}
