@@ -3,8 +3,8 @@
 
 import type { AnimationDefinition, AnimationTrigger } from '../../animation/definition'
 import type { Happening } from '../../animation/triggers'
-import type { ElementDescription, InsertEntry, PropertySet } from '../../description'
-import type { Element, TreeNode } from '../../element/element'
+import type { ElementDescription, InsertEntry } from '../../description'
+import type { TreeNode } from '../../element/element'
 import { declareProperties } from '../../element/properties'
 import type { PropertyTable } from '../../element/properties'
 import { nextTurn } from '../../../common/turns'
