@@ -1,5 +1,6 @@
 // Turns the text of a filter into a condition of the query: "10;20", ">5", "5:10", "a*c", "03/2024", "#x", "!".
 
+import { isNull } from '../../common/values'
 import type { Database } from '../database/database'
 import { op, sql } from '../database/query'
 import type { QueryToken } from '../database/query'
@@ -83,7 +84,7 @@ class CriterionReader {
 
   /** Text without operators: a pattern on texts, a whole day or longer on dates. */
   equal(text: string): QueryToken {
-    if (this.isText) return this.compare('like', this.pattern(text))
+    if (this.isText) return this.like('like', text)
     const start = this.partialDate(text)
     if (start) return this.between(start, this.partialDate(text, 1))
     if (!this.isDateTime || hasTime(text)) return this.exactly(text)
@@ -97,7 +98,7 @@ class CriterionReader {
   }
 
   private different(text: string): QueryToken {
-    if (this.isText) return this.compare('not like', this.pattern(text))
+    if (this.isText) return this.like('not like', text)
     const start = this.partialDate(text)
     if (!start) return this.compare('<>', this.value(text))
     return op('or', this.compare('<', start), this.compare('>=', this.partialDate(text, 1)))
@@ -105,9 +106,8 @@ class CriterionReader {
 
   private exactly(text: string): QueryToken {
     const value = this.value(text)
-    // The database may know more of the moment than the value that the filter was made of.
-    if (this.isDateTime && value instanceof Date) return this.between(value, new Date(value.getTime() + 1))
-    return this.compare('=', value)
+    // What can't be read finds nothing.
+    return isNull(value) ? this.compare('=', value) : this.column.holds(this.operand, value, this.store)
   }
 
   /** "from:to"; either may be missing. Null when the colon divides nothing. */
@@ -142,6 +142,13 @@ class CriterionReader {
     }
     const colons = [...text.matchAll(/:/g)].map(({ index }) => index)
     return colons.length > 2 && colons.length % 2 === 1 ? colons[(colons.length - 1) / 2]! : -1
+  }
+
+  private like(operator: 'like' | 'not like', text: string): QueryToken {
+    const pattern = this.pattern(text)
+    if (!pattern.includes('_')) return this.compare(operator, pattern)
+    // Only "*" and "%" are signs of the search.
+    return this.compare(`${operator} escaped`, pattern.replaceAll(/[_\\]/g, '\\$&'))
   }
 
   private pattern(text: string): string {

@@ -1,7 +1,9 @@
 // One column of a data map: its type, its field in the table behind the map, and the way between values and texts.
 
+import { isNull } from '../../common/values'
 import type { dataMapLists } from '../lists/runtime'
 import type { Database } from '../database/database'
+import { op, sql } from '../database/query'
 import type { QueryObject, QueryToken } from '../database/query'
 import type { DataType } from '../session/convert'
 import type { Session } from '../session/session'
@@ -111,6 +113,15 @@ export class DataColumn {
     const token = table && map.getSelectToken(this.name)
     if (!token) return false
     return token.from === '' || token.from === (table.alias ?? table.expr)
+  }
+
+  /** The condition that the column holds a value that was read from it. */
+  holds(operand: QueryToken, value: unknown, store: Database): QueryToken {
+    if (isNull(value)) return op('is null', operand)
+    const compare = (operator: string, other: unknown) => op(operator, operand, sql(this.toSql(other, store)))
+    if (this.datatype !== 'dt' || !(value instanceof Date)) return compare('=', value)
+    // The database may know more of the moment than the value.
+    return op('and', compare('>=', value), compare('<', new Date(value.getTime() + 1)))
   }
 
   /** Whether an equality in a condition can find the value again. */

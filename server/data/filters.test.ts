@@ -8,7 +8,7 @@ import type { ShopStore } from '../../test/support/shops'
 
 const SHOPS = {
   early: { Nome: 'Bar Roma', Voto: 5, Giorno: '2020-12-31', Aperto: '2021-03-04T23:30:00Z', Attivo: true },
-  noon: { Nome: 'bar 7%', Voto: 10, Giorno: '2021-03-05', Aperto: '2021-03-05T12:00:00.123Z', Attivo: false },
+  noon: { Nome: 'bar_7%', Voto: 10, Giorno: '2021-03-05', Aperto: '2021-03-05T12:00:00.123Z', Attivo: false },
   late: {
     Nome: 'Il Forno; bar',
     Voto: 20,
@@ -46,6 +46,7 @@ describe.each(['PostgreSQL', 'SQLite'] as const)('on %s', (kind) => {
     ['Nome', 'bar', 'early noon'],
     ['Nome', '*bar', 'late'],
     ['Nome', 'b*a', 'early'],
+    ['Nome', 'bar_', 'noon'],
     ['Nome', '=Il Forno; bar', 'late'],
     ['Nome', '#bar', 'late none'],
     ['Nome', 'roma;il&', 'late'],
@@ -86,7 +87,7 @@ describe.each(['PostgreSQL', 'SQLite'] as const)('on %s', (kind) => {
   })
 
   test('plain values, like types and alternatives', async () => {
-    expect(await found('Nome', 'bar 7%', false, false)).toBe('noon')
+    expect(await found('Nome', 'bar_7%', false, false)).toBe('noon')
     expect(await found('Nome', '>5', false, false)).toBe('')
     const map = store.shops({ orderBy: 'Codice', searchOptions: { likeType: likeTypes.contains } })
     map.schema!.columns.get('Nome')!.searchOptions.likeType = likeTypes.noLike

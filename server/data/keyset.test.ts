@@ -104,6 +104,16 @@ describe.each(['PostgreSQL', 'SQLite'] as const)('on %s', (kind) => {
     expect(codes(alone)).toEqual(codes(map).slice(10))
   })
 
+  test('rows that others push behind the counted end come too', async () => {
+    const { insert, shops } = store
+    for (const Nome of ['a', 'c', 'e', 'g']) await insert({ Nome })
+    const map = shops({ orderBy: 'Nome', dataPagingMode: keyset, dataPageSize: 2, dataPagingPreCount: true })
+    await map.load()
+    await insert({ Nome: 'd' })
+    while ((await map.loadNextPage()) > 0);
+    expect([...map].map((row) => row.getColumn('Nome'))).toEqual(['a', 'c', 'd', 'e', 'g'])
+  })
+
   test('a counted result fills its places in any order', async () => {
     const { insert, shops } = store
     for (let i = 0; i < 25; i++) await insert({ Nome: `m${i}` })

@@ -49,11 +49,9 @@ export async function loadPage(map: DataMap, page: number): Promise<number> {
 
 export async function loadNextPage(map: DataMap): Promise<number> {
   if (map.dataPagingMode === none) throw new Error(NO_PAGING)
-  if (map.dataPagingPreCount) {
-    const firstMissing = map.rows.findIndex((row) => !row)
-    return firstMissing < 0 ? 0 : map.loadPage(map.pages.pageOf(firstMissing))
-  }
-  return map.loadPage(map.pages.last + 1)
+  const firstMissing = map.dataPagingPreCount ? map.rows.findIndex((row) => !row) : -1
+  // Rows that have come since they were counted have pushed others behind the counted end.
+  return map.loadPage(firstMissing < 0 ? map.pages.last + 1 : map.pages.pageOf(firstMissing))
 }
 
 export async function getRow(map: DataMap, index: number): Promise<DataRow | undefined> {

@@ -1,9 +1,8 @@
 // The statements that write a row of a map back to the table it was read from. Only columns of that table take part,
 // whatever else the map's query selects.
 
-import { isNull } from '../../common/values'
 import type { Database } from '../database/database'
-import { field, op, param, set, sql } from '../database/query'
+import { field, param, set, sql } from '../database/query'
 import type { QueryObject, QueryToken, TableToken } from '../database/query'
 import type { DataColumn } from './dataColumn'
 import type { DataMap } from './dataMap'
@@ -66,11 +65,9 @@ function keyConditions(row: DataRow, { map, store, columns }: Target): QueryToke
   const keys = columns.filter(({ column }) => column.pk || (map.optimisticLocking && column.isComparable()))
   if (keys.length === 0)
     throw new Error(`${map.name ?? 'The data map'} can't write a single record: it has no key column`)
-  return keys.map(({ column, fieldName }) => {
-    const value = row.getOriginalValue(column.name)
-    const operand = field(fieldName)
-    return isNull(value) ? op('is null', operand) : op('=', operand, sql(column.toSql(value, store)))
-  })
+  return keys.map(({ column, fieldName }) =>
+    column.holds(field(fieldName), row.getOriginalValue(column.name), store),
+  )
 }
 
 function written(column: DataColumn, value: unknown, store: Database): QueryToken {

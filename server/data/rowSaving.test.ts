@@ -130,6 +130,14 @@ test('a statement that would reach every record is refused', async () => {
   expect(await stored()).toEqual(['b 2', 'c 3', 'changed 1'])
 })
 
+test('a row that nobody else has changed is found by its values, as exact as the database has them', async () => {
+  await store.sql(`update "Negozio" set "Aperto" = timestamptz '2026-01-01 10:00:00.123456', "Voto" = 0.1`)
+  const { map, events } = await open()
+  map.optimisticLocking = true
+  map.rows[0]!.setValue('Nome', 'changed')
+  expect([await map.save(), events.at(-1)]).toEqual([true, 'afterSave'])
+})
+
 test('only the first table of a join is written, under its own names', async () => {
   const map = store.shops()
   map.schema = {

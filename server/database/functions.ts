@@ -41,6 +41,9 @@ const OPERATORS: Readonly<Record<string, string>> = {
   or: '@1 or @2',
   like: '@1 like @2',
   'not like': '@1 not like @2',
+  // The signs after a backslash stand for themselves.
+  'like escaped': "@1 like @2 escape '\\'",
+  'not like escaped': "@1 not like @2 escape '\\'",
   '&': '@1 & @2',
   '|': '@1 | @2',
   not: 'not @1',

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { turnEnded } from '../../common/turns'
-import { documentClass } from './documentClass'
+import { documentClass, registerDocuments } from './documentClass'
 import { defineSchema } from './documentSchema'
 import { openTown, Owner, Shop, Tag } from '../../test/support/town'
 import type { Town } from '../../test/support/town'
@@ -129,6 +129,28 @@ test('a copy is a new document with keys of its own', () => {
     copy.Code,
     true,
     false,
+  ])
+})
+
+test('a copy has new keys also where no length is declared, but its parent’s where that gives them', () => {
+  const id = { type: 'id', key: true } as const
+  const label = defineSchema({
+    name: 'Town.Label',
+    properties: { Stall: id, Text: { type: 'vc', key: true } },
+  })
+  const stall = defineSchema({
+    name: 'Town.Stall',
+    properties: { Code: id },
+    collections: { labels: { of: 'Town.Label', keys: { Stall: 'Code' } } },
+  })
+  registerDocuments(town.application, [documentClass(label)])
+  const copied = new (documentClass(stall))(town.session, { Code: 'a' })
+  copied.getColl('labels').add({ Stall: 'a', Text: 'x' })
+  const copy = copied.duplicate()
+  const key = copy.getColumn('Code')
+  expect([key === 'a', [...copy.getColl('labels')].map((each) => each.getPKs())]).toEqual([
+    false,
+    [[key, 'x']],
   ])
 })
 

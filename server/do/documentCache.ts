@@ -1,50 +1,69 @@
 // Documents of one class as JSON texts, those used last at the end. A full cache is trimmed on a later turn, so that the
 // load that fills it doesn't wait.
+//
+// On the cloud other processes change documents, too, and nobody tells this one: there a copy is good for a moment.
 
 import { nextTurn } from '../../common/turns'
 import { RunningHooks } from '../data/runningHooks'
 
+interface Entry {
+  readonly text: string
+  readonly read: number
+}
+
 export class DocumentCache {
-  private readonly texts = new Map<string, string>()
+  private readonly entries = new Map<string, Entry>()
   /** Loads on their way, for those who want the same document. */
   readonly loading = new Map<string, Promise<unknown>>()
   /** Documents that refer to each other can ask for each other in their hooks. */
   readonly hooks = new RunningHooks()
   private isTrimAsked = false
 
-  /** `size`: number of documents to keep, 0 for all. */
-  constructor(private readonly size: number) {}
+  /** `size`: number of documents to keep, 0 for all. `life`: milliseconds for which a copy is good. */
+  constructor(
+    private readonly size: number,
+    private readonly life = Infinity,
+  ) {}
 
   add(id: string, text: string): void {
-    this.texts.delete(id)
-    this.texts.set(id, text)
-    if (this.isTrimAsked || this.size === 0 || this.texts.size < 1.1 * this.size) return
+    this.put(id, { text, read: performance.now() })
+    if (this.isTrimAsked || this.size === 0 || this.entries.size < 1.1 * this.size) return
     this.isTrimAsked = true
     nextTurn(() => this.trim())
   }
 
   get(id: string): string | undefined {
-    const text = this.texts.get(id)
-    if (text !== undefined) this.add(id, text)
-    return text
+    const entry = this.entries.get(id)
+    if (!entry || !this.isGood(entry)) return undefined
+    this.put(id, entry)
+    return entry.text
   }
 
   /** The first document that fits. */
   find(fits: (text: string) => boolean): string | undefined {
-    for (const [id, text] of this.texts) if (fits(text)) return this.get(id)
+    for (const [id, entry] of this.entries) if (this.isGood(entry) && fits(entry.text)) return this.get(id)
     return undefined
   }
 
   delete(id: string): void {
-    this.texts.delete(id)
+    this.entries.delete(id)
+  }
+
+  private put(id: string, entry: Entry): void {
+    this.entries.delete(id)
+    this.entries.set(id, entry)
+  }
+
+  private isGood({ read }: Entry): boolean {
+    return performance.now() - read < this.life
   }
 
   private trim(): void {
     this.isTrimAsked = false
     const left = Math.ceil(0.9 * this.size)
-    for (const id of this.texts.keys()) {
-      if (this.texts.size <= left) return
-      this.texts.delete(id)
+    for (const id of this.entries.keys()) {
+      if (this.entries.size <= left) return
+      this.entries.delete(id)
     }
   }
 }

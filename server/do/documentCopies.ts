@@ -86,20 +86,22 @@ export function duplicate(document: Document, childLevel: number): Document {
   return copy
 }
 
-function makeNew(copy: Document, source: Document, childLevel: number): void {
+/** `given`: properties that the parent gives. */
+function makeNew(copy: Document, source: Document, childLevel: number, given: readonly string[] = []): void {
   // The database has only the source; a save must not take the one for the other.
   copy.loaded = false
   copy.inserted = true
-  for (const { name, datatype, maxlength } of copy.schema.keys) {
+  for (const { name, datatype, maxlength = 36 } of copy.schema.keys) {
+    if (given.includes(name)) continue
     const key = datatype === 'id' ? generateUID(maxlength) : undefined
     if (key || datatype === 'ai') copy.setValue(name, key)
   }
   copy.reconnectFK(0)
   if (copy.onDuplicate) inBackground(copy.app, () => copy.onDuplicate?.(source))
   if (childLevel <= 0) return
-  for (const [collection, { name }] of childCollections(copy)) {
+  for (const [collection, { name, fks }] of childCollections(copy)) {
     const sources = source.getColl(name).rows
-    for (const [i, child] of [...collection].entries()) makeNew(child, sources[i]!, childLevel - 1)
+    for (const [i, child] of [...collection].entries()) makeNew(child, sources[i]!, childLevel - 1, fks)
   }
 }
 

@@ -6,6 +6,9 @@ import { DocumentCache } from './documentCache'
 import type { CollDefinition, DocumentSchema, SchemaDefinition } from './documentSchema'
 import { OpenSaves } from './openSaves'
 
+/** Milliseconds for which a copy is good where other processes change documents, too. */
+const CLOUD_LIFE = 2000
+
 export class Documents {
   /** Number of documents that the cache of a class keeps, 0 for all. */
   cacheSize = 1000
@@ -22,7 +25,8 @@ export class Documents {
   getCache({ definition }: DocumentSchema, session: Session, isPersonal: boolean): DocumentCache {
     const caches = isPersonal ? this.personalCaches(session) : this.shared
     let cache = caches.get(definition)
-    if (!cache) caches.set(definition, (cache = new DocumentCache(this.cacheSize)))
+    const life = session.runsLocally() ? undefined : CLOUD_LIFE
+    if (!cache) caches.set(definition, (cache = new DocumentCache(this.cacheSize, life)))
     return cache
   }
 

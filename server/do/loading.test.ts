@@ -87,6 +87,20 @@ describe('a document', () => {
     expect(shop.OwnerName).toBe('Both')
     load.mockRestore()
   })
+
+  test('sees what its transaction has written', async () => {
+    const [owner, shop] = [new Owner(town.session, { Code: 'n', Name: 'Nina' }), new Shop(town.session)]
+    owner.inserted = true
+    await town.database.transaction(async () => {
+      await owner.save()
+      shop.Owner = 'n'
+      await shop.updateRelatedProperties('Owner')
+      await town.sql('select pg_sleep(0.05)')
+      expect(shop.OwnerName).toBe('Nina')
+    })
+    await town.sql('select pg_sleep(0.05)')
+    expect(shop.OwnerName).toBe('Nina')
+  })
 })
 
 describe('a collection', () => {
@@ -211,6 +225,19 @@ describe('the cache', () => {
     owner.Name = 'Pia Rossi'
     await owner.save()
     expect((await load('p')).Name).toBe('Pia Rossi')
+  })
+
+  test('hears of what others have changed', async () => {
+    await town.sql(`insert into "Owner" values ('m', 'Mia')`)
+    await load('m')
+    await town.sql(`update "Owner" set "Name" = 'Mia Neri' where "Code" = 'm'`)
+    const later = performance.now() + 3000
+    const clock = vi.spyOn(performance, 'now').mockReturnValue(later)
+    try {
+      expect((await load('m')).Name).toBe('Mia Neri')
+    } finally {
+      clock.mockRestore()
+    }
   })
 
   test('keeps those used last', async () => {

@@ -36,9 +36,12 @@ export async function getRelated(
 
 /** Starts to bring properties up to date, if the changed one is a key that leads to some. */
 export function refreshRelated(document: Document, name: string): void {
-  const { schema } = document
-  if (schema.hasRelated && schema.columns.get(name)?.fk && !document.isSynchronizing())
-    inBackground(document.app, () => document.updateRelatedProperties(name))
+  const { schema, dataStore: store } = document
+  if (!schema.hasRelated || !schema.columns.get(name)?.fk || document.isSynchronizing()) return
+  const refresh = () => inBackground(document.app, () => document.updateRelatedProperties(name))
+  // Nobody waits for it, so it is no part of a transaction, and doesn't see before its end what that has written.
+  if (store?.isInTransaction()) store.onTransactionEnd(refresh)
+  else refresh()
 }
 
 /** `key`: the property that has changed; without it all keys. */

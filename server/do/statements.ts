@@ -3,7 +3,7 @@
 
 import { isNull } from '../../common/values'
 import type { Database } from '../database/database'
-import { field, op, param, set, sql } from '../database/query'
+import { field, param, set, sql } from '../database/query'
 import type { QueryObject, QueryToken } from '../database/query'
 import type { Document } from './document'
 import type { DocumentProperty } from './documentProperty'
@@ -96,9 +96,7 @@ function conditions(
   // Without the key the statement would reach other records, or all.
   if (!compared.some(({ pk }) => pk))
     throw new Error(`${schema.className} can't write a single document: it has no primary key`)
-  return compared.map((property) => {
-    const operand = field(fieldOf(property, schema))
-    const value = valueOf(property.name)
-    return isNull(value) ? op('is null', operand) : op('=', operand, sql(property.toSql(value, store)))
-  })
+  return compared.map((property) =>
+    property.holds(field(fieldOf(property, schema)), valueOf(property.name), store),
+  )
 }

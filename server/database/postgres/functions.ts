@@ -8,6 +8,8 @@ export const FUNCTIONS: FunctionTexts = {
     // A backslash in a search is a backslash, as in other databases.
     like: "@1 ILIKE @2 ESCAPE ''",
     'not like': "@1 NOT ILIKE @2 ESCAPE ''",
+    'like escaped': "@1 ILIKE @2 ESCAPE '\\'",
+    'not like escaped': "@1 NOT ILIKE @2 ESCAPE '\\'",
   },
   functions: {
     time: 'LOCALTIME',
