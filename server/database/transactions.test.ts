@@ -116,6 +116,12 @@ describe.each(Object.entries(stores))('%s', (_kind, openStore) => {
     await database.transaction(async () => {
       later('mail')
       await insert('order')
+      await expect(
+        database.savepoint(async () => {
+          later('undone')
+          throw new Error('changed my mind')
+        }),
+      ).rejects.toThrow('changed my mind')
       expect(done).toEqual([])
     })
     expect(done).toEqual(['mail begins with 1', 'mail ends'])

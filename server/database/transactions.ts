@@ -96,15 +96,17 @@ export abstract class Transactions extends Execution {
    * ends the transaction waits for the work for a while; its failure is not his, and goes to the log.
    */
   afterCommit(work: LateWork): void {
-    if (this.isInTransaction()) {
-      const works = this.lateWorkOf(this.open!)
-      works.add(work)
-      this.onTransactionEnd((isStored) => {
-        if (!isStored) works.delete(work)
-      })
-    } else {
+    const unit = this.currentUnit()
+    if (!unit) {
       runLateWork([work], this.app).catch(throwUncaught)
+      return
     }
+    unit.mustBeOpen()
+    const works = this.lateWorkOf(this.open!)
+    works.add(work)
+    unit.onEnd((isStored) => {
+      if (!isStored) works.delete(work)
+    })
   }
 
   /** An open transaction is rolled back, and its later statements fail. */
