@@ -1,0 +1,22 @@
+// What people read in the town, in its two languages.
+
+export const LANGUAGES = ['ITA', 'ENG'] as const
+export type Language = (typeof LANGUAGES)[number]
+
+export type Text = Readonly<Record<Language, string>>
+
+/** "Pane / Bread"; a text without a slash is the same in both languages. */
+export function both(text: string): Text {
+  const [ITA = '', ENG = ITA] = text.split(' / ')
+  return { ITA, ENG }
+}
+
+/** One text made of several. */
+export function inBoth(write: (language: Language) => string): Text {
+  return { ITA: write('ITA'), ENG: write('ENG') }
+}
+
+/** At most so many characters, without a half word at the end. */
+export function shortened(text: string, length: number): string {
+  return text.length <= length ? text : `${text.slice(0, length - 1).replace(/\s+\S*$/, '')}…`
+}
