@@ -9,8 +9,8 @@ import { join, resolve } from 'node:path'
 import pg from 'pg'
 import { HOST_CONNECTIONS } from '../host/broadcast'
 import { buildAll } from '../tools/build'
-import { fillDemoTown } from '../tools/demoTown'
-import { installDatabase } from '../tools/installDatabase'
+import { TENANT } from '../tools/town/tenant'
+import { installTown } from '../test/support/borgochiaro'
 import { median } from './benchmark'
 import type { Benchmark, Measurement } from './benchmark'
 import { withPostgres } from './postgres'
@@ -40,8 +40,7 @@ export interface CrowdOrder {
 }
 
 async function measure(databaseUrl: string): Promise<Measurement> {
-  await installDatabase(databaseUrl)
-  await fillDemoTown(databaseUrl)
+  await installTown(databaseUrl)
   await addShops(databaseUrl)
   const folder = await mkdtemp(join(tmpdir(), 'channel-bench-'))
   const started: ChildProcess[] = []
@@ -96,7 +95,7 @@ async function addShops(url: string): Promise<void> {
   await client.connect()
   await client.query(
     `insert into "Negozio" ("Codice", "IDApp", "Nome", "NomeBreve", "IDCategoria", "DataInserimento", "Evidenza", "Attivo")
-     select gen_random_uuid(), 'DEMO', 'Bottega ' || n, 'BOTTEGA', gen_random_uuid(), now(), false, true
+     select gen_random_uuid(), '${TENANT}', 'Bottega ' || n, 'BOTTEGA', gen_random_uuid(), now(), false, true
      from generate_series(1, ${SHOPS}) n`,
   )
   await client.end()

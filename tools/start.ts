@@ -11,10 +11,10 @@ import { buildAll } from './build'
 import { databaseUser, openFolder } from './databaseUser'
 import { startPostgres } from './embeddedPostgres'
 import type { PostgresServer } from './embeddedPostgres'
-import { fillDemoTown } from './demoTown'
 import { checkDatabase, installDatabase } from './installDatabase'
 import { startStandIns } from './standIns/start'
-import { DEMO_LAUNCHER } from '../test/app/demoTown'
+import { LAUNCHER } from './town/tenant'
+import { welcomeVisitors } from './town/visitors'
 
 try {
   const settings = readSettings(process.env, process.env.DATABASE_URL ?? '')
@@ -24,17 +24,24 @@ try {
   const stopped = stopSignal()
   // A database that somebody has named is theirs, and its orders are real.
   const standIns = embedded ? await startStandIns(settings.dataFolder) : null
+  const notes: string[] = []
   if (embedded && standIns) {
     settings.databaseUrl = embedded.url
     settings.services = readServiceSettings({ ...standIns.environment, ...process.env })
     settings.services.cipherKey ||= embedded.cipherKey
     await installDatabase(settings.databaseUrl)
-    await fillDemoTown(settings.databaseUrl)
-    settings.launcherId ||= DEMO_LAUNCHER
+    settings.launcherId ||= LAUNCHER
+    notes.push(
+      ...(await welcomeVisitors(settings.databaseUrl, {
+        keptIn: embedded.folder,
+        cipherKey: settings.services.cipherKey,
+        filesFolder: join(settings.dataFolder, 'app/files'),
+      })),
+    )
   }
   const host = await startHost(settings, resolve('dist'), standIns?.answer)
   const address = `http://localhost:${host.port}`
-  for (const note of standIns?.notes(address) ?? []) console.log(note)
+  for (const note of [...(standIns?.notes(address) ?? []), ...notes]) console.log(note)
   console.log(`The app is ready at ${address}/`)
   await stopped
   await host.stop()
@@ -52,6 +59,7 @@ function stopSignal(): Promise<void> {
 }
 
 interface EmbeddedDatabase extends PostgresServer {
+  folder: string
   /** Belongs to what is stored: logins and ciphered texts count only with it. */
   cipherKey: string
 }
@@ -65,7 +73,7 @@ async function startEmbedded(dataFolder: string): Promise<EmbeddedDatabase> {
     password: await keptSecret(join(folder, 'postgres-password')),
     durable: true,
   })
-  return { ...server, cipherKey }
+  return { ...server, folder, cipherKey }
 }
 
 /** Made at the first start; what is stored knows no other. */

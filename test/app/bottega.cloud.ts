@@ -1,6 +1,7 @@
 // What the cloud does with the sample's shops, and what phones may do with them.
 
 import { becomeUser, loginKeyOf } from '../../server/classes/session/identity.cloud'
+import { comparePassword } from '../../server/classes/ZOVIR/accounts/password'
 import { Utente } from '../../server/classes/ZOVIR/accounts/utente'
 import { cloudPart, File } from '../../server/runtime'
 import { Bottega } from './bottega'
@@ -15,7 +16,8 @@ export const bottega = cloudPart(Bottega, {
       by: 'everybody',
       async run(session, username, password) {
         const [user] = await Utente.loadCollection(session, { Username: String(username) })
-        if (!user?.Pwd || user.Pwd !== password) return null
+        const { cipherKey } = session.application.cloudServices
+        if (!user || !(await comparePassword(String(password), user.Pwd, cipherKey))) return null
         await becomeUser(session, user)
         return loginKeyOf(session, user)
       },

@@ -5,10 +5,10 @@ import { readdir, readFile } from 'node:fs/promises'
 import pg from 'pg'
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
-import { fillDemoTown } from '../../tools/demoTown'
 import { startTemporaryPostgres } from '../../tools/embeddedPostgres'
-import { installDatabase } from '../../tools/installDatabase'
-import { DEMO_LAUNCHER, DEMO_SHOPS } from '../app/demoTown'
+import { SHOPS } from '../../tools/town/shops'
+import { LAUNCHER } from '../../tools/town/tenant'
+import { installTown, PASSWORDS } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
@@ -30,11 +30,8 @@ beforeAll(async () => {
   const postgres = await startTemporaryPostgres()
   server = await startTestHost({
     database: { url: postgres.url, drop: () => postgres.stop() },
-    async install(url) {
-      await installDatabase(url)
-      await fillDemoTown(url)
-    },
-    environment: { LAUNCHER_ID: DEMO_LAUNCHER, PUBLIC_URL: `http://127.0.0.1:${relay.port}` },
+    install: installTown,
+    environment: { LAUNCHER_ID: LAUNCHER, PUBLIC_URL: `http://127.0.0.1:${relay.port}` },
   })
   sql = new pg.Client(postgres.url)
   await sql.connect()
@@ -58,7 +55,9 @@ async function openShops(path = '/'): Promise<Page> {
 }
 
 async function logIn(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Entra' }).click()
+  await page.getByTitle('Nome utente').fill('ada')
+  await page.getByTitle('Parola segreta').fill(PASSWORDS.ada)
+  await page.getByRole('button', { name: 'Entra', exact: true }).click()
   await page.getByText('Benvenuto!').waitFor(PATIENCE)
 }
 
@@ -85,7 +84,9 @@ test('the shops come page by page, each once, also when one is inserted meanwhil
     await rows.last().scrollIntoViewIfNeeded()
     await expect.poll(() => rows.count(), PATIENCE).toBe(count)
   }
-  expect(await rows.locator('button').allInnerTexts()).toEqual([...DEMO_SHOPS].sort())
+  expect(await rows.locator('button').allInnerTexts()).toEqual(
+    SHOPS.map(({ name }) => name).sort(new Intl.Collator('it').compare),
+  )
 })
 
 test('a chosen file reaches the session in the page, and the cloud where an operation takes it', async () => {
@@ -116,12 +117,13 @@ test.each([
     await page.locator('.list li', { hasText: 'BOTTEGA VERD' }).waitFor()
     expect(await stored('Bottega Verdi')).toEqual([{ Nome: 'Bottega Verdi', NomeBreve: 'BOTTEGA VERD' }])
 
-    await rename(page, 'Forno Gallo')
-    await page.getByText('C’è già un negozio di nome Forno Gallo').waitFor()
+    await rename(page, 'Forno Antico')
+    await page.getByText('C’è già un negozio di nome Forno Antico').waitFor()
     expect(await stored('Bottega Verdi')).toHaveLength(1)
 
     await rename(page, '')
-    await page.getByText('Nome non può essere vuoto').waitFor()
+    // The phone's page refuses by itself, the cloud in its own words.
+    await page.getByText(/Nome non può essere vuoto|Un negozio ha bisogno di un nome/).waitFor()
   },
 )
 

@@ -4,9 +4,8 @@ import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { fillDemoTown } from '../../tools/demoTown'
-import { installDatabase } from '../../tools/installDatabase'
-import { DEMO_LAUNCHER } from '../app/demoTown'
+import { LAUNCHER } from '../../tools/town/tenant'
+import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
 import { startTestHost } from '../support/host'
 
@@ -40,12 +39,9 @@ test('planted keys reach no page, no public file and no log', async () => {
   const written = [vi.spyOn(console, 'log'), vi.spyOn(console, 'error')]
   const server = await startTestHost({
     workers: 1,
-    async install(url) {
-      await installDatabase(url)
-      await fillDemoTown(url)
-    },
+    install: installTown,
     environment: {
-      LAUNCHER_ID: DEMO_LAUNCHER,
+      LAUNCHER_ID: LAUNCHER,
       MAPS_KEY: 'public-key',
       ...Object.fromEntries(KEYS.map((name) => [name, `${PLANTED}-${name}`])),
     },

@@ -8,9 +8,8 @@ import { io } from 'socket.io-client'
 import type { Socket } from 'socket.io-client'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { isRecord } from '../../common/values'
-import { fillDemoTown } from '../../tools/demoTown'
-import { installDatabase } from '../../tools/installDatabase'
-import { DEMO_LAUNCHER, DEMO_LOGIN } from '../app/demoTown'
+import { LAUNCHER, TENANT } from '../../tools/town/tenant'
+import { installTown, PASSWORDS } from '../support/borgochiaro'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 
@@ -19,17 +18,12 @@ const REFUSED = `${SHOP} don't allows remote calls`
 
 let server: TestHost
 let sql: pg.Client
-/** A shop of the demo town, and one of another. */
+/** A shop of the invented town, and one of another. */
 let own: string
 let foreign: string
 
 beforeAll(async () => {
-  server = await startTestHost({
-    async install(url) {
-      await installDatabase(url)
-      await fillDemoTown(url)
-    },
-  })
+  server = await startTestHost({ install: installTown })
   sql = new pg.Client(server.database.url)
   await sql.connect()
   own = (await sql.query('select "Codice" from "Negozio" limit 1')).rows[0].Codice
@@ -80,18 +74,18 @@ async function connect(connectOptions: unknown = {}): Promise<Stranger> {
   }
 }
 
-/** As one of the demo town. */
+/** As one of the town. */
 async function signIn(): Promise<Stranger> {
-  const stranger = await connect({ launcher: DEMO_LAUNCHER })
-  const { username, password } = DEMO_LOGIN
+  const stranger = await connect({ launcher: LAUNCHER })
+  const username = 'ada'
   const loginKey = await stranger.ask({
     id: 'remoteCall',
     met: 'entra',
     class: SHOP,
-    args: [username, password],
+    args: [username, PASSWORDS.ada],
   })
   expect(loginKey).toEqual(expect.any(String))
-  return connect({ launcher: DEMO_LAUNCHER, username, loginKey })
+  return connect({ launcher: LAUNCHER, username, loginKey })
 }
 
 const load = (more: object = {}, opts: object = {}): object => ({
@@ -112,15 +106,15 @@ async function foreignShop(): Promise<unknown> {
 }
 
 test('who claims to be somebody else stays a guest', async () => {
-  const { username } = DEMO_LOGIN
+  const username = 'ada'
   for (const claim of [
     { username, loginKey: 'x' },
     { username, loginKey: null },
     { username: "' or 1=1 --", loginKey: 'x' },
   ]) {
-    const { ask } = await connect({ launcher: DEMO_LAUNCHER, ...claim, user: username, app: 'DEMO', role: 4 })
+    const { ask } = await connect({ launcher: LAUNCHER, ...claim, user: username, app: TENANT, role: 4 })
     expect(await ask({ id: 'remoteCall', met: 'town', class: SHOP, args: [] })).toBeNull()
-    expect(await ask(rename({ Codice: own, IDApp: 'DEMO' }))).toBe(REFUSED)
+    expect(await ask(rename({ Codice: own, IDApp: TENANT }))).toBe(REFUSED)
   }
 })
 
@@ -128,12 +122,12 @@ test('nobody reaches records of others by naming one key and meaning another', a
   const { ask } = await signIn()
   const fresh = crypto.randomUUID()
   const attempts = [
-    { Codice: foreign, IDApp: 'DEMO' },
-    { Codice: fresh, '@o.Codice': foreign, IDApp: 'DEMO' },
-    { Codice: own, '@o.Codice': foreign, IDApp: 'DEMO' },
+    { Codice: foreign, IDApp: TENANT },
+    { Codice: fresh, '@o.Codice': foreign, IDApp: TENANT },
+    { Codice: own, '@o.Codice': foreign, IDApp: TENANT },
     // A record that is there would be written over.
-    { Codice: foreign, IDApp: 'DEMO', '@s.inserted': true },
-    { Codice: fresh, '@o.Codice': foreign, IDApp: 'DEMO', '@s.deleted': true },
+    { Codice: foreign, IDApp: TENANT, '@s.inserted': true },
+    { Codice: fresh, '@o.Codice': foreign, IDApp: TENANT, '@s.deleted': true },
   ]
   for (const attempt of attempts) expect(await ask(rename(attempt)), JSON.stringify(attempt)).toBe(REFUSED)
   expect(await foreignShop()).toEqual([{ IDApp: 'ALTRA', Nome: 'Altrove' }])

@@ -18,6 +18,7 @@ import { postgresClass } from '../../server/database/postgres/postgres'
 import { NodeDriver } from '../../server/fs/node/nodeDriver'
 import { installDatabase } from '../../tools/installDatabase'
 import { writeMailTemplates } from '../../tools/resources'
+import { CIPHER_KEY } from './borgochiaro'
 import { linkPhoneAndCloud } from './phoneAndCloud'
 import type { PhoneAndCloud } from './phoneAndCloud'
 import { createTestDatabase } from './postgres'
@@ -34,14 +35,20 @@ export interface AppCloudOptions {
   register?: (application: Application) => void
   /** Settings of the services outside, by the names of the environment. */
   services?: Record<string, string>
+  /** Prepares the database: the tables alone, or `installTown`. */
+  install?: (databaseUrl: string) => Promise<unknown>
 }
 
-export async function openAppCloud({ register, services }: AppCloudOptions = {}): Promise<AppCloud> {
+export async function openAppCloud({
+  register,
+  services,
+  install = installDatabase,
+}: AppCloudOptions = {}): Promise<AppCloud> {
   const rootPath = await mkdtemp(join(tmpdir(), 'app-'))
   const fileDriver = new NodeDriver({ rootPath, publicUrl: 'http://cloud.test/app' })
   await writeMailTemplates(join(rootPath, 'resources'))
   const database = await createTestDatabase()
-  await installDatabase(database.url)
+  await install(database.url)
   const sql = new pg.Client(database.url)
   await sql.connect()
   const pools = new PostgresPools()
@@ -52,7 +59,7 @@ export async function openAppCloud({ register, services }: AppCloudOptions = {})
     if (!application.isOffline()) {
       registerCloud(application)
       application.remoteDBurls = { DBVyk: database.url }
-      application.services = readServiceSettings({ CIPHER_KEY: 'cipher-key-of-the-tests', ...services })
+      application.services = readServiceSettings({ CIPHER_KEY, ...services })
       application.fileDriver = fileDriver
       application.classes.register('DBVyk', defineDBVyk(postgresClass(pools)))
     }

@@ -7,6 +7,7 @@ import { startHost } from '../../host/host'
 import type { Host, RequestHandler } from '../../host/host'
 import { readSettings } from '../../host/settings'
 import { buildAll } from '../../tools/build'
+import { CIPHER_KEY } from './borgochiaro'
 import { createTestDatabase } from './postgres'
 import type { TestDatabase } from './postgres'
 
@@ -52,7 +53,7 @@ export async function startTestHost({
     DATA_DIR: join(folder, 'data'),
     WORKERS: String(workers),
     UPLOAD_LIMIT: '1000000',
-    CIPHER_KEY: 'cipher-key-of-the-tests',
+    CIPHER_KEY,
     ...more,
   }
   const host = await startHost(readSettings(environment, database.url), dist, first)

@@ -14,7 +14,6 @@ const SEARCHED: { readonly [Table in TableName]?: readonly (readonly ColumnName<
   ScaglioneDistanza: [['IDNegozioTipoConsegna'], ['IDNegozio']],
   ChiusuraNegozio: [['IDNegozio']],
   Prodotto: [['IDNegozio'], ['IDCategoriaProdotto']],
-  ProdottoLingua: [['Nome']],
   BannerLingua: [['IDBanner']],
   Coupon: [['IDNegozio', 'CodeCoupon'], ['IDUtente']],
   Carrello: [['IDUtente']],

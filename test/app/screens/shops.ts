@@ -6,7 +6,6 @@ import { dataMapLists } from '../../../server/lists/runtime'
 import { Collection } from '../../../server/do/collection'
 import { box, plainInput, plainButton, screenOf } from '../../../server/runtime'
 import { Bottega } from '../bottega'
-import { DEMO_LAUNCHER, DEMO_LOGIN } from '../demoTown'
 
 const PAGE = 20
 
@@ -36,8 +35,7 @@ export class Shops extends screenOf('Shops', {
       hint: box({
         tag: 'p',
         className: 'hint',
-        visible: false,
-        text: 'È una città inventata: con questo accesso puoi rinominare i suoi negozi.',
+        text: 'Chi è della città può rinominare i suoi negozi.',
       }),
       current: box({
         className: 'line',
@@ -66,7 +64,7 @@ export class Shops extends screenOf('Shops', {
   private shops!: Collection<Bottega>
 
   override onBuild(): void {
-    const { list, current, login, hint } = this.card
+    const { list, current, login } = this.card
     const shops = new Collection<Bottega>(this, {
       name: 'shops',
       pageSize: PAGE,
@@ -87,10 +85,6 @@ export class Shops extends screenOf('Shops', {
     }
     current.save.onClick = () => this.save()
     login.enter.onClick = () => this.enter()
-    if (launcherOf(this.app) !== DEMO_LAUNCHER) return
-    login.code.value = DEMO_LOGIN.username
-    login.password.value = DEMO_LOGIN.password
-    hint.visible = true
   }
 
   override async onLoad(): Promise<void> {
