@@ -45,10 +45,17 @@ export function move(
 }
 
 /** Whether the node is on its way to another place. What turns for ever stands still by that measure. */
-export function isMoving(node: HTMLElement): boolean {
+function isMoving(node: HTMLElement): boolean {
   return node.getAnimations().some(({ playState, effect }) => {
     if (playState !== 'running' || !(effect instanceof KeyframeEffect)) return false
     const isEndless = effect.getComputedTiming().endTime === Infinity
     return !isEndless && effect.getKeyframes().some((frame) => 'transform' in frame)
   })
+}
+
+/** Shown up to the root, and nothing of it on its way: only then can it be scrolled and take the focus. */
+export function isInPlace(inner: HTMLElement, root: HTMLElement): boolean {
+  for (let node: HTMLElement | null = inner; node !== root; node = node.parentElement)
+    if (!node || node.style.display === 'none' || isMoving(node)) return false
+  return root.isConnected
 }

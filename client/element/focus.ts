@@ -1,7 +1,7 @@
 // Gives an element the focus, as soon as it can take it, and says which keys it needs while it has it.
 
 import { getCursorPos } from '../caret'
-import { isMoving } from '../motion'
+import { isInPlace } from '../motion'
 import type { Element } from './element'
 
 /** A focus that was asked for and not yet given. */
@@ -65,11 +65,9 @@ function attemptFocus(element: Element, failures: number): void {
   else if (failures < MOST_RETRIES) wait(() => attemptFocus(element, failures + 1), RETRY_DELAY)
 }
 
-/** Not while it is hidden or on its way: browsers would scroll to where it is not yet. */
+/** Browsers would scroll to where a moving one is not yet. */
 function canTakeFocus({ client, domObj }: Element): boolean {
-  for (let node: HTMLElement | null = domObj; node !== client.root; node = node.parentElement)
-    if (!node || node.style.display === 'none' || isMoving(node)) return false
-  return client.root.isConnected
+  return isInPlace(domObj, client.root)
 }
 
 function giveFocus({ domObj }: Element): void {

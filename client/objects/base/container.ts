@@ -9,7 +9,10 @@ import { newNode } from '../../nodes'
 import { updateContainer } from './containerLayout'
 import type { Layout } from './containerLayout'
 import { reportScrolling, reportsAlways } from './containerScroll'
+import { CurrentRow } from './currentRow'
 import { ListPaging } from './listPaging'
+import type { ListBox } from './listProperties'
+import { Scrolling } from './scrolling'
 import * as table from './tableLayout'
 
 export const containerCommands = declareCommands<Container>(
@@ -17,7 +20,7 @@ export const containerCommands = declareCommands<Container>(
   elementCommands,
 )
 
-export class Container extends Element {
+export class Container extends Element implements ListBox {
   layout: Layout | undefined
   /** Columns of the table layout. */
   numCols: number | undefined
@@ -27,6 +30,8 @@ export class Container extends Element {
   scrollSetTime: number | undefined
   /** There once the container is the box of a list with more rows than it shows. */
   private paging: ListPaging | undefined
+  private ownRow: CurrentRow | undefined
+  private ownScrolling: Scrolling | undefined
 
   override get commands(): ReadonlySet<string> {
     return containerCommands
@@ -45,7 +50,16 @@ export class Container extends Element {
 
   override attachEvents(events: string[] = []): void {
     if (events.includes('onScroll') || reportsAlways(this.client)) reportScrolling(this)
-    super.attachEvents(events.filter((name) => name !== 'onScroll'))
+    if (events.includes('onNavigate')) this.currentRow.listenToKeys()
+    super.attachEvents(events.filter((name) => name !== 'onScroll' && name !== 'onNavigate'))
+  }
+
+  get currentRow(): CurrentRow {
+    return (this.ownRow ??= new CurrentRow(this))
+  }
+
+  get scrolling(): Scrolling {
+    return (this.ownScrolling ??= new Scrolling(this))
   }
 
   override appendChildObject(child: TreeNode, node: HTMLElement): void {
@@ -62,7 +76,6 @@ export class Container extends Element {
     if (this.layout === 'table') this.changeLayout()
   }
 
-  /** Asks for more rows when the user comes near the element of that id, the last of the list. */
   showMoreRows(lastId: unknown): void {
     const last = typeof lastId === 'string' && lastId !== '' ? lastId : null
     if (last) this.paging ??= new ListPaging(this)
@@ -75,7 +88,7 @@ export class Container extends Element {
   }
 
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
-    this.paging?.stop()
+    for (const part of [this.paging, this.ownRow, this.ownScrolling]) part?.stop()
     super.close(firstLevel, triggerAnimation)
   }
 

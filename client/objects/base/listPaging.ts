@@ -1,12 +1,12 @@
 // A list that shows only its first rows asks for more when the user comes near the last of them.
 
 import type { Container } from './container'
+import { findScroller } from './scrolling'
 
 /** Milliseconds in which the new rows arrive before the list looks at where they end. */
 const ARRIVAL = 30
 /** Half a screen before the last row shows; rows that are above the screen count as well. */
 const NEAR = '1000000px 0px 50% 0px'
-const SCROLLS = /auto|scroll|overlay/
 
 export class ListPaging {
   private timer: ReturnType<typeof setTimeout> | undefined
@@ -60,16 +60,4 @@ export class ListPaging {
       { obj: id, id: 'onNextPage', content: { pos } },
     ])
   }
-}
-
-/** The nearest node that scrolls now. One that could, but has grown with its content, leaves it to those around it. */
-function findScroller(node: HTMLElement, root: HTMLElement): HTMLElement {
-  let scroller = node
-  while (scroller.parentElement && scroller !== root && !isScrolling(scroller))
-    scroller = scroller.parentElement
-  return scroller
-}
-
-function isScrolling(node: HTMLElement): boolean {
-  return node.scrollHeight > node.clientHeight && SCROLLS.test(getComputedStyle(node).overflowY)
 }

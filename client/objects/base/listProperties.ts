@@ -1,9 +1,11 @@
-// A container can be the box of a list: it asks for more rows as the user scrolls. A list that keeps elements only for the
-// rows on the screen isn't built yet, nor does a list follow the current row: those properties are taken out here, and a
-// list whose rows would stay out of reach says so.
+// A container can be the box of a list: it asks for more rows as the user scrolls, and keeps the current one in sight. A
+// list that has elements only for the rows on the screen isn't built yet: such a list says that its rows stay out of
+// reach.
 
 import type { PropertySet } from '../../description'
 import type { Element } from '../../element/element'
+import type { CurrentRow } from './currentRow'
+import type { Scrolling } from './scrolling'
 
 export const LIST_PROPERTIES = [
   'rowCount',
@@ -14,14 +16,21 @@ export const LIST_PROPERTIES = [
   'firstRec',
   'lastRec',
 ]
-/** What can ask for more rows. */
-export interface PagedList {
-  showMoreRows?(lastId: unknown): void
+
+/** What can show the rows of a list. */
+export interface ListBox {
+  /** Asks for more rows when the user comes near the element of that id, the last of the list. */
+  showMoreRows(lastId: unknown): void
+  readonly currentRow: CurrentRow
+  readonly scrolling: Scrolling
 }
 
-export function takeListProperties(element: Element & PagedList, props: PropertySet): void {
-  const { moreRows, rowCount } = props
+export function takeListProperties(element: Element & Partial<ListBox>, props: PropertySet): void {
+  const { moreRows, rowCount, scrollDuration, templateName, position } = props
   if (moreRows !== undefined) element.showMoreRows?.(moreRows)
+  if (scrollDuration && element.scrolling) element.scrolling.duration = Number(scrollDuration)
+  if (templateName && element.currentRow) element.currentRow.rowName = String(templateName)
+  if (position !== undefined) element.currentRow?.follow(position === null ? null : Number(position))
   const isOutOfReach = Boolean(rowCount) || (Boolean(moreRows) && !element.showMoreRows)
   for (const name of LIST_PROPERTIES) delete props[name]
   if (!isOutOfReach) return

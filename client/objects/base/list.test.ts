@@ -1,0 +1,105 @@
+// A list that follows its current row, in Chromium.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { launchBrowser } from '../../../test/support/browser'
+import { openWidgets } from '../../../test/support/widgetsPage'
+import type * as WidgetsFixture from './widgets.fixture'
+
+declare const fixture: WidgetsFixture.Fixture
+
+let browser: Browser
+
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+
+afterAll(() => browser.close())
+
+const row = (i: number): object => ({
+  id: `row${i}`,
+  n: 'row',
+  c: 'Container',
+  d: true,
+  s: { height: '50px' },
+  children: ['a', 'b'].map((name) => ({ id: `${name}${i}`, c: 'Input', v: `${name}${i}` })),
+})
+
+async function open(count: number, properties: object = {}): Promise<Page> {
+  const children = Array.from({ length: count }, (_, i) => row(i))
+  const list = {
+    id: 'list',
+    c: 'Container',
+    s: { height: '100px', overflow: 'auto' },
+    children,
+    ...properties,
+  }
+  return openWidgets(browser, [{ id: 'around', c: 'Container', d: true, children: [list] }])
+}
+
+const run = (page: Page, obj: string, id: string, cnt: unknown): Promise<void> =>
+  page.evaluate(([command]) => fixture.run([command]), [{ obj, id, cnt }] as const)
+
+const goTo = (page: Page, position: number): Promise<void> => run(page, 'list', 'updateElement', { position })
+
+const top = (page: Page): Promise<number> => page.evaluate(() => document.getElementById('list')!.scrollTop)
+
+const focused = (page: Page): Promise<string> =>
+  page.evaluate(() => {
+    const field = document.activeElement as HTMLInputElement
+    return `${field.id} ${field.selectionStart}`
+  })
+
+test('the current row is scrolled into sight, as little as needed, once it is there and shown', async () => {
+  const page = await open(10)
+  await goTo(page, 5)
+  await expect.poll(() => top(page)).toBe(200)
+  await goTo(page, 4)
+  await goTo(page, 1)
+  await expect.poll(() => top(page)).toBe(50)
+  await run(page, 'around', 'updateElement', { visible: false })
+  await goTo(page, 11)
+  for (const i of [10, 11]) await run(page, 'list', 'insertBefore', { child: row(i) })
+  await run(page, 'around', 'updateElement', { visible: true })
+  await expect.poll(() => top(page)).toBe(500)
+})
+
+test('a list can take its time to scroll, unless the user wants less motion', async () => {
+  const page = await open(40, { scrollDuration: 400 })
+  await goTo(page, 39)
+  await page.waitForFunction(() => document.getElementById('list')!.scrollTop > 0)
+  expect(await top(page)).toBeLessThan(1900)
+  await expect.poll(() => top(page)).toBe(1900)
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  await goTo(page, 0)
+  await page.waitForFunction(() => document.getElementById('list')!.scrollTop < 1900)
+  expect(await top(page)).toBe(0)
+})
+
+test('keys go through the fields of a row and on to the next one, and out of the list at its ends', async () => {
+  const page = await open(3, { events: ['onNavigate'] })
+  const commands = async (): Promise<unknown[]> =>
+    (await page.evaluate(() =>
+      fixture.sent.splice(0).flatMap(({ id, content }) => (id === 'onNavigate' ? [content] : [])),
+    )) as unknown[]
+  await page.locator('#a0').focus()
+  await page.keyboard.press('Tab')
+  expect(await focused(page)).toBe('b0 0')
+  await page.keyboard.press('Tab')
+  expect(await commands()).toEqual([{ cmd: 'next', columns: 1, rows: 2, type: 'navigate' }])
+  await goTo(page, 1)
+  await expect.poll(() => focused(page)).toBe('a1 0')
+  await page.keyboard.press('ArrowLeft')
+  await goTo(page, 0)
+  await expect.poll(() => focused(page)).toBe('b0 2')
+  for (const key of ['ArrowLeft', 'PageDown', 'End', 'Control+End']) await page.keyboard.press(key)
+  expect((await commands()).map((command) => (command as { cmd: string }).cmd)).toEqual([
+    'prev',
+    'pagedown',
+    'last',
+  ])
+  await page.locator('#b2').focus()
+  await page.keyboard.press('Tab')
+  expect(await commands()).toEqual([])
+  expect(await page.evaluate(() => document.activeElement!.id)).not.toBe('b2')
+})
