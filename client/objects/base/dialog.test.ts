@@ -126,6 +126,48 @@ test('only a modal dialog takes the presses beside it', async () => {
   expect(await under(await open({}))).not.toContain('dialog')
 })
 
+test('keys stay in a modal dialog, and go on in the screen below when it has closed', async () => {
+  const button = (id: string, cmdKey?: string): object => ({
+    id,
+    c: 'Button',
+    t: id,
+    events: ['onClick'],
+    cmdKey,
+  })
+  const page = await openWidgets(browser, [button('send', 'ENTER'), button('other')])
+  const clicks = (): Promise<unknown[]> => page.evaluate(() => fixture.sent.splice(0).map(({ obj }) => obj))
+  const focused = (): Promise<string> => page.evaluate(() => document.activeElement!.id)
+  // Right from the start.
+  await page.keyboard.press('Enter')
+  expect(await clicks()).toEqual(['send'])
+  await page.locator('#other').focus()
+  await page.evaluate(
+    ([elements]) =>
+      fixture.run([
+        { id: 'openView', cnt: { id: 'popup', options: { mode: 'popup', modal: true }, elements } },
+      ]),
+    [[button('yes', 'ENTER'), button('no', 'ESC')]] as const,
+  )
+  for (const key of ['Enter', 'Escape']) await page.keyboard.press(key)
+  expect(await clicks()).toEqual(['yes', 'no'])
+  const visited = []
+  for (let i = 0; i < 4; i++) {
+    await page.keyboard.press('Tab')
+    visited.push(await focused())
+  }
+  expect(visited).not.toContain('send')
+  await page.evaluate(() => fixture.run([{ id: 'closeView', cnt: { id: 'popup' } }]))
+  expect(await focused()).toBe('other')
+  await page.evaluate(() =>
+    fixture.run([
+      { obj: 'view', id: 'removeChild', cnt: 'other' },
+      { id: 'closeView', cnt: { id: 'none' } },
+    ]),
+  )
+  await page.keyboard.press('Enter')
+  expect(await clicks()).toEqual(['send'])
+})
+
 test('a dialog with a time-out goes by itself and tells the session', async () => {
   const page = await open({ timeout: 50 })
   await page.locator('.dialog-int').waitFor({ state: 'detached' })

@@ -33,6 +33,8 @@ export class Dialog extends Container implements DialogElement {
   wrapperObj!: HTMLElement
   private timer: ReturnType<typeof setTimeout> | undefined
   private stopListening: (() => void) | undefined
+  /** What had the focus before a modal dialog took it. */
+  private focusedBefore: globalThis.Element | null = null
 
   override build(description: ElementDescription): void {
     this.opt = takeOptions(description)
@@ -73,6 +75,15 @@ export class Dialog extends Container implements DialogElement {
     if (timeout) this.timer = setTimeout(() => this.timeOut(), timeout)
     const reference = ref && this.client.eleMap.get(ref.id)
     if (reference && 'domObj' in reference) this.placeBeside(reference.domObj as HTMLElement, ref)
+    if (this.opt.modal) this.takeFocus()
+  }
+
+  /** Neither keys nor presses reach what lies below. */
+  private takeFocus(): void {
+    this.focusedBefore = document.activeElement
+    shieldBelow(this.viewNode())
+    this.domObj.tabIndex = -1
+    if (!this.domObj.contains(document.activeElement)) this.domObj.focus({ preventScroll: true })
   }
 
   /** Draws the whisker of a dialog that has been placed. */
@@ -118,6 +129,10 @@ export class Dialog extends Container implements DialogElement {
     this.stopListening?.()
     super.close()
     this.backgroundDiv.remove()
+    if (this.opt.modal) {
+      shieldBelow(this.viewNode())
+      if (this.focusedBefore instanceof HTMLElement) this.focusedBefore.focus({ preventScroll: true })
+    }
     const { view } = this
     if (view.dialog !== this) return
     view.dialog = undefined
@@ -199,4 +214,10 @@ function takeOptions(description: ElementDescription): DialogOptions {
   delete description.className
   if (options.ref) options.ref = { ...options.ref }
   return options
+}
+
+function shieldBelow(holder: HTMLElement): void {
+  const nodes = [...holder.children]
+  const top = nodes.findLastIndex((node) => node.classList.contains('dialog-ext-modal'))
+  for (const [i, node] of nodes.entries()) (node as HTMLElement).inert = i < top
 }

@@ -78,10 +78,13 @@ test('a list can take its time to scroll, unless the user wants less motion', as
 
 test('keys go through the fields of a row and on to the next one, and out of the list at its ends', async () => {
   const page = await open(3, { events: ['onNavigate'] })
-  const commands = async (): Promise<unknown[]> =>
-    (await page.evaluate(() =>
-      fixture.sent.splice(0).flatMap(({ id, content }) => (id === 'onNavigate' ? [content] : [])),
-    )) as unknown[]
+  const commands = (): Promise<{ cmd: string }[]> =>
+    page.evaluate(() =>
+      fixture.sent
+        .splice(0)
+        .filter(({ id }) => id === 'onNavigate')
+        .map(({ content }) => content as { cmd: string }),
+    )
   await page.locator('#a0').focus()
   await page.keyboard.press('Tab')
   expect(await focused(page)).toBe('b0 0')
@@ -93,11 +96,7 @@ test('keys go through the fields of a row and on to the next one, and out of the
   await goTo(page, 0)
   await expect.poll(() => focused(page)).toBe('b0 2')
   for (const key of ['ArrowLeft', 'PageDown', 'End', 'Control+End']) await page.keyboard.press(key)
-  expect((await commands()).map((command) => (command as { cmd: string }).cmd)).toEqual([
-    'prev',
-    'pagedown',
-    'last',
-  ])
+  expect((await commands()).map(({ cmd }) => cmd)).toEqual(['prev', 'pagedown', 'last'])
   await page.locator('#b2').focus()
   await page.keyboard.press('Tab')
   expect(await commands()).toEqual([])

@@ -29,7 +29,7 @@ export function takeListProperties(element: Element & Partial<ListBox>, props: P
   const { moreRows, rowCount, scrollDuration, templateName, position } = props
   if (moreRows !== undefined) element.showMoreRows?.(moreRows)
   if (scrollDuration && element.scrolling) element.scrolling.duration = Number(scrollDuration)
-  if (templateName && element.currentRow) element.currentRow.rowName = String(templateName)
+  if (typeof templateName === 'string' && element.currentRow) element.currentRow.rowName = templateName
   if (position !== undefined) element.currentRow?.follow(position === null ? null : Number(position))
   const isOutOfReach = Boolean(rowCount) || (Boolean(moreRows) && !element.showMoreRows)
   for (const name of LIST_PROPERTIES) delete props[name]
