@@ -14,6 +14,11 @@ export type Shown =
   | { readonly words: string; readonly values: readonly string[] }
   /** The node's tag for each value. */
   | { readonly tags: Readonly<Record<string, string>> }
+  /** Of a row's twelve columns; the number ends the attribute's name. "fluid" shares what is left, by the name alone. */
+  | { readonly columns: string }
+  /** The widget's class in the renderer shows it. */
+  | { readonly own: 'text' | 'number' | 'flag' }
+  | { readonly own: readonly string[] }
 
 /** How a property comes from the page to the application side. */
 export type Report =
@@ -35,13 +40,37 @@ export interface WidgetRow {
 
 export type WidgetRows = Readonly<Record<string, WidgetRow>>
 
-type ValueOf<S> = S extends { readonly flag: string } | { readonly word: string }
+type ValueOf<S> = S extends { readonly flag: string } | { readonly word: string } | { readonly own: 'flag' }
   ? boolean
-  : S extends { readonly values: readonly (infer V)[] }
-    ? V
-    : S extends { readonly tags: infer Tags }
-      ? keyof Tags
-      : string
+  : S extends { readonly own: 'number' }
+    ? number
+    : S extends { readonly own: readonly (infer V)[] }
+      ? V
+      : S extends { readonly values: readonly (infer V)[] }
+        ? V
+        : S extends { readonly tags: infer Tags }
+          ? keyof Tags
+          : S extends { readonly columns: string }
+            ? Columns
+            : string
+
+export const COLUMNS = [
+  'fluid',
+  'auto',
+  '1',
+  '2',
+  '3',
+  '4',
+  '5',
+  '6',
+  '7',
+  '8',
+  '9',
+  '10',
+  '11',
+  '12',
+] as const
+type Columns = (typeof COLUMNS)[number]
 
 /** Null takes the property back. */
 export type PropertiesOf<R> = R extends { readonly properties: infer P }
@@ -53,6 +82,8 @@ export const COLOURS = ['primary', 'secondary', 'danger', 'light', 'dark', 'brig
 export type Colour = (typeof COLOURS)[number]
 
 const colour = { named: '', values: COLOURS } as const
+
+const PLACES = ['start', 'center', 'end', 'stretch', 'baseline'] as const
 
 /** A widget that does more has a class too, which takes the place of the one made from the row. */
 export const mobileWidgets = {
@@ -97,13 +128,94 @@ export const mobileWidgets = {
     },
   },
 
+  IonBadge: { tag: 'ion-badge', properties: { color: { words: 'badge-', values: COLOURS } } },
+  IonChip: { tag: 'ion-chip', properties: { color: colour } },
+
+  // --- Lists ---
+  IonList: {
+    tag: 'ion-list',
+    properties: {
+      noLines: { flag: 'no-lines' },
+      inset: { flag: 'inset' },
+      /** Its radio buttons exclude each other, and the list has the value of the chosen one. */
+      radioGroup: { flag: 'radio-group' },
+      itemGroup: { own: 'flag' },
+    },
+  },
+  IonItem: {
+    tag: 'ion-item',
+    properties: {
+      type: {
+        tags: {
+          default: 'ion-item',
+          button: 'button',
+          header: 'ion-list-header',
+          divider: 'ion-item-divider',
+        },
+      },
+      color: colour,
+      /** Whether an arrow says that there is more behind the item. Only iPhones show it. */
+      detail: { named: 'detail-', values: ['none', 'push'] },
+      wrapText: { flag: 'text-wrap' },
+      /** Stays at the top while the rows below it pass. */
+      sticky: { word: 'item-sticky' },
+    },
+  },
+
+  // --- Pictures ---
+  IonIcon: {
+    tag: 'ion-icon',
+    properties: {
+      icon: { own: 'text' },
+      /** False shows the outline. */
+      active: { own: 'flag' },
+      color: colour,
+    },
+  },
+  IonAvatar: { tag: 'ion-avatar', properties: { src: { own: 'text' } } },
+  IonThumbnail: { tag: 'ion-thumbnail', properties: { src: { own: 'text' } } },
+
+  // --- Cards ---
+  IonCard: { tag: 'ion-card' },
+  IonCardSection: {
+    tag: 'ion-card-content',
+    properties: {
+      type: { tags: { content: 'ion-card-content', header: 'ion-card-header', title: 'ion-card-title' } },
+    },
+  },
+
   // --- Grids ---
+  IonGrid: {
+    tag: 'ion-grid',
+    words: 'grid',
+    properties: { fixed: { flag: 'fixed' }, noPadding: { flag: 'no-padding' } },
+  },
   IonRow: {
     tag: 'ion-row',
     words: 'row',
     properties: {
       noWrap: { flag: 'nowrap' },
-      alignItems: { named: 'align-items-', values: ['start', 'center', 'end', 'stretch', 'baseline'] },
+      wrapReverse: { flag: 'wrap-reverse' },
+      verticalAlign: { named: '', values: ['top', 'center', 'bottom'] },
+      alignItems: { named: 'align-items-', values: PLACES },
+      justifyContent: { named: 'justify-content-', values: ['start', 'center', 'end', 'around', 'between'] },
+    },
+  },
+  IonCol: {
+    tag: 'ion-col',
+    words: 'col',
+    properties: {
+      alignSelf: { named: 'align-self-', values: PLACES },
+      xs: { columns: 'col' },
+      sm: { columns: 'col-sm' },
+      md: { columns: 'col-md' },
+      lg: { columns: 'col-lg' },
+      xl: { columns: 'col-xl' },
+      offsetXs: { columns: 'offset' },
+      offsetSm: { columns: 'offset-sm' },
+      offsetMd: { columns: 'offset-md' },
+      offsetLg: { columns: 'offset-lg' },
+      offsetXl: { columns: 'offset-xl' },
     },
   },
 } as const satisfies WidgetRows

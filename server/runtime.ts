@@ -26,5 +26,7 @@ export { folderOf, lastSegment } from './fs/location'
 export type { Session } from './session/session'
 export { box, button as plainButton, input as plainInput, screenOf, subview, timer } from './view/design'
 export * from './view/widgets/ionic/designs'
+// Not the list of a query, which no app writes itself.
+export { list } from './view/widgets/ionic/designs'
 export type { Design, InputProperties } from './view/design'
 export type { View } from './view/view'

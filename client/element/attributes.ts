@@ -49,10 +49,7 @@ export function changeTag(node: HTMLElement, tag: string): HTMLElement {
   if (node.tagName.toLowerCase() === tag.toLowerCase()) return node
   const changed = newNode(tag, 'div')
   changed.append(...node.childNodes)
-  for (const name of ['class', 'style', 'id']) {
-    const value = node.getAttribute(name)
-    if (value !== null) changed.setAttribute(name, value)
-  }
+  for (const { name, value } of node.attributes) changed.setAttribute(name, value)
   node.replaceWith(changed)
   return changed
 }

@@ -22,6 +22,7 @@ import { attachEvents, saveEvent } from './events'
 import type { SavedEvent } from './events'
 import { activate, blur, claimsKey, focus } from './focus'
 import type { FocusRetry } from './focus'
+import { makeReachable, pressByKey } from './keyPresses'
 import { enableKeyEvent } from './keys'
 import type { KeyListener } from './keys'
 import { applyProperties, elementProperties } from './properties'
@@ -139,6 +140,7 @@ export abstract class Element implements ClientObject {
     this.attachEvents(description.events)
     this.parent.appendChildObject(this, this.getRootObject())
     this.createChildren(description)
+    makeReachable(this)
   }
 
   protected abstract createNode(description: ElementDescription): HTMLElement
@@ -258,9 +260,9 @@ export abstract class Element implements ClientObject {
     activate(this)
   }
 
-  /** True when the element needs the key for its own editing. */
+  /** True when the element needs the key itself: for its own editing, or as a press. */
   handleKeyDown(event: KeyboardEvent): boolean {
-    return claimsKey(this.domObj, event)
+    return pressByKey(this, event) || claimsKey(this.domObj, event)
   }
 
   /** The element that the key activates, in this subtree. */
@@ -337,7 +339,7 @@ export abstract class Element implements ClientObject {
     return getDefaultProp(this.domObj)
   }
 
-  /** Replaces the node by one of another tag, with its children, class, style, id and handlers. */
+  /** Replaces the node by one of another tag, with its children, attributes and handlers. */
   changeTag(tag: string): void {
     const before = this.domObj
     this.domObj = changeTag(before, tag)

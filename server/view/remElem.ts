@@ -103,6 +103,8 @@ export class RemElem extends TreeNode {
   debouncingTimeout?: number
   /** False switches every animation of the element off. */
   animate?: boolean
+  /** Where the element stands in a list item: "left" or "right", and "inner", "outer" or "wrapper". */
+  itemSide?: string
   /** Place in a virtual list. */
   rownum?: number
   /** Reported by a side pane that stands beside the content. */

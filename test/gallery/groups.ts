@@ -1,6 +1,7 @@
 // The groups of widgets, each on a page of its own.
 
 import { Buttons } from './buttons'
+import { Lists } from './lists'
 import { Texts } from './texts'
 
-export const groups = [Buttons, Texts] as const
+export const groups = [Buttons, Lists, Texts] as const

@@ -18,13 +18,15 @@ interface RendererPageOptions {
   files?: Record<string, () => Promise<string>>
   /** Stops the page's clock at this time; timers go on. */
   time?: number
+  /** The page serves several tests and goes with the browser. */
+  stays?: boolean
 }
 
 /** Opens the page at an address that exists only for it, and runs the fixture module there as `kit`. */
 export async function openRendererPage(browser: Browser, options: PageOptions = {}): Promise<Page> {
-  const { fixture = 'client/client.fixture.ts', files = {}, time, ...contextOptions } = options
+  const { fixture = 'client/client.fixture.ts', files = {}, time, stays, ...contextOptions } = options
   const context = await browser.newContext(contextOptions)
-  onTestFinished(() => context.close())
+  if (!stays) onTestFinished(() => context.close())
   await context.route(`${SITE}/**`, async (route) => {
     const { pathname } = new URL(route.request().url())
     const file = files[pathname]

@@ -6,11 +6,26 @@ import { watchPresses } from '../kit/press'
 import { registerRows } from '../kit/tableWidgets'
 import { IonButton } from './button'
 import { IonContent } from './content'
+import { IonIcon } from './icon'
+import { IonItem } from './item'
+import { IonList } from './list'
 import { IonPage } from './page'
+import { IonAvatar, IonThumbnail } from './picture'
 import { IonTitle } from './title'
 import { IonToolbar } from './toolbar'
 
-const classes = { IonButton, IonContent, IonPage, IonTitle, IonToolbar }
+const classes = {
+  IonAvatar,
+  IonButton,
+  IonContent,
+  IonIcon,
+  IonItem,
+  IonList,
+  IonPage,
+  IonThumbnail,
+  IonTitle,
+  IonToolbar,
+}
 
 export function installMobileWidgets(client: Client): void {
   watchPresses(client)

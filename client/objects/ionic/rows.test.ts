@@ -28,7 +28,7 @@ const CASES: [string, object, object, string, string][] = [
     { type: 'h2', textColor: 'danger', alignment: 'center', className: 'mt-5', innerText: '<b>' },
     { type: 'span', textColor: null },
     '<h2 id="x" class="text-danger text-center mt-5">&lt;b&gt;</h2>',
-    '<span class="text-center mt-5" id="x">&lt;b&gt;</span>',
+    '<span id="x" class="text-center mt-5">&lt;b&gt;</span>',
   ],
   [
     'IonLabel',
@@ -45,7 +45,9 @@ test.each(CASES)('%s', async (widget, description, change, before, after) => {
   ])
   const node = page.locator('#x')
   const shown = (): Promise<string> =>
-    node.evaluate((at: HTMLElement) => at.outerHTML.replace(/ (style|click-delay)="[^"]*"/g, ''))
+    node.evaluate((at: HTMLElement) =>
+      at.outerHTML.replace(/ (style|click-delay|tabindex|role)="[^"]*"/g, ''),
+    )
   expect(await shown()).toBe(before)
   await page.evaluate((cnt) => fixture.run([{ obj: 'x', id: 'updateElement', cnt }]), change)
   expect(await shown()).toBe(after)

@@ -22,17 +22,22 @@ export function getIconClass(client: Client, name: string): string {
 export function setIcon(client: Client, node: HTMLElement, name: string, words = ''): void {
   // What an icon stands for is told by its button or its text.
   node.setAttribute('aria-hidden', 'true')
+  node.className = [words, drawIcon(client, node, name)].filter(Boolean).join(' ')
+}
+
+/** Returns the class words with which the node shows the icon; a symbol is drawn into it and needs none. */
+export function drawIcon(client: Client, node: HTMLElement, name: string): string {
   const symbol = symbolOf(client, name)
-  node.className = [words, symbol ? '' : getIconClass(client, name)].filter(Boolean).join(' ')
   if (!symbol) {
     node.replaceChildren()
-    return
+    return getIconClass(client, name)
   }
   const svg = document.createElementNS(SVG, 'svg')
   const use = document.createElementNS(SVG, 'use')
   use.setAttribute('href', `#${symbol}`)
   svg.append(use)
   node.replaceChildren(svg)
+  return ''
 }
 
 function symbolOf(client: Client, name: string): string | undefined {

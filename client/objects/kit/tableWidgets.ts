@@ -2,6 +2,7 @@
 // attributes.
 
 import { plainText } from '../../../common/texts'
+import { COLUMNS } from '../../../common/widgetTable'
 import type { Shown, WidgetRow, WidgetRows } from '../../../common/widgetTable'
 import { declareProperties } from '../../widget'
 import type { Client, Element, ElementDescription, PropertyTable } from '../../widget'
@@ -35,10 +36,9 @@ export function rowNode({ tag, words, properties = {} }: WidgetRow, given: Eleme
 
 /** For `declareProperties`. The screen's own class words join those of the widget. */
 export function rowProperties({ tag, properties = {} }: WidgetRow): Record<string, Apply> {
-  const own = Object.entries(properties).map(([name, shown]): [string, Apply] => [
-    name,
-    (element, value) => show(element, shown, value, tag),
-  ])
+  const own = Object.entries(properties)
+    .filter(([, shown]) => !('own' in shown))
+    .map(([name, shown]): [string, Apply] => [name, (element, value) => show(element, shown, value, tag)])
   return { className: setOwnWords, ...Object.fromEntries(own) }
 }
 
@@ -57,8 +57,13 @@ function show(element: Element, shown: Shown, value: unknown, usualTag: string):
   } else if ('words' in shown) {
     for (const known of shown.values) node.classList.toggle(shown.words + known, known === value)
   } else if ('tags' in shown) element.changeTag(tagOf(shown.tags, value) ?? usualTag)
-  else if (value === null) node.removeAttribute(shown.attribute)
-  else node.setAttribute(shown.attribute, plainText(value))
+  else if ('columns' in shown) {
+    for (const known of COLUMNS)
+      node.toggleAttribute(shown.columns + (known === 'fluid' ? '' : `-${known}`), known === value)
+  } else if ('attribute' in shown) {
+    if (value === null) node.removeAttribute(shown.attribute)
+    else node.setAttribute(shown.attribute, plainText(value))
+  }
 }
 
 function tagOf(tags: Readonly<Record<string, string>>, value: unknown): string | undefined {

@@ -19,5 +19,23 @@ export const label = designOf('IonLabel')
 export const note = designOf('IonNote')
 export const text = designOf('IonText')
 
+export const badge = designOf('IonBadge')
+export const chip = designOf('IonChip')
+
+// --- Lists ---
+export const list = designOf('IonList')
+export const item = designOf('IonItem')
+
+// --- Pictures ---
+export const icon = designOf('IonIcon')
+export const avatar = designOf('IonAvatar')
+export const thumbnail = designOf('IonThumbnail')
+
+// --- Cards ---
+export const card = designOf('IonCard')
+export const cardSection = designOf('IonCardSection')
+
 // --- Grids ---
+export const grid = designOf('IonGrid')
 export const row = designOf('IonRow')
+export const col = designOf('IonCol')

@@ -3,7 +3,8 @@
 import { mobileWidgets } from '../../../../common/widgetTable'
 import { fromRows } from '../fromRows'
 import { IonButton } from './button'
+import { IonList } from './list'
 
-export { IonButton }
+export { IonButton, IonList }
 
-export const mobileClasses = { ...fromRows(mobileWidgets), IonButton }
+export const mobileClasses = { ...fromRows(mobileWidgets), IonButton, IonList }

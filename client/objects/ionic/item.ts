@@ -1,0 +1,97 @@
+// One row of a list: an ordinary one, a button, a header or a divider. It puts each child where the style sheet expects
+// it: the text and the fields in the middle, the rest before or behind them.
+
+import { mobileWidgets } from '../../../common/widgetTable'
+import { declareProperties } from '../../widget'
+import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
+import { Container } from '../base/container'
+import { create } from '../kit/create'
+import { makePressable } from '../kit/press'
+import { rowNode, rowProperties } from '../kit/tableWidgets'
+
+const FIELDS = 'ion-input, ion-textarea, ion-select, ion-datetime, ion-range'
+const INPUTS = 'ion-input, ion-textarea, ion-select, ion-datetime, ion-toggle, ion-radio, ion-checkbox'
+const HEADINGS = 'ion-list-header, ion-item-divider'
+
+const properties = declareProperties<IonItem>({
+  ...rowProperties(mobileWidgets.IonItem),
+  // Known when the item is built, and never changed.
+  inner: () => undefined,
+  wrapper: () => undefined,
+})
+
+export class IonItem extends Container {
+  /** Holds all but what stands before the text. */
+  private inner!: HTMLElement
+  /** Holds the text and the fields. */
+  private middle!: HTMLElement
+
+  override get properties(): PropertyTable {
+    return properties
+  }
+
+  protected override createNode(description: ElementDescription): HTMLElement {
+    const node = rowNode(mobileWidgets.IonItem, description)
+    this.inner = description.inner === false ? node : node.appendChild(create('div', 'item-inner'))
+    this.middle =
+      description.wrapper === false ? this.inner : this.inner.appendChild(create('div', 'input-wrapper'))
+    this.prepare(node)
+    return node
+  }
+
+  override changeTag(tag: string): void {
+    const before = this.domObj
+    super.changeTag(tag)
+    if (this.domObj !== before) this.prepare(this.domObj)
+  }
+
+  override attachEvents(events: string[] = []): void {
+    super.attachEvents(events)
+    if (events.includes('onClick')) makePressable(this.domObj)
+  }
+
+  override appendChildObject(child: TreeNode, node: HTMLElement): void {
+    if (node.matches(INPUTS) && this.holds(INPUTS)) this.domObj.classList.add('item-multiple-inputs')
+    if (node.matches(FIELDS)) {
+      this.middle.append(node)
+      return
+    }
+    const wanted = ('itemSide' in child && child.itemSide) || ''
+    const isRight =
+      wanted.includes('right') || (!wanted.includes('left') && this.holds(`ion-label, ${FIELDS}`))
+    node.toggleAttribute('item-right', isRight)
+    node.toggleAttribute('item-left', !isRight)
+    const box = this.boxFor(wanted)
+    if (box) box[isRight ? 'append' : 'prepend'](node)
+    else if (node.matches('ion-label')) this.middle.append(node)
+    else if (isRight || this.inner === this.domObj) this.inner.append(node)
+    else this.inner.before(node)
+  }
+
+  private boxFor(wanted: string): HTMLElement | undefined {
+    if (wanted.includes('outer')) return this.domObj
+    if (wanted.includes('inner')) return this.inner
+    return wanted.includes('wrapper') ? this.middle : undefined
+  }
+
+  private holds(selector: string): boolean {
+    return this.elements?.some((child) => child.getRootObject()?.matches(selector)) ?? false
+  }
+
+  private prepare(node: HTMLElement): void {
+    const isHeading = node.matches(HEADINGS)
+    node.classList.toggle('item', !isHeading)
+    // So that those who don't see the list can go from part to part.
+    if (isHeading) node.role = 'heading'
+    else if (node.role === 'heading') node.role = null
+    if (node instanceof HTMLButtonElement) node.type = 'button'
+    if (node instanceof HTMLButtonElement || this.pageHandlers?.includes('onclick')) makePressable(node)
+    node.addEventListener('click', () => this.focusField())
+  }
+
+  /** A tap beside a field means the field. */
+  private focusField(): void {
+    const field = this.middle.querySelector<HTMLElement>('input, textarea')
+    if (!document.activeElement?.matches('input, textarea')) field?.focus()
+  }
+}
