@@ -24,7 +24,15 @@ export type { FieldDefinition, TableDefinition } from './database/schema/definit
 export { File } from './fs/file'
 export { folderOf, lastSegment } from './fs/location'
 export type { Session } from './session/session'
-export { box, button as plainButton, input as plainInput, screenOf, subview, timer } from './view/design'
+export {
+  box,
+  button as plainButton,
+  input as plainInput,
+  pages,
+  screenOf,
+  subview,
+  timer,
+} from './view/design'
 export * from './view/widgets/ionic/designs'
 // Not the list of a query, which no app writes itself.
 export { list } from './view/widgets/ionic/designs'

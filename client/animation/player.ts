@@ -3,7 +3,7 @@
 import type { Element } from '../element/element'
 import { move } from '../motion'
 import type { Styles } from '../motion'
-import type { Segment, SegmentAnimation, StateMap } from './definition'
+import type { Segment, SegmentAnimation, StateMap } from '../../common/animations'
 
 const DURATION = 250
 const EASINGS: ReadonlyMap<string, string> = new Map([['bounce', 'cubic-bezier(0, 1.8, 1, 1.8)']])

@@ -1,7 +1,7 @@
 // The ready-made animations: each makes of a designer's few values the segment that is played. They look at the element
 // as it stands on the page, so it has to be shown.
 
-import type { AnimationDefinition, Segment, StateMap } from './definition'
+import type { AnimationDefinition, Segment, StateMap } from '../../common/animations'
 
 /** How the element comes into play: it appears, it goes, or it stays. */
 export type Occasion = 'enter' | 'leave' | 'stay'

@@ -2,7 +2,7 @@
 
 import { move } from '../motion'
 import './ripple.css'
-import type { AnimationDefinition } from './definition'
+import type { AnimationDefinition } from '../../common/animations'
 
 const SVG = 'http://www.w3.org/2000/svg'
 const EASINGS: ReadonlyMap<string, string> = new Map([

@@ -1,10 +1,10 @@
 // Plays an element's animations when something happens to it: it appears, hides or leaves, it is pressed, its text
 // changes.
 
+import type { AnimationDefinition, AnimationTrigger, Segment, StateMap } from '../../common/animations'
 import type { Element } from '../element/element'
 import { wantsLessMotion } from '../motion'
 import { readDefinition } from './definition'
-import type { AnimationDefinition, AnimationTrigger, Segment, StateMap } from './definition'
 import { AnimationPlayer } from './player'
 import { segmentsOf } from './presets'
 import type { Occasion } from './presets'

@@ -4,13 +4,13 @@
 // the base, and lists the operations that commands may call in `commands`. What the base doesn't handle either is
 // assigned to the node's property of the same name, so the application side can drive any of them.
 
+import type { AnimationDefinition, AnimationTrigger } from '../../common/animations'
 import type { Client } from '../client'
 import { declareCommands } from '../clientObject'
 import type { ClientObject } from '../clientObject'
 import type { ChildEntry, ElementDescription, InsertEntry, PropertySet } from '../description'
 import type { DesignMarks } from '../designMarks'
 import { readAnimation } from '../animation/definition'
-import type { AnimationDefinition, AnimationTrigger } from '../animation/definition'
 import { AnimationPlayer } from '../animation/player'
 import { attachAnimations, listenForTrigger, playTrigger } from '../animation/triggers'
 import type { Happening } from '../animation/triggers'

@@ -1,6 +1,7 @@
 // How elements and screens are described: once in the design that a screen is written in, once in the form that the
 // renderer reads.
 
+import type { AnimationDefinition } from '../../common/animations'
 import type { RequirementList, ViewOptions } from '../../common/screens'
 
 /** CSS properties, in dashed or camel-case form. */
@@ -55,7 +56,7 @@ export interface SentElement {
   children?: (SentElement | SentView)[]
   /** Names of the events that have a handler. */
   events?: string[]
-  animations?: string[]
+  animations?: (AnimationDefinition | string)[]
   req?: RequirementList
   [property: string]: unknown
 }

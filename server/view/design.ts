@@ -2,6 +2,7 @@
 // A part that many screens share is a function that gives such an element. `class Home extends screenOf('Home', {…})`
 // has a member for each element, with the properties of its widget and a member for each of its children.
 
+import type { AnimationDefinition } from '../../common/animations'
 import type { ElementDescription, StyleRecord, TranslatableEntry } from './description'
 import type { OperationNames, PropertyNames, ReservedName } from './internalProperties'
 import type { Timer } from './timer'
@@ -20,6 +21,7 @@ export type Properties<W> = { readonly [P in PropertyNames<W>]?: W[P] } & {
   readonly [P in PropertyNames<W> & string as `&${P}`]?: TranslatableEntry
 } & {
   readonly style?: Readonly<StyleRecord>
+  readonly animations?: readonly AnimationDefinition[]
   /** The element's own text, in the app's first language. */
   readonly text?: string
 }

@@ -3,6 +3,7 @@
 //
 // An element is always reached through its wrapper, which notices assignments: the constructor returns it.
 
+import type { AnimationDefinition, SegmentAnimation } from '../../common/animations'
 import type { CallbackAnswer, ClientEvent, PropertyChange } from '../../common/protocol'
 import type { Report, Reports } from '../../common/widgetTable'
 import type { KeyEventOptions, RequirementList } from '../../common/screens'
@@ -64,8 +65,8 @@ export class RemElem extends TreeNode {
   view: View
   parent: TreeParent | null
   elements?: TreeNode[]
-  /** Animation definitions as JSON texts. */
-  animations: string[] = []
+  /** What plays when something happens to the element. */
+  animations: (AnimationDefinition | string)[] = []
   /** Fills a list-type element, or owns the rows of a list box. */
   dataMap: BoundDataMap | null = null
   /** The row and the group that a copy of a row template shows. Designs use "row" and "group" as element names. */
@@ -370,17 +371,17 @@ export class RemElem extends TreeNode {
     return askClient(this, 'getBoundingClientRect')
   }
 
-  /** Gives the element an animation before it is shown. */
-  addAnimation(animation: object | string): void {
-    this.animations.push(typeof animation === 'string' ? animation : JSON.stringify(animation))
+  /** Gives the element an animation before it is shown; a text is the JSON of one. */
+  addAnimation(animation: AnimationDefinition | string): void {
+    this.animations.push(animation)
   }
 
-  playAnimation(animation: object): void {
+  playAnimation(animation: SegmentAnimation): void {
     callClient(this, 'playAnimation', JSON.stringify(animation))
   }
 
   /** Without an animation the last one played is taken back. */
-  revertAnimation(animation?: object): void {
+  revertAnimation(animation?: SegmentAnimation): void {
     callClient(this, 'revertAnimation', animation ? JSON.stringify(animation) : '')
   }
 

@@ -1,7 +1,7 @@
 // Shows one of its children at a time, its pages. The application side chooses the page; the user can turn pages with a
 // finger, if the design says so.
 
-import type { AnimationDefinition, AnimationTrigger } from '../../animation/definition'
+import type { AnimationDefinition, AnimationTrigger } from '../../../common/animations'
 import type { Happening } from '../../animation/triggers'
 import type { ElementDescription, InsertEntry } from '../../description'
 import type { TreeNode } from '../../element/element'

@@ -1,7 +1,7 @@
 // Turns the pages of a container with a finger. The two pages follow it and go on or back by themselves when it lifts,
 // or its first movement starts the whole change.
 
-import type { AnimationDefinition } from '../../animation/definition'
+import type { AnimationDefinition } from '../../../common/animations'
 import { onDrag } from '../../drag'
 import type { Drag } from '../../drag'
 import { move } from '../../motion'
