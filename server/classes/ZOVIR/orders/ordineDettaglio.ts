@@ -1,6 +1,9 @@
-// One line of an order.
+// One line of an order. It keeps what was bought, whatever becomes of the product.
 
 import * as tables from '../../DBVyk/orderTables'
 import { dataClass } from '../dataClass'
 
-export class OrdineDettaglio extends dataClass(tables.OrdineDettaglio) {}
+export class OrdineDettaglio extends dataClass(tables.OrdineDettaglio, {
+  derived: { NomeNegozio: { type: 'vc', relation: 'Fk_OrdineDettaglio_Negozio', column: 'Nome' } },
+  relations: [{ name: 'Fk_OrdineDettaglio_Negozio', class: 'ZOVIR.Negozio', keys: { IDNegozio: 'Codice' } }],
+}) {}

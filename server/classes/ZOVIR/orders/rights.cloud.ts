@@ -1,11 +1,32 @@
 // Who may have what of carts and orders. Orders are placed, read and changed by operations alone.
 
+import { plainText } from '../../../../common/texts'
 import { cloudPart } from '../../../runtime'
 import type { CloudPart } from '../../../runtime'
+import { apriOrdine } from './apriOrdine.cloud'
+import { carrello } from './carrello.cloud'
+import { inviaOrdine } from './inviaOrdine.cloud'
 import { VModPagameto } from './modalitaPagamento'
+import { Ordine } from './ordine'
+import { OrdineNegozio } from './ordineNegozio'
+import { seguiStato } from './ordineNegozio.cloud'
+import { calcolaTotali } from './preparazione.cloud'
 import { PuntoOrdine } from './puntoOrdine'
+import { leggiScelte } from './scelteOrdine'
 
 export const orderParts: readonly CloudPart[] = [
+  carrello,
+  cloudPart(Ordine, {
+    call: {
+      calcolaTotali: {
+        by: 'everybody',
+        run: (session, scelte) => calcolaTotali(session, leggiScelte(scelte)),
+      },
+      inviaOrdine: { by: 'customer', run: inviaOrdine },
+      apri: { by: 'user', run: (session, codice) => apriOrdine(session, plainText(codice)) },
+    },
+  }),
+  cloudPart(OrdineNegozio, { onSave: seguiStato }),
   cloudPart(VModPagameto, { load: 'everybody' }),
   cloudPart(PuntoOrdine, { load: { IDUtente: 'user' } }),
 ]

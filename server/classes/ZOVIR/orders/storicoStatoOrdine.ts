@@ -3,4 +3,6 @@
 import * as tables from '../../DBVyk/orderTables'
 import { dataClass } from '../dataClass'
 
-export class StoricoStatoOrdine extends dataClass(tables.StoricoStatoOrdine) {}
+export class StoricoStatoOrdine extends dataClass(tables.StoricoStatoOrdine, {
+  defaults: { DataOra: 'now' },
+}) {}

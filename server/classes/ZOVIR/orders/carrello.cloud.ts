@@ -1,0 +1,124 @@
+// Carts on the cloud. A phone says which product a line holds, with which options and how many of it; what it costs and
+// what it is called comes from the catalogue. Later only the quantity changes.
+
+import { sameKey } from '../../../../common/ids'
+import { isRecord } from '../../../../common/values'
+import { plainText } from '../../../../common/texts'
+import { cloudPart } from '../../../runtime'
+import type { Session } from '../../../runtime'
+import { dbVyk } from '../../DBVyk/dbVyk'
+import { translatorOf } from '../../library/translation'
+import { vlTipoCarrello } from '../../valueLists/app'
+import { controllaScelta } from '../catalogue/sceltaOpzioni'
+import type { GruppoOpzioni, Scelta } from '../catalogue/sceltaOpzioni'
+import type { OpzioneDescritta } from '../catalogue/prezzoProdotto'
+import { VCategoriaOpzioni, VOpzione } from '../catalogue/opzione'
+import { VProdotto } from '../catalogue/vProdotto'
+import { Negozio } from '../shops/negozio'
+import { Carrello } from './carrello'
+import { calcolaRiga, compilaRiga, erroreRiga } from './righeCarrello'
+
+const MOST_PIECES = 9999
+const NON_DISPONIBILE = { t: 'Il prodotto non è più disponibile' }
+const SCELTA_IMPOSSIBILE = { t: 'Si è verificato un errore inatteso' }
+
+export const carrello = cloudPart(Carrello, {
+  load: { IDUtente: 'owner' },
+  insert: {
+    rows: { IDUtente: 'owner' },
+    columns: ['IDUtente', 'IDProdotto', 'Quantita', 'Scelte', 'TestoBundle'],
+  },
+  update: { rows: { IDUtente: 'owner' }, columns: ['Quantita'] },
+  delete: { IDUtente: 'owner' },
+  call: { prendiCarrello: { by: 'user', run: prendiCarrello } },
+  async onValidate(riga, reason) {
+    if (reason === 'change' || riga.deleted) return
+    if (riga.inserted) await compilaNuovaRiga(riga)
+    const quantita = riga.Quantita ?? 0
+    if (!Number.isSafeInteger(quantita) || quantita < 1 || quantita > MOST_PIECES)
+      riga.setError('La quantità non è valida', 'Quantita')
+    else if (riga.inserted || riga.updated) calcolaRiga(riga)
+  },
+})
+
+/** The lines of the visitor's cart, in the order in which they came. */
+export async function righeDelCarrello(session: Session): Promise<Carrello[]> {
+  const { user, owner } = session.visitor
+  if (!owner || !session.appAttiva) return []
+  const righe = await Carrello.loadCollection(session, {
+    IDApp: session.appAttiva.Codice,
+    Tipo: user ? vlTipoCarrello.Utente : vlTipoCarrello.Ospite,
+    IDUtente: owner,
+  })
+  return [...righe].toSorted((a, b) => (a.DataCreazione?.getTime() ?? 0) - (b.DataCreazione?.getTime() ?? 0))
+}
+
+async function compilaNuovaRiga(riga: Carrello): Promise<void> {
+  const { app: session } = riga
+  const translate = translatorOf(session)
+  const prodotto = riga.IDProdotto ? await VProdotto.loadByKey(session, { Codice: riga.IDProdotto }) : null
+  const negozio = prodotto?.Attivo ? await Negozio.loadByKey(session, { Codice: prodotto.IDNegozio }) : null
+  if (!prodotto || !negozio?.Attivo || negozio.IDApp !== session.appAttiva?.Codice)
+    return riga.setError(translate(NON_DISPONIBILE), 'IDProdotto')
+  const scelte = leggiScelte(riga.Scelte)
+  const gruppi = prodotto.Assemblato ? await gruppiDi(session, prodotto) : []
+  const esito = controllaScelta(prodotto, gruppi, scelte, translate)
+  if (!esito.EsitoBool) return riga.setError(esito.Testo || translate(SCELTA_IMPOSSIBILE), 'Scelte')
+  riga.IDApp = negozio.IDApp
+  riga.Tipo = session.visitor.user ? vlTipoCarrello.Utente : vlTipoCarrello.Ospite
+  compilaRiga(riga, prodotto, descritte(gruppi, scelte))
+  riga.setError(erroreRiga(riga, translate), 'DescOpzioni')
+}
+
+function leggiScelte(sent: unknown): Scelta[] {
+  if (!Array.isArray(sent)) return []
+  return sent
+    .filter(isRecord)
+    .map(({ IDOpzione, Quantita }) => ({ IDOpzione: plainText(IDOpzione), Quantita: Number(Quantita) }))
+}
+
+interface GruppoConPrezzi extends GruppoOpzioni {
+  readonly opzioni: readonly VOpzione[]
+}
+
+async function gruppiDi(session: Session, { Codice }: VProdotto): Promise<GruppoConPrezzi[]> {
+  const gruppi = await VCategoriaOpzioni.loadCollection(session, { IDProdotto: Codice })
+  return Promise.all(
+    Array.from(gruppi, async (gruppo) => ({
+      Codice: gruppo.Codice,
+      Nome: gruppo.Nome,
+      Obbligatorio: gruppo.Obbligatorio,
+      QtaVisibile: gruppo.QtaVisibile,
+      opzioni: [...(await VOpzione.loadCollection(session, { IDCategoriaOpzione: gruppo.Codice }))],
+    })),
+  )
+}
+
+function descritte(gruppi: readonly GruppoConPrezzi[], scelte: readonly Scelta[]): OpzioneDescritta[] {
+  return gruppi.flatMap(({ Nome: DescCategoria, opzioni }) =>
+    opzioni.flatMap(({ Codice, Nome, Prezzo }) => {
+      const scelta = scelte.find(({ IDOpzione }) => sameKey(IDOpzione, Codice))
+      return scelta ? [{ DescCategoria, Nome, Prezzo, Quantita: scelta.Quantita }] : []
+    }),
+  )
+}
+
+/** What the customer had in his cart before gives way to what he has chosen as a guest. */
+async function prendiCarrello(session: Session): Promise<boolean> {
+  const { user, guest } = session.visitor
+  const IDApp = session.appAttiva?.Codice
+  if (!user || !guest || !IDApp) return false
+  return dbVyk(session).transaction(async () => {
+    const presi = await Carrello.loadCollection(session, { IDApp, Tipo: vlTipoCarrello.Ospite, IDUtente: guest })
+    if (presi.length === 0) return false
+    const propri = await Carrello.loadCollection(session, { IDApp, Tipo: vlTipoCarrello.Utente, IDUtente: user })
+    for (const riga of propri) riga.deleted = true
+    for (const riga of presi) {
+      riga.IDUtente = user
+      riga.Tipo = vlTipoCarrello.Utente
+    }
+    for (const righe of [propri, presi])
+      if (!(await righe.save())) throw new Error('The cart could not be handed over')
+    return true
+  })
+}

@@ -1,0 +1,210 @@
+// Places an order. A phone may send the same order as often as it likes, over whatever process and host: it always ends in
+// the one order with its key, or in a refusal that leaves nothing behind.
+//
+// The money is reserved first, then all that an order consists of is stored at once, and only then the money is taken and
+// everybody is told. What a lost process leaves over is settled by the sweep.
+
+import { isGuid, sameKey } from '../../../../common/ids'
+import { fn, list, op, set, source, value } from '../../../runtime'
+import type { QueryObject, Session } from '../../../runtime'
+import { dbVyk } from '../../DBVyk/dbVyk'
+import * as tables from '../../DBVyk/orderTables'
+import { Coupon as couponTable } from '../../DBVyk/promotionTables'
+import { translatorOf } from '../../library/translation'
+import { vlTipoUtilizzo } from '../../valueLists/app'
+import { Cliente } from '../accounts/cliente'
+import { Utente } from '../accounts/utente'
+import type { VCoupon } from '../promotions/coupon'
+import { controllaCoupon } from '../promotions/regoleCoupon'
+import type { Carrello } from './carrello'
+import { percentuale, quotaDelNegozio } from './commissione'
+import { componiOrdine } from './composizione'
+import { numera } from './numerazione.cloud'
+import { Ordine } from './ordine'
+import { apriCarte, pagamentiAperti, riserva } from './pagamento.cloud'
+import { preparaOrdine } from './preparazione.cloud'
+import type { Preparazione } from './preparazione.cloud'
+import { Rifiuto } from './rifiuto'
+import { leggiRichiesta } from './scelteOrdine'
+import type { RichiestaOrdine, RispostaOrdine } from './scelteOrdine'
+import { concludiOrdine } from './seguiti.cloud'
+import { verifica, verificaLunghezze } from './verifiche.cloud'
+import type { Verificato } from './verifiche.cloud'
+
+const ALTRA_CARTA = { t: "<br>Prova con un'altra carta o scegli un altro metodo di pagamento" }
+const TOTALE_CAMBIATO = { t: "Il totale è cambiato: controlla l'ordine e invialo di nuovo." }
+const POCHI_PUNTI = { t: 'I punti non bastano per il premio scelto' }
+
+export async function inviaOrdine(session: Session, sent: unknown): Promise<RispostaOrdine> {
+  const { user } = session.visitor
+  const richiesta = leggiRichiesta(sent)
+  if (!user || !isGuid(richiesta.Codice)) throw new Error('An order needs a customer and a key')
+  // Two runs for one customer would cancel each other's reservations.
+  return dbVyk(session).exclusively(`ordini di ${user}`, async () => {
+    try {
+      return (await trovaInviato(session, richiesta.Codice)) ?? (await invia(session, user, richiesta))
+    } catch (error) {
+      if (error instanceof Rifiuto) return { EsitoBool: false, Testo: error.message }
+      throw error
+    }
+  })
+}
+
+async function trovaInviato(session: Session, Codice: string): Promise<RispostaOrdine | undefined> {
+  const ordine = await Ordine.loadByKey(session, { Codice })
+  if (!ordine) return undefined
+  if (!sameKey(ordine.IDUtente, session.visitor.user)) throw new Error('That order is another customer’s')
+  return risposta(ordine)
+}
+
+function risposta({ Codice, Numero }: Ordine): RispostaOrdine {
+  return { EsitoBool: true, Testo: '', Codice: Codice ?? '', Numero: Numero ?? '' }
+}
+
+async function invia(session: Session, IDUtente: string, richiesta: RichiestaOrdine): Promise<RispostaOrdine> {
+  const [preparazione, cliente] = await Promise.all([
+    preparaOrdine(session, richiesta.scelte),
+    Cliente.loadByKey(session, { Codice: session.visitor.customer }),
+  ])
+  if (!cliente) throw new Error('The customer has no profile')
+  const verificato = await verifica(session, cliente, richiesta, preparazione)
+  const { app, prenotazione, TipoConsegna, premio } = verificato
+  const ordine = componiOrdine(session, {
+    Codice: richiesta.Codice,
+    IDApp: app.Codice,
+    IDUtente,
+    cliente,
+    scelte: richiesta.scelte,
+    righe: preparazione.righe,
+    prenotazione,
+    TipoConsegna,
+    IDCoupon: preparazione.coupon?.Codice ?? null,
+    importi: preparazione.importi,
+    soglia: app.FidelityAttiva ? app.FidelitySoglia : undefined,
+    premio,
+    VersioneApp: richiesta.VersioneApp ?? '',
+  })
+  verificaLunghezze(session, ordine.getAllDocuments())
+  const isCharged = verificato.carta && preparazione.importi.totale > 0
+  if (isCharged) {
+    const { clientSecret } = await riservaImporto(session, richiesta, preparazione, verificato)
+    if (clientSecret) return { EsitoBool: false, Testo: '', clientSecret }
+    // Until the money is taken.
+    ordine.EsitoPagBool = false
+  }
+  const stored = await registra(session, ordine, preparazione, isCharged ? cliente.StripeCustomerID : null)
+  await concludiOrdine(session, richiesta.Codice)
+  return stored
+}
+
+async function riservaImporto(
+  session: Session,
+  { carta, Codice }: RichiestaOrdine,
+  { importi, tipo }: Preparazione,
+  { app, cliente, negozio, TipoConsegna }: Verificato,
+): Promise<{ clientSecret?: string | undefined }> {
+  const translate = translatorOf(session)
+  const stripe = apriCarte(session.application, app)
+  const user = await Utente.loadByKey(session, { Codice: session.visitor.user })
+  const customer = cliente.StripeCustomerID
+  if (!customer || !carta) throw new Rifiuto(translate(ALTRA_CARTA).slice('<br>'.length))
+  const isConnected = app.MdlStripeConnect && negozio.ConnectID
+  const percent = percentuale(app, negozio, TipoConsegna, tipo)
+  const shop = isConnected ? ` - ${negozio.Nome}` : ''
+  const { intent, clientSecret, rifiuto } = await riserva(stripe, {
+    ordine: Codice,
+    importo: importi.totale,
+    customer,
+    carta,
+    description: `Ordine #${user?.Username ?? ''}${shop}`,
+    quota: isConnected
+      ? { destination: negozio.ConnectID!, amount: quotaDelNegozio(importi.totale, percent) }
+      : undefined,
+  })
+  if (!intent && !clientSecret) throw new Rifiuto((rifiuto ?? '') + translate(ALTRA_CARTA))
+  return { clientSecret }
+}
+
+/** Stores the order with all that goes with it, or nothing. */
+async function registra(
+  session: Session,
+  ordine: Ordine,
+  { righe, coupon }: Preparazione,
+  /** At the card service, where money is reserved. */
+  customer: string | null,
+): Promise<RispostaOrdine> {
+  const database = dbVyk(session)
+  const { Codice } = ordine
+  try {
+    const Numero = await database.transaction(async () => {
+      await togliDalCarrello(session, righe)
+      if (ordine.IDPremio) await verificaPunti(session, ordine)
+      if (coupon) await usaCoupon(session, coupon)
+      if (!(await ordine.save())) throw new Error(`The order can't be stored: ${ordine.getDocErrors()}`)
+      // Last, because the other orders of the town wait for it.
+      return numera(session, ordine)
+    })
+    return { EsitoBool: true, Testo: '', Codice: Codice ?? '', Numero }
+  } catch (error) {
+    // The answer to a commit can be lost as well.
+    const stored = await trovaInviato(session, Codice ?? '')
+    if (stored) return stored
+    if (customer) await liberaImporto(session, customer, Codice ?? '')
+    throw error
+  }
+}
+
+/** Whatever stays reserved here, the sweep lets go. */
+async function liberaImporto(session: Session, customer: string, ordine: string): Promise<void> {
+  const stripe = apriCarte(session.application, session.appAttiva)
+  try {
+    for (const { id } of await pagamentiAperti(stripe, customer, ordine)) await stripe.cancelPaymentIntent(id)
+  } catch (error) {
+    session.application.log('WARN', `The money for the order ${ordine} stays reserved: ${String(error)}`, 'orders')
+  }
+}
+
+function write(query: QueryObject): { qry: QueryObject } {
+  return { qry: { dm: 'DBVyk', ...query } }
+}
+
+/** Exactly these lines, as they were priced. */
+async function togliDalCarrello(session: Session, righe: readonly Carrello[]): Promise<void> {
+  const { Codice, Quantita } = source(tables.Carrello)
+  const priced = righe.map((riga) =>
+    list(op('and', op('=', Codice, value(riga.Codice)), op('=', Quantita, value(riga.Quantita)))),
+  )
+  const removed = await dbVyk(session).execute(
+    write({ type: 'd', table: tables.Carrello.name, where: [priced.length > 1 ? op('or', ...priced) : priced[0]!] }),
+  )
+  if (removed !== righe.length) throw new Rifiuto(translatorOf(session)(TOTALE_CAMBIATO))
+}
+
+async function usaCoupon(session: Session, coupon: VCoupon): Promise<void> {
+  if (coupon.TipoUtilizzo !== vlTipoUtilizzo.SolaVolta) return
+  const { Codice, Usato } = source(couponTable)
+  const used = await dbVyk(session).execute(
+    write({
+      type: 'u',
+      table: couponTable.name,
+      select: [set('Usato', value(true))],
+      where: [op('=', Codice, value(coupon.Codice)), op('=', fn('coalesce', Usato, value(false)), value(false))],
+    }),
+  )
+  if (used === 1) return
+  const uso = { codice: coupon.CodeCoupon ?? '', utente: undefined, subTotale: 0 }
+  throw new Rifiuto(controllaCoupon({ ...datiCoupon(coupon), Usato: true }, uso, translatorOf(session)).Testo)
+}
+
+function datiCoupon({ ValiditaDal, ValiditaAl, IDUtente, SpesaMinima, Tipo, Valore }: VCoupon) {
+  return { ValiditaDal, ValiditaAl, IDUtente, SpesaMinima, Tipo, Valore }
+}
+
+async function verificaPunti(session: Session, ordine: Ordine): Promise<void> {
+  await dbVyk(session).lock(`punti di ${ordine.IDUtente}`)
+  const cost = [...ordine.getColl('collPunti')].reduce(
+    (sum, row) => sum + Math.max(0, -Number(row.getColumn('Punti'))),
+    0,
+  )
+  if ((await Utente.getSaldoPunti(session)) < cost) throw new Rifiuto(translatorOf(session)(POCHI_PUNTI))
+}

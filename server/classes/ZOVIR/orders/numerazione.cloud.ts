@@ -1,0 +1,51 @@
+// Orders have numbers without gaps, for each tenant and year: "26000057".
+
+import { as, fn, op, set, source, tableOf, value } from '../../../runtime'
+import type { Session } from '../../../runtime'
+import { dbVyk } from '../../DBVyk/dbVyk'
+import * as tables from '../../DBVyk/orderTables'
+import { formatData } from '../../library/dates'
+import { pad } from '../../library/numbers'
+import type { Ordine } from './ordine'
+
+const DIGITS = 6
+
+/** Belongs at the end of the order's transaction: until it ends, no other order of the tenant gets a number. */
+export async function numera(session: Session, ordine: Ordine): Promise<string> {
+  const { IDApp, Codice } = ordine
+  const database = dbVyk(session)
+  await database.lock(`numeri ${IDApp}`)
+  const year = formatData(Date.now(), 'YY')
+  const numero = year + pad((await ultimo(session, IDApp, year)) + 1, DIGITS)
+  const { Codice: key } = source(tables.Ordine)
+  await database.execute({
+    qry: {
+      dm: 'DBVyk',
+      type: 'u',
+      table: tables.Ordine.name,
+      select: [set('Numero', value(numero))],
+      where: [op('=', key, value(Codice))],
+    },
+  })
+  return numero
+}
+
+async function ultimo(session: Session, IDApp: string | null, year: string): Promise<number> {
+  const ordine = source(tables.Ordine)
+  const [first, next] = [`${year}0`, `${year}:`]
+  const map = await dbVyk(session).query({
+    qry: {
+      dm: 'DBVyk',
+      type: 's',
+      select: [as(fn('max', ordine.Numero), 'nMax')],
+      from: [tableOf(ordine)],
+      where: [
+        op('=', ordine.IDApp, value(IDApp)),
+        op('>=', ordine.Numero, value(first)),
+        op('<', ordine.Numero, value(next)),
+      ],
+    },
+  })
+  const found = map.rows[0]?.getColumn('nMax')
+  return found ? Number(String(found).slice(year.length)) : 0
+}

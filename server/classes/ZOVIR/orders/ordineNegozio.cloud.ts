@@ -1,0 +1,52 @@
+// What the cloud does when a shop's part of an order is saved: each new state is noted, and the order follows.
+
+import { op, set, source, value } from '../../../runtime'
+import type { SavePhase } from '../../../runtime'
+import { dbVyk } from '../../DBVyk/dbVyk'
+import * as tables from '../../DBVyk/orderTables'
+import { Ordine } from './ordine'
+import { OrdineNegozio } from './ordineNegozio'
+import { statoDelTotale } from './statoOrdine'
+import { StoricoStatoOrdine } from './storicoStatoOrdine'
+
+export async function seguiStato(parte: OrdineNegozio, phase: SavePhase): Promise<void> {
+  if (phase === 'beforeSave') annotaStato(parte)
+  // A new order has its state already.
+  if (phase === 'afterSave' && !parte.inserted && !parte.deleted) await aggiornaTotale(parte)
+}
+
+/** One entry for each state that is stored. */
+function annotaStato(parte: OrdineNegozio): void {
+  const { Codice, Stato, inserted } = parte
+  if (parte.deleted || (!inserted && parte.getOriginalValue('Stato') === Stato)) return
+  const voce = new StoricoStatoOrdine(parte.app)
+  voce.inserted = true
+  voce.IDOrdineNegozio = Codice
+  voce.Stato = Stato
+  parte.getColl('collStatoOrdine').add(voce)
+}
+
+async function aggiornaTotale({ app: session, IDOrdine, Stato }: OrdineNegozio): Promise<void> {
+  const database = dbVyk(session)
+  // Two parts that change at once would not see each other.
+  await database.lock(`ordine ${IDOrdine}`)
+  const ordine = await Ordine.loadByKey(session, { Codice: IDOrdine })
+  if (!ordine) throw new Error(`There is no order ${IDOrdine}`)
+  const parti = await OrdineNegozio.loadCollection(session, { IDOrdine })
+  const attuale = ordine.StatoAttuale ?? ''
+  const stato = statoDelTotale(
+    Stato ?? '',
+    attuale,
+    Array.from(parti, (parte) => parte.Stato ?? ''),
+  )
+  if (stato === attuale) return
+  await database.execute({
+    qry: {
+      dm: 'DBVyk',
+      type: 'u',
+      table: tables.Ordine.name,
+      select: [set('StatoAttuale', value(stato))],
+      where: [op('=', source(tables.Ordine).Codice, value(IDOrdine))],
+    },
+  })
+}

@@ -1,0 +1,100 @@
+// The money of an order that is paid by card. It is reserved before the order is stored and taken afterwards, so that
+// nobody ever pays for an order that isn't there. The card service keeps the order's key with each payment.
+
+import { sameKey } from '../../../../common/ids'
+import type { Application } from '../../../runtime'
+import { openStripe } from '../../../connectors/stripe/stripe'
+import type { Stripe } from '../../../connectors/stripe/stripe'
+import { everyEntry } from '../../../connectors/stripe/stripeUtils'
+import { StripeFailure } from '../../../connectors/stripe/failure'
+import type { Appl } from '../tenants/appl'
+
+type Intent = Awaited<ReturnType<Stripe['getPaymentIntentsList']>>['data'][number]
+
+/** In cents. */
+export interface Addebito {
+  /** Key of the order. */
+  readonly ordine: string
+  readonly importo: number
+  readonly customer: string
+  readonly carta: string
+  readonly description: string
+  /** What the shop gets on its own account at the service. */
+  readonly quota?: { readonly destination: string; readonly amount: number } | undefined
+}
+
+/** Either the reservation stands, or the bank asks the customer, or `rifiuto` says why there is none. */
+export interface Riserva {
+  readonly intent?: string
+  readonly clientSecret?: string
+  readonly rifiuto?: string
+}
+
+/** As long as the service keeps a reservation. */
+const RESERVED_SECONDS = 7 * 24 * 3600
+const OPEN = new Set(['requires_payment_method', 'requires_confirmation', 'requires_action', 'requires_capture'])
+
+/** The service with the account of the session's town. */
+export function apriCarte(application: Application, app: Appl | null): Stripe {
+  const isTest = application.cloudServices.testAccounts === 'true'
+  return openStripe(application, { key: isTest ? app?.StripeSecretKeyTest : app?.StripeSecretKey })
+}
+
+export async function riserva(stripe: Stripe, addebito: Addebito): Promise<Riserva> {
+  try {
+    return await continua(stripe, await trovaOCrea(stripe, addebito))
+  } catch (error) {
+    if (error instanceof StripeFailure) return { rifiuto: error.message }
+    throw error
+  }
+}
+
+/** The payments of a customer's order that aren't finished, newest first. */
+export async function pagamentiAperti(stripe: Stripe, customer: string, ordine: string): Promise<Intent[]> {
+  return (await pagamentiRecenti(stripe, customer)).filter(
+    ({ metadata, status }) => sameKey(metadata.ordine, ordine) && OPEN.has(status),
+  )
+}
+
+export function pagamentiRecenti(stripe: Stripe, customer?: string): Promise<Intent[]> {
+  const gte = Math.floor(Date.now() / 1000) - RESERVED_SECONDS
+  return everyEntry((page) =>
+    stripe.getPaymentIntentsList({ created: { gte }, ...(customer ? { customer } : {}), ...page }),
+  )
+}
+
+/** One that was begun with the same card and amount goes on; any other one lets go of the money. */
+async function trovaOCrea(stripe: Stripe, addebito: Addebito): Promise<Intent> {
+  const { ordine, importo, customer, carta, description, quota } = addebito
+  let found: Intent | undefined
+  for (const intent of await pagamentiAperti(stripe, customer, ordine)) {
+    const isSame = intent.amount === importo && intent.payment_method === carta
+    if (isSame && !found) found = intent
+    else await stripe.cancelPaymentIntent(intent.id)
+  }
+  return (
+    found ??
+    stripe.createPaymentIntent({
+      amount: importo,
+      currency: 'eur',
+      customer,
+      payment_method: carta,
+      capture_method: 'manual',
+      // Otherwise the confirmation wants an address to come back to.
+      automatic_payment_methods: { enabled: true, allow_redirects: 'never' },
+      metadata: { ordine },
+      description,
+      ...(quota ? { transfer_data: quota } : {}),
+    })
+  )
+}
+
+async function continua(stripe: Stripe, intent: Intent): Promise<Riserva> {
+  const needsConfirmation =
+    intent.status === 'requires_confirmation' || intent.status === 'requires_payment_method'
+  const { id, status, client_secret } = needsConfirmation
+    ? await stripe.confirmPaymentIntent(intent.id, { use_stripe_sdk: true })
+    : intent
+  if (status === 'requires_capture') return { intent: id }
+  return status === 'requires_action' && client_secret ? { clientSecret: client_secret } : { rifiuto: '' }
+}

@@ -1,0 +1,116 @@
+// An order before it is placed: the visitor's cart, what he has chosen, and what that costs. The checkout shows this
+// calculation, and the order is stored and charged by it.
+
+import type { Session } from '../../../runtime'
+import type { Esito } from '../../library/esitoFx'
+import { toCents, toEuro } from '../../library/money'
+import { translatorOf } from '../../library/translation'
+import { VCoupon } from '../promotions/coupon'
+import { controllaCoupon } from '../promotions/regoleCoupon'
+import type { Tariffa } from '../shops/costoConsegna'
+import { Negozio } from '../shops/negozio'
+import { NegozioTipoConsegna } from '../shops/negozioTipoConsegna'
+import { Scaglione, ScaglioneDistanza } from '../shops/scaglione'
+import { distanza } from '../shops/zone'
+import type { Carrello } from './carrello'
+import { righeDelCarrello } from './carrello.cloud'
+import { calcolaImporti } from './importi'
+import type { Importi } from './importi'
+import type { ScelteOrdine, TotaliOrdine } from './scelteOrdine'
+
+export interface Preparazione {
+  readonly righe: readonly Carrello[]
+  /** Of the first line. */
+  readonly negozio: Negozio | null
+  /** The kind of delivery that was chosen, if the shop has it. */
+  readonly tipo: NegozioTipoConsegna | null
+  /** One that counts. */
+  readonly coupon: VCoupon | undefined
+  readonly esitoCoupon: Esito
+  readonly importi: Importi
+}
+
+export async function preparaOrdine(session: Session, scelte: ScelteOrdine): Promise<Preparazione> {
+  const righe = await righeDelCarrello(session)
+  const IDNegozio = righe[0]?.IDNegozio ?? null
+  const [negozio, tariffa, trovato] = await Promise.all([
+    IDNegozio ? Negozio.loadByKey(session, { Codice: IDNegozio }) : null,
+    caricaTariffa(session, IDNegozio, scelte.IDNegozioTipoConsegna),
+    cercaCoupon(session, IDNegozio, scelte.CodCoupon),
+  ])
+  const cents = righe.map(({ Totale }) => toCents(Totale))
+  const metri = negozio && hasPosition(scelte) ? distanza(negozio, scelte) : Number.NaN
+  const esitoCoupon = scelte.CodCoupon
+    ? controllaCoupon(
+        trovato,
+        {
+          codice: scelte.CodCoupon,
+          utente: session.visitor.user,
+          subTotale: cents.reduce((sum, totale) => sum + totale, 0),
+        },
+        translatorOf(session),
+      )
+    : { EsitoBool: false, Testo: '' }
+  const coupon = esitoCoupon.EsitoBool ? trovato : undefined
+  return {
+    righe,
+    negozio,
+    tipo: tariffa?.tipo ?? null,
+    coupon,
+    esitoCoupon,
+    importi: calcolaImporti({ righe: cents, coupon, tariffa, metri }),
+  }
+}
+
+export async function calcolaTotali(session: Session, scelte: ScelteOrdine): Promise<TotaliOrdine> {
+  return totaliDi(await preparaOrdine(session, scelte))
+}
+
+export function totaliDi({ importi, coupon, esitoCoupon }: Preparazione): TotaliOrdine {
+  return {
+    SubTotale: toEuro(importi.subTotale),
+    ImportoCoupon: toEuro(importi.sconto),
+    CostoConsegna: toEuro(importi.consegna),
+    Totale: toEuro(importi.totale),
+    IDCoupon: coupon?.Codice ?? '',
+    CodCoupon: coupon?.CodeCoupon ?? '',
+    DescCoupon: coupon?.Descrizione ?? '',
+    esitoCoupon,
+  }
+}
+
+function hasPosition({ Latitudine, Longitudine }: ScelteOrdine): boolean {
+  return Latitudine !== null && Longitudine !== null
+}
+
+interface TariffaDelNegozio extends Tariffa {
+  readonly tipo: NegozioTipoConsegna | null
+}
+
+/** Another shop's kind of delivery counts as none. */
+async function caricaTariffa(
+  session: Session,
+  IDNegozio: string | null,
+  IDNegozioTipoConsegna: string,
+): Promise<TariffaDelNegozio | undefined> {
+  if (!IDNegozio || !IDNegozioTipoConsegna) return undefined
+  const sought = { IDNegozio, IDNegozioTipoConsegna }
+  const [tipi, scaglioni, scaglioniDistanza] = await Promise.all([
+    NegozioTipoConsegna.loadCollection(session, { Codice: IDNegozioTipoConsegna, IDNegozio }),
+    Scaglione.loadCollection(session, sought),
+    ScaglioneDistanza.loadCollection(session, sought),
+  ])
+  const [tipo] = tipi
+  return tipo && { tipo, scaglioni: [...scaglioni], scaglioniDistanza: [...scaglioniDistanza] }
+}
+
+/** Nothing when there are several: nobody could say which one is meant. */
+async function cercaCoupon(
+  session: Session,
+  IDNegozio: string | null,
+  code: string,
+): Promise<VCoupon | undefined> {
+  if (!IDNegozio || !code) return undefined
+  const found = await VCoupon.loadCollection(session, { CodeCoupon: code.toUpperCase(), IDNegozio })
+  return found.length === 1 ? [...found][0] : undefined
+}

@@ -1,0 +1,120 @@
+// What a customer chooses at the checkout, and what the cloud answers to it. The phone sends choices; every amount is the
+// cloud's.
+
+import { isNull, isRecord } from '../../../../common/values'
+import { plainText } from '../../../../common/texts'
+import type { Esito } from '../../library/esitoFx'
+
+/** By the names of the checkout's columns. */
+const TEXTS = [
+  /** Day of the town, "2026-12-31". */
+  'Giorno',
+  'IDNegozioTipoConsegna',
+  'IDFasciaOraria',
+  'IDMetodoPagamento',
+  'IndirizzoGeo',
+  'Indirizzo',
+  'Civico',
+  'Cap',
+  'Citta',
+  'PV',
+  'NomeRegalo',
+  'CognomeRegalo',
+  'Telefono',
+  'MessaggioRegalo',
+  'NotaOrdine',
+  'NotaAltriProdotti',
+  'IDPremio',
+  'CodCoupon',
+  'RagSoc',
+  'PIva',
+  'CodSDI',
+  'Pec',
+  'IndirizzoFatt',
+  'CittaFatt',
+  'CapFatt',
+  'PvFatt',
+] as const
+const SWITCHES = ['Regalo', 'Fattura'] as const
+const NUMBERS = ['Latitudine', 'Longitudine'] as const
+
+export type ScelteOrdine = Readonly<
+  Record<(typeof TEXTS)[number], string> &
+    Record<(typeof SWITCHES)[number], boolean> &
+    Record<(typeof NUMBERS)[number], number | null>
+>
+
+/** Euro, as the checkout shows them. */
+export interface TotaliOrdine {
+  readonly SubTotale: number
+  readonly ImportoCoupon: number
+  readonly CostoConsegna: number
+  readonly Totale: number
+  /** Those of the coupon that counts; empty where none does. */
+  readonly IDCoupon: string
+  readonly CodCoupon: string
+  readonly DescCoupon: string
+  /** Why the code that was sent doesn't count. */
+  readonly esitoCoupon: Esito
+}
+
+/** A line as the customer sees it. */
+export interface RigaMostrata {
+  readonly Codice: string
+  readonly Quantita: number
+}
+
+export interface RichiestaOrdine {
+  /** Key of the order, drawn at the first try. With the same key it stays one order, however often it is sent. */
+  readonly Codice: string
+  readonly scelte: ScelteOrdine
+  readonly righe: readonly RigaMostrata[]
+  /** Euro. The customer never pays another sum. */
+  readonly Totale: number
+  /** The card to charge, as the card service calls it. */
+  readonly carta?: string
+  readonly VersioneApp?: string
+}
+
+/** An order that is stored has its key here; one whose bank asks its customer has `clientSecret`. */
+export interface RispostaOrdine extends Esito {
+  readonly Codice?: string
+  readonly Numero?: string
+  readonly clientSecret?: string
+}
+
+const LONGEST_TEXT = 4000
+
+export function leggiScelte(sent: unknown): ScelteOrdine {
+  const values = isRecord(sent) ? sent : {}
+  const entries = [
+    ...TEXTS.map((name) => [name, readText(values[name]).slice(0, LONGEST_TEXT)]),
+    ...SWITCHES.map((name) => [name, values[name] === true]),
+    ...NUMBERS.map((name) => [name, readNumber(values[name])]),
+  ]
+  return Object.fromEntries(entries) as ScelteOrdine
+}
+
+export function leggiRichiesta(sent: unknown): RichiestaOrdine {
+  const values = isRecord(sent) ? sent : {}
+  const righe = Array.isArray(values.righe) ? values.righe.filter(isRecord) : []
+  return {
+    Codice: readText(values.Codice).toUpperCase(),
+    scelte: leggiScelte(values.scelte),
+    righe: righe.map(({ Codice, Quantita }) => ({
+      Codice: readText(Codice),
+      Quantita: readNumber(Quantita) ?? 0,
+    })),
+    Totale: readNumber(values.Totale) ?? Number.NaN,
+    carta: readText(values.carta),
+    VersioneApp: readText(values.VersioneApp).slice(0, 50),
+  }
+}
+
+function readText(value: unknown): string {
+  return isNull(value) ? '' : plainText(value).trim()
+}
+
+function readNumber(value: unknown): number | null {
+  return typeof value === 'number' && Number.isFinite(value) ? value : null
+}

@@ -1,0 +1,173 @@
+// What must hold before an order is charged and stored. The checkout has asked most of it already, but time passes, and
+// not every request comes from there.
+
+import { sameKey } from '../../../../common/ids'
+import type { Document, Session } from '../../../runtime'
+import type { Esito } from '../../library/esitoFx'
+import { inTown, isBetWeen } from '../../library/dates'
+import { toCents } from '../../library/money'
+import { translatorOf } from '../../library/translation'
+import { vlTipoConsegna } from '../../valueLists/app'
+import { VProdotto } from '../catalogue/vProdotto'
+import { VPremio } from '../promotions/premio'
+import { chiusuraInCorso } from '../shops/apertura'
+import { ChiusuraNegozio } from '../shops/chiusuraNegozio'
+import { fasceOrdinabili } from '../shops/fasceOrarie'
+import { fasceServite } from '../shops/fasceServite.cloud'
+import type { Negozio } from '../shops/negozio'
+import { ZonaConsegna, ZoneConsegnaApp } from '../shops/zonaConsegna'
+import { controllaDestinazione } from '../shops/zone'
+import type { Appl } from '../tenants/appl'
+import type { Cliente } from '../accounts/cliente'
+import type { Carrello } from './carrello'
+import { hasIndirizzo, verificaDati } from './controlliOrdine'
+import { VModPagameto } from './modalitaPagamento'
+import type { Preparazione } from './preparazione.cloud'
+import { Rifiuto } from './rifiuto'
+import { isPrenotabile } from './righeCarrello'
+import type { RichiestaOrdine, RigaMostrata, ScelteOrdine } from './scelteOrdine'
+
+const TOTALE_CAMBIATO = { t: "Il totale è cambiato: controlla l'ordine e invialo di nuovo." }
+const METODO_TOLTO = { t: 'Il metodo di pagamento scelto non è più disponibile' }
+const FASCIA_PASSATA = { t: "La fascia oraria scelta non è più disponibile: scegline un'altra." }
+const TELEFONO = { t: 'Telefono obbligatorio' }
+const CAMPI_INDIRIZZO = { t: "Campi mancanti per l'indirizzo<br>È necessario inserirlo nuovamente" }
+const NEGOZIO_CHIUSO = { t: 'Questo negozio è chiuso attualmente.' }
+const NON_DISPONIBILE = { t: 'Il prodotto non è più disponibile' }
+const PREMIO_SCADUTO = { t: 'Il premio scelto non è più disponibile' }
+const TESTO_LUNGO = { t: 'Testo troppo lungo: al massimo @n caratteri.' }
+
+export interface Verificato {
+  readonly app: Appl
+  readonly cliente: Cliente
+  readonly negozio: Negozio
+  readonly prenotazione: boolean
+  readonly TipoConsegna: number | null
+  readonly carta: boolean
+  readonly premio: VPremio | undefined
+}
+
+/** Fails with a `Rifiuto` at the first thing that doesn't hold. */
+export async function verifica(
+  session: Session,
+  cliente: Cliente,
+  { scelte, righe: shown, Totale }: RichiestaOrdine,
+  preparazione: Preparazione,
+): Promise<Verificato> {
+  const translate = translatorOf(session)
+  const { righe, negozio, tipo, importi } = preparazione
+  const { appAttiva: app } = session
+  const prenotazione = righe.some(isPrenotabile)
+  const TipoConsegna = tipo?.TipoConsegna ?? null
+  mustHold(
+    verificaDati(
+      {
+        scelte,
+        subTotale: importi.subTotale,
+        righe: righe.length,
+        prenotazione,
+        OrdineMinimo: negozio?.OrdineMinimo ?? null,
+        TipoConsegna,
+      },
+      translate,
+    ),
+  )
+  if (!app || !negozio?.Attivo || !isOneCart(righe, prenotazione)) throw new Rifiuto(translate(NON_DISPONIBILE))
+  if (importi.totale !== toCents(Totale) || !isAsShown(righe, shown))
+    throw new Rifiuto(translate(TOTALE_CAMBIATO))
+  const isDomicilio = TipoConsegna === vlTipoConsegna.Domicilio
+  if (isDomicilio && !hasIndirizzo(scelte)) throw new Rifiuto(translate(CAMPI_INDIRIZZO))
+  if (!cliente.Telefono) throw new Rifiuto(translate(TELEFONO))
+  const [carta, premio] = await Promise.all([
+    prenotazione ? false : verificaPagamento(session, scelte),
+    verificaPremio(session, app, scelte.IDPremio),
+    verificaProdotti(session, righe),
+    verificaApertura(session, app, negozio),
+    prenotazione ? undefined : verificaFascia(session, negozio, scelte),
+    isDomicilio ? verificaDestinazione(session, app, negozio, scelte) : undefined,
+  ])
+  return { app, cliente, negozio, prenotazione, TipoConsegna, carta, premio }
+}
+
+/** Texts that a column can't hold would undo the order after it was charged. */
+export function verificaLunghezze(session: Session, documents: readonly Document[]): void {
+  for (const document of documents)
+    for (const { name, datatype, maxlength } of document.schema.properties) {
+      const value = datatype === 'vc' && maxlength ? document.getColumn(name) : null
+      if (typeof value === 'string' && value.length > maxlength!)
+        throw new Rifiuto(translatorOf(session)(TESTO_LUNGO, { n: maxlength! }))
+    }
+}
+
+function mustHold({ EsitoBool, Testo }: Esito): void {
+  if (!EsitoBool) throw new Rifiuto(Testo)
+}
+
+function isOneCart(righe: readonly Carrello[], prenotazione: boolean): boolean {
+  const isOneShop = righe.every(({ IDNegozio }) => sameKey(IDNegozio, righe[0]!.IDNegozio))
+  return isOneShop && (!prenotazione || righe.length === 1)
+}
+
+function isAsShown(righe: readonly Carrello[], shown: readonly RigaMostrata[]): boolean {
+  return (
+    righe.length === shown.length &&
+    righe.every(({ Codice, Quantita }) =>
+      shown.some((riga) => sameKey(riga.Codice, Codice) && riga.Quantita === Quantita),
+    )
+  )
+}
+
+async function verificaPagamento(session: Session, { IDMetodoPagamento }: ScelteOrdine): Promise<boolean> {
+  const metodo = await VModPagameto.loadByKey(session, { Codice: IDMetodoPagamento })
+  const isOffered = metodo?.Attivo && metodo.IDApp === session.appAttiva?.Codice
+  if (!isOffered) throw new Rifiuto(translatorOf(session)(METODO_TOLTO))
+  return metodo.Carta === true
+}
+
+async function verificaPremio(session: Session, app: Appl, Codice: string): Promise<VPremio | undefined> {
+  if (!Codice || !app.FidelityAttiva) return undefined
+  const premio = await VPremio.loadByKey(session, { Codice })
+  const { IDApp, DataDa, DataA } = premio ?? {}
+  if (!premio || IDApp !== app.Codice || !DataDa || !DataA || !isBetWeen(Date.now(), DataDa, DataA))
+    throw new Rifiuto(translatorOf(session)(PREMIO_SCADUTO))
+  return premio
+}
+
+async function verificaProdotti(session: Session, righe: readonly Carrello[]): Promise<void> {
+  const attivi = await VProdotto.loadCollection(session, { IDNegozio: righe[0]!.IDNegozio, Attivo: true })
+  const keys = Array.from(attivi, ({ Codice }) => Codice)
+  const missing = righe.find(({ IDProdotto }) => !keys.some((key) => sameKey(key, IDProdotto)))
+  if (missing) throw new Rifiuto(`${missing.NomeProdotto}: ${translatorOf(session)(NON_DISPONIBILE)}`)
+}
+
+async function verificaApertura(session: Session, app: Appl, { Codice: IDNegozio }: Negozio): Promise<void> {
+  if (!app.MdlChiusura) return
+  const chiusure = await ChiusuraNegozio.loadCollection(session, { IDNegozio, Attivo: true })
+  if (chiusuraInCorso([...chiusure])) throw new Rifiuto(translatorOf(session)(NEGOZIO_CHIUSO))
+}
+
+async function verificaFascia(
+  session: Session,
+  { Codice }: Negozio,
+  { Giorno, IDFasciaOraria }: ScelteOrdine,
+): Promise<void> {
+  const giorno = inTown(Giorno)
+  const offered = giorno.isValid() ? fasceOrdinabili(await fasceServite(session, Codice), giorno) : []
+  if (!offered.some((fascia) => sameKey(fascia.Codice, IDFasciaOraria)))
+    throw new Rifiuto(translatorOf(session)(FASCIA_PASSATA))
+}
+
+async function verificaDestinazione(
+  session: Session,
+  app: Appl,
+  { Codice: IDNegozio }: Negozio,
+  scelte: ScelteOrdine,
+): Promise<void> {
+  const [zone, zoneNegozio] = await Promise.all([
+    ZoneConsegnaApp.loadCollection(session, { IDApp: app.Codice }),
+    ZonaConsegna.loadCollection(session, { IDNegozio }),
+  ])
+  const { Latitudine, Longitudine, Raggio } = app
+  const territorio = { Latitudine, Longitudine, Raggio, zone: [...zone] }
+  mustHold(controllaDestinazione(scelte, territorio, [...zoneNegozio], translatorOf(session)))
+}
