@@ -13,6 +13,7 @@ import { AppSession } from '../../server/classes/session/appSession'
 import { joinCloud } from '../../server/classes/session/cloudChannel'
 import type { Claim } from '../../server/classes/session/visitor'
 import { registerDataClasses } from '../../server/classes/ZOVIR/classes'
+import { DataMap } from '../../server/data/dataMap'
 import { PostgresPools } from '../../server/database/postgres/pools'
 import { postgresClass } from '../../server/database/postgres/postgres'
 import { NodeDriver } from '../../server/fs/node/nodeDriver'
@@ -56,6 +57,7 @@ export async function openAppCloud({
     application.logWriter = () => undefined
     registerDataClasses(application)
     application.classes.register('Session', AppSession)
+    application.classes.register('DataMap', DataMap)
     if (!application.isOffline()) {
       registerCloud(application)
       application.remoteDBurls = { DBVyk: database.url }

@@ -16,7 +16,10 @@ import { Ordine } from './ordine'
 export async function apriOrdine(session: Session, Codice: string): Promise<Ordine | null> {
   const ordine = await Ordine.loadByKey(session, { Codice })
   if (!ordine) return null
-  const [parti] = await Promise.all([ordine.getColl('collOrdNegozio').load(), ordine.getColl('collDettaglio').load()])
+  const [parti] = await Promise.all([
+    ordine.getColl('collOrdNegozio').load(),
+    ordine.getColl('collDettaglio').load(),
+  ])
   const { user, shop } = session.visitor
   const isReader =
     sameKey(ordine.IDUtente, user) ||

@@ -109,9 +109,17 @@ async function prendiCarrello(session: Session): Promise<boolean> {
   const IDApp = session.appAttiva?.Codice
   if (!user || !guest || !IDApp) return false
   return dbVyk(session).transaction(async () => {
-    const presi = await Carrello.loadCollection(session, { IDApp, Tipo: vlTipoCarrello.Ospite, IDUtente: guest })
+    const presi = await Carrello.loadCollection(session, {
+      IDApp,
+      Tipo: vlTipoCarrello.Ospite,
+      IDUtente: guest,
+    })
     if (presi.length === 0) return false
-    const propri = await Carrello.loadCollection(session, { IDApp, Tipo: vlTipoCarrello.Utente, IDUtente: user })
+    const propri = await Carrello.loadCollection(session, {
+      IDApp,
+      Tipo: vlTipoCarrello.Utente,
+      IDUtente: user,
+    })
     for (const riga of propri) riga.deleted = true
     for (const riga of presi) {
       riga.IDUtente = user

@@ -61,7 +61,11 @@ function risposta({ Codice, Numero }: Ordine): RispostaOrdine {
   return { EsitoBool: true, Testo: '', Codice: Codice ?? '', Numero: Numero ?? '' }
 }
 
-async function invia(session: Session, IDUtente: string, richiesta: RichiestaOrdine): Promise<RispostaOrdine> {
+async function invia(
+  session: Session,
+  IDUtente: string,
+  richiesta: RichiestaOrdine,
+): Promise<RispostaOrdine> {
   const [preparazione, cliente] = await Promise.all([
     preparaOrdine(session, richiesta.scelte),
     Cliente.loadByKey(session, { Codice: session.visitor.customer }),
@@ -160,7 +164,11 @@ async function liberaImporto(session: Session, customer: string, ordine: string)
   try {
     for (const { id } of await pagamentiAperti(stripe, customer, ordine)) await stripe.cancelPaymentIntent(id)
   } catch (error) {
-    session.application.log('WARN', `The money for the order ${ordine} stays reserved: ${String(error)}`, 'orders')
+    session.application.log(
+      'WARN',
+      `The money for the order ${ordine} stays reserved: ${String(error)}`,
+      'orders',
+    )
   }
 }
 
@@ -175,7 +183,11 @@ async function togliDalCarrello(session: Session, righe: readonly Carrello[]): P
     list(op('and', op('=', Codice, value(riga.Codice)), op('=', Quantita, value(riga.Quantita)))),
   )
   const removed = await dbVyk(session).execute(
-    write({ type: 'd', table: tables.Carrello.name, where: [priced.length > 1 ? op('or', ...priced) : priced[0]!] }),
+    write({
+      type: 'd',
+      table: tables.Carrello.name,
+      where: [priced.length > 1 ? op('or', ...priced) : priced[0]!],
+    }),
   )
   if (removed !== righe.length) throw new Rifiuto(translatorOf(session)(TOTALE_CAMBIATO))
 }
@@ -188,7 +200,10 @@ async function usaCoupon(session: Session, coupon: VCoupon): Promise<void> {
       type: 'u',
       table: couponTable.name,
       select: [set('Usato', value(true))],
-      where: [op('=', Codice, value(coupon.Codice)), op('=', fn('coalesce', Usato, value(false)), value(false))],
+      where: [
+        op('=', Codice, value(coupon.Codice)),
+        op('=', fn('coalesce', Usato, value(false)), value(false)),
+      ],
     }),
   )
   if (used === 1) return

@@ -32,7 +32,12 @@ export interface Riserva {
 
 /** As long as the service keeps a reservation. */
 const RESERVED_SECONDS = 7 * 24 * 3600
-const OPEN = new Set(['requires_payment_method', 'requires_confirmation', 'requires_action', 'requires_capture'])
+const OPEN = new Set([
+  'requires_payment_method',
+  'requires_confirmation',
+  'requires_action',
+  'requires_capture',
+])
 
 /** The service with the account of the session's town. */
 export function apriCarte(application: Application, app: Appl | null): Stripe {

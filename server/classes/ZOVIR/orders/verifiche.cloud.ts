@@ -72,7 +72,8 @@ export async function verifica(
       translate,
     ),
   )
-  if (!app || !negozio?.Attivo || !isOneCart(righe, prenotazione)) throw new Rifiuto(translate(NON_DISPONIBILE))
+  if (!app || !negozio?.Attivo || !isOneCart(righe, prenotazione))
+    throw new Rifiuto(translate(NON_DISPONIBILE))
   if (importi.totale !== toCents(Totale) || !isAsShown(righe, shown))
     throw new Rifiuto(translate(TOTALE_CAMBIATO))
   const isDomicilio = TipoConsegna === vlTipoConsegna.Domicilio

@@ -1,0 +1,156 @@
+// From the cart to the order: phones of customers in the invented town.
+
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { generateUID36 } from '../../../../common/ids'
+import { openAppCloud } from '../../../../test/support/appCloud'
+import type { AppCloud } from '../../../../test/support/appCloud'
+import { installTown, PASSWORDS } from '../../../../test/support/borgochiaro'
+import { addLine, choose, request, TOWN_LAUNCHER } from '../../../../test/support/customers'
+import type { Session } from '../../../runtime'
+import { vlRuolo } from '../../valueLists/app'
+import { Utente } from '../accounts/utente'
+import { Carrello } from './carrello'
+import { Ordine } from './ordine'
+import type { RichiestaOrdine, ScelteOrdine } from './scelteOrdine'
+
+interface Product {
+  Codice: string
+  IDNegozio: string
+  Prezzo: number
+}
+
+let cloud: AppCloud
+let phone: Session
+/** Simple ones of one shop, the cheapest first. */
+let products: Product[]
+
+beforeAll(async () => {
+  cloud = await openAppCloud({ install: installTown })
+  products = await rows(
+    `select p."Codice", p."IDNegozio", p."Prezzo"::float from "Prodotto" p join "Negozio" n on n."Codice" = p."IDNegozio"
+      where n."Nome" = 'Da Gino' and not "Assemblato" and p."Attivo" and p."Prezzo" >= 5 order by 3`,
+  )
+})
+afterAll(() => cloud.close())
+beforeEach(async () => {
+  await cloud.sql.query('truncate "Carrello", "Ordine" cascade')
+  await cloud.sql.query('update "Coupon" set "Usato" = false')
+  phone = await signIn()
+})
+
+async function rows<T>(text: string, values: unknown[] = []): Promise<T[]> {
+  return (await cloud.sql.query(text, values)).rows as T[]
+}
+
+async function signIn(): Promise<Session> {
+  const { phone } = await cloud.connect({ launcher: TOWN_LAUNCHER })
+  expect((await Utente.accedi(phone, 'ada', PASSWORDS.ada, vlRuolo.Cliente)).EsitoBool).toBe(true)
+  phone.utente = [...(await Utente.loadCollection(phone, {}))][0]!
+  return phone
+}
+
+async function checkout(
+  others: Partial<ScelteOrdine> & { TipoConsegna?: number } = {},
+): Promise<RichiestaOrdine> {
+  return request(phone, await choose(cloud.sql, products[0]!.IDNegozio, others))
+}
+
+const countOrders = (): Promise<unknown[]> =>
+  rows(`select o."Numero", o."Totale"::float, (select count(*)::int from "OrdineDettaglio" d where d."IDOrdine" = o."Codice") lines,
+               (select count(*)::int from "StoricoStatoOrdine" s join "OrdineNegozio" p on p."Codice" = s."IDOrdineNegozio"
+                 where p."IDOrdine" = o."Codice") history,
+               (select count(*)::int from "PuntoOrdine" p where p."IDOrdine" = o."Codice") points
+          from "Ordine" o order by 1`)
+
+test('an order costs what the catalogue says, and stays one however often it is sent', async () => {
+  const [first, second] = products
+  await addLine(phone, first!.Codice, { Quantita: 3 })
+  await addLine(phone, second!.Codice)
+  const sent = await checkout()
+  const Totale = first!.Prezzo * 3 + second!.Prezzo + 2
+  expect(sent.Totale).toBe(Totale)
+  const answers = await Promise.all([sent, sent, sent].map((again) => Ordine.inviaOrdine(phone, again)))
+  const Numero = expect.stringMatching(/^\d\d000001$/) as string
+  expect(answers).toEqual(answers.map(() => ({ EsitoBool: true, Testo: '', Codice: sent.Codice, Numero })))
+  expect(await countOrders()).toEqual([{ Numero, Totale, lines: 2, history: 1, points: 1 }])
+  expect((await Carrello.loadCollection(phone, {})).length).toBe(0)
+})
+
+test('what the customer would not expect is refused, and leaves cart and orders as they are', async () => {
+  await addLine(phone, products[0]!.Codice, { Quantita: 5 })
+  const fine = await checkout()
+  const changed = (scelte: Partial<ScelteOrdine>): Partial<RichiestaOrdine> => ({
+    scelte: { ...fine.scelte, ...scelte },
+  })
+  const total = "Il totale è cambiato: controlla l'ordine e invialo di nuovo."
+  const cases: [Partial<RichiestaOrdine>, string][] = [
+    [{ Totale: 1 }, total],
+    [{ righe: fine.righe.map((riga) => ({ ...riga, Quantita: 1 })) }, total],
+    [{ righe: [] }, total],
+    [changed({ Giorno: '2020-01-01' }), "La fascia oraria scelta non è più disponibile: scegline un'altra."],
+    [changed({ Giorno: '' }), 'È necessario inserire tutti i dati del dettaglio consegna'],
+    [changed({ PV: 'Borgochiaro' }), 'Testo troppo lungo: al massimo 2 caratteri.'],
+    [changed({ Civico: '' }), "Campi mancanti per l'indirizzo<br>È necessario inserirlo nuovamente"],
+    [changed({ Regalo: true }), 'È necessario inserire il nome e cognome del destinatario del regalo'],
+    [changed({ Fattura: true }), 'Completare tutti i dati di fatturazione'],
+    [changed({ IDMetodoPagamento: generateUID36() }), 'Il metodo di pagamento scelto non è più disponibile'],
+  ]
+  for (const [change, Testo] of cases)
+    expect(await Ordine.inviaOrdine(phone, { ...fine, ...change })).toEqual({ EsitoBool: false, Testo })
+  expect(await countOrders()).toEqual([])
+  expect((await Ordine.inviaOrdine(phone, fine)).EsitoBool).toBe(true)
+})
+
+test('an order that any table refuses leaves nothing, and takes no number', async () => {
+  await cloud.sql.query(
+    `create function refuse() returns trigger language plpgsql as $$ begin raise 'refused'; end $$`,
+  )
+  await addLine(phone, products[0]!.Codice, { Quantita: 5 })
+  const sent = await checkout()
+  const tables = ['Ordine', 'OrdineNegozio', 'OrdineDettaglio', 'StoricoStatoOrdine', 'PuntoOrdine']
+  for (const [table, moment] of [...tables.map((name) => [name, 'before']), ['Ordine', 'constraint']]) {
+    const kind = moment === 'before' ? 'trigger refuse before' : 'constraint trigger refuse after'
+    const late = moment === 'before' ? '' : 'deferrable initially deferred'
+    await cloud.sql.query(
+      `create ${kind} insert on "${table}" ${late} for each row execute function refuse()`,
+    )
+    await expect(Ordine.inviaOrdine(phone, sent)).rejects.toThrow()
+    await cloud.sql.query(`drop trigger refuse on "${table}"`)
+    expect([table, await countOrders(), (await Carrello.loadCollection(phone, {})).length]).toEqual([
+      table,
+      [],
+      1,
+    ])
+  }
+  expect((await Ordine.inviaOrdine(phone, sent)).Numero).toMatch(/000001$/)
+})
+
+test('a coupon that serves once serves one order', async () => {
+  const [coupon] = await rows<{ CodeCoupon: string }>(
+    `update "Coupon" set "IDNegozio" = $1, "TipoUtilizzo" = 1, "Usato" = false, "SpesaMinima" = 0, "IDUtente" = null,
+            "ValiditaDal" = now() - interval '1 day', "ValiditaAl" = now() + interval '1 day'
+      where "Codice" = (select "IDCoupon" from "CouponLingua" limit 1) returning "CodeCoupon"`,
+    [products[0]!.IDNegozio],
+  )
+  const answers: unknown[] = []
+  for (const _ of [1, 2]) {
+    await addLine(phone, products[0]!.Codice, { Quantita: 5 })
+    const sent = await checkout({ CodCoupon: coupon!.CodeCoupon })
+    answers.push(sent.Totale, (await Ordine.inviaOrdine(phone, sent)).EsitoBool)
+  }
+  const [reduced, , full] = answers as number[]
+  expect(answers).toEqual([reduced, true, full, true])
+  expect(reduced).toBeLessThan(full!)
+})
+
+test('nobody else gets at a cart or an order', async () => {
+  await addLine(phone, products[0]!.Codice, { Quantita: 5 })
+  const sent = await checkout()
+  const { phone: guest } = await cloud.connect({ launcher: TOWN_LAUNCHER, guest: generateUID36() })
+  expect((await Carrello.loadCollection(guest, {})).length).toBe(0)
+  await expect(Ordine.inviaOrdine(guest, sent)).rejects.toThrow()
+  await Ordine.inviaOrdine(phone, sent)
+  await expect(Ordine.apri(guest, sent.Codice)).rejects.toThrow()
+  await expect(Ordine.loadCollection(guest, {})).rejects.toThrow()
+  expect(await Ordine.apri(phone, sent.Codice)).toMatchObject({ DescTipoConsegna: 'Consegna a Domicilio' })
+})

@@ -1,0 +1,84 @@
+// Customers of the invented town with their phones: they fill carts and choose as the checkout does.
+
+import type pg from 'pg'
+import { generateUID36 } from '../../common/ids'
+import { inTown } from '../../server/classes/library/dates'
+import { Carrello } from '../../server/classes/ZOVIR/orders/carrello'
+import { calcolaRiga } from '../../server/classes/ZOVIR/orders/righeCarrello'
+import { leggiScelte } from '../../server/classes/ZOVIR/orders/scelteOrdine'
+import type { RichiestaOrdine, ScelteOrdine } from '../../server/classes/ZOVIR/orders/scelteOrdine'
+import { Ordine } from '../../server/classes/ZOVIR/orders/ordine'
+import type { Session } from '../../server/runtime'
+
+export const TOWN_LAUNCHER = 'borgochiaro'
+
+/** Adds the product to the phone's cart as its screen does, whatever it may cost. */
+export async function addLine(
+  phone: Session,
+  IDProdotto: string,
+  { Quantita = 1, ...others }: Partial<Carrello> = {},
+): Promise<Carrello> {
+  const riga = new Carrello(phone)
+  riga.inserted = true
+  const { Codice, IDApp } = phone.utente!
+  Object.assign(riga, { IDApp, Tipo: 2, IDUtente: Codice, IDProdotto, IDNegozio: IDProdotto })
+  Object.assign(riga, { Quantita, Prezzo: 0.01, Assemblato: false, ...others })
+  calcolaRiga(riga)
+  if (!(await riga.save())) throw new Error(riga.getDocErrors())
+  return riga
+}
+
+/** Home delivery to the main square in the first band of tomorrow or the next day on which the shop delivers. */
+export async function choose(
+  sql: pg.Client,
+  shop: string,
+  {
+    TipoConsegna = 1,
+    carta = false,
+    ...others
+  }: Partial<ScelteOrdine> & { TipoConsegna?: number; carta?: boolean } = {},
+): Promise<ScelteOrdine> {
+  const { rows } = await sql.query<Record<string, string>>(
+    `select t."Codice" "IDNegozioTipoConsegna", o."IDFasciaOraria", o."Giorno"::int::text "Weekday",
+            (select "Codice" from "ModalitaPagamento" m where m."Carta" = $3 limit 1) "IDMetodoPagamento"
+       from "NegozioTipoConsegna" t join "OrarioConsegnaNegozio" o on o."IDNegozio" = t."IDNegozio"
+      where t."IDNegozio" = $1 and t."TipoConsegna" = $2
+      order by (o."Giorno"::int - $4 + 7) % 7 limit 1`,
+    [shop, TipoConsegna, carta, inTown().add(1, 'day').day()],
+  )
+  const found = rows[0]!
+  const tomorrow = inTown().add(1, 'day')
+  const days = (Number(found.Weekday) - tomorrow.day() + 7) % 7
+  return leggiScelte({
+    ...found,
+    Giorno: tomorrow.add(days, 'days').format('YYYY-MM-DD'),
+    IndirizzoGeo: 'Piazza del Mercato 1, 00010, Borgochiaro (BC)',
+    Indirizzo: 'Piazza del Mercato',
+    Civico: '1',
+    Cap: '00010',
+    Citta: 'Borgochiaro',
+    PV: 'BC',
+    Latitudine: 44.5,
+    Longitudine: 10.5,
+    ...others,
+  })
+}
+
+/** What the phone sends for the cart as it stands. */
+export async function request(
+  phone: Session,
+  scelte: ScelteOrdine,
+  others: Partial<RichiestaOrdine> = {},
+): Promise<RichiestaOrdine> {
+  const [{ Totale }, righe] = await Promise.all([
+    Ordine.calcolaTotali(phone, scelte),
+    Carrello.loadCollection(phone, {}),
+  ])
+  return {
+    Codice: generateUID36(),
+    scelte,
+    Totale,
+    righe: Array.from(righe, ({ Codice, Quantita }) => ({ Codice: Codice!, Quantita: Quantita! })),
+    ...others,
+  }
+}
