@@ -83,6 +83,6 @@ test.each([
 ])(
   'a part that comes to %s in an order at %s with parts %s makes it %s',
   (cambiato, attuale, parti, stato) => {
-    expect(statoDelTotale(cambiato, attuale, [...parti])).toBe(stato)
+    expect(statoDelTotale(cambiato, attuale, parti.split(''))).toBe(stato)
   },
 )

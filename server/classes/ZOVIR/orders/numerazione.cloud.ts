@@ -1,5 +1,6 @@
 // Orders have numbers without gaps, for each tenant and year: "26000057".
 
+import { plainText } from '../../../../common/texts'
 import { as, fn, op, set, source, tableOf, value } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { dbVyk } from '../../DBVyk/dbVyk'
@@ -47,5 +48,5 @@ async function ultimo(session: Session, IDApp: string | null, year: string): Pro
     },
   })
   const found = map.rows[0]?.getColumn('nMax')
-  return found ? Number(String(found).slice(year.length)) : 0
+  return found ? Number(plainText(found).slice(year.length)) : 0
 }
