@@ -5,7 +5,7 @@
 // everybody is told. What a lost process leaves over is settled by the sweep.
 
 import { isGuid, sameKey } from '../../../../common/ids'
-import { fn, list, op, set, source, value } from '../../../runtime'
+import { fn, op, set, source, value } from '../../../runtime'
 import type { QueryObject, Session } from '../../../runtime'
 import { dbVyk } from '../../DBVyk/dbVyk'
 import * as tables from '../../DBVyk/orderTables'
@@ -180,7 +180,7 @@ function write(query: QueryObject): { qry: QueryObject } {
 async function togliDalCarrello(session: Session, righe: readonly Carrello[]): Promise<void> {
   const { Codice, Quantita } = source(tables.Carrello)
   const priced = righe.map((riga) =>
-    list(op('and', op('=', Codice, value(riga.Codice)), op('=', Quantita, value(riga.Quantita)))),
+    op('and', op('=', Codice, value(riga.Codice), op('=', Quantita, value(riga.Quantita)))),
   )
   const removed = await dbVyk(session).execute(
     write({
