@@ -180,7 +180,7 @@ function write(query: QueryObject): { qry: QueryObject } {
 async function togliDalCarrello(session: Session, righe: readonly Carrello[]): Promise<void> {
   const { Codice, Quantita } = source(tables.Carrello)
   const priced = righe.map((riga) =>
-    op('and', op('=', Codice, value(riga.Codice), op('=', Quantita, value(riga.Quantita)))),
+    op('and', op('=', Codice, value(riga.Codice)), op('=', Quantita, value(riga.Quantita))),
   )
   const removed = await dbVyk(session).execute(
     write({
