@@ -10,6 +10,7 @@ import {
   decodeHTML,
   encodedEmoji,
   formatHttpUrl,
+  formatTotaleScontrino,
   getSessNumber,
   removeHtmlTags,
   toCapitalize,
@@ -52,6 +53,7 @@ test('texts', () => {
   expect([decodeHTML('a<b>&"'), decodeHTML(0)]).toEqual(['a&lt;b&gt;&amp;&quot;', 'null'])
   expect(removeHtmlTags('uno\r\ndue<b>tre</b>')).toBe('unoduetre')
   expect([encodedEmoji('U+1F48B'), encodedEmoji('&#x1F60D', '&#x')]).toEqual(['💋', '😍'])
+  expect([formatTotaleScontrino('12,00', 8), formatTotaleScontrino('12,00').length]).toEqual(['   12,00', 30])
   expect(getSessNumber('town.test', '/x')).toMatch(/^http:\/\/sess\d{6,7}\.town\.test\/x$/)
 })
 

@@ -50,3 +50,8 @@ export function getSessNumber(server: string, options: string): string {
 export function isBlank(text: string | null | undefined): boolean {
   return !text?.trim()
 }
+
+/** A total at the right edge of a receipt. */
+export function formatTotaleScontrino(strTotale: string, vPad = 30): string {
+  return strTotale.padStart(vPad || 30)
+}

@@ -86,6 +86,46 @@ export function richiestaSpedizione(apiKey: string, spedizione: Spedizione): Rec
   return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== null))
 }
 
+/** A task by which a tenant tries his account. */
+export function spedizioneDiProva(apiKey: string): Record<string, unknown> {
+  return {
+    '@s.type': 'ZOVIR.Tookan',
+    api_key: apiKey,
+    order_id: '125',
+    auto_assignment: '0',
+    job_description: 'Test Pickup and Delivery',
+    job_pickup_phone: '0000 100100',
+    job_pickup_email: 'negozio@example.org',
+    job_pickup_address: 'Piazza del Duomo, Milano',
+    job_pickup_latitude: '45.4642',
+    job_pickup_longitude: '9.1900',
+    job_pickup_datetime: '2020-08-28 19:00:00',
+    pickup_custom_field_template: 'Test',
+    pickup_meta_data: [
+      { label: 'Articolo', data: 'Pane' },
+      { label: 'Quantita', data: '7' },
+      { label: 'Prezzo', data: '10.25' },
+    ],
+    customer_email: 'cliente@example.org',
+    customer_username: 'Ada Neri',
+    customer_phone: '-',
+    customer_address: 'Piazza del Popolo, Roma',
+    latitude: '41.9109',
+    longitude: '12.4764',
+    job_delivery_datetime: '2020-08-28 21:00:00',
+    timezone: minutesBehindUtc(null, null),
+    has_pickup: '1',
+    has_delivery: '1',
+    layout_type: '0',
+    tracking_link: 1,
+    fleet_id: '',
+    notify: 1,
+    geofence: 0,
+    tags: '',
+    ride_type: 0,
+  }
+}
+
 function flag(value: Switch): '0' | '1' {
   return value ? '1' : '0'
 }
