@@ -27,7 +27,9 @@ export type { Session } from './session/session'
 export {
   box,
   button as plainButton,
+  image,
   input as plainInput,
+  link,
   pages,
   screenOf,
   subview,

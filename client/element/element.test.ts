@@ -59,7 +59,7 @@ test('properties reach the node, except the own echo, what a node only lets read
 
 test('links and frames take no script address', async () => {
   const page = await open([{ id: '1', c: 'Box', tag: 'a', href: 'java\nscript:x()', t: 'link' }])
-  expect(await html(page)).toBe('<a id="1" href="">link</a>')
+  expect(await html(page)).toBe('<a id="1">link</a>')
   await run(page, '1', 'setAttribute', { params: ['href', 'javascript:x()'] })
   await run(page, '1', 'setAttribute', { params: ['onclick', 'x()'] })
   await run(page, '1', 'updateElement', { href: '/shop' })

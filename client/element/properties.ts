@@ -155,7 +155,10 @@ function setContent(element: Element, write: (node: HTMLElement) => void): void 
 
 function setAddress(element: Element, name: 'src' | 'href', value: unknown): void {
   const address = typeof value === 'string' ? abs(element.client, value) : value
-  setNodeProperty(element, name, typeof address === 'string' && isScriptAddress(address) ? '' : address)
+  // An empty one would mean the page itself.
+  if (!address || (typeof address === 'string' && isScriptAddress(address)))
+    element.domObj.removeAttribute(name)
+  else setNodeProperty(element, name, address)
 }
 
 function throwValue(_element: Element, value: unknown): void {

@@ -78,6 +78,8 @@ export const box = designOf('Container')
 export const pages = designOf('AltContainer')
 export const button = designOf('Button')
 export const input = designOf('Input')
+export const image = designOf('Image')
+export const link = designOf('Link')
 export type InputProperties = Properties<Widget<'Input'>>
 
 /** Runs `onTimer` again and again while the screen is open. */

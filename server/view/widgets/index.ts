@@ -4,12 +4,25 @@ import { RemElem } from '../remElem'
 import { AltContainer } from './altContainer'
 import { Button } from './button'
 import { Container } from './container'
+import { Iframe, Image, Link, Meter, Span, SVG } from './display'
 import { Input } from './input'
 import { mobileClasses } from './ionic'
 
 export { AltContainer, Button, Container, Input }
 
-export const widgetClasses = { AltContainer, Button, Container, Input, ...mobileClasses }
+export const widgetClasses = {
+  AltContainer,
+  Button,
+  Container,
+  Iframe,
+  Image,
+  Input,
+  Link,
+  Meter,
+  Span,
+  SVG,
+  ...mobileClasses,
+}
 
 export type WidgetClasses = typeof widgetClasses
 

@@ -1,0 +1,76 @@
+// Small widgets that show one thing each: a link, a text in a line, a gauge, an icon of the page's own, another page.
+
+import { plainText } from '../../../common/texts'
+import { isScriptAddress } from '../../addresses'
+import type { PropertySet } from '../../description'
+import { Element } from '../../element/element'
+import { safeHtml } from '../../safeHtml'
+import { Arrival } from './arrival'
+
+const SVG = 'http://www.w3.org/2000/svg'
+
+export class LinkWidget extends Element {
+  protected override createNode(): HTMLElement {
+    const link = document.createElement('a')
+    link.addEventListener('click', (event) => {
+      if (this.client.mainFrame.isEditing()) event.preventDefault()
+    })
+    return link
+  }
+}
+
+export class SpanWidget extends Element {
+  protected override createNode(): HTMLElement {
+    return document.createElement('span')
+  }
+}
+
+export class MeterWidget extends Element {
+  protected override createNode(): HTMLElement {
+    return document.createElement('meter')
+  }
+}
+
+/** `src` is the id of a symbol among the sprites that the page has. */
+export class SvgWidget extends Element {
+  private readonly symbol = document.createElementNS(SVG, 'use')
+
+  protected override createNode(): HTMLElement {
+    const svg = document.createElementNS(SVG, 'svg')
+    svg.append(this.symbol)
+    // The page treats both alike, but for the class name.
+    return svg as unknown as HTMLElement
+  }
+
+  override updateElement(props: PropertySet): void {
+    const { src, className } = props
+    delete props.src
+    delete props.className
+    if (src) this.symbol.setAttribute('href', `#${plainText(src)}`)
+    if (className !== undefined) this.setClassName(plainText(className ?? ''))
+    super.updateElement(props)
+  }
+}
+
+export class FrameWidget extends Element {
+  private readonly frame = document.createElement('iframe')
+  private readonly arrival = new Arrival(this, this.frame, 0)
+
+  protected override createNode(): HTMLElement {
+    return this.frame
+  }
+
+  override updateElement(props: PropertySet): void {
+    const { src, innerHTML } = props
+    delete props.src
+    delete props.innerHTML
+    super.updateElement(props)
+    const address = plainText(src ?? '')
+    if (address && !isScriptAddress(address)) {
+      this.arrival.begin()
+      this.frame.src = address
+    }
+    // As an attribute it also waits for a frame that isn't in the page yet.
+    if (innerHTML) this.frame.srcdoc = safeHtml(this.client, innerHTML)
+  }
+}

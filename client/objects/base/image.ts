@@ -1,0 +1,58 @@
+// A picture.
+
+import { plainText } from '../../../common/texts'
+import { abs } from '../../addresses'
+import type { PropertySet } from '../../description'
+import { Element } from '../../element/element'
+import { recordOf } from '../../element/events'
+import { Arrival } from './arrival'
+
+/** A picture that comes within this time, in ms, is from the cache. */
+const CACHE_TIME = 50
+
+export class ImageWidget extends Element {
+  private readonly image = document.createElement('img')
+  private readonly arrival = new Arrival(this, this.image, CACHE_TIME)
+
+  protected override createNode(): HTMLElement {
+    // Most pictures only repeat what the text beside them says.
+    this.image.alt = ''
+    return this.image
+  }
+
+  override updateElement(props: PropertySet): void {
+    for (const size of ['width', 'height']) if (props[size] === '') delete props[size]
+    const { src } = props
+    delete props.src
+    super.updateElement(props)
+    if (src !== undefined) this.show(plainText(src ?? ''))
+  }
+
+  override attachEvents(events: string[] = []): void {
+    super.attachEvents(events.filter((name) => name !== 'onLoad'))
+    if (events.includes('onLoad')) this.image.addEventListener('load', (event) => this.report(event))
+  }
+
+  override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    this.arrival.cancel()
+    super.close(firstLevel, triggerAnimation)
+  }
+
+  private show(address: string): void {
+    if (address) {
+      this.arrival.begin()
+      this.image.src = abs(this.client, address)
+    } else {
+      this.arrival.cancel()
+      // An empty address would be an error.
+      this.image.removeAttribute('src')
+    }
+  }
+
+  private report(event: Event): void {
+    this.client.mainFrame.sendEvents([
+      ...this.sendProp('width', 'height', 'naturalWidth', 'naturalHeight'),
+      { obj: this.id, id: 'onLoad', content: recordOf(this.client, event) },
+    ])
+  }
+}
