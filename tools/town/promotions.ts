@@ -16,7 +16,7 @@ import type { Pictures } from './pictures'
 import { keyOf } from './rows'
 import type { Rows } from './rows'
 import { TENANT } from './tenant'
-import { both } from './texts'
+import { both, fileName } from './texts'
 
 const { UrlEsterno, SezioneInterna, Negozio } = vlTipoCollegamento
 const shopKey = (name: string): string => keyOf('Negozio', name)
@@ -128,71 +128,37 @@ const COUPONS: readonly Coupon[] = [
 export function addPromotions(rows: Rows, pictures: Pictures, now: Date, customer: string): void {
   const from = inTown(now).subtract(1, 'month').startOf('day').toISOString()
   const to = inTown(now).add(1, 'year').endOf('year').startOf('day').toISOString()
-  const picture = (folder: string, { title, kind }: Promotion): string => {
-    const { colours, scene } = KINDS[kind]
-    return pictures.scene(
-      folder,
-      title
-        .split(' / ')[0]!
-        .toLowerCase()
-        .replaceAll(/[^a-z]+/g, '-'),
-      colours,
-      scene,
-    )
-  }
-  for (const news of NEWS) {
-    const row = { IDApp: TENANT, DataInizio: from, DataFine: to, Tipo: news.type, Link: news.link }
-    rows.addTexts('NewsLingua', 'IDNews', rows.add('News', news.title, row), {
+  const period = { IDApp: TENANT, DataInizio: from, DataFine: to }
+  const linkOf = ({ type, link }: Promotion) => ({ Tipo: type, Link: link })
+  const textsOf = (folder: string, promotion: Promotion) => ({
+    Titolo: both(promotion.title),
+    Descrizione: both(promotion.text),
+    Immagine: drawPromotion(pictures, folder, promotion),
+  })
+  for (const news of NEWS)
+    rows.addTexts('NewsLingua', 'IDNews', rows.add('News', news.title, { ...period, ...linkOf(news) }), {
       Titolo: both(news.title),
       Sottotitolo: both(news.text),
       Descrizione: both(news.more),
-      Immagine1: picture(vlPathFiles.News, news),
+      Immagine1: drawPromotion(pictures, vlPathFiles.News, news),
     })
+  for (const banner of BANNERS) {
+    const key = rows.add('Banner', banner.title, { ...period, ...linkOf(banner), Attiva: true })
+    rows.addTexts('BannerLingua', 'IDBanner', key, textsOf(vlPathFiles.Banner, banner))
   }
   for (const offer of OFFERS) {
-    const row = {
-      IDApp: TENANT,
-      DataInizio: from,
-      DataFine: to,
-      Tipo: offer.type,
-      Link: offer.link,
-      Attiva: true,
-    }
-    rows.addTexts('OffertaLingua', 'IDOfferta', rows.add('Offerta', offer.title, row), {
-      Titolo: both(offer.title),
-      Descrizione: both(offer.text),
-      Immagine: picture(vlPathFiles.Offerta, offer),
-    })
+    const key = rows.add('Offerta', offer.title, { ...period, ...linkOf(offer), Attiva: true })
+    rows.addTexts('OffertaLingua', 'IDOfferta', key, textsOf(vlPathFiles.Offerta, offer))
     const message = rows.add('Notifica', offer.title, {
+      ...linkOf(offer),
       IDApp: TENANT,
       DataInvio: from,
       OraInvio: 12,
       DataInviata: from,
       Inviata: true,
       Destinatario: vlDestinatarioNotifica.Tutti,
-      Tipo: offer.type,
-      Link: offer.link,
     })
-    rows.addTexts('NotificaLingua', 'IDNotifica', message, {
-      Titolo: both(offer.title),
-      Descrizione: both(offer.text),
-      Immagine: picture(vlPathFiles.Notifica, offer),
-    })
-  }
-  for (const banner of BANNERS) {
-    const row = {
-      IDApp: TENANT,
-      DataInizio: from,
-      DataFine: to,
-      Tipo: banner.type,
-      Link: banner.link,
-      Attiva: true,
-    }
-    rows.addTexts('BannerLingua', 'IDBanner', rows.add('Banner', banner.title, row), {
-      Titolo: both(banner.title),
-      Descrizione: both(banner.text),
-      Immagine: picture(vlPathFiles.Banner, banner),
-    })
+    rows.addTexts('NotificaLingua', 'IDNotifica', message, textsOf(vlPathFiles.Notifica, offer))
   }
   for (const { name, points, icon } of REWARDS) {
     const reward = rows.add('Premio', name, {
@@ -205,6 +171,11 @@ export function addPromotions(rows: Rows, pictures: Pictures, now: Date, custome
     rows.addTexts('PremioLingua', 'IDPremio', reward, { Descrizione: both(name) })
   }
   for (const coupon of COUPONS) addCoupon(rows, coupon, { ValiditaDal: from, ValiditaAl: to }, customer)
+}
+
+function drawPromotion(pictures: Pictures, folder: string, { title, kind }: Promotion): string {
+  const { colours, scene } = KINDS[kind]
+  return pictures.scene(folder, fileName(both(title).ITA), colours, scene)
 }
 
 function addCoupon(

@@ -15,7 +15,7 @@ import type { Shop } from './shops'
 import { TOWN } from './streets'
 import type { Place } from './streets'
 import { outline, TENANT } from './tenant'
-import { both, inBoth } from './texts'
+import { both, fileName, inBoth } from './texts'
 
 /** The old town between the avenue and the river. */
 const CENTRE: readonly Place[] = [
@@ -58,7 +58,7 @@ function addShop(rows: Rows, pictures: Pictures, shop: Shop, number: number, now
   const { tags, colours, scene } = KINDS[kind]
   const { position, number: house } = addressAt(street, shop.number)
   const folder = vlPathFiles.Negozio
-  const id = name.toLowerCase().replaceAll(/\W+/g, '-')
+  const id = fileName(name)
   const phone = String(100_100 + number)
   // Each shop of a kind shows another of its things in front.
   const icons = [...scene.slice(number % scene.length), ...scene.slice(0, number % scene.length)]

@@ -20,3 +20,8 @@ export function inBoth(write: (language: Language) => string): Text {
 export function shortened(text: string, length: number): string {
   return text.length <= length ? text : `${text.slice(0, length - 1).replace(/\s+\S*$/, '')}…`
 }
+
+/** "Da Gino" is "da-gino". */
+export function fileName(text: string): string {
+  return text.toLowerCase().replaceAll(/[^a-z]+/g, '-')
+}
