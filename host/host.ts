@@ -36,6 +36,8 @@ const ONLINE_PAGE = '/client/index.html'
 const APP_ADDRESS = '/app'
 const BROADCAST = 'syncBroad'
 const PARAMETER = 'chpar'
+/** The session in which the application settles what was left open. */
+const HOUSEKEEPING = 'housekeeping'
 const MOST_MESSAGE_BYTES = 10 * 1024 * 1024
 
 export interface Host {
@@ -125,6 +127,7 @@ export async function startHost(
   })
   const phones = new Phones(workers)
   const serverSessions = new ServerSessions(workers)
+  serverSessions.start(HOUSEKEEPING)
   const renderers = new Renderers(workers, ONLINE_ADDRESS, settings.databaseUrl)
   const uploads = {
     folder: join(appRoot, 'files/temp'),

@@ -27,11 +27,15 @@ export class ServerSessions {
       const content = { cbId: command.cbId, running: known !== undefined }
       asking.send({ type: 'appmsg', sid: command.sid, content: [{ id: 'serverSessionCB', content }] })
     } else if (command.cmd === 'start') {
-      if (!known) this.begin(name, { sid: generateUID36(), request: command.request })
+      if (!known) this.start(name, command.request)
     } else if (known) {
       this.sessions.delete(name)
       known.worker?.send({ type: 'dcas', sid: known.sid })
     }
+  }
+
+  start(name: string, request?: HostRequest): void {
+    this.begin(name, { sid: generateUID36(), request })
   }
 
   /** The application has ended the session. */
@@ -46,12 +50,12 @@ export class ServerSessions {
 
   private begin(name: string, session: ServerSession): void {
     this.sessions.set(name, session)
-    this.start(name, session).catch((error: unknown) =>
+    this.place(name, session).catch((error: unknown) =>
       log('ERROR', `The server session ${name} didn't start: ${String(error)}`),
     )
   }
 
-  private async start(name: string, session: ServerSession): Promise<void> {
+  private async place(name: string, session: ServerSession): Promise<void> {
     const worker = await this.workers.whenRunning()
     if (this.sessions.get(name) !== session) return
     if (!worker) throw new Error('no process runs the application')

@@ -90,6 +90,8 @@ export class Application {
   identify: ((session: Session, connectOptions: Readonly<Record<string, unknown>>) => Promise<void>) | null =
     null
   readonly serverSessions = new SessionManager(this)
+  /** What the cloud does all the time, in a session that each host keeps running. */
+  housekeeping: ((session: Session) => Promise<void>) | null = null
   /** Sessions that serve another session of this process, with the way to it. */
   readonly innerChannels = new Map<string, (envelope: SyncEnvelope) => void>()
   /** Failed tries to sign in. */

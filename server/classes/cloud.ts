@@ -5,9 +5,11 @@ import type { Application } from '../runtime'
 import { secretColumns } from './DBVyk/secretColumns'
 import { identify } from './session/identity.cloud'
 import { cloudParts } from './ZOVIR/cloudParts'
+import { riordinaSempre } from './ZOVIR/orders/riordino.cloud'
 
 export function registerCloud(application: Application): void {
   application.identify = identify
   application.secretColumns = secretColumns
   registerCloudParts(application, cloudParts)
+  application.housekeeping = riordinaSempre
 }

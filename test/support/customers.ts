@@ -3,14 +3,44 @@
 import type pg from 'pg'
 import { generateUID36 } from '../../common/ids'
 import { inTown } from '../../server/classes/library/dates'
+import { vlRuolo } from '../../server/classes/valueLists/app'
+import { Utente } from '../../server/classes/ZOVIR/accounts/utente'
 import { Carrello } from '../../server/classes/ZOVIR/orders/carrello'
 import { calcolaRiga } from '../../server/classes/ZOVIR/orders/righeCarrello'
 import { leggiScelte } from '../../server/classes/ZOVIR/orders/scelteOrdine'
 import type { RichiestaOrdine, ScelteOrdine } from '../../server/classes/ZOVIR/orders/scelteOrdine'
 import { Ordine } from '../../server/classes/ZOVIR/orders/ordine'
 import type { Session } from '../../server/runtime'
+import type { AppCloud } from './appCloud'
+import { PASSWORDS } from './borgochiaro'
+import type { PhoneAndCloud } from './phoneAndCloud'
+
+export interface Product {
+  Codice: string
+  IDNegozio: string
+  Prezzo: number
+}
 
 export const TOWN_LAUNCHER = 'borgochiaro'
+
+/** The phone of the town's customer, signed in. */
+export async function signIn(cloud: AppCloud): Promise<PhoneAndCloud> {
+  const link = await cloud.connect({ launcher: TOWN_LAUNCHER })
+  const { phone } = link
+  const { EsitoBool, Testo } = await Utente.accedi(phone, 'ada', PASSWORDS.ada, vlRuolo.Cliente)
+  if (!EsitoBool) throw new Error(Testo)
+  phone.utente = [...(await Utente.loadCollection(phone, {}))][0]!
+  return link
+}
+
+/** Simple ones of a pizzeria that brings orders from ten euro on, the cheapest first. */
+export async function findProducts({ sql }: AppCloud): Promise<Product[]> {
+  const { rows } = await sql.query<Product>(
+    `select p."Codice", p."IDNegozio", p."Prezzo"::float from "Prodotto" p join "Negozio" n on n."Codice" = p."IDNegozio"
+      where n."Nome" = 'Da Gino' and not "Assemblato" and p."Attivo" and p."Prezzo" >= 5 order by 3`,
+  )
+  return rows
+}
 
 /** Adds the product to the phone's cart as its screen does, whatever it may cost. */
 export async function addLine(

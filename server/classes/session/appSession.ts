@@ -35,4 +35,8 @@ export class AppSession extends Session {
   override cliente: Cliente | null = null
   override esercente: Esercente | null = null
   override norbexParameters: Parametri | null = null
+
+  override onStart(): unknown {
+    return this.isServerSession() ? this.application.housekeeping?.(this) : undefined
+  }
 }

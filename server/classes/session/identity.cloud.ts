@@ -41,6 +41,12 @@ export async function becomeUser(session: Session, user: Utente): Promise<void> 
   setUser(session, user, await offeredLanguage(session, user.IDLingua ?? undefined))
 }
 
+/** For work of the cloud's own that concerns a user: in his tenant, and in his language. */
+export async function actFor(session: Session, user: Utente): Promise<void> {
+  session.appAttiva = user.IDApp ? await found(new Appl(session, { Codice: user.IDApp })) : null
+  await becomeUser(session, user)
+}
+
 /** Texts come in that language from the next load on. */
 export function setLanguage(session: Session, language: string): void {
   session.utente?.assignValue('IDLinguaApp', language)

@@ -97,7 +97,7 @@ async function invia(
     ordine.EsitoPagBool = false
   }
   const stored = await registra(session, ordine, preparazione, isCharged ? cliente.StripeCustomerID : null)
-  await concludiOrdine(session, richiesta.Codice)
+  concludiOrdine(session.application, richiesta.Codice)
   return stored
 }
 

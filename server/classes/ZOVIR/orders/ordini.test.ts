@@ -4,20 +4,20 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { generateUID36 } from '../../../../common/ids'
 import { openAppCloud } from '../../../../test/support/appCloud'
 import type { AppCloud } from '../../../../test/support/appCloud'
-import { installTown, PASSWORDS } from '../../../../test/support/borgochiaro'
-import { addLine, choose, request, TOWN_LAUNCHER } from '../../../../test/support/customers'
+import { installTown } from '../../../../test/support/borgochiaro'
+import {
+  addLine,
+  choose,
+  findProducts,
+  request,
+  signIn,
+  TOWN_LAUNCHER,
+} from '../../../../test/support/customers'
+import type { Product } from '../../../../test/support/customers'
 import type { Session } from '../../../runtime'
-import { vlRuolo } from '../../valueLists/app'
-import { Utente } from '../accounts/utente'
 import { Carrello } from './carrello'
 import { Ordine } from './ordine'
 import type { RichiestaOrdine, ScelteOrdine } from './scelteOrdine'
-
-interface Product {
-  Codice: string
-  IDNegozio: string
-  Prezzo: number
-}
 
 let cloud: AppCloud
 let phone: Session
@@ -26,27 +26,17 @@ let products: Product[]
 
 beforeAll(async () => {
   cloud = await openAppCloud({ install: installTown })
-  products = await rows(
-    `select p."Codice", p."IDNegozio", p."Prezzo"::float from "Prodotto" p join "Negozio" n on n."Codice" = p."IDNegozio"
-      where n."Nome" = 'Da Gino' and not "Assemblato" and p."Attivo" and p."Prezzo" >= 5 order by 3`,
-  )
+  products = await findProducts(cloud)
 })
 afterAll(() => cloud.close())
 beforeEach(async () => {
   await cloud.sql.query('truncate "Carrello", "Ordine" cascade')
   await cloud.sql.query('update "Coupon" set "Usato" = false')
-  phone = await signIn()
+  phone = (await signIn(cloud)).phone
 })
 
 async function rows<T>(text: string, values: unknown[] = []): Promise<T[]> {
   return (await cloud.sql.query(text, values)).rows as T[]
-}
-
-async function signIn(): Promise<Session> {
-  const { phone } = await cloud.connect({ launcher: TOWN_LAUNCHER })
-  expect((await Utente.accedi(phone, 'ada', PASSWORDS.ada, vlRuolo.Cliente)).EsitoBool).toBe(true)
-  phone.utente = [...(await Utente.loadCollection(phone, {}))][0]!
-  return phone
 }
 
 async function checkout(

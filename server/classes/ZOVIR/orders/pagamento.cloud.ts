@@ -7,6 +7,7 @@ import { openStripe } from '../../../connectors/stripe/stripe'
 import type { Stripe } from '../../../connectors/stripe/stripe'
 import { everyEntry } from '../../../connectors/stripe/stripeUtils'
 import { StripeFailure } from '../../../connectors/stripe/failure'
+import type { Esito } from '../../library/esitoFx'
 import type { Appl } from '../tenants/appl'
 
 type Intent = Awaited<ReturnType<Stripe['getPaymentIntentsList']>>['data'][number]
@@ -102,4 +103,29 @@ async function continua(stripe: Stripe, intent: Intent): Promise<Riserva> {
     : intent
   if (status === 'requires_capture') return { intent: id }
   return status === 'requires_action' && client_secret ? { clientSecret: client_secret } : { rifiuto: '' }
+}
+
+/** Takes the reserved money. Nothing when the service doesn't tell whether it has done so. */
+export async function incassa(
+  stripe: Stripe,
+  customer: string,
+  ordine: string,
+  description: string,
+): Promise<Esito | undefined> {
+  try {
+    const intents = (await pagamentiRecenti(stripe, customer)).filter(({ metadata }) =>
+      sameKey(metadata.ordine, ordine),
+    )
+    const reserved = intents.find(({ status }) => status === 'requires_capture')
+    const taken = reserved
+      ? await stripe.capturePaymentIntent(reserved.id)
+      : intents.find(({ status }) => status === 'succeeded')
+    if (!taken) return { EsitoBool: false, Testo: 'La prenotazione dell’importo è scaduta' }
+    await stripe.updatePaymentIntent(taken.id, { description })
+    return { EsitoBool: true, Testo: '' }
+  } catch (error) {
+    if (!(error instanceof StripeFailure)) throw error
+    const isOpen = ['no_answer', 'api_error', 'authentication_error'].includes(error.type)
+    return isOpen ? undefined : { EsitoBool: false, Testo: error.message }
+  }
 }

@@ -1,5 +1,55 @@
-// What follows an order that is stored: the money is taken, and shop, rider and customer are told, each for itself.
+// What follows an order that is stored: the money is taken, and everybody is told. All of it may be done again: the sweep
+// does so for what a lost process, or a silent service, has left open.
 
-import type { Session } from '../../../runtime'
+import { op, set, source, value } from '../../../runtime'
+import type { Application, Session } from '../../../runtime'
+import { inBackground } from '../../../session/inBackground'
+import { inOwnSession } from '../../../session/serverSessions'
+import { dbVyk } from '../../DBVyk/dbVyk'
+import * as tables from '../../DBVyk/orderTables'
+import { actFor } from '../../session/identity.cloud'
+import { Cliente } from '../accounts/cliente'
+import { Utente } from '../accounts/utente'
+import { avvisa } from './avvisi.cloud'
+import { Ordine } from './ordine'
+import { apriCarte, incassa } from './pagamento.cloud'
 
-export async function concludiOrdine(_session: Session, _codice: string): Promise<void> {}
+/** Nobody waits for it, and it goes on when the customer's phone has left. */
+export function concludiOrdine(application: Application, Codice: string): void {
+  inBackground({ id: Codice, application }, () =>
+    inOwnSession(application, (session) => seguiOrdine(session, Codice)),
+  )
+}
+
+export async function seguiOrdine(session: Session, Codice: string): Promise<void> {
+  await dbVyk(session).exclusively(`seguiti di ${Codice}`, async () => {
+    const ordine = await Ordine.loadByKey(session, { Codice })
+    const utente = ordine && (await Utente.loadByKey(session, { Codice: ordine.IDUtente }))
+    if (!utente) return
+    await actFor(session, utente)
+    if (await isSettled(session, ordine)) await avvisa(session, ordine)
+  })
+}
+
+/** False while nobody can tell whether the money came. */
+async function isSettled(session: Session, ordine: Ordine): Promise<boolean> {
+  const { Codice, Numero, EsitoPagBool, EsitoPagTesto } = ordine
+  if (EsitoPagBool || EsitoPagTesto) return true
+  const cliente = await Cliente.loadByKey(session, { Codice: ordine.CodCliente })
+  const stripe = apriCarte(session.application, session.appAttiva)
+  const esito = await incassa(stripe, cliente?.StripeCustomerID ?? '', Codice ?? '', `Ordine #${Numero}`)
+  if (!esito) return false
+  const { Codice: key } = source(tables.Ordine)
+  ordine.EsitoPagBool = esito.EsitoBool
+  ordine.EsitoPagTesto = esito.Testo
+  await dbVyk(session).execute({
+    qry: {
+      dm: 'DBVyk',
+      type: 'u',
+      table: tables.Ordine.name,
+      select: [set('EsitoPagBool', value(esito.EsitoBool)), set('EsitoPagTesto', value(esito.Testo))],
+      where: [op('=', key, value(Codice))],
+    },
+  })
+  return true
+}

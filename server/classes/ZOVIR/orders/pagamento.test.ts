@@ -1,0 +1,122 @@
+// Orders that are paid by card, with a card service that may fail.
+
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { openAppCloud } from '../../../../test/support/appCloud'
+import type { AppCloud } from '../../../../test/support/appCloud'
+import { installTown } from '../../../../test/support/borgochiaro'
+import { addLine, choose, findProducts, request, signIn } from '../../../../test/support/customers'
+import type { Product } from '../../../../test/support/customers'
+import { testCloud } from '../../../../test/support/services'
+import { CARD_KEYS } from '../../../../tools/standIns/accounts'
+import { cardService } from '../../../../tools/standIns/cards/service'
+import type { Failure, StandIn } from '../../../../tools/standIns/standIn'
+import { openStripe } from '../../../connectors/stripe/stripe'
+import type { Stripe } from '../../../connectors/stripe/stripe'
+import type { Application, Session } from '../../../runtime'
+import { inOwnSession } from '../../../session/serverSessions'
+import { Ordine } from './ordine'
+import { riordina } from './riordino.cloud'
+import type { RichiestaOrdine, RispostaOrdine } from './scelteOrdine'
+
+const HOURS = 3_600_000
+
+let service: StandIn
+let stripe: Stripe
+let cloud: AppCloud
+let product: Product
+let phone: Session
+let application: Application
+let customer: string
+
+beforeAll(async () => {
+  service = await cardService({ accounts: ['demo'] }).start()
+  stripe = openStripe(testCloud({ stripeUrl: service.origin, stripeKey: CARD_KEYS.secret }))
+  cloud = await openAppCloud({ install: installTown, services: { STRIPE_URL: service.origin } })
+  product = (await findProducts(cloud))[0]!
+})
+afterAll(async () => {
+  await cloud.close()
+  await service.stop()
+})
+beforeEach(async () => {
+  service.work()
+  await cloud.sql.query('truncate "Carrello", "Ordine" cascade')
+  customer = (await stripe.createCustomer({ description: 'ada' })).id
+  await cloud.sql.query('update "Cliente" set "StripeCustomerID" = $1', [customer])
+  ;({ phone, cloud: application } = await signIn(cloud))
+  await addLine(phone, product.Codice, { Quantita: 4 })
+})
+
+async function order(token: string): Promise<RichiestaOrdine> {
+  const carta = (await stripe.attachPaymentMethod(token, { customer })).id
+  return request(phone, await choose(cloud.sql, product.IDNegozio, { carta: true }), { carta })
+}
+
+async function payments(): Promise<unknown[]> {
+  const { data } = await stripe.getPaymentIntentsList({ customer, limit: 100 })
+  return data.map(({ status, amount_received, description }) => [status, amount_received, description])
+}
+
+async function stored(): Promise<unknown[]> {
+  const { rows } = await cloud.sql.query<{ paid: boolean; Numero: string }>(
+    'select "EsitoPagBool" paid, "Numero" from "Ordine"',
+  )
+  return rows
+}
+
+test('the money is taken once the order is stored', async () => {
+  const sent = await order('pm_card_visa')
+  const { Numero } = await Ordine.inviaOrdine(phone, sent)
+  await vi.waitFor(async () => expect(await stored()).toEqual([{ paid: true, Numero }]))
+  const cents = Math.round(sent.Totale * 100)
+  expect(await payments()).toEqual([['succeeded', cents, `Ordine #${Numero}`]])
+})
+
+test('after a refused card the same order goes on with another one', async () => {
+  const sent = await order('pm_card_chargeCustomerFail')
+  expect(await Ordine.inviaOrdine(phone, sent)).toEqual({
+    EsitoBool: false,
+    Testo: "Your card was declined.<br>Prova con un'altra carta o scegli un altro metodo di pagamento",
+  })
+  expect(await stored()).toEqual([])
+  const { carta } = await order('pm_card_visa')
+  expect((await Ordine.inviaOrdine(phone, { ...sent, carta })).EsitoBool).toBe(true)
+  await vi.waitFor(async () =>
+    expect((await payments()).map((payment) => (payment as string[])[0])).toEqual(['succeeded', 'canceled']),
+  )
+})
+
+test('a card whose bank asks its owner waits for him', async () => {
+  const sent = await order('pm_card_authenticationRequired')
+  const { clientSecret } = await Ordine.inviaOrdine(phone, sent)
+  expect(await stored()).toEqual([])
+  const [id] = clientSecret!.split('_secret_')
+  const body = new URLSearchParams({
+    client_secret: clientSecret!,
+    key: CARD_KEYS.publishable,
+    is_owner: 'true',
+  })
+  const answer = await fetch(`${service.origin}/page/intents/${id}/authenticate`, { method: 'POST', body })
+  expect(answer.status).toBe(200)
+  expect((await Ordine.inviaOrdine(phone, sent)).EsitoBool).toBe(true)
+})
+
+test('whenever the service fails, there is one order and one payment in the end', async () => {
+  const failures: Failure[] = ['cutBefore', 'cutAfter', 'error', 'page']
+  for (const kind of failures)
+    for (const path of [/payment_intents$/, /confirm$/, /capture$/]) {
+      await cloud.sql.query('truncate "Ordine" cascade')
+      await addLine(phone, product.Codice, { Quantita: 4 })
+      const sent = await order('pm_card_visa')
+      service.fail(kind, { path, times: 3 })
+      let answer: RispostaOrdine
+      do answer = await Ordine.inviaOrdine(phone, sent)
+      while (!answer.EsitoBool)
+      service.work()
+      await inOwnSession(application, (own) => riordina(own, Date.now() + 2 * HOURS))
+      expect([kind, path, await stored()]).toEqual([kind, path, [{ paid: true, Numero: answer.Numero }]])
+    }
+  const states = (await payments()).map((payment) => (payment as string[])[0])
+  expect(states.filter((state) => state === 'succeeded')).toHaveLength(failures.length * 3)
+  expect(states).not.toContain('requires_capture')
+})
