@@ -134,7 +134,8 @@ export async function startHost(
     publicUrl: `${url}${APP_ADDRESS}/files/temp`,
     limit: settings.uploadLimit,
   }
-  const findWorker = (sid: string): AppWorker | undefined => renderers.worker(sid) ?? phones.worker(sid)
+  const findWorker = (sid: string, request: IncomingMessage): AppWorker | undefined =>
+    renderers.workerFor(sid, browserOf(request)) ?? phones.worker(sid)
   const rest = new RestRequests(workers, findWorker, uploads, resolve(appRoot))
 
   io.on('connection', (socket: Socket) => {

@@ -25,6 +25,8 @@ interface OnlineSession {
   tokens: Set<string>
   /** The browsers of the guests that are in, by their client ids. */
   guests: Map<string, string>
+  /** Those that have joined. */
+  browsers: Set<string>
   /** By an id of their own: a duplicated tab has the same client id as the first. */
   connections: Map<string, Socket>
   /** The application knows it: a browser's start has reached it. */
@@ -71,8 +73,10 @@ export class Renderers {
     return { sid, cid: this.ownerId(sid, browser) }
   }
 
-  worker(sid: string): AppWorker | undefined {
-    return this.sessions.get(sid)?.worker
+  /** The process of the session, if this browser shows it. */
+  workerFor(sid: string, browser: string): AppWorker | undefined {
+    const session = this.sessions.get(sid)
+    return session?.browsers.has(browser) ? session.worker : undefined
   }
 
   accept(socket: Socket, browser: string, remoteAddress: string, cookies: CookieMap): void {
@@ -168,6 +172,7 @@ export class Renderers {
     this.abandoned.delete(sid)
     const id = generateUID36()
     session.connections.set(id, socket)
+    session.browsers.add(browser)
     return { id, sid, isOwner, events: new Budget(EVENTS.most, EVENTS.perSecond) }
   }
 
@@ -182,6 +187,7 @@ export class Renderers {
       worker,
       tokens: new Set(),
       guests: new Map(),
+      browsers: new Set(),
       connections: new Map(),
       started: false,
     }
@@ -199,7 +205,7 @@ export class Renderers {
   }
 
   private end(sid: string): void {
-    this.worker(sid)?.send({ type: 'dcas', sid })
+    this.sessions.get(sid)?.worker.send({ type: 'dcas', sid })
     this.ended(sid)
   }
 }

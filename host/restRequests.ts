@@ -30,8 +30,8 @@ export class RestRequests {
 
   constructor(
     private readonly workers: WorkerPool,
-    /** The process that runs the session. */
-    private readonly findWorker: (sid: string) => AppWorker | undefined,
+    /** The process that runs the session, for a request that may reach it. */
+    private readonly findWorker: (sid: string, request: IncomingMessage) => AppWorker | undefined,
     private readonly uploads: UploadTarget,
     /** What the application may answer with a file from. */
     private readonly fileRoot: string,
@@ -44,7 +44,7 @@ export class RestRequests {
     remoteAddress: string,
   ): Promise<void> {
     const asked = query.get('sid')
-    const worker = asked === null ? this.workers.leastBusy() : this.findWorker(asked)
+    const worker = asked === null ? this.workers.leastBusy() : this.findWorker(asked, request)
     if (!worker) {
       // An upload belongs to a session that runs; without one nothing is received at all.
       if (asked === null) answerText(response, RESTARTING.code, RESTARTING.text)

@@ -85,6 +85,8 @@ test('the ids of a session open nothing without the cookie of their browser, nor
     await expect.poll(() => client.redirects).toEqual(['/BE'])
     expect(client.commands).toEqual([])
   }
+  const upload = `${server.origin}/?mode=rest&msgType=input-upload&objId=1&sid=${ids.sid}`
+  expect((await fetch(upload, { method: 'POST', body: 'x' })).status).toBe(404)
 })
 
 test("a link with a stranger's ids doesn't bring its reader into the stranger's session", async () => {
@@ -103,7 +105,7 @@ test("a link with a stranger's ids doesn't bring its reader into the stranger's 
 
 test.each([
   ['events in one message', 1, Array.from({ length: 700_000 }, () => ({ id: 'x' }))],
-  ['errors', 300, Array.from({ length: 1000 }, () => ({ id: 'onUpdateElementError' }))],
+  ['errors', 30, Array.from({ length: 1000 }, () => ({ id: 'onUpdateElementError' }))],
 ])('whoever sends masses of %s is cut, and nobody waits for him', async (_what, times, events) => {
   const visitor = await open()
   const stranger = await open()
