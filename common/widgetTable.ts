@@ -162,6 +162,19 @@ export const mobileWidgets = {
     },
   },
 
+  // --- The side menu ---
+  IonMenu: {
+    tag: 'ion-menu',
+    properties: {
+      /** Slides over the page, or pushes it aside. */
+      type: { own: ['overlay', 'reveal'] },
+    },
+  },
+  IonSplitPane: {
+    tag: 'ion-split-pane',
+    properties: { sidePaneMaxWidth: { own: 'number' } },
+  },
+
   // --- Pictures ---
   IonIcon: {
     tag: 'ion-icon',

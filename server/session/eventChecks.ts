@@ -50,8 +50,14 @@ function stateRefusal(target: object, id: string, content: unknown): string | nu
   const isOpen = !target.disabled && !target.readOnly && !isReader
   const isChange = id === 'chgProp' || id === 'chgData'
   const report = id === 'chgProp' && isRecord(content) ? target.reportOf(content.name) : undefined
+  // What the user himself opens and closes tells so while it is still, or already, hidden.
+  const isAppearance =
+    target.reportOf('visible') !== undefined &&
+    (id === 'onVisibilityChange' || (isRecord(content) && content.name === 'visible'))
   const isRefused =
-    ((isChange || (id.startsWith('on') && id !== 'onEndAnimation')) && !target.isVisible()) ||
+    ((isChange || (id.startsWith('on') && id !== 'onEndAnimation')) &&
+      !isAppearance &&
+      !target.isVisible()) ||
     (CLICKS.has(id) && target.disabled) ||
     ((id === 'onChange' || id === 'onInput') && !isOpen) ||
     (!isOpen && report === 'input') ||

@@ -4,6 +4,7 @@ import type { ClientSettings } from '../../common/screens'
 import { openSession } from '../../test/support/session'
 import type { TestSession } from '../../test/support/session'
 import { box, button, input, timer, screenOf } from '../view/design'
+import { menu } from '../view/widgets/ionic/designs'
 import type { FailureOptions } from './exceptions'
 import { Session } from './session'
 
@@ -11,6 +12,7 @@ class Shop extends screenOf('Shop', {
   page: box({ children: { buy: button() } }),
   note: input(),
   clock: timer({ interval: 1000 }),
+  menu: menu({ visible: false }),
 }) {}
 
 const start: ClientEvent[] = [
@@ -165,6 +167,17 @@ describe('events', () => {
     send([event, { ...event, warn: false }])
     expect(handle).toHaveBeenCalledTimes(isTaken ? 2 : 0)
     expect(warnings).toHaveLength(isTaken ? 0 : 1)
+  })
+
+  test('of a hidden menu tell that the user opens it, and closes it again', () => {
+    const heard: (boolean | undefined)[] = []
+    shop.menu.onVisibilityChange = () => heard.push(shop.menu.visible)
+    for (const value of [true, false])
+      send([
+        { obj: shop.menu.id, id: 'chgProp', content: { name: 'visible', value } },
+        { obj: shop.menu.id, id: 'onVisibilityChange' },
+      ])
+    expect(heard).toEqual([true, false])
   })
 
   test('made by hand change nothing and leave one warning each', async () => {

@@ -2,6 +2,7 @@
 
 import { Buttons } from './buttons'
 import { Lists } from './lists'
+import { Menu } from './menu'
 import { Texts } from './texts'
 
-export const groups = [Buttons, Lists, Texts] as const
+export const groups = [Buttons, Lists, Menu, Texts] as const

@@ -9,8 +9,10 @@ import { IonContent } from './content'
 import { IonIcon } from './icon'
 import { IonItem } from './item'
 import { IonList } from './list'
+import { IonMenu } from './menu'
 import { IonPage } from './page'
 import { IonAvatar, IonThumbnail } from './picture'
+import { IonSplitPane } from './splitPane'
 import { IonTitle } from './title'
 import { IonToolbar } from './toolbar'
 
@@ -21,7 +23,9 @@ const classes = {
   IonIcon,
   IonItem,
   IonList,
+  IonMenu,
   IonPage,
+  IonSplitPane,
   IonThumbnail,
   IonTitle,
   IonToolbar,

@@ -26,6 +26,10 @@ export const chip = designOf('IonChip')
 export const list = designOf('IonList')
 export const item = designOf('IonItem')
 
+// --- The side menu ---
+export const menu = designOf('IonMenu')
+export const splitPane = designOf('IonSplitPane')
+
 // --- Pictures ---
 export const icon = designOf('IonIcon')
 export const avatar = designOf('IonAvatar')

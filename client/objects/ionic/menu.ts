@@ -1,0 +1,167 @@
+// The side menu. It slides over the page or pushes it aside; a split pane can show it beside the page for good.
+
+import { mobileWidgets } from '../../../common/widgetTable'
+import { declareProperties, move, onDrag } from '../../widget'
+import type { PropertySet, PropertyTable } from '../../widget'
+import { Container } from '../base/container'
+import { create } from '../kit/create'
+import { platformOf } from '../kit/platform'
+import { rowProperties } from '../kit/tableWidgets'
+
+const SLIDE = { duration: 200, easing: 'ease' }
+/** Opacity of the backdrop behind the open menu. */
+const DIMMED = { overlay: 0.35, reveal: 0.26 }
+/** Pulled aside so far, in pixels, it closes. */
+const ENOUGH = 40
+
+const properties = declareProperties<IonMenu>({
+  ...rowProperties(mobileWidgets.IonMenu),
+  type: (menu, type: unknown) => {
+    if (type === 'overlay' || type === 'reveal') menu.type = type
+  },
+})
+
+export class IonMenu extends Container {
+  type: 'overlay' | 'reveal' = platformOf(this.client) === 'md' ? 'overlay' : 'reveal'
+  /** Beside the page there is no sliding and no backdrop. */
+  private isBeside = false
+  /** The share of it that is out of sight. */
+  private hidden = 1
+  private motion: Animation | undefined
+  private focusedBefore: Element | null = null
+  private reportsVisibility = false
+  private readonly backdrop = create('ion-backdrop')
+  private readonly root = create('ion-menu')
+
+  override get properties(): PropertyTable {
+    return properties
+  }
+
+  protected override createNode(): HTMLElement {
+    const { root, backdrop, client } = this
+    const inner = create('div', 'menu-inner')
+    inner.tabIndex = -1
+    inner.role = 'navigation'
+    inner.ariaLabel = 'Menu'
+    root.append(backdrop, inner)
+    root.hidden = true
+    backdrop.addEventListener('click', () => this.setVisible(false, true))
+    root.addEventListener('keydown', (event) => {
+      if (event.key === 'Escape' && !this.isBeside) this.setVisible(false, true)
+    })
+    let last = 0
+    let isClosing = false
+    onDrag(client, root, {
+      axis: 'x',
+      start: ({ dx }) => this.visible === true && !this.isBeside && dx < 0,
+      move: ({ dx }) => {
+        const width = inner.offsetWidth
+        isClosing = dx <= last && -dx > Math.min(width / 2, ENOUGH)
+        last = dx
+        this.showAt(Math.max(-dx / width, 0))
+      },
+      end: () => {
+        last = 0
+        this.setVisible(!isClosing, true)
+      },
+    })
+    return inner
+  }
+
+  override getRootObject(): HTMLElement {
+    return this.root
+  }
+
+  override updateElement(props: PropertySet): void {
+    this.purgeMyProp(props)
+    const { visible } = props
+    delete props.visible
+    super.updateElement(props)
+    if (typeof visible === 'boolean' && visible !== (this.visible ?? false)) this.setVisible(visible, false)
+  }
+
+  override attachEvents(events: string[] = []): void {
+    this.reportsVisibility = events.includes('onVisibilityChange')
+    super.attachEvents(events.filter((name) => name !== 'onVisibilityChange'))
+  }
+
+  setVisible(isVisible: boolean, isReported: boolean): void {
+    this.visible = isVisible
+    if (this.isBeside) this.root.hidden = !isVisible
+    else this.slide(isVisible)
+    this.visibilityChanged(isVisible)
+    if (!isReported) return
+    const event = this.reportsVisibility ? [{ obj: this.id, id: 'onVisibilityChange' }] : []
+    this.client.mainFrame.sendEvents([this.changeEvent('visible', isVisible), ...event])
+  }
+
+  /** The split pane has room for it, or no more. */
+  standBeside(isBeside: boolean): void {
+    this.motion?.finish()
+    this.isBeside = isBeside
+    if (isBeside) this.showAt(0)
+    this.holdFocus(false)
+    this.setVisible(isBeside, true)
+  }
+
+  private slide(isVisible: boolean): void {
+    const { root, domObj } = this
+    if (root.hidden && !isVisible) return
+    root.hidden = false
+    this.holdFocus(isVisible)
+    const before = this.stylesAt(this.hidden)
+    this.hidden = isVisible ? 0 : 1
+    const after = this.stylesAt(this.hidden)
+    const page = this.page()
+    if (page) move(page, [before.page, after.page], SLIDE)
+    move(this.backdrop, [before.backdrop, after.backdrop], SLIDE)
+    const motion = move(domObj, [before.menu, after.menu], SLIDE, () => {
+      if (this.motion === motion) root.hidden = !isVisible
+    })
+    this.motion = motion
+  }
+
+  private showAt(hidden: number): void {
+    this.hidden = hidden
+    const { menu, page, backdrop } = this.stylesAt(hidden)
+    Object.assign(this.domObj.style, menu)
+    Object.assign(this.backdrop.style, backdrop)
+    Object.assign(this.page()?.style ?? {}, page)
+  }
+
+  /** The menu lies above the page in either case; it only looks as if the page moved away from above it. */
+  private stylesAt(hidden: number): Record<'menu' | 'page' | 'backdrop', Record<string, string>> {
+    const way = `${hidden * 100}%`
+    return {
+      menu:
+        this.type === 'reveal'
+          ? { clipPath: `inset(0 ${way} 0 0)`, transform: 'none' }
+          : { clipPath: 'none', transform: `translateX(-${way})` },
+      page: { transform: hidden < 1 ? `translateX(calc(var(--menu-width) * ${1 - hidden}))` : 'none' },
+      backdrop: { opacity: String(DIMMED[this.type] * (1 - hidden)) },
+    }
+  }
+
+  /** The page that a revealed menu pushes aside. */
+  private page(): HTMLElement | null {
+    return this.type === 'reveal' && !this.isBeside
+      ? (this.root.parentElement?.querySelector('ion-nav, ion-page') ?? null)
+      : null
+  }
+
+  /** Over the page the menu is all that there is; afterwards the focus is where it was. */
+  private holdFocus(isHeld: boolean): void {
+    const { root, domObj, focusedBefore } = this
+    for (const other of root.parentElement?.children ?? [])
+      if (other !== root && other instanceof HTMLElement) other.inert = isHeld
+    const { activeElement } = document
+    if (isHeld) {
+      this.focusedBefore = activeElement
+      domObj.focus({ preventScroll: true })
+      return
+    }
+    // Unless the user is elsewhere by now. A press beside the menu gives the focus to the app itself.
+    const isFree = activeElement === this.client.root || root.contains(activeElement)
+    if (isFree && focusedBefore instanceof HTMLElement) focusedBefore.focus({ preventScroll: true })
+  }
+}

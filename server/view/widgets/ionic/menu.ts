@@ -1,0 +1,31 @@
+import type { Reports } from '../../../../common/widgetTable'
+import { mobileWidgets } from '../../../../common/widgetTable'
+import { askClient } from '../../clientMethods'
+import type { PageEvent } from '../../events'
+import { fromRows } from '../fromRows'
+
+const Base = fromRows(mobileWidgets)
+
+export class IonMenu extends Base.IonMenu {
+  /** The user opens and closes it too. */
+  static override readonly reports: Reports<keyof IonMenu> = { ...Base.IonMenu.reports, visible: 'state' }
+
+  onVisibilityChange?(event: PageEvent, element: this): unknown
+}
+
+export class IonSplitPane extends Base.IonSplitPane {
+  static override readonly reports: Reports<keyof IonSplitPane> = {
+    ...Base.IonSplitPane.reports,
+    exposed: 'state',
+  }
+
+  /** The width, in pixels or by name, above which the menu stands beside the page. */
+  when?: 'xs' | 'sm' | 'md' | 'lg' | 'xl' | 'never' | number
+
+  onChange?(event: PageEvent, element: this): unknown
+
+  /** Whether the menu stands beside the page now. */
+  isExposed(): Promise<boolean> {
+    return askClient(this, 'isExposed')
+  }
+}
