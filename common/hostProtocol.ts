@@ -42,7 +42,12 @@ export const msgTypeMap = {
   notifyFeedbackToConsole: 'nftc',
   serverStatus: 'serverStatus',
   serverStatusResult: 'serverStatusResult',
+  createDB: 'cdb',
+  debugTrace: 'dtt',
 } as const
+
+/** The app as the cloud's address and its phones name it. */
+export const APP_NAME = 'BE'
 
 /** Who started the application's process: the host of installed apps, or a development environment. */
 export type HostKind = 'master' | 'ide'
@@ -107,56 +112,58 @@ export interface ParameterChange {
   new: string
 }
 
-type Message<Type extends string, Fields = unknown> = { type: Type } & Fields
+type Message<Name extends keyof typeof msgTypeMap, Fields = unknown> = {
+  type: (typeof msgTypeMap)[Name]
+} & Fields
 
 export type MessageToApp =
   | Message<'initApp', AppSettings>
-  | Message<'conDB', DatabaseSettings>
+  | Message<'connectionDB', DatabaseSettings>
   | Message<'appmsg', ClientMessage>
   | Message<'sync', SyncEnvelope>
   | Message<'syncBroad', { cnt: BroadcastContent }>
-  | Message<'dcas', { sid: string }>
+  | Message<'deleteChildAppSession', { sid: string }>
   | Message<'terminate', { options?: TerminateOptions }>
-  | Message<'chpar', { cnt: ParameterChange }>
+  | Message<'changedAppParam', { cnt: ParameterChange }>
   /** Information on the physical device that shows the app, or nothing once it has gone. */
-  | Message<'dm', { cnt?: unknown }>
-  | Message<'ccm', { cnt: Record<string, unknown> }>
+  | Message<'deviceMsg', { cnt?: unknown }>
+  | Message<'cloudConnectorMsg', { cnt: Record<string, unknown> }>
   | Message<'eval', { cnt: { id: string; text: string } }>
-  | Message<'inst', { cnt?: { updateDB?: boolean } }>
-  | Message<'test', { cnt?: { testAutoId?: string } }>
-  | Message<'cdbres', { dbname: string; err?: string }>
-  | Message<'dtf', { cnt?: Record<string, unknown> }>
+  | Message<'install', { cnt?: { updateDB?: boolean } }>
+  | Message<'testStart', { cnt?: { testAutoId?: string } }>
+  | Message<'createDBresult', { dbname: string; err?: string }>
+  | Message<'deleteTraceFiles', { cnt?: Record<string, unknown> }>
   | Message<'serverStatusResult', { cnt: { sid: string; cbId: string; status?: unknown; error?: string } }>
-  | Message<'gst'>
-  | Message<'wdreq'>
+  | Message<'getStatus'>
+  | Message<'watchdogRequest'>
 
 export type MessageToHost =
   /** Commands for all renderers of the session, or with `cide` for the client `cidr` alone. */
-  | Message<'pr', { sid: string; cidr?: string; cide?: boolean; content: ClientCommand[] }>
-  | Message<'rest', { sid: string } & RestAnswer>
+  | Message<'processRequest', { sid: string; cidr?: string; cide?: boolean; content: ClientCommand[] }>
+  | Message<'sendRestResponse', { sid: string } & RestAnswer>
   | Message<'sync', SyncEnvelope>
   | Message<'syncBroad', { cnt: BroadcastContent }>
-  | Message<'delses', { sid: string }>
-  | Message<'sespar', { sid: string; cnt: { sessionTimeout?: number; sessionName?: string } }>
+  | Message<'deleteSession', { sid: string }>
+  | Message<'sessionParams', { sid: string; cnt: { sessionTimeout?: number; sessionName?: string } }>
   | Message<'log', { level: string; message: string; sender?: string; data: Record<string, unknown> }>
-  | Message<'chpar', { cnt: ParameterChange }>
-  | Message<'dm', { cnt: { type: 'startGuests'; uuid?: string } }>
-  | Message<'ccm', { cnt: Record<string, unknown> }>
+  | Message<'changedAppParam', { cnt: ParameterChange }>
+  | Message<'deviceMsg', { cnt: { type: 'startGuests'; uuid?: string } }>
+  | Message<'cloudConnectorMsg', { cnt: Record<string, unknown> }>
   /** A token that lets a further client join the session. */
-  | Message<'ctop', { sid: string; cnt: { op: 'add'; ctoken: string } }>
+  | Message<'cTokenOp', { sid: string; cnt: { op: 'add'; ctoken: string } }>
   | Message<'closeApp', { err?: string; stack?: string }>
   | Message<'evalResult', { cnt: { id: string; result?: 'OK'; error?: string } }>
-  | Message<'instres', { cnt: { err?: string; appinfo?: Record<string, unknown> } }>
-  | Message<'testres', { cnt: { err?: string; testAutoId?: string } }>
+  | Message<'installResult', { cnt: { err?: string; appinfo?: Record<string, unknown> } }>
+  | Message<'testStartResult', { cnt: { err?: string; testAutoId?: string } }>
   | Message<'serverSession', { cnt: ServerSessionCommand }>
   | Message<'serverStatus', { cnt: { cbId: string; sid: string } }>
-  | Message<'gstr', { cnt: { sessions: string[] } }>
-  | Message<'dtfr', { err?: string }>
-  | Message<'nftc', { cnt: Record<string, unknown> }>
-  /** Asks for the database of a data model; "cdbres" answers. */
-  | Message<'cdb', { dbname: string }>
-  | Message<'dtt', { sid: string; content: unknown }>
-  | Message<'wdres'>
+  | Message<'getStatusResult', { cnt: { sessions: string[] } }>
+  | Message<'deleteTraceFilesResult', { err?: string }>
+  | Message<'notifyFeedbackToConsole', { cnt: Record<string, unknown> }>
+  /** Asks for the database of a data model; `createDBresult` answers. */
+  | Message<'createDB', { dbname: string }>
+  | Message<'debugTrace', { sid: string; content: unknown }>
+  | Message<'watchdogResponse'>
 
 export type HostMessage = MessageToApp | MessageToHost
 

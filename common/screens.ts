@@ -74,3 +74,16 @@ export interface ClientSettings {
   ownerPeerId: string | undefined
   webRTCsettings: unknown
 }
+
+/** One choice of a select. */
+export interface ListItem {
+  /** The text shown. */
+  n: string
+  v: unknown
+  /** Detail: a colour, an icon class, a unit, a short text. */
+  d?: string
+}
+
+/** How a container places its children. */
+export const LAYOUTS = ['horizontal', 'vertical', 'absolute', 'table'] as const
+export type Layout = (typeof LAYOUTS)[number]

@@ -1,6 +1,7 @@
 // The hosting process: serves the pages and public files, holds the sockets of phones and browsers, takes uploads,
 // and runs the application in child processes between which it relays the messages.
 
+import { APP_NAME, msgTypeMap } from '../common/hostProtocol'
 import { mkdir } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { IncomingMessage, ServerResponse } from 'node:http'
@@ -28,14 +29,13 @@ import { guardSocket, textParser } from './sockets'
 import type { AppWorker } from './worker'
 import { WorkerPool } from './workerPool'
 
-const APP_NAME = 'BE'
 const PHONE_PAGE = '/client/offlineLocal.html'
 /** Opens a session that runs here; further browsers join it at the same address. */
 const ONLINE_ADDRESS = `/${APP_NAME}`
 const ONLINE_PAGE = '/client/index.html'
 const APP_ADDRESS = '/app'
 const BROADCAST = 'syncBroad'
-const PARAMETER = 'chpar'
+const PARAMETER = msgTypeMap.changedAppParam
 /** The session in which the application settles what was left open. */
 const HOUSEKEEPING = 'housekeeping'
 const MOST_MESSAGE_BYTES = 10 * 1024 * 1024
@@ -96,7 +96,7 @@ export async function startHost(
   const connections = Math.floor((settings.databaseConnections - HOST_CONNECTIONS) / settings.workers) - 1
   const firstMessages = (index: number): MessageToApp[] => [
     {
-      type: 'conDB',
+      type: msgTypeMap.connectionDB,
       username: '',
       constring: '',
       remoteDBurls: { DBVyk: settings.databaseUrl },
@@ -233,26 +233,26 @@ export async function startHost(
         workers.broadcast(message)
         io.serverSideEmit(BROADCAST, message.cnt)
         return
-      case 'chpar':
+      case msgTypeMap.changedAppParam:
         changeParameter(message.cnt)
         io.serverSideEmit(PARAMETER, message.cnt)
         return
-      case 'ccm':
+      case msgTypeMap.cloudConnectorMsg:
         refuseConnector(worker, message.cnt)
         return
-      case 'pr':
+      case msgTypeMap.processRequest:
         renderers.deliver(message.sid, message.cidr, message.content)
         return
       case 'rest':
         rest.answer(message.sid, message)
         return
-      case 'ctop':
+      case msgTypeMap.cTokenOp:
         renderers.addToken(message.sid, message.cnt.ctoken)
         return
-      case 'delses':
+      case msgTypeMap.deleteSession:
         renderers.ended(message.sid)
         serverSessions.ended(message.sid)
-        worker.send({ type: 'dcas', sid: message.sid })
+        worker.send({ type: msgTypeMap.deleteChildAppSession, sid: message.sid })
         return
       case 'serverSession':
         serverSessions.handle(worker, message.cnt)
@@ -260,9 +260,9 @@ export async function startHost(
       case 'log':
         log(message.level as LogLevel, message.message, { ...message.data, sender: message.sender })
         return
-      case 'cdb':
+      case msgTypeMap.createDB:
         createDatabase(settings.databaseUrl, message.dbname)
-          .then((err) => worker.send({ type: 'cdbres', dbname: message.dbname, err }))
+          .then((err) => worker.send({ type: msgTypeMap.createDBresult, dbname: message.dbname, err }))
           .catch((error: unknown) => log('ERROR', `Creating a database failed: ${String(error)}`))
         return
       default:
@@ -292,7 +292,10 @@ function refuseConnector(worker: AppWorker, { conn, data }: Record<string, unkno
   if (!isRecord(data) || data.cbid === undefined) return
   const { cbid, fs, plugin, app, sid } = data
   const error = `Cloud connector ${String(conn)} is not connected`
-  worker.send({ type: 'ccm', cnt: { type: 'response', cbid, fs, plugin, app, sid, data: { error } } })
+  worker.send({
+    type: msgTypeMap.cloudConnectorMsg,
+    cnt: { type: 'response', cbid, fs, plugin, app, sid, data: { error } },
+  })
 }
 
 function hasLeft(error: unknown): boolean {

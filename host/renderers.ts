@@ -1,6 +1,7 @@
 // Browsers that show a session which runs here on the server. Several of them can share one session: its owner, and
 // guests who came with a token that the application gave out.
 
+import { msgTypeMap } from '../common/hostProtocol'
 import { createHmac, timingSafeEqual } from 'node:crypto'
 import type { Socket } from 'socket.io'
 import { generateUID36 } from '../common/ids'
@@ -205,7 +206,7 @@ export class Renderers {
   }
 
   private end(sid: string): void {
-    this.sessions.get(sid)?.worker.send({ type: 'dcas', sid })
+    this.sessions.get(sid)?.worker.send({ type: msgTypeMap.deleteChildAppSession, sid })
     this.ended(sid)
   }
 }

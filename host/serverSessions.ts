@@ -1,6 +1,7 @@
 // Sessions of the application that have a name and show nothing to anybody. Each runs in one process of this host, and
 // begins anew in another one when that process is lost.
 
+import { msgTypeMap } from '../common/hostProtocol'
 import type { ServerSessionCommand } from '../common/hostProtocol'
 import type { HostRequest } from '../common/protocol'
 import { generateUID36 } from '../common/ids'
@@ -30,7 +31,7 @@ export class ServerSessions {
       if (!known) this.start(name, command.request)
     } else if (known) {
       this.sessions.delete(name)
-      known.worker?.send({ type: 'dcas', sid: known.sid })
+      known.worker?.send({ type: msgTypeMap.deleteChildAppSession, sid: known.sid })
     }
   }
 

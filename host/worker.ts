@@ -1,5 +1,6 @@
 // One child process that runs the application. It is started again when it dies or no longer answers.
 
+import { msgTypeMap } from '../common/hostProtocol'
 import { fork } from 'node:child_process'
 import type { ChildProcess } from 'node:child_process'
 import { setTimeout as delay } from 'node:timers/promises'
@@ -104,15 +105,15 @@ export class AppWorker {
   private receive(message: MessageToHost): void {
     this.unanswered = 0
     this.hasAnswered = true
-    if (message.type === 'wdres') this.restartDelay = FIRST_RESTART_DELAY
-    else if (message.type === 'gstr') this.onStatus?.(message.cnt.sessions.length)
+    if (message.type === msgTypeMap.watchdogResponse) this.restartDelay = FIRST_RESTART_DELAY
+    else if (message.type === msgTypeMap.getStatusResult) this.onStatus?.(message.cnt.sessions.length)
     else this.events.onMessage(this, message)
   }
 
   private openSessions(): Promise<number> {
     return new Promise((resolve) => {
       this.onStatus = resolve
-      if (!this.send({ type: 'gst' })) resolve(0)
+      if (!this.send({ type: msgTypeMap.getStatus })) resolve(0)
     })
   }
 
@@ -136,6 +137,6 @@ export class AppWorker {
       return
     }
     this.unanswered += 1
-    this.send({ type: 'wdreq' })
+    this.send({ type: msgTypeMap.watchdogRequest })
   }
 }

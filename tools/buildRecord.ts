@@ -2,7 +2,7 @@
 
 import { readFileSync } from 'node:fs'
 import { generateUID36 } from '../common/ids'
-import type { BuildRecord } from '../server/classes/buildRecords'
+import type { BuildRecord } from '../server/classes/describeApplication'
 
 const EDITION = 'vyk'
 const EDITION_NAME = 'Consegne in città'

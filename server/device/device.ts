@@ -1,5 +1,6 @@
 // A session's picture of the device that its renderer runs on, and its way to the device's plugins.
 
+import { msgTypeMap } from '../../common/hostProtocol'
 import { generateUID24 } from '../../common/ids'
 import type { ClientCommand, ClientEvent, DeviceProperties } from '../../common/protocol'
 import { plainText } from '../../common/texts'
@@ -246,7 +247,7 @@ export class Device extends DeviceFields {
   private startGuests(): void {
     const { application } = this.session
     if (!application.isOffline())
-      application.sendToHost({ type: 'dm', cnt: { type: 'startGuests', uuid: this.uuid } })
+      application.sendToHost({ type: msgTypeMap.deviceMsg, cnt: { type: 'startGuests', uuid: this.uuid } })
   }
 }
 

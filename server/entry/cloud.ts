@@ -3,7 +3,7 @@
 import type { MessageToApp } from '../../common/hostProtocol'
 import { Application } from '../application'
 import { defineDBVyk } from '../classes/DBVyk/dbVyk'
-import { applyBuildRecords } from '../classes/buildRecords'
+import { describeApplication } from '../classes/describeApplication'
 import { separateCallChains } from '../database/postgres/callChainScope'
 import { PostgresPools } from '../database/postgres/pools'
 import { postgresClass } from '../database/postgres/postgres'
@@ -35,7 +35,7 @@ application.host = {
 
 separateCallChains(application)
 application.classes.register('DBVyk', defineDBVyk(postgresClass(new PostgresPools())))
-applyBuildRecords(application)
+describeApplication(application)
 application.classes.register('DataMap', DataMap)
 application.createSync = (session) => {
   const openSocket = innerSocket(session, (envelope) =>

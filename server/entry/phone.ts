@@ -3,7 +3,7 @@
 import type { ClientMessage } from '../../common/protocol'
 import { isRecord } from '../../common/values'
 import { Application } from '../application'
-import { applyBuildRecords } from '../classes/buildRecords'
+import { describeApplication } from '../classes/describeApplication'
 import { defineDBVyk } from '../classes/DBVyk/dbVyk'
 import { createPageEngine } from '../database/sqlite/pageStore'
 import { SqlitePools } from '../database/sqlite/pools'
@@ -38,7 +38,7 @@ export class PhoneApplication {
     application.resourceOrigin = location.origin
     const engine = createPageEngine()
     application.classes.register('DBVyk', defineDBVyk(sqliteClass(new SqlitePools(engine))))
-    applyBuildRecords(application)
+    describeApplication(application)
     application.createSync = (session) => new Sync(session)
     application.classes.register('DataMap', DataMap)
     // The browser reports the errors itself that none of its handlers takes over.

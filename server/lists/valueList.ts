@@ -2,6 +2,7 @@
 // give each value its text and, where it has them, a detail, a colour and an icon.
 
 import { t } from '../../common/texts'
+import type { ListItem as Choice } from '../../common/screens'
 import type { LanguageMap } from '../../common/texts'
 
 export type ListValue = string | number
@@ -10,14 +11,10 @@ export type ListValue = string | number
 export type NamedTexts = Readonly<Record<string, string>>
 
 /** What a list says of one value. */
-export interface ListItem {
-  /** The text to show. */
-  n: string
+export interface ListItem extends Choice {
   v: ListValue
   /** The member's name, where the text is another one. */
   on?: string
-  /** Detail: a colour, an icon class, a unit, a short text. */
-  d?: string
   /** Colour, "#" and six hexadecimal digits. */
   s?: string
   /** Name of an icon. */

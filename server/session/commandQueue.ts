@@ -1,5 +1,6 @@
 // The way out: commands are collected during a turn and leave together on the next one, in few large lists.
 
+import { msgTypeMap } from '../../common/hostProtocol'
 import type { ClientCommand } from '../../common/protocol'
 import { transCmdMap } from '../../common/protocol'
 import { nextTurn } from '../../common/turns'
@@ -72,7 +73,14 @@ export class CommandQueue {
     this.methods = []
     for (const { cidr, cide, commands } of leaving) {
       if (proxy) proxy.send(this.session, commands, cidr)
-      else application.sendToHost({ type: 'pr', sid, cidr, cide, content: commands.map(withShortId) })
+      else
+        application.sendToHost({
+          type: msgTypeMap.processRequest,
+          sid,
+          cidr,
+          cide,
+          content: commands.map(withShortId),
+        })
     }
   }
 }

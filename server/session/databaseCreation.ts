@@ -1,5 +1,6 @@
 // Databases that the hosting process creates for this one, which has no right to.
 
+import { msgTypeMap } from '../../common/hostProtocol'
 import type { Application } from '../application'
 
 interface Creation {
@@ -21,7 +22,7 @@ export class DatabaseCreation {
       settle = (error) => (error ? reject(new Error(error)) : resolve())
     })
     this.running.set(dbname, { done, settle })
-    this.application.sendToHost({ type: 'cdb', dbname })
+    this.application.sendToHost({ type: msgTypeMap.createDB, dbname })
     return done
   }
 

@@ -1,6 +1,7 @@
 // Handles the events of one message in order. A handler that throws ends the list; one that goes on in later turns
 // doesn't hold it up.
 
+import { msgTypeMap } from '../../common/hostProtocol'
 import type { ClientEvent, ClientMessage } from '../../common/protocol'
 import { RemElem } from '../view/remElem'
 import { isAllowed } from './eventChecks'
@@ -113,5 +114,5 @@ async function askApp(session: Session, exception: Error): Promise<void> {
   if (application.isOffline()) session.sendCommands([{ id: 'terminate' }])
   else if (application.parentType === 'ide')
     application.sendToHost({ type: 'closeApp', err: exception.message, stack: exception.stack })
-  else application.sendToHost({ type: 'delses', sid })
+  else application.sendToHost({ type: msgTypeMap.deleteSession, sid })
 }

@@ -1,6 +1,7 @@
 // Several renderers on one session: the first is the owner's, those that join are guests, with a video call between
 // them if the app wants one.
 
+import { msgTypeMap } from '../../common/hostProtocol'
 import { generateUID36 } from '../../common/ids'
 import type { PropertyChange } from '../../common/protocol'
 import type { ClientSettings } from '../../common/screens'
@@ -69,6 +70,6 @@ export function connectionUrl({ application, id: sid }: Session): string {
   if (parentType === 'ide')
     return `${serverUrl}/app/client/preview.html?appUrl=/${sid}/${id.replaceAll('/', '-')}/run`
   const ctoken = generateUID36()
-  application.sendToHost({ type: 'ctop', sid, cnt: { op: 'add', ctoken } })
+  application.sendToHost({ type: msgTypeMap.cTokenOp, sid, cnt: { op: 'add', ctoken } })
   return `${serverUrl}/${name}/?sid=${sid}&ctoken=${ctoken}`
 }

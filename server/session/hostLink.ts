@@ -1,5 +1,6 @@
 // What the application does with each message of the hosting process that runs it on the cloud.
 
+import { msgTypeMap } from '../../common/hostProtocol'
 import type { AppSettings, MessageToApp } from '../../common/hostProtocol'
 import type { Application } from '../application'
 import type { FileDriver } from '../fs/driver'
@@ -23,7 +24,7 @@ type Handlers = {
 /** Cloud connectors and the server's status aren't built yet; nobody asks for what their messages answer. */
 const HANDLERS: Handlers = {
   initApp: initialise,
-  conDB(application, { username, constring, remoteDBurls = {}, limits }) {
+  [msgTypeMap.connectionDB](application, { username, constring, remoteDBurls = {}, limits }) {
     application.username = username
     application.defaultConString = constring
     application.remoteDBurls = remoteDBurls
@@ -32,33 +33,39 @@ const HANDLERS: Handlers = {
   appmsg: (application, message) => application.processAppMessage(message),
   sync: handleSync,
   syncBroad: handleSyncBroad,
-  dcas: handleDeleteChildApp,
+  [msgTypeMap.deleteChildAppSession]: handleDeleteChildApp,
   terminate(application, { options }) {
     for (const session of application.sessionMap.values())
       inBackground(session, () => session.terminate(options))
   },
-  chpar: (application, { cnt }) => takeHostParameter(application, cnt),
-  dm(application, { cnt }) {
+  [msgTypeMap.changedAppParam]: (application, { cnt }) => takeHostParameter(application, cnt),
+  [msgTypeMap.deviceMsg](application, { cnt }) {
     application.phDeviceConnected = cnt
   },
   eval: runCode,
-  async inst(application, { cnt }) {
+  async [msgTypeMap.install](application, { cnt }) {
     // An older host asks without content, and means the databases as well.
     const err = !cnt || cnt.updateDB ? await application.schemas.update() : undefined
-    application.sendToHost({ type: 'instres', cnt: err ? { err } : { appinfo: application.info } })
+    application.sendToHost({
+      type: msgTypeMap.installResult,
+      cnt: err ? { err } : { appinfo: application.info },
+    })
   },
-  async test(application, { cnt }) {
+  async [msgTypeMap.testStart](application, { cnt }) {
     const err = await application.schemas.update()
-    application.sendToHost({ type: 'testres', cnt: { err, testAutoId: cnt?.testAutoId } })
+    application.sendToHost({ type: msgTypeMap.testStartResult, cnt: { err, testAutoId: cnt?.testAutoId } })
   },
-  cdbres: (application, { dbname, err }) => application.databaseCreation.answer(dbname, err),
+  [msgTypeMap.createDBresult]: (application, { dbname, err }) =>
+    application.databaseCreation.answer(dbname, err),
   // No trace session is ever saved yet, so there is nothing to delete.
-  dtf: (application) => application.sendToHost({ type: 'dtfr' }),
-  gst(application) {
+  [msgTypeMap.deleteTraceFiles]: (application) =>
+    application.sendToHost({ type: msgTypeMap.deleteTraceFilesResult }),
+  [msgTypeMap.getStatus](application) {
     const sessions = [...application.sessionMap.keys()].sort()
-    application.sendToHost({ type: 'gstr', cnt: { sessions } })
+    application.sendToHost({ type: msgTypeMap.getStatusResult, cnt: { sessions } })
   },
-  wdreq: (application) => application.sendToHost({ type: 'wdres' }),
+  [msgTypeMap.watchdogRequest]: (application) =>
+    application.sendToHost({ type: msgTypeMap.watchdogResponse }),
 }
 
 /** Messages of other kinds are ignored. */

@@ -1,5 +1,6 @@
 // The one way in for what renderers send and for HTTP requests: finds the session, takes the cookies and hands on.
 
+import { msgTypeMap } from '../../common/hostProtocol'
 import type { ClientEvent, ClientMessage, CookieMap } from '../../common/protocol'
 import { isRecord } from '../../common/values'
 import type { Application } from '../application'
@@ -53,7 +54,7 @@ function findSession(
   if (known) return known
   if (isRest || request?.class || content.slice(0, 1).some(isStart)) return application.createSession(sid)
   // The renderer still talks to a session that ended, or that was lost with its process. It has to start again.
-  if (!application.isOffline()) application.sendToHost({ type: 'delses', sid })
+  if (!application.isOffline()) application.sendToHost({ type: msgTypeMap.deleteSession, sid })
   return null
 }
 

@@ -1,6 +1,7 @@
 // App parameters: named texts that all sessions of the process share. They come from the hosting process or from the
 // native shell; an app may change them too.
 
+import { msgTypeMap } from '../../common/hostProtocol'
 import type { ParameterChange } from '../../common/hostProtocol'
 import { plainText } from '../../common/texts'
 import { isRecord } from '../../common/values'
@@ -41,7 +42,7 @@ export function setParameter(session: Session, name: string, value: string): voi
   if (old === value) return
   if (!application.isOffline()) {
     const change = { sid, appid: application.id, par: name, old, new: value }
-    application.sendToHost({ type: 'chpar', cnt: change })
+    application.sendToHost({ type: msgTypeMap.changedAppParam, cnt: change })
     return
   }
   application.params[name] = value

@@ -5,6 +5,7 @@
 // An app derives its own session and registers it as "Session"; the optional `on…` members are its hooks. They may be
 // async. The constructor only records; `createSession` of the application then runs `build`.
 
+import { msgTypeMap } from '../../common/hostProtocol'
 import type { TerminateOptions } from '../../common/hostProtocol'
 import type { CallbackAnswer, ClientCommand, CookieMap, HostRequest } from '../../common/protocol'
 import type { ClientSettings, RequirementList } from '../../common/screens'
@@ -415,7 +416,8 @@ export class Session {
   /** Tells the host of installed apps about the session. */
   tellHost(cnt: { sessionTimeout?: number; sessionName?: string }): void {
     const { application, id: sid } = this
-    if (application.parentType === 'master') application.sendToHost({ type: 'sespar', sid, cnt })
+    if (application.parentType === 'master')
+      application.sendToHost({ type: msgTypeMap.sessionParams, sid, cnt })
   }
 
   getDebugInfo(): object {

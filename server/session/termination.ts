@@ -1,5 +1,6 @@
 // How a session ends: by the app, by the user closing the page, or after a time without any message.
 
+import { msgTypeMap } from '../../common/hostProtocol'
 import type { TerminateOptions } from '../../common/hostProtocol'
 import type { SessionDatabase } from './neighbours'
 import type { Session } from './session'
@@ -45,7 +46,7 @@ function tellHost(session: Session, hasInterface: boolean): void {
   const { application, id: sid } = session
   // The host may have been the one who ended it.
   if (application.sessionMap.get(sid) !== session) return
-  if (application.parentType !== 'ide') application.sendToHost({ type: 'delses', sid })
+  if (application.parentType !== 'ide') application.sendToHost({ type: msgTypeMap.deleteSession, sid })
   else if (hasInterface) application.sendToHost({ type: 'closeApp' })
   else application.deleteSession(sid)
 }

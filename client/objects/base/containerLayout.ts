@@ -1,13 +1,12 @@
 // The properties of a container. Widgets that are none, but understand the same properties, call `updateContainer`
 // too.
 
+import { LAYOUTS } from '../../../common/screens'
+import type { Layout } from '../../../common/screens'
 import { plainText } from '../../../common/texts'
 import type { PropertySet } from '../../description'
 import type { Element } from '../../element/element'
 import { LIST_PROPERTIES, takeListProperties } from './listProperties'
-
-const LAYOUTS = ['horizontal', 'vertical', 'absolute', 'table'] as const
-export type Layout = (typeof LAYOUTS)[number]
 
 const DEFAULT_COLUMNS = 2
 

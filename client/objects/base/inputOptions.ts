@@ -1,14 +1,9 @@
 // The choices of a select: a list of values with their texts, or the rows of a data map, which come all at once and
 // then change one by one.
 
+import type { ListItem } from '../../../common/screens'
 import { plainText } from '../../../common/texts'
 import type { PropertySet } from '../../description'
-
-interface ListItem {
-  /** The text shown. */
-  n: unknown
-  v: unknown
-}
 
 /** `data` holds rows when `columns` is there, else one row; a row is value and text. */
 interface RowPayload {

@@ -1,10 +1,10 @@
 // Joins the app's session to the cloud, where its documents live.
 
+import { APP_NAME } from '../../../common/hostProtocol'
 import type { Session } from '../../session/session'
 import { autoConnectTypes } from '../../sync/types'
 import type { Claim } from './visitor'
 
-const APP_NAME = 'BE'
 const TIMEOUT = 30_000
 const FIRST_RECONNECT_DELAY = 100
 

@@ -1,5 +1,6 @@
 // Holds other elements and lays them out; with a data map it is the box of a list.
 
+import type { Layout } from '../../../common/screens'
 import { callClient } from '../clientMethods'
 import type { PageEvent } from '../events'
 import { RemElem } from '../remElem'
@@ -15,7 +16,7 @@ export interface NavigateEvent {
 export class Container extends RemElem {
   /** Tag of the page node, "div" without one. */
   tag?: string
-  layout?: 'horizontal' | 'vertical' | 'absolute' | 'table'
+  layout?: Layout
   /** Columns of the table layout. */
   numCols?: number
   numRows?: number

@@ -1,5 +1,6 @@
 // Every kind of field: a line of text, a number, a date, a choice, a file.
 
+import type { ListItem } from '../../../common/screens'
 import type { Reports } from '../../../common/widgetTable'
 import { askClient, callClient } from '../clientMethods'
 import type { File } from '../../fs/file'
@@ -29,15 +30,6 @@ export type InputType =
   /** Text that can't be edited. */
   | 'static'
 
-/** One choice of a select; in a design `id` makes its texts translatable. */
-export interface ListItem {
-  /** The text shown. */
-  n: string
-  v: unknown
-  d?: string
-  id?: string
-}
-
 export interface TextSelection {
   start: number
   end: number
@@ -56,7 +48,8 @@ export class Input extends RemElem {
   value?: string | number | boolean | null
   checked?: boolean
   /** The choices of a select. */
-  list?: readonly ListItem[]
+  /** In a design `id` makes the texts of a choice translatable. */
+  list?: readonly (ListItem & { id?: string })[]
   /** The radio fields of one group exclude each other. */
   radioGroup?: string
   placeholder?: string

@@ -1,4 +1,4 @@
-// What the app says of itself, the databases that it keeps up to date, and the runtime's messages in its languages.
+// Tells an application what it is: which build of the app, with which databases, in which languages.
 
 import type { Application } from '../application'
 
@@ -27,8 +27,7 @@ const translations: Record<string, Record<string, string>> = {
   it: { [MANDATORY]: '@prop non può essere vuoto' },
 }
 
-/** Tells an application what it is. */
-export function applyBuildRecords(application: Application): void {
+export function describeApplication(application: Application): void {
   if (typeof BUILD_RECORD !== 'undefined') Object.assign(application.info, BUILD_RECORD)
   application.databaseList = ['DBVyk']
   const { languages } = application.i18m
