@@ -78,6 +78,7 @@ test('an error of nobody goes to the log once, and the app decides whether to go
     'WARN',
     expect.stringMatching(/^Caught app exception: out of paper - /),
     'App.startServerApp',
+    { sid: 'S1' },
   ])
   expect(log).toHaveBeenCalledTimes(2)
   expect(await sent()).toEqual([{ id: 'terminate' }])
