@@ -5,8 +5,10 @@ import type { ElementDescription } from '../view/description'
 import { setFromDesign } from '../view/buildElement'
 import { RemElem } from '../view/remElem'
 import type { TreeNode } from '../view/treeNode'
+import type { DataGroup } from './dataGroup'
 import type { DataMap } from './dataMap'
 import type { DataRow } from './dataRow'
+import type { GroupElement } from './groupElements'
 
 export interface ColumnLink {
   /** As declared: for an element of the template never a copy. */
@@ -18,6 +20,9 @@ export interface ColumnLink {
   template: boolean
   /** The element is part of the template of the map around this one. */
   templateParent: boolean
+  /** The element is part of the template of the groups' headers or footers. */
+  header: boolean
+  footer: boolean
 }
 
 export interface ElementToUpdate {
@@ -39,13 +44,29 @@ const STYLE_PREFIX = 'style.'
 
 /** The template leaves the screen; its parent gets a copy of it for each row. */
 export function takeTemplate(map: DataMap, template: RemElem): void {
-  const { parent } = template
-  if (!(parent instanceof RemElem))
-    throw new Error(`The template of ${map.name} must stand in another element`)
-  map.setListBox(parent)
-  const siblings = parent.elements ?? []
-  map.templateSiblingID = siblings[siblings.indexOf(template) + 1]?.id
+  const { headerTemplate, headerBox } = map
+  const parent = boxOf(map, template)
+  map.setListBox(headerBox && template.isChildOf(headerTemplate!) ? headerBox : parent)
+  map.templateSiblingID = followerOf(template, parent)
   parent.removeChild(template)
+}
+
+/** The headers or footers of groups come from copies of it. Those of the headers are declared first. */
+export function takeGroupTemplate(map: DataMap, template: RemElem): RemElem {
+  const parent = boxOf(map, template)
+  // Where the rows ended before it, they now end before what follows it.
+  if (map.templateSiblingID === template.id) map.templateSiblingID = followerOf(template, parent)
+  parent.removeChild(template)
+  return parent
+}
+
+function followerOf(template: RemElem, { elements = [] }: RemElem): string | undefined {
+  return elements[elements.indexOf(template) + 1]?.id
+}
+
+function boxOf(map: DataMap, { parent }: RemElem): RemElem {
+  if (parent instanceof RemElem) return parent
+  throw new Error(`The template of ${map.name} must stand in another element`)
 }
 
 export function setListBox(map: DataMap, box: RemElem): void {
@@ -71,6 +92,8 @@ export function linkElementToColumn(map: DataMap, column: string, element: RemEl
     style,
     template: isPartOf(element, map.template),
     templateParent: isPartOf(element, outer),
+    header: isPartOf(element, map.headerTemplate),
+    footer: isPartOf(element, map.footerTemplate),
   })
 }
 
@@ -90,6 +113,21 @@ export function getElementsToUpdateForRow(
   return found
 }
 
+/** The elements of a group's header or footer that show the column. */
+export function getElementsToUpdateForGroup(
+  map: DataMap,
+  column: string,
+  group: DataGroup,
+  key: GroupElement,
+): ElementToUpdate[] {
+  return (map.columnsData.get(column)?.elements ?? []).flatMap((link) => {
+    // A footer may be part of the header, and the rows, too.
+    const isMeant = !link.template && (key === 'footer' ? link.footer : link.header && !link.footer)
+    const copy = isMeant ? group.map.get(link.element.id) : undefined
+    return copy instanceof RemElem ? [{ element: copy, property: link.prop, style: link.style }] : []
+  })
+}
+
 export function applyDefaults(map: DataMap, description: ElementDescription): void {
   if (description._xc !== true) return
   for (const [name, value] of Object.entries(description))
@@ -99,6 +137,7 @@ export function applyDefaults(map: DataMap, description: ElementDescription): vo
 
 function elementFor(map: DataMap, link: ColumnLink, row: DataRow | null): RemElem | undefined {
   if (link.template) return row ? copyIn(row, link.element) : undefined
+  if (link.header || link.footer) return undefined
   if (row !== map.row) return undefined
   const { parent, parentDatamap } = map
   if (link.templateParent) return parent?.map ? copyIn(parent, link.element) : undefined

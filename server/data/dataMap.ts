@@ -28,7 +28,10 @@ import type { CollectionOptions, CopiedCollection, CopyOptions } from './copying
 import type { SearchOptions } from './dataColumn'
 import { DataChanges } from './dataChanges'
 import { DataPages } from './dataPages'
+import { isInCluster } from './dataGroup'
+import type { DataGroup, GroupCluster } from './dataGroup'
 import type { DataRow, RowClass, RowValues } from './dataRow'
+import type { GroupElement } from './groupElements'
 import { DataSchema } from './dataSchema'
 import type { SchemaDefinition } from './dataSchema'
 import * as filters from './filters'
@@ -48,6 +51,7 @@ import * as rowList from './rowList'
 import type { AddOptions } from './rowList'
 import type { CachedElement } from './rowElement'
 import { createRowClass } from './rowClass'
+import { RowGroups } from './rowGroups'
 import { RowMaps } from './rowMaps'
 import { RowUpdates } from './rowUpdates'
 import { RunningHooks } from './runningHooks'
@@ -68,6 +72,7 @@ export interface DataMapDefinition {
   schema?: SchemaDefinition | DataSchema
   orderBy?: GivenCriteria
   groupBy?: GivenCriteria
+  expandedGroupLevels?: number
   /** Rows that the list shows at first and with each further page; 0 for all. */
   pageSize?: number
   /** Rows that one query brings, with a paging mode. */
@@ -151,11 +156,19 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
   /** What follows the template in its list: rows go before it. */
   templateSiblingID: string | undefined = undefined
   outputElements: OutputElement[] = []
+  /** What holds the headers and footers of groups. */
+  headerBox: RemElem | undefined = undefined
+  footerBox: RemElem | undefined = undefined
+  /** Deeper groups are collapsed at first. The outermost ones have level 0. */
+  expandedGroupLevels = Infinity
+  /** By column: ranges of values that form one group each. */
+  groupClusters: Readonly<Record<string, readonly GroupCluster[]>> | undefined = undefined
   /** Elements of rows that have gone, for those that come. */
   uiRecycleBin: CachedElement[] = []
 
   readonly pages = new DataPages()
   readonly rowMaps = new RowMaps()
+  readonly rowGroups = new RowGroups(this)
   readonly rowUpdates = new RowUpdates(this)
   readonly dataChanges = new DataChanges(this)
   readonly hooks = new RunningHooks()
@@ -165,6 +178,8 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
   protected ownStore: Database | undefined = undefined
   private ownSchema: DataSchema | undefined = undefined
   private ownTemplate: RemElem | undefined = undefined
+  private header: RemElem | undefined = undefined
+  private footer: RemElem | undefined = undefined
   private ownPosition: number | null = null
   private shownPageSize = 0
   private shownRows = 0
@@ -202,6 +217,9 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
   onNextPage?(page: { limit: number; increment: number }): unknown
   /** A row is about to show in its element, which may be adjusted. Nobody waits for an async one. */
   onRowComposition?(row: R, element: AnyElement): unknown
+  /** The header or footer of a group has the values of its first row, and may be adjusted. */
+  onHeaderComposition?(group: DataGroup, element: RemElem): unknown
+  onFooterComposition?(group: DataGroup, element: RemElem): unknown
   /** All rows are on the screen as they are. */
   afterUpdatingView?(): unknown
 
@@ -604,7 +622,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     this.sort()
   }
 
-  /** Sorts before `orderBy`. Headers and footers of the groups aren't built yet. */
+  /** Sorts before `orderBy`, and makes a group of all rows that have the same there, one level for each column. */
   get groupBy(): GivenCriteria | null {
     return this.grouping?.given ?? null
   }
@@ -614,8 +632,26 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     this.sort(true)
   }
 
+  get groupColumns(): readonly SortCriterion[] {
+    return this.grouping?.list ?? []
+  }
+
+  /** The outermost groups. */
+  get groups(): readonly DataGroup[] {
+    return this.rowGroups.top
+  }
+
+  setGroupClusters(clusters: DataMap['groupClusters']): void {
+    this.groupClusters = clusters
+    this.sort(true)
+  }
+
+  findGroupCluster(row: DataRow, column: string): GroupCluster | undefined {
+    return this.groupClusters?.[column]?.find((cluster) => isInCluster(row.getColumn(column), cluster))
+  }
+
   get sortBy(): readonly SortCriterion[] {
-    return [...(this.grouping?.list ?? []), ...(this.order?.list ?? [])]
+    return [...this.groupColumns, ...(this.order?.list ?? [])]
   }
 
   /** The order in the database's terms; empty when it can't sort by all criteria. */
@@ -663,6 +699,26 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     if (this.ownTemplate) binding.takeTemplate(this, this.ownTemplate)
   }
 
+  /** The element of which each group gets a copy before its rows, or around them when it holds their template. */
+  get headerTemplate(): RemElem | undefined {
+    return this.header
+  }
+
+  set headerTemplate(template: AnyElement | undefined) {
+    this.header = template && asElement(template)
+    if (this.header) this.headerBox = binding.takeGroupTemplate(this, this.header)
+  }
+
+  /** The same behind the rows. */
+  get footerTemplate(): RemElem | undefined {
+    return this.footer
+  }
+
+  set footerTemplate(template: AnyElement | undefined) {
+    this.footer = template && asElement(template)
+    if (this.footer) this.footerBox = binding.takeGroupTemplate(this, this.footer)
+  }
+
   setListBox(box: AnyElement): void {
     binding.setListBox(this, asElement(box))
   }
@@ -674,6 +730,10 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
 
   getElementsToUpdateForRow(column: string, row?: DataRow | null): ElementToUpdate[] {
     return binding.getElementsToUpdateForRow(this, column, row ?? null)
+  }
+
+  getElementsToUpdateForGroup(column: string, group: DataGroup, key: GroupElement): ElementToUpdate[] {
+    return binding.getElementsToUpdateForGroup(this, column, group, key)
   }
 
   override applyDefaults(description: ElementDescription): void {
@@ -737,6 +797,14 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
 
   updatePageLimit(): void {
     listPaging.updatePageLimit(this)
+  }
+
+  fitPageLimit(group?: DataGroup): void {
+    listPaging.fitPageLimit(this, group)
+  }
+
+  takeCachedElement(row: DataRow): CachedElement | undefined {
+    return listPaging.takeCachedElement(this, row)
   }
 
   updateMoreRows(): void {

@@ -10,6 +10,7 @@ import type { BoundDataRow, RemElem } from '../view/remElem'
 import { TreeNode } from '../view/treeNode'
 import type { CloneMap } from '../view/treeNode'
 import type { DataColumn } from './dataColumn'
+import type { DataGroup } from './dataGroup'
 import type { DataMap } from './dataMap'
 import type { DataSchema } from './dataSchema'
 import * as edits from './rowEdits'
@@ -53,6 +54,8 @@ export interface DisplayState {
   subDataMaps?: DataMap[] | undefined
   /** Compositions that are still running. */
   composing?: number
+  /** The innermost group. */
+  group?: DataGroup | undefined
   /** Where the row was last found among the visible rows. */
   lastPosition?: number
 }
@@ -118,6 +121,14 @@ export class DataRow implements BoundDataRow {
 
   set subDataMaps(maps: DataMap[] | undefined) {
     this.uiProps.subDataMaps = maps
+  }
+
+  get group(): DataGroup | undefined {
+    return this.uiProps.group
+  }
+
+  set group(group: DataGroup | undefined) {
+    this.uiProps.group = group
   }
 
   // --- State ---

@@ -2,8 +2,12 @@
 // for the rows on the screen, isn't built yet.
 
 import { dataMapLists } from '../lists/runtime'
+import type { DataGroup } from './dataGroup'
 import type { DataMap } from './dataMap'
+import type { DataRow } from './dataRow'
+import { elementsToUpdate, followExpansion } from './groupElements'
 import { pageOfPosition, whenLoaded } from './pageLoading'
+import type { CachedElement } from './rowElement'
 
 const { none } = dataMapLists.dataPagingModes
 
@@ -18,6 +22,11 @@ export function showRows(map: DataMap, old: number): void {
 export function updatePageLimit(map: DataMap): void {
   const { pageSize } = map
   if (pageSize === 0) return
+  // Groups count, too; there the limit follows what shows.
+  if (map.groups.length > 0) {
+    map.updateMoreRows()
+    return
+  }
   const blocks = Math.floor(map.count / pageSize)
   if (blocks < Math.floor(map.pageLimit / pageSize)) map.pageLimit = blocks * pageSize
   else map.updateMoreRows()
@@ -43,17 +52,24 @@ export async function nextPage(map: DataMap): Promise<void> {
   }
   const next = { limit, increment }
   await map.onNextPage?.(next)
-  map.pageLimit = limit + next.increment
+  map.pageLimit = limitAfter(map, limit, next.increment)
   // The next scroll finds its rows here. If this fails, they are asked for again then.
   if (isPaged) await map.loadPage(page + 1).catch(() => undefined)
 }
 
 export function reuseElements(map: DataMap): void {
   if (map.pageSize > 0) map.pageLimit = map.pageSize
-  for (const row of map.uiRows) {
-    const cached = row?.detachElement()
-    if (cached) map.uiRecycleBin.push(cached)
-  }
+  // What a load hasn't used when it sorts its rows stands behind the others.
+  map.uiRecycleBin.unshift(...map.uiRows.flatMap((row) => row?.detachElement() ?? []))
+  map.rowGroups.setAside()
+}
+
+/** An element that is free for the row: the next one, in a grouped list the next one of the group at that place. */
+export function takeCachedElement({ uiRecycleBin: bin }: DataMap, row: DataRow): CachedElement | undefined {
+  if (bin.length === 0 || !row.inPagination()) return undefined
+  const place = row.group?.place ?? ''
+  const at = bin.findIndex((cached) => cached.place === place)
+  return at < 0 ? undefined : bin.splice(at, 1)[0]
 }
 
 export function removeUnusedElements(map: DataMap): void {
@@ -61,7 +77,39 @@ export function removeUnusedElements(map: DataMap): void {
     const { parent } = element
     if (parent && !parent.isView()) parent.removeChild(element)
   }
+  const hadGroups = map.rowGroups.removeUnused()
+  if (map.groups.length > 0) map.fitPageLimit()
+  // Elements may have come from rows that were hidden, or to some.
+  if (hadGroups) for (const group of map.groups) followExpansion(group)
   map.updatePageLimit()
+}
+
+/**
+ * The list of a grouped map reaches so far that it shows a page of rows, headers and footers, and ends before the first row
+ * that was never shown. `group`: the first one that has changed.
+ */
+export function fitPageLimit(map: DataMap, group?: DataGroup): void {
+  const { pageSize, uiRows, count } = map
+  if (pageSize === 0) return
+  let limit = group?.firstRow?.position ?? 0
+  for (let shown = 0; limit < count; limit++) {
+    const row = uiRows[limit]
+    const elements = row && elementsToUpdate(row)
+    if (!elements || (shown >= pageSize && !elements[0])) break
+    shown += elements.length
+  }
+  if (limit !== map.pageLimit) map.pageLimit = limit
+}
+
+/** Behind as many rows as bring that many new elements. */
+function limitAfter(map: DataMap, limit: number, increment: number): number {
+  if (map.groups.length === 0) return limit + increment
+  let position = limit
+  for (let missing = increment; missing > 0 && position < map.count; position++) {
+    const row = map.uiRows[position]
+    missing -= row ? elementsToUpdate(row).filter((element) => !element).length : 1
+  }
+  return position
 }
 
 function hasMore(map: DataMap): boolean {
@@ -69,12 +117,14 @@ function hasMore(map: DataMap): boolean {
   return map.dataPagingMode !== none && !map.isPageLoaded(map.pages.last + 1)
 }
 
-/** Id of the last element, undefined while the row has none. Places of rows that aren't loaded don't count. */
+/** Id of the last element, undefined while it isn't there. Rows that aren't loaded or show nothing don't count. */
 function lastShown({ uiRows, pageLimit, count }: DataMap): string | undefined {
-  let position = Math.min(pageLimit, count) - 1
-  while (position > 0 && !uiRows[position]) position--
-  const row = uiRows[position]
-  return row?.hasElement() ? row.element?.id : undefined
+  for (let position = Math.min(pageLimit, count) - 1; position >= 0; position--) {
+    const row = uiRows[position]
+    const elements = row ? elementsToUpdate(row) : []
+    if (elements.length > 0) return elements.at(-1)?.id
+  }
+  return undefined
 }
 
 /** The list has asked and waits; without an answer it would never ask again. */

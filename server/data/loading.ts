@@ -110,6 +110,7 @@ export function clear(map: DataMap): void {
   map.uiRows = []
   map.loaded = false
   map.isInLoadOrder = true
+  if (!map.loadingData) map.rowGroups.clear()
   map.rowMaps.clear()
   map.rowUpdates.clear()
   map.pages.restart(map.dataPageSize)

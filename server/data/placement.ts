@@ -2,11 +2,16 @@
 
 import type { DataMap } from './dataMap'
 import type { DataRow } from './dataRow'
+import { hideGroups, placeRowElement } from './groupElements'
 
 export function placeElement(map: DataMap, row: DataRow): void {
   const { listBox } = map
-  const { element, position } = row
+  const { element, position, group } = row
   if (!listBox || !element) return
+  if (group) {
+    placeRowElement(row, group)
+    return
+  }
   const end = siblingOfTemplate(map)
   const siblings = listBox.elements ?? []
   const last = end === undefined ? siblings.at(-1) : siblings[siblings.findIndex(({ id }) => id === end) - 1]
@@ -17,7 +22,11 @@ export function placeElement(map: DataMap, row: DataRow): void {
 
 /** The list shows its leading rows without a gap; the others come back as the user scrolls. */
 export function removeElementsAfter({ uiRows }: DataMap, position: number): void {
-  for (let i = position + 1; uiRows[i]?.hasElement(); i++) uiRows[i]?.removeElement()
+  for (let i = position + 1; uiRows[i]?.hasElement(); i++) {
+    const row = uiRows[i]!
+    row.removeElement()
+    hideGroups(row)
+  }
 }
 
 function nextElement(map: DataMap, position: number): string | undefined {

@@ -10,6 +10,8 @@ import { isShown } from './rowUpdates'
 export interface CachedElement {
   element: RemElem
   map: CloneMap
+  /** Where the row's group was among the others: "0/2". */
+  place: string
 }
 
 /** Has the elements of the row updated on a later turn, however many changes there were by then. */
@@ -20,6 +22,7 @@ export function askForUpdate(row: DataRow): void {
   datamap.fireOnDataChange()
   if (!datamap.template && datamap.row !== row) return
   if (!isShown(row)) return
+  for (const group of row.group?.chain ?? []) group.due.header = group.due.footer = true
   datamap.rowUpdates.add(row)
 }
 
@@ -60,7 +63,7 @@ export function detachElement(row: DataRow): CachedElement | undefined {
   row.element = undefined
   row.map = undefined
   removeSubElements(row)
-  return { element, map }
+  return { element, map, place: row.group?.place ?? '' }
 }
 
 export function removeElement(row: DataRow): void {

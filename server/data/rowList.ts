@@ -51,8 +51,9 @@ export function showRow(map: DataMap, row: DataRow, { position }: AddOptions = {
   const place = position === undefined || position < 0 ? uiRows.length : position
   putInto(uiRows, row, place)
   row.uiProps.lastPosition = place
+  map.rowGroups.add(row)
   // Those that wait stand on the screen in their order, behind the rows that are there already.
-  const cached = uiRows.at(-1) === row && row.inPagination() ? map.uiRecycleBin.shift() : undefined
+  const cached = uiRows.at(-1) === row ? map.takeCachedElement(row) : undefined
   if (cached) row.attachElement(cached)
   else row.updateElement()
   if (map.loadingData) return
@@ -71,6 +72,7 @@ export function unshowRow(map: DataMap, row: DataRow): void {
   if (!map.loadingData) map.removeElementsData(row)
   map.uiRows.splice(position, 1)
   row.removeElement()
+  map.rowGroups.remove(row)
   if (!map.loadingData) {
     map.setPosition()
     if (map.row !== current) map.row?.updateElement()

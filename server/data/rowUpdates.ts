@@ -7,7 +7,9 @@ import type { RemElem } from '../view/remElem'
 import type { DataColumn } from './dataColumn'
 import type { DataMap } from './dataMap'
 import type { DataRow } from './dataRow'
+import { updateFooterElements, updateHeaderElements } from './groupElements'
 import { placeElement, removeElementsAfter } from './placement'
+import { writeValue } from './shownValue'
 import type { SlicedWork } from './updateSlices'
 
 export class RowUpdates implements SlicedWork {
@@ -77,8 +79,11 @@ export class RowUpdates implements SlicedWork {
     const { map } = this
     // Since this was asked for, the row may have left the list, or come behind those that are shown.
     if (row.datamap === map && row.position >= 0) {
-      if (isShown(row)) this.show(row)
-      if (!row.hasElement()) removeElementsAfter(map, row.position)
+      const { group } = row
+      if (group && row.inPagination()) updateHeaderElements(row)
+      if (isShown(row) && group?.isVisible() !== false) this.show(row)
+      if (group && row.inPagination()) updateFooterElements(row)
+      if (!row.hasElement() && group?.isVisible() !== false) removeElementsAfter(map, row.position)
     }
     this.noteEnd()
   }
@@ -129,21 +134,12 @@ function showColumn(row: DataRow, column: DataColumn): void {
   const { datamap } = row
   const shown = datamap?.getElementsToUpdateForRow(column.name, row) ?? []
   if (shown.length === 0) return
-  const value = row.getColumn(column.name)
   const error = row.getError(column.name)
-  for (const { element, property, style } of shown) {
+  for (const target of shown) {
+    const { element } = target
     // An element outside the list shows the current row, whichever that is, and its edits are meant for it.
     if (element.dataRow !== row) element.setDataRow(row)
-    const text = shownValue(row, column, value, element)
-    if (style) element.style[property] = text as string
-    else element.set(property, text)
+    writeValue(row, column, target)
     if (element.errorText || error) element.errorText = error
   }
-}
-
-/** Dates, bytes and JSON go out as texts, in the format of the field that takes them. */
-function shownValue(row: DataRow, column: DataColumn, value: unknown, element: RemElem): unknown {
-  if (value === undefined || value === null) return null
-  if (typeof value !== 'object' && column.datatype !== 'j') return value
-  return column.valueToString(value, row.app, { element })
 }

@@ -79,9 +79,11 @@ export function sort(map: DataMap, force: boolean): void {
   for (const [position, row] of sorted.entries()) if (row) row.uiProps.lastPosition = position
   map.setPosition()
   for (const row of sorted) {
-    const cached = row?.inPagination() ? map.uiRecycleBin.shift() : undefined
-    if (cached) row?.attachElement(cached)
-    else row?.updateElement()
+    if (!row) continue
+    map.rowGroups.add(row)
+    const cached = map.takeCachedElement(row)
+    if (cached) row.attachElement(cached)
+    else row.updateElement()
   }
   map.removeUnusedElements()
   map.initElement()
@@ -90,10 +92,18 @@ export function sort(map: DataMap, force: boolean): void {
 export function compareRows(map: DataMap, first: DataRow | undefined, second: DataRow | undefined): number {
   if (!first || !second) return first ? -1 : second ? 1 : 0
   for (const { column, isDescending } of map.sortBy) {
-    const result = compareColumn(first.getColumn(column), second.getColumn(column))
+    const result = compareColumn(...comparedValues(map, column, first, second))
     if (result !== 0) return isDescending ? -result : result
   }
   return 0
+}
+
+/** Rows of different clusters stand in the order of these. */
+function comparedValues(map: DataMap, column: string, first: DataRow, second: DataRow): [unknown, unknown] {
+  const rows = [first, second] as const
+  const [one, other] = rows.map((row) => map.findGroupCluster(row, column))
+  if (one === other) return [first.getColumn(column), second.getColumn(column)]
+  return [one?.range?.[0] ?? first.getColumn(column), other?.range?.[0] ?? second.getColumn(column)]
 }
 
 export function isSameOrder(first: readonly SortCriterion[], second: readonly SortCriterion[]): boolean {

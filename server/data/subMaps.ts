@@ -19,6 +19,7 @@ const OWN_STATE: ReadonlySet<string> = new Set([
   'clientRefs',
   'pages',
   'rowMaps',
+  'rowGroups',
   'rowUpdates',
   'dataChanges',
   'hooks',
@@ -103,4 +104,8 @@ function placeList(map: DataMap, copy: DataMap, row: DataRow): void {
     row.element?.appendChild(box)
   }
   if (box instanceof RemElem) copy.setListBox(box)
+  for (const name of ['headerBox', 'footerBox'] as const) {
+    const groupBox = row.map.get(copy.templateDataMap?.[name]?.id ?? '')
+    if (groupBox instanceof RemElem) copy[name] = groupBox
+  }
 }

@@ -46,6 +46,24 @@ describe('a list that shows the documents of another', () => {
     expect(cart.rows[3]?.collection).toBe(cart)
   })
 
+  test('can group them', () => {
+    const grouped = new Collection(town.session, Tag)
+    grouped.groupBy = 'Text'
+    grouped.collection = cart
+    const groups = () => grouped.groups.map(({ value, rows }) => [value, rows.length])
+    expect(groups()).toEqual([
+      ['a', 1],
+      ['b', 1],
+      ['c', 1],
+    ])
+    cart.add({ Text: 'b' })
+    screen.delete(screen.rows[1])
+    expect(groups()).toEqual([
+      ['b', 2],
+      ['c', 1],
+    ])
+  })
+
   test('still follows when another list is closed first and emptied later', () => {
     const closed = new Collection(town.session, Tag)
     closed.collection = cart

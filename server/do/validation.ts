@@ -78,7 +78,10 @@ export function setError(row: Document, text: string, property?: string): void {
 async function isValid(document: Document, validation: Validation): Promise<boolean> {
   const { reason, property } = validation
   await document.onValidate?.(reason, validation)
-  await document.app.application.cloudParts.get(document.schema.className)?.onValidate?.(document, reason)
+  const { application } = document.app
+  // What is saved on the cloud is asked there.
+  if (!document.remote)
+    await application.cloudParts.get(document.schema.className)?.onValidate?.(document, reason)
   if (validation.cancel) return refuse(document, 'custom event')
   if (validation.skip) return true
   if (!checkRequired(document, validation)) return refuse(document, 'internal controls')
