@@ -1,11 +1,11 @@
 // A master with its texts in the user's language, as one document.
 
-import { columnsIn, columnsOf, join, source, tableOf } from '../../runtime'
-import type { ColumnsOf, QueryObject, TableDefinition } from '../../runtime'
+import { columnsIn, columnsOf, join, op, source, tableOf, value } from '../../runtime'
+import type { ColumnsOf, QueryObject, QueryToken, Source, TableDefinition, TableToken } from '../../runtime'
 import { dataClass } from './dataClass'
 import type { Additions, DataClass } from './dataClass'
 import type { ViewClassName } from './classNames'
-import { inUserLanguage, select } from './queries'
+import { select, userLanguage } from './queries'
 
 type ColumnOf<T extends TableDefinition> = Extract<keyof ColumnsOf<T>, string>
 
@@ -17,10 +17,35 @@ interface Texts<T extends TableDefinition, Shown extends ColumnOf<T>> {
   readonly show: readonly Shown[]
 }
 
-type ViewAdditions<M extends TableDefinition> = Omit<Additions<M>, 'name' | 'query'>
+/** What comes from further tables. */
+export interface Joined {
+  /** Named like values in `memory`. */
+  readonly select: readonly QueryToken[]
+  readonly from: readonly TableToken[]
+}
+
+interface ViewAdditions<M extends TableDefinition> extends Omit<Additions<M>, 'name' | 'query'> {
+  readonly joins?: (master: Source<M>) => Joined
+}
 
 type WithTexts<A, T extends TableDefinition, Shown extends string> = A & {
   readonly memory: Pick<ColumnsOf<T>, Extract<Shown | 'IDLingua', keyof ColumnsOf<T>>>
+}
+
+/** The view's query, and its tables for further conditions. */
+export interface ViewQuery<M extends TableDefinition, T extends TableDefinition> {
+  readonly master: Source<M>
+  readonly text: Source<T>
+  readonly query: QueryObject
+}
+
+export type LanguageView<
+  M extends TableDefinition,
+  T extends TableDefinition,
+  A extends Additions,
+> = DataClass<M, A> & {
+  /** Without a language it is the user's. */
+  viewQuery(IDLingua?: string): ViewQuery<M, T>
 }
 
 export function languageView<
@@ -33,22 +58,32 @@ export function languageView<
   master: M,
   { texts, by, show }: Texts<T, Shown>,
   additions?: A,
-): DataClass<M, WithTexts<A, T, Shown>> {
+): LanguageView<M, T, WithTexts<A, T, Shown>> {
+  const { joins, ...others }: ViewAdditions<M> = additions ?? {}
   const shown = new Set<unknown>(['IDLingua', ...show])
   const fromTexts = Object.entries(columnsOf<TableDefinition>(texts)).filter(([column]) => shown.has(column))
-  const memory = { ...additions?.memory, ...Object.fromEntries(fromTexts) }
-  const query = (): QueryObject => {
-    const entity = source<TableDefinition>(master, 'M')
-    const text = source<TableDefinition>(texts, 'T')
-    return select({
-      select: [...columnsIn(entity), ...columnsIn(text).filter(({ expr }) => shown.has(expr))],
-      from: [tableOf(entity), join(text, text[by]!, entity.Codice!)],
-      where: [inUserLanguage({ IDLingua: text.IDLingua! })],
+  const memory = { ...others.memory, ...Object.fromEntries(fromTexts) }
+  const viewQuery = (language = userLanguage()): ViewQuery<M, T> => {
+    const entity = source(master, 'M')
+    const text = source(texts, 'T')
+    // By the names of columns that only the callers' types know.
+    const [ofMaster, ofText]: [Source, Source] = [entity, text]
+    const joined = joins?.(entity)
+    const query = select({
+      select: [
+        ...columnsIn(entity),
+        ...columnsIn(text).filter(({ expr }) => shown.has(expr)),
+        ...(joined?.select ?? []),
+      ],
+      from: [tableOf(entity), join(text, ofText[by]!, ofMaster.Codice!), ...(joined?.from ?? [])],
+      where: [op('=', ofText.IDLingua!, language)],
     })
+    return { master: entity, text, query }
   }
+  const View = dataClass(master, { ...others, name, memory, query: () => viewQuery().query })
+  Object.defineProperty(View, 'viewQuery', {
+    value: (IDLingua?: string) => viewQuery(IDLingua === undefined ? undefined : value(IDLingua)),
+  })
   // What the texts add stands in `memory`, where the compiler can't follow it.
-  return dataClass(master, { ...additions, name, memory, query }) as unknown as DataClass<
-    M,
-    WithTexts<A, T, Shown>
-  >
+  return View as unknown as LanguageView<M, T, WithTexts<A, T, Shown>>
 }

@@ -3,13 +3,23 @@
 import * as tables from '../../DBVyk/catalogueTables'
 import { dataClass } from '../dataClass'
 import { languageView } from '../languageView'
+import { ICON_FIELDS, withIcon } from '../tenants/icona'
 
 export class CategoriaProdotto extends dataClass(tables.CategoriaProdotto) {}
 
 export class CategorieProdottoLingue extends dataClass(tables.CategorieProdottoLingue) {}
 
-export class VCategoriaProdotto extends languageView('ZOVIR.VCategoriaProdotto', tables.CategoriaProdotto, {
-  texts: tables.CategorieProdottoLingue,
-  by: 'IDCategoriaProdotto',
-  show: ['Descrizione'],
-}) {}
+export class VCategoriaProdotto extends languageView(
+  'ZOVIR.VCategoriaProdotto',
+  tables.CategoriaProdotto,
+  {
+    texts: tables.CategorieProdottoLingue,
+    by: 'IDCategoriaProdotto',
+    show: ['Descrizione'],
+  },
+  {
+    defaults: { Attivo: true },
+    memory: { ...ICON_FIELDS, DescSelect: { type: 'vc' }, Selezionato: { type: 'b' } },
+    joins: withIcon,
+  },
+) {}

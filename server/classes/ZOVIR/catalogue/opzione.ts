@@ -1,8 +1,10 @@
 // What customers choose of a product: groups of options, and the options in them.
 
+import { as, join, source } from '../../../runtime'
 import * as tables from '../../DBVyk/catalogueTables'
 import { dataClass } from '../dataClass'
 import { languageView } from '../languageView'
+import { etichettaOpzione } from './prezzoProdotto'
 
 export class CategoriaOpzione extends dataClass(tables.CategoriaOpzione) {}
 
@@ -12,14 +14,71 @@ export class Opzione extends dataClass(tables.Opzione) {}
 
 export class OpzioneLingua extends dataClass(tables.OpzioneLingua) {}
 
-export class VCategoriaOpzioni extends languageView('ZOVIR.VCategoriaOpzioni', tables.CategoriaOpzione, {
-  texts: tables.CategoriaOpzioniLingua,
-  by: 'IDCategoriaOpzioni',
-  show: ['Nome', 'Descrizione'],
-}) {}
+/** A group as the product's page shows it. */
+export class VCategoriaOpzioni extends languageView(
+  'ZOVIR.VCategoriaOpzioni',
+  tables.CategoriaOpzione,
+  {
+    texts: tables.CategoriaOpzioniLingua,
+    by: 'IDCategoriaOpzioni',
+    show: ['Nome', 'Descrizione'],
+  },
+  {
+    defaults: { Obbligatorio: false, QtaVisibile: false },
+    memory: {
+      Selezionato: { type: 'b' },
+      /** How often the customer takes the option that he chooses here. */
+      QtaOpt: { type: 'i' },
+    },
+    collections: {
+      collOpzioni: { of: 'ZOVIR.VOpzione', keys: { IDCategoriaOpzione: 'Codice' }, orderBy: 'Nome' },
+    },
+  },
+) {
+  override afterLoad(alreadyLoaded: boolean): void {
+    if (!alreadyLoaded) this.assignValue('QtaOpt', 1)
+  }
+}
 
-export class VOpzione extends languageView('ZOVIR.VOpzione', tables.Opzione, {
-  texts: tables.OpzioneLingua,
-  by: 'IDOpzione',
-  show: ['Nome'],
-}) {}
+export class VOpzione extends languageView(
+  'ZOVIR.VOpzione',
+  tables.Opzione,
+  {
+    texts: tables.OpzioneLingua,
+    by: 'IDOpzione',
+    show: ['Nome'],
+  },
+  {
+    defaults: { Fisso: false, Prezzo: 0 },
+    memory: {
+      /** `Tipo` of the product. */
+      TipoAssemblato: { type: 'vc' },
+      Edit: { type: 'b' },
+      /** Name of the group, once the option is chosen. */
+      DescCategoria: { type: 'vc' },
+      Quantita: { type: 'i' },
+      /** As the group's picker lists it. */
+      NomePrezzo: { type: 'vc' },
+      Selected: { type: 'b' },
+    },
+    joins: ({ IDCategoriaOpzione }) => {
+      const group = source(tables.CategoriaOpzione, 'G')
+      const product = source(tables.Prodotto, 'P')
+      return {
+        select: [as(product.Tipo, 'TipoAssemblato')],
+        from: [
+          join(group, group.Codice, IDCategoriaOpzione),
+          join(product, product.Codice, group.IDProdotto),
+        ],
+      }
+    },
+  },
+) {
+  override afterLoad(alreadyLoaded: boolean): void {
+    if (alreadyLoaded) return
+    this.assignValue('Quantita', 1)
+    // Only products that are put together have options.
+    const prodotto = { Tipo: this.TipoAssemblato, Assemblato: true, Prezzo: null }
+    this.assignValue('NomePrezzo', etichettaOpzione(this, prodotto))
+  }
+}

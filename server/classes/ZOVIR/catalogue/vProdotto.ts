@@ -1,20 +1,98 @@
 // A product in the user's language, as customers see and choose it.
 
+import { Collection } from '../../../runtime'
 import * as tables from '../../DBVyk/catalogueTables'
+import { toEuro } from '../../library/money'
+import { vlTipoAssemblato } from '../../valueLists/app'
 import { languageView } from '../languageView'
+import { VOpzione } from './opzione'
+import type { VCategoriaOpzioni } from './opzione'
+import { descriviOpzioni, prezzoOpzioni } from './prezzoProdotto'
+import type { OpzioneDescritta } from './prezzoProdotto'
+import type { Scelta } from './sceltaOpzioni'
 
-export class VProdotto extends languageView('ZOVIR.VProdotto', tables.Prodotto, {
-  texts: tables.ProdottoLingua,
-  by: 'IDProdotto',
-  show: [
-    'Nome',
-    'Sottotitolo',
-    'Descrizione',
-    'DescrizioneSintetica',
-    'Immagine1',
-    'Immagine2',
-    'Immagine3',
-    'FilePdf',
-    'CtaPdf',
-  ],
-}) {}
+export class VProdotto extends languageView(
+  'ZOVIR.VProdotto',
+  tables.Prodotto,
+  {
+    texts: tables.ProdottoLingua,
+    by: 'IDProdotto',
+    show: [
+      'Nome',
+      'Sottotitolo',
+      'Descrizione',
+      'DescrizioneSintetica',
+      'Immagine1',
+      'Immagine2',
+      'Immagine3',
+      'FilePdf',
+      'CtaPdf',
+    ],
+  },
+  {
+    memory: {
+      DescSelect: { type: 'vc' },
+      /** How many the customer wants. */
+      Quantita: { type: 'i' },
+      /** What the page shows as the price. */
+      Totale: { type: 'd', scale: 2 },
+    },
+  },
+) {
+  protected chosen?: Collection<VOpzione>
+
+  /** The options that the customer has chosen. They belong to their groups and are only shown here. */
+  get collOptSelected(): Collection<VOpzione> {
+    return (this.document.chosen ??= new Collection<VOpzione>(this.app, VOpzione))
+  }
+
+  override afterLoad(alreadyLoaded: boolean): void {
+    if (alreadyLoaded) return
+    this.assignValue('Quantita', 1)
+    this.assignValue('Totale', this.Prezzo)
+  }
+
+  /** For a new line of the cart. */
+  getScelte(): Scelta[] {
+    return Array.from(this.collOptSelected, ({ Codice, Quantita }) => ({
+      IDOpzione: Codice ?? '',
+      Quantita: Quantita ?? 1,
+    }))
+  }
+
+  /** The chosen options as lines of HTML; with prices where they make that of the product. */
+  getDescOpzioni(): string {
+    return descriviOpzioni(this.optionsChosen(), this.Tipo === vlTipoAssemblato.Variabile)
+  }
+
+  /** With prices unless that of the product is fixed. */
+  getDescOpzioniVar(): string {
+    return descriviOpzioni(this.optionsChosen(), this.Tipo !== vlTipoAssemblato.Fisso)
+  }
+
+  /** The sum of the chosen options. */
+  setPrzTotale(): void {
+    this.Totale = toEuro(prezzoOpzioni(this.optionsChosen()))
+  }
+
+  /** Chooses what each group has chosen in advance. */
+  async loadOptSelected(collCatOpzioni: Iterable<VCategoriaOpzioni>): Promise<void> {
+    this.collOptSelected.clear()
+    for (const { Nome, collOpzioni } of collCatOpzioni) {
+      await collOpzioni.load()
+      const fixed = [...collOpzioni].find(({ Fisso }) => Fisso)
+      if (!fixed) continue
+      fixed.DescCategoria = Nome
+      this.collOptSelected.add(fixed, { takeOwnership: false })
+    }
+  }
+
+  private optionsChosen(): OpzioneDescritta[] {
+    return Array.from(this.collOptSelected, ({ DescCategoria, Nome, Prezzo, Quantita }) => ({
+      DescCategoria,
+      Nome,
+      Prezzo,
+      Quantita: Quantita ?? 0,
+    }))
+  }
+}

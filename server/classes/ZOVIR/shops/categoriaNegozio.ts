@@ -3,13 +3,22 @@
 import * as tables from '../../DBVyk/shopTables'
 import { dataClass } from '../dataClass'
 import { languageView } from '../languageView'
+import { ICON_FIELDS, withIcon } from '../tenants/icona'
 
 export class CategoriaNegozio extends dataClass(tables.CategoriaNegozio) {}
 
 export class CategoriaNegozioLingua extends dataClass(tables.CategoriaNegozioLingua) {}
 
-export class VCategoriaNegozio extends languageView('ZOVIR.VCategoriaNegozio', tables.CategoriaNegozio, {
-  texts: tables.CategoriaNegozioLingua,
-  by: 'IDCategoriaNegozio',
-  show: ['Titolo', 'Descrizione'],
-}) {}
+export class VCategoriaNegozio extends languageView(
+  'ZOVIR.VCategoriaNegozio',
+  tables.CategoriaNegozio,
+  {
+    texts: tables.CategoriaNegozioLingua,
+    by: 'IDCategoriaNegozio',
+    show: ['Titolo', 'Descrizione'],
+  },
+  {
+    memory: { ...ICON_FIELDS, Selezionato: { type: 'b' }, Latitudine: {}, Longitudine: {} },
+    joins: withIcon,
+  },
+) {}

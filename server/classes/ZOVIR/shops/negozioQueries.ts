@@ -1,13 +1,11 @@
 // The collections of a shop that are more than its children.
 
-import { as, asc, columnsIn, desc, fn, join, joinIfThere, op, source, tableOf, value } from '../../../runtime'
+import { asc, columnsIn, desc, fn, join, op, source, tableOf, value } from '../../../runtime'
 import type { QueryObject, Source } from '../../../runtime'
-import * as accounts from '../../DBVyk/accountTables'
-import * as catalogue from '../../DBVyk/catalogueTables'
-import * as promotions from '../../DBVyk/promotionTables'
 import * as shops from '../../DBVyk/shopTables'
-import * as tenants from '../../DBVyk/tenantTables'
-import { inUserLanguage, ofParent, select } from '../queries'
+import { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
+import { VCoupon } from '../promotions/coupon'
+import { inUserLanguage, narrowed, ofParent, select } from '../queries'
 
 export function testoInLingua(): QueryObject {
   const text = source(shops.NegozioLingua)
@@ -39,43 +37,16 @@ function tiers(tier: Source<typeof shops.Scaglione> | Source<typeof shops.Scagli
 }
 
 export function categorieInLingua(): QueryObject {
-  const category = source(catalogue.CategoriaProdotto, 'C')
-  const text = source(catalogue.CategorieProdottoLingue, 'L')
-  const icon = source(tenants.Icona, 'I')
-  return select({
-    select: [...columnsIn(category), text.IDLingua, text.Descrizione, icon.Filename],
-    from: [
-      tableOf(category),
-      join(text, text.IDCategoriaProdotto, category.Codice),
-      joinIfThere(icon, category.IDIcona, icon.Codice),
-    ],
-    where: [ofParent(category.IDNegozio), inUserLanguage(text)],
-    order: [desc(category.Attivo), asc(text.Descrizione)],
+  const { master, text, query } = VCategoriaProdotto.viewQuery()
+  return narrowed(query, {
+    where: [ofParent(master.IDNegozio)],
+    order: [desc(master.Attivo), asc(text.Descrizione)],
   })
 }
 
 export function couponInLingua(): QueryObject {
-  const coupon = source(promotions.Coupon, 'C')
-  const text = source(promotions.CouponLingua, 'L')
-  const shop = source(shops.Negozio, 'N')
-  const user = source(accounts.Utente, 'U')
-  return select({
-    select: [
-      ...columnsIn(coupon),
-      text.Descrizione,
-      text.IDLingua,
-      as(user.Username, 'UsernameUte'),
-      as(shop.Nome, 'NomeNegozio'),
-    ],
-    from: [
-      tableOf(coupon),
-      join(text, text.IDCoupon, coupon.Codice),
-      join(shop, shop.Codice, coupon.IDNegozio),
-      joinIfThere(user, coupon.IDUtente, user.Codice),
-    ],
-    where: [inUserLanguage(text), ofParent(coupon.IDNegozio)],
-    order: [asc(coupon.ValiditaDal)],
-  })
+  const { master, query } = VCoupon.viewQuery()
+  return narrowed(query, { where: [ofParent(master.IDNegozio)], order: [asc(master.ValiditaDal)] })
 }
 
 export function chiusureAttive(): QueryObject {

@@ -1,6 +1,17 @@
 // Icons that categories choose from.
 
+import { joinIfThere, source } from '../../../runtime'
+import type { QueryToken } from '../../../runtime'
 import * as tables from '../../DBVyk/tenantTables'
 import { dataClass } from '../dataClass'
+import type { Joined } from '../languageView'
 
 export class Icona extends dataClass(tables.Icona) {}
+
+/** For views of what carries an icon: the name under which the app finds its picture. */
+export const ICON_FIELDS = { Filename: { type: 'vc' } } as const
+
+export function withIcon({ IDIcona }: { readonly IDIcona: QueryToken }): Joined {
+  const icon = source(tables.Icona, 'I')
+  return { select: [icon.Filename], from: [joinIfThere(icon, icon.Codice, IDIcona)] }
+}
