@@ -91,6 +91,8 @@ function rowNode(row: number, onClick: (event: Event) => void): HTMLElement {
   node.className = 'row'
   node.onclick = onClick
   node.setAttribute('click-delay', '40')
+  node.tabIndex = 0
+  node.setAttribute('role', 'button')
   for (let cell = 0; cell < CELLS; cell++) {
     const child = document.createElement('div')
     child.id = `cell${row}-${cell}`

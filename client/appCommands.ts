@@ -3,7 +3,6 @@
 
 import type { RequirementList } from '../common/screens'
 import type { ViewDescription } from './description'
-import { holdFocus } from './element/focus'
 import type { MainFrame } from './mainFrame'
 import { openAddress } from './opening'
 import type { OpenRequest } from './opening'
@@ -50,7 +49,6 @@ const COMMANDS = {
   closeView(frame: MainFrame, { id }: { id: string }) {
     const view = frame.client.eleMap.get(id)
     if (view instanceof View) view.close()
-    holdFocus(frame.client)
   },
   activateView(frame: MainFrame, { id }: { id: string }) {
     const view = frame.client.eleMap.get(id)
@@ -94,7 +92,6 @@ function openView(frame: MainFrame, description: ViewDescription): void {
   // Before anything can fail: the native shell shows the app only when it hears of the start.
   frame.sendAppStart()
   view.build(description)
-  holdFocus(client)
   if (frame.isEditing()) client.editor?.onOpenView(view)
 }
 

@@ -2,10 +2,12 @@
 
 import { Element } from './element/element'
 import { getKey } from './keys'
+import { firstOf } from './lookups'
 import type { MainFrame } from './mainFrame'
 import { findElementFromDomObj } from './nodes'
 import { terminate } from './termination'
 import { watchTouches } from './touches'
+import type { View } from './view'
 
 const RESIZE_DELAY = 100
 
@@ -65,15 +67,20 @@ function watchFocus(frame: MainFrame): void {
   client.root.tabIndex = 0
   client.root.style.outline = 'none'
   client.root.addEventListener('keydown', (event) => onKeyDown(frame, event))
+  // Nothing has the focus, at the start or because what had it has gone.
+  document.body.addEventListener('keydown', (event) => {
+    if (event.target === document.body) onKeyDown(frame, event)
+  })
 }
 
 /** A key that the focused element doesn't need may activate another one. */
 function onKeyDown(frame: MainFrame, event: KeyboardEvent): void {
   for (const tooltip of frame.tooltips) tooltip.hide()
   const object = findElementFromDomObj(frame.client, event.target)
-  if (!object || (object instanceof Element && object.handleKeyDown(event))) return
-  const view = object instanceof Element ? object.view : frame.views.find((open) => open === object)
-  const found = view?.findElementToActivate(getKey(event))
+  const element = object instanceof Element ? object : undefined
+  if (element?.handleKeyDown(event)) return
+  const views = element ? [element.view] : frame.views.filter(isInReach).toReversed()
+  const found = firstOf(views, (view) => view.findElementToActivate(getKey(event)))
   if (!found) return
   event.preventDefault()
   found.activate()
@@ -92,4 +99,9 @@ function reportPageError(frame: MainFrame, event: ErrorEvent): void {
     stack: stack ?? `${event.filename}:${event.lineno}.${event.colno}`,
   }
   frame.sendEvents([{ id: 'onUpdateElementError', content: { error } }])
+}
+
+/** Not below a modal dialog. */
+function isInReach(view: View): boolean {
+  return !view.getRootObject()?.closest('[inert]')
 }

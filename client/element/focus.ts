@@ -1,7 +1,6 @@
 // Gives an element the focus, as soon as it can take it, and says which keys it needs while it has it.
 
 import { getCursorPos } from '../caret'
-import type { Client } from '../client'
 import { isInPlace } from '../motion'
 import type { Element } from './element'
 
@@ -23,12 +22,6 @@ export function focus(element: Element): void {
   if (element.focusRetry && !canTakeFocus(element)) return
   cancelFocus(element)
   attemptFocus(element, 0)
-}
-
-/** Keys reach the open screens only while the focus is somewhere in the app. */
-export function holdFocus({ root }: Client): void {
-  const { activeElement } = document
-  if (!activeElement || activeElement === document.body) root.focus({ preventScroll: true })
 }
 
 export function blur(element: Element): void {

@@ -139,18 +139,18 @@ function setHtml(element: Element, value: unknown): void {
 
 /** Takes the place of what the element said by itself. Its children stay, as they do on the application side. */
 function setContent(element: Element, write: (node: HTMLElement) => void): void {
-  const { domObj } = element
-  const children = (element.elements ?? []).flatMap((child) => child.rootNodes())
-  const own = [...domObj.childNodes].filter((node) => !children.some((child) => node.contains(child)))
-  if (own.length === domObj.childNodes.length) {
-    write(domObj)
-  } else {
-    const carrier = domObj.cloneNode(false) as HTMLElement
-    write(carrier)
-    for (const node of own) node.remove()
-    domObj.prepend(...carrier.childNodes)
-  }
+  if (element.elements?.length) writeAround(element, write)
+  else write(element.domObj)
   element.onAnimationTrigger('change')
+}
+
+function writeAround({ domObj, elements = [] }: Element, write: (node: HTMLElement) => void): void {
+  const children = elements.flatMap((child) => child.rootNodes())
+  const own = [...domObj.childNodes].filter((node) => !children.some((child) => node.contains(child)))
+  const carrier = domObj.cloneNode(false) as HTMLElement
+  write(carrier)
+  for (const node of own) node.remove()
+  domObj.prepend(...carrier.childNodes)
 }
 
 function setAddress(element: Element, name: 'src' | 'href', value: unknown): void {
