@@ -47,6 +47,10 @@ async function open(groupBy: string, options: DataMapDefinition = {}): Promise<G
   const view = createView(Grouped, store.session)
   view.show()
   await store.sent()
+  onPage.set(
+    view.page.list,
+    view.page.list.elements!.map((element) => element.id),
+  )
   return view
 }
 
@@ -59,13 +63,24 @@ function fill({ shops }: Pick<Grouped, 'shops'>, rows: string): void {
 
 interface Shown {
   shops: DataMap
-  page: { list: Pick<RemElem, 'elements'> }
+  page: { list: Pick<RemElem, 'id' | 'elements'> }
 }
 
-/** The texts of all that shows, in its order on the screen. */
+/** The ids of a list's elements as its commands have left them. */
+const onPage = new WeakMap<Shown['page']['list'], string[]>()
+
+/** The texts of all that shows. The renderer has it in the same order. */
 async function shown({ shops, page }: Shown): Promise<string> {
   while (!shops.rowUpdates.isEmpty) await new Promise((resolve) => setTimeout(resolve, 1))
-  await store.sent()
+  const before = onPage.get(page.list) ?? []
+  onPage.set(page.list, before)
+  for (const { obj, id, cnt } of await store.sent()) {
+    const { child, sib, ...removed } = cnt as { child?: { id: string }; sib?: string; id?: string }
+    if (obj !== page.list.id) continue
+    if (id === 'removeChild') before.splice(before.indexOf(removed.id!), 1)
+    if (id === 'insertBefore') before.splice(sib ? before.indexOf(sib) : before.length, 0, child!.id)
+  }
+  expect(before).toEqual((page.list.elements ?? []).map((element) => element.id))
   return texts(page.list.elements ?? []).join(' ')
 }
 
@@ -139,6 +154,7 @@ test('rows and footer can stand inside the header', async () => {
   }
   const view = createView(Nested, store.session)
   view.show()
+  await store.sent()
   fill(view, 'a1- b1+ c2+ d2+')
   expect(await shown(view)).toBe('1 1 a = 1 1 b = 1 = 2 2 2 c d = 2 = 2')
   view.shops.groups[0]!.expanded = false
