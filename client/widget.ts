@@ -1,5 +1,6 @@
 // All that a set of widgets may take from the renderer.
 
+export type { AnimationDefinition } from '../common/animations'
 export { abs, absStyle, isScriptAddress } from './addresses'
 export type { AppCommand } from './appCommands'
 export type { Client } from './client'

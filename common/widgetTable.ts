@@ -84,6 +84,11 @@ export type Colour = (typeof COLOURS)[number]
 const colour = { named: '', values: COLOURS } as const
 
 const PLACES = ['start', 'center', 'end', 'stretch', 'baseline'] as const
+const bar = {
+  color: colour,
+  noBorderBottom: { flag: 'no-border-bottom' },
+  noBorderTop: { flag: 'no-border-top' },
+} as const
 
 /** A widget that does more has a class too, which takes the place of the one made from the row. */
 export const mobileWidgets = {
@@ -99,13 +104,16 @@ export const mobileWidgets = {
       noBounce: { flag: 'no-bounce' },
     },
   },
-  IonToolbar: {
-    tag: 'ion-toolbar',
-    words: 'toolbar',
+  IonToolbar: { tag: 'ion-toolbar', words: 'toolbar', properties: bar },
+  IonNavBar: {
+    tag: 'ion-navbar',
+    words: 'toolbar show-navbar',
     properties: {
-      color: colour,
-      noBorderBottom: { flag: 'no-border-bottom' },
-      noBorderTop: { flag: 'no-border-top' },
+      ...bar,
+      backButton: { own: 'flag' },
+      /** "<" begins a text with an arrow, "x" one with a cross: "x Chiudi". Android shows the icon alone. */
+      backButtonText: { own: 'text' },
+      menuButton: { own: 'flag' },
     },
   },
   IonTitle: { tag: 'ion-title' },
@@ -113,6 +121,42 @@ export const mobileWidgets = {
     tag: 'ion-buttons',
     words: 'show-page',
     properties: { position: { named: '', values: ['start', 'end'] } },
+  },
+
+  IonSpinner: {
+    tag: 'ion-spinner',
+    properties: {
+      type: { own: ['ios', 'ios-small', 'bubbles', 'circles', 'crescent', 'dots'] },
+      color: { own: COLOURS },
+      paused: { word: 'spinner-paused' },
+      /** Of one round, in milliseconds. */
+      duration: { own: 'number' },
+    },
+  },
+
+  // --- Buttons ---
+  IonButton: {
+    tag: 'button',
+    properties: {
+      label: { own: 'text' },
+      icon: { own: 'text' },
+      iconPosition: { own: ['left', 'right', 'only'] },
+      color: { own: COLOURS },
+      size: { own: ['small', 'medium', 'large'] },
+      outline: { own: 'flag' },
+      clear: { own: 'flag' },
+      round: { own: 'flag' },
+      /** As wide as its surroundings, with a margin or without. */
+      block: { own: 'flag' },
+      full: { own: 'flag' },
+      /** Floats over the content, at this edge. */
+      fab: { own: ['top', 'bottom'] },
+      fabAlignment: { own: ['left', 'right'] },
+      /** The key that presses the button, for example "ENTER" or "CTRL-S". */
+      cmdKey: { own: 'text' },
+      /** Id of the element that gets the focus with a tap. */
+      for: { own: 'text' },
+    },
   },
 
   // --- Texts ---

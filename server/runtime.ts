@@ -38,5 +38,6 @@ export {
 export * from './view/widgets/ionic/designs'
 // Not the list of a query, which no app writes itself.
 export { list } from './view/widgets/ionic/designs'
-export type { Design, InputProperties } from './view/design'
+export { widgetSheets } from './view/widgets/ionic/sheets'
+export type { Design, Designs, InputProperties } from './view/design'
 export type { View } from './view/view'

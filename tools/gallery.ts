@@ -28,7 +28,7 @@ async function takePictures(folder: string): Promise<void> {
   const names = groups.map((screen) => screen.designs.at(-1)?.name ?? '')
   const browser = await launchBrowser()
   for (const group of names.filter((name) => wanted.length === 0 || wanted.includes(name))) {
-    const tab = await browser.newPage({ viewport: VIEWPORT })
+    const tab = await browser.newPage({ viewport: VIEWPORT, reducedMotion: 'reduce' })
     tab.on('pageerror', (error) => console.error(`${group}:`, error))
     await tab.goto(`${page}?group=${group}`)
     for (const frame of tab.frames().slice(1)) {

@@ -8,6 +8,7 @@
 import { msgTypeMap } from '../../common/hostProtocol'
 import type { TerminateOptions } from '../../common/hostProtocol'
 import type { CallbackAnswer, ClientCommand, CookieMap, HostRequest } from '../../common/protocol'
+import type { PopupAnswer, PopupOptions } from '../../common/popups'
 import type { ClientSettings, RequirementList } from '../../common/screens'
 import { nextTurn } from '../../common/turns'
 import type { Application } from '../application'
@@ -219,7 +220,7 @@ export class Session {
   }
 
   /** A popup of the widget set; resolves with the value that the user has chosen. */
-  popup(options?: unknown): Promise<unknown> {
+  popup<const O extends PopupOptions>(options: O): Promise<PopupAnswer<O>> {
     return this.questions.ask('popup', { options })
   }
 

@@ -34,7 +34,7 @@ export interface Design<Node = unknown> extends ElementDescription {
 }
 
 /** Designs by their names. None can have the name of something that its holder does or is. */
-type Designs<Holder> = { readonly [name: string]: Design } & {
+export type Designs<Holder = Widget<'Container'>> = { readonly [name: string]: Design } & {
   readonly [Name in OperationNames<Holder> | ReservedName]?: never
 }
 

@@ -96,14 +96,12 @@ test('a dialog changes the row it was opened from; a press outside or a question
   await page.mouse.click(5, 5)
   await page.getByText('Cambia articolo').waitFor({ state: 'detached' })
 
-  const answers = [false, true]
-  page.on('dialog', async (dialog) => {
-    await (answers.shift() ? dialog.accept() : dialog.dismiss())
-  })
   await page.getByRole('button', { name: 'Svuota' }).click()
-  await expect.poll(() => answers).toHaveLength(1)
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByText('Vuoi davvero').waitFor({ state: 'detached' })
   expect(await page.locator('li').count()).toBe(2)
   await page.getByRole('button', { name: 'Svuota' }).click()
+  await page.getByRole('button', { name: 'Ok' }).click()
   await page.getByText('0 articoli nel cesto').waitFor()
 })
 

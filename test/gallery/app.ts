@@ -6,9 +6,9 @@ import { createStylePayload } from '../../server/classes/style/payload'
 import { STYLE_MAP, createTheme } from '../../server/device/theme'
 import { Session } from '../../server/session/session'
 import type { StylePayload } from '../../server/session/sessionStyle'
-import type { RequirementList } from '../../common/screens'
-import { widgetSheets } from '../../server/view/widgets/ionic/sheets'
+import { widgetSheets } from '../../server/runtime'
 import { groups } from './groups'
+import { Level } from './navigation'
 
 class GallerySession extends Session {
   private readonly wanted = new URLSearchParams(location.search)
@@ -30,12 +30,12 @@ class GallerySession extends Session {
     const group =
       groups.find((screen) => screen.designs.at(-1)?.name === this.wanted.get('group')) ?? groups[0]
     const screen = this.createView(group.designs.at(-1)?.name ?? '')
-    screen.requirements = { ...screen.requirements, ...(widgetSheets satisfies RequirementList) }
+    screen.requirements = { ...screen.requirements, ...widgetSheets }
     screen.show()
   }
 }
 
 export function register({ classes }: Application): void {
   classes.register('Session', GallerySession)
-  for (const screen of groups) classes.register(screen.designs.at(-1)?.name ?? '', screen)
+  for (const screen of [...groups, Level]) classes.register(screen.designs.at(-1)?.name ?? '', screen)
 }

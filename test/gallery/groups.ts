@@ -1,8 +1,11 @@
 // The groups of widgets, each on a page of its own.
 
+import { Bars } from './bars'
 import { Buttons } from './buttons'
 import { Lists } from './lists'
 import { Menu } from './menu'
+import { Navigation } from './navigation'
+import { popupGroups } from './popups'
 import { Texts } from './texts'
 
-export const groups = [Buttons, Lists, Menu, Texts] as const
+export const groups = [Bars, Buttons, Lists, Menu, Navigation, Texts, ...popupGroups] as const

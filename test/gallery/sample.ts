@@ -1,9 +1,9 @@
 // The page that each group of widgets stands on.
 
 import { content, header, page, title, toolbar } from '../../server/runtime'
-import type { Design } from '../../server/runtime'
+import type { Designs } from '../../server/runtime'
 
-export function samplePage(name: string, samples: Readonly<Record<string, Design>>) {
+export function samplePage<const C extends Designs>(name: string, samples: C) {
   return page({
     children: {
       header: header({ children: { bar: toolbar({ children: { title: title({ text: name }) } }) } }),

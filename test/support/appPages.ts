@@ -14,9 +14,9 @@ export interface PageServer {
   close(): Promise<void>
 }
 
-export async function startPages(): Promise<PageServer> {
+export async function startPages(settings: { development?: boolean } = {}): Promise<PageServer> {
   const folder = await mkdtemp(join(tmpdir(), 'pages-'))
-  await buildAll({ folder })
+  await buildAll({ ...settings, folder })
   const server = createServer(servePages(folder))
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   return {

@@ -2,6 +2,8 @@
 
 import { mobileWidgets } from '../../../common/widgetTable'
 import type { Client } from '../../widget'
+import { backRoadOf } from '../kit/back'
+import type { HistoryEntry } from '../kit/back'
 import { watchPresses } from '../kit/press'
 import { registerRows } from '../kit/tableWidgets'
 import { IonButton } from './button'
@@ -13,6 +15,12 @@ import { IonMenu } from './menu'
 import { IonPage } from './page'
 import { IonAvatar, IonThumbnail } from './picture'
 import { IonSplitPane } from './splitPane'
+import { IonModal } from './modal'
+import { IonNavBar } from './navBar'
+import { IonNavController } from './navController'
+import { IonSpinner } from './spinner'
+import { followTheme } from './theme'
+import { installPopups } from './popups/popups'
 import { IonTitle } from './title'
 import { IonToolbar } from './toolbar'
 
@@ -27,12 +35,22 @@ const classes = {
   IonPage,
   IonSplitPane,
   IonThumbnail,
+  IonModal,
+  IonNavBar,
+  IonNavController,
+  IonSpinner,
   IonTitle,
   IonToolbar,
 }
 
 export function installMobileWidgets(client: Client): void {
+  // Before the renderer itself hears of a step back.
+  const road = backRoadOf(client)
+  client.mainFrame.commands.set('historyPush', (_frame, entry) => road.addStep(entry as HistoryEntry))
   watchPresses(client)
+  installPopups(client)
+  followTheme(client)
+  client.dialogClass = 'IonModal'
   registerRows(client, mobileWidgets)
   for (const [name, widget] of Object.entries(classes)) client.widgets.register(name, widget)
 }

@@ -1,6 +1,7 @@
 // A bar with a title and groups of buttons.
 
 import { mobileWidgets } from '../../../common/widgetTable'
+import type { WidgetRow } from '../../../common/widgetTable'
 import { declareProperties } from '../../widget'
 import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
 import { Container } from '../base/container'
@@ -11,12 +12,16 @@ const properties = declareProperties(rowProperties(mobileWidgets.IonToolbar))
 export class IonToolbar extends Container {
   protected readonly content = document.createElement('div')
 
+  protected get row(): WidgetRow {
+    return mobileWidgets.IonToolbar
+  }
+
   override get properties(): PropertyTable {
     return properties
   }
 
   protected override createNode(description: ElementDescription): HTMLElement {
-    const node = rowNode(mobileWidgets.IonToolbar, description)
+    const node = rowNode(this.row, description)
     const background = document.createElement('div')
     background.className = 'toolbar-background'
     this.content.className = 'toolbar-content'
@@ -24,9 +29,13 @@ export class IonToolbar extends Container {
     return node
   }
 
-  /** Buttons stand beside the content. */
+  /** Buttons stand beside the content; those that come after the title stand at the end. */
   override appendChildObject(_child: TreeNode, node: HTMLElement): void {
-    if (node.tagName === 'ION-BUTTONS') this.domObj.append(node)
-    else this.content.append(node)
+    if (node.tagName !== 'ION-BUTTONS') {
+      this.content.append(node)
+      return
+    }
+    if (this.content.querySelector('ion-title, ion-searchbar')) node.toggleAttribute('end', true)
+    this.domObj.append(node)
   }
 }

@@ -3,14 +3,18 @@
 
 import type { Client } from '../../widget'
 
-/** The history's entries are numbered, since the browser's way forward tells the same event. */
-interface Entry {
-  step?: number
+export interface HistoryEntry {
+  url?: string
+  title?: string
+  /** Takes the place of the last one. */
+  replace?: boolean
+  [field: string]: unknown
 }
 
 export class BackRoad {
   /** Gets what nothing else takes. */
   turnPage: ((event: PopStateEvent) => void) | undefined
+  /** Entries are numbered, since the browser's way forward tells the same event. */
   private step = stepOf(history.state)
   private readonly takers: (() => void)[] = []
 
@@ -19,13 +23,12 @@ export class BackRoad {
   }
 
   /** One more step that the user can go back. */
-  addStep({ url, title = '', replace, ...fields }: Record<string, unknown> = {}): void {
+  addStep({ url, title = '', replace, ...fields }: HistoryEntry = {}): void {
     if (!replace) this.step++
     const entry = { ...fields, title, step: this.step }
-    const address = typeof url === 'string' ? url : undefined
-    if (replace) history.replaceState(entry, '', address)
-    else history.pushState(entry, '', address)
-    if (typeof title === 'string' && title !== '') document.title = title
+    if (replace) history.replaceState(entry, '', url)
+    else history.pushState(entry, '', url)
+    if (title) document.title = title
   }
 
   /** The next step back is for `take`, unless somebody who asked earlier is still there. Returns what ends that. */
@@ -59,5 +62,5 @@ export function backRoadOf(client: Client): BackRoad {
 }
 
 function stepOf(state: unknown): number {
-  return (state as Entry | null)?.step ?? 0
+  return (state as { step?: number } | null)?.step ?? 0
 }

@@ -12,6 +12,8 @@ export interface OverlayOptions {
   readonly label?: string | undefined
   /** The question that the application side asked, by which it can take it back. */
   readonly cbId?: unknown
+  /** The application side counts it among its screens: a step back reaches it by that road. */
+  readonly isScreen?: boolean
   /** The user goes without an answer. Without it, nothing but the app ends the overlay. */
   readonly dismiss?: (event?: Event) => void
 }
@@ -28,6 +30,7 @@ export function overlaysOf(client: Client): readonly Overlay[] {
 export class Overlay {
   readonly backdrop = document.createElement('ion-backdrop')
   private readonly focusedBefore = document.activeElement
+  private readonly listening = new AbortController()
   private stopTaking: (() => void) | undefined
 
   /** Puts it into the page. `node` is its outermost node, which gets the backdrop as its first child. */
@@ -36,7 +39,7 @@ export class Overlay {
     readonly node: HTMLElement,
     readonly options: OverlayOptions,
   ) {
-    const { box, role = 'dialog', label, dismiss } = options
+    const { box, role = 'dialog', label, dismiss, isScreen } = options
     node.prepend(this.backdrop)
     box.setAttribute('role', role)
     box.tabIndex = -1
@@ -45,6 +48,7 @@ export class Overlay {
     client.root.append(node)
     setOverlays(client, [...overlaysOf(client), this])
     if (dismiss) this.listen(dismiss)
+    if (dismiss && !isScreen) this.takeBack(dismiss)
     box.focus({ preventScroll: true })
   }
 
@@ -53,6 +57,7 @@ export class Overlay {
     const open = overlaysOf(this.client)
     if (!open.includes(this)) return false
     this.stopTaking?.()
+    this.listening.abort()
     ended.add(this.node)
     this.node.inert = true
     setOverlays(
@@ -66,16 +71,24 @@ export class Overlay {
     return true
   }
 
-  private listen(dismiss: (event?: Event) => void): void {
+  private takeBack(dismiss: () => void): void {
     const road = backRoadOf(this.client)
     road.addStep({ state: 'popup' })
-    this.stopTaking = road.take(() => dismiss())
+    this.stopTaking = road.take(dismiss)
+  }
+
+  private listen(dismiss: (event?: Event) => void): void {
+    const { signal } = this.listening
     this.backdrop.addEventListener('click', dismiss)
-    this.node.addEventListener('keydown', (event) => {
-      // The app's own keys rest meanwhile.
-      event.stopPropagation()
-      if (event.key === 'Escape') dismiss(event)
-    })
+    // The app's own keys work in its screens, and go before this one; elsewhere they rest.
+    const { isScreen } = this.options
+    if (!isScreen) this.node.addEventListener('keydown', (event) => event.stopPropagation())
+    const listener = (event: KeyboardEvent): void => {
+      const isTop = overlaysOf(this.client).at(-1) === this
+      if (event.key === 'Escape' && !event.defaultPrevented && isTop) dismiss(event)
+    }
+    if (isScreen) window.addEventListener('keydown', listener, { signal })
+    else this.node.addEventListener('keydown', listener)
   }
 }
 

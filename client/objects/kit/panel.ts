@@ -1,10 +1,11 @@
 // A panel that belongs to a field: wheels, a keypad. On a phone it slides up from the bottom, elsewhere it stands beside
-// the field with an arrow to it.
+// the field and points to it.
 
-import { arrow, computePosition, flip, offset, shift } from '@floating-ui/dom'
 import type { Client } from '../../widget'
+import { create } from './create'
 import { move } from './motion'
 import { Overlay } from './overlay'
+import { placeBeside } from './placement'
 import { isSmartphone } from './platform'
 
 export interface PanelOptions {
@@ -29,51 +30,34 @@ export class Panel {
 
   constructor(client: Client, { field, content, words = '', label, dismiss }: PanelOptions) {
     this.isSheet = isSmartphone(client)
-    const node = document.createElement(this.isSheet ? 'ion-picker-cmp' : 'ion-popover')
-    node.className = `${this.isSheet ? 'picker-cmp' : 'popover-cmp'} ${words}`.trim()
-    this.moving = document.createElement('div')
-    this.moving.className = this.isSheet ? 'picker-wrapper' : 'popover-wrapper'
-    node.append(this.moving)
-    if (this.isSheet) this.moving.append(content)
-    else standBeside(field, this.moving, content)
+    this.moving = this.isSheet ? create('div', 'picker-wrapper', content) : create('div', 'popover-wrapper')
+    const node = this.isSheet
+      ? create('ion-picker-cmp', `picker-cmp ${words}`.trim(), this.moving)
+      : create('ion-popover', `popover-cmp ${words}`.trim(), this.moving)
+    const box = create('div', 'popover-content')
+    const pointer = create('div', 'popover-arrow')
+    if (!this.isSheet) {
+      box.append(content)
+      this.moving.append(pointer, box)
+    }
     this.overlay = new Overlay(client, node, { box: this.moving, label, dismiss })
-    if (this.isSheet)
-      move(this.moving, [{ transform: 'translateY(100%)' }, { transform: 'translateY(0)' }], SLIDE)
-    else move(this.moving, [{ opacity: '0' }, { opacity: '1' }], FADE)
+    if (!this.isSheet) placeBeside(field, box, { distance: DISTANCE, pointer })
+    const [away, shown] = this.places()
+    move(this.moving, [away, shown], this.isSheet ? SLIDE : FADE)
   }
 
   close(onGone?: () => void): void {
     if (!this.overlay.end()) return
-    const gone = (): void => {
+    const [away, shown] = this.places()
+    move(this.moving, [shown, away], this.isSheet ? SLIDE : FADE, () => {
       this.overlay.node.remove()
       onGone?.()
-    }
-    if (this.isSheet)
-      move(this.moving, [{ transform: 'translateY(0)' }, { transform: 'translateY(100%)' }], SLIDE, gone)
-    else move(this.moving, [{ opacity: '1' }, { opacity: '0' }], FADE, gone)
+    })
   }
-}
 
-function standBeside(field: HTMLElement, wrapper: HTMLElement, content: HTMLElement): void {
-  const tip = document.createElement('div')
-  tip.className = 'popover-arrow'
-  const box = document.createElement('div')
-  box.className = 'popover-content'
-  box.append(content)
-  wrapper.append(tip, box)
-  const middleware = [offset(DISTANCE), flip(), shift({ padding: DISTANCE }), arrow({ element: tip })]
-  const place = async (): Promise<void> => {
-    const { x, y, placement, middlewareData } = await computePosition(field, box, {
-      placement: 'bottom',
-      middleware,
-    })
-    Object.assign(box.style, { left: `${x}px`, top: `${y}px` })
-    const isAbove = placement.startsWith('top')
-    Object.assign(tip.style, {
-      left: `${x + (middlewareData.arrow?.x ?? 0)}px`,
-      top: `${isAbove ? y + box.offsetHeight : y - DISTANCE}px`,
-      transform: isAbove ? 'rotate(180deg)' : '',
-    })
+  private places(): readonly [away: Record<string, string>, shown: Record<string, string>] {
+    return this.isSheet
+      ? [{ transform: 'translateY(100%)' }, { transform: 'translateY(0)' }]
+      : [{ opacity: '0' }, { opacity: '1' }]
   }
-  place().catch(reportError)
 }

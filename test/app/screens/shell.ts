@@ -1,6 +1,6 @@
 // The frame around all pages: a bar with one button for each, and the place where the chosen one stands.
 
-import { box, plainButton, screenOf } from '../../../server/runtime'
+import { box, plainButton, screenOf, widgetSheets } from '../../../server/runtime'
 import type { View } from '../../../server/view/view'
 
 const pageNames = ['Welcome', 'Basket', 'Shops', 'Rewards', 'Fields', 'Scripts'] as const
@@ -32,6 +32,7 @@ export class Shell extends screenOf('Shell', {
     },
   }),
 }) {
+  override requirements = widgetSheets
   private page: View | null = null
 
   override onBuild(): void {

@@ -7,9 +7,12 @@ export const page = designOf('IonPage')
 export const header = designOf('IonHeader')
 export const footer = designOf('IonFooter')
 export const content = designOf('IonContent')
+export const navController = designOf('IonNavController')
+export const navBar = designOf('IonNavBar')
 export const toolbar = designOf('IonToolbar')
 export const title = designOf('IonTitle')
 export const buttons = designOf('IonButtons')
+export const spinner = designOf('IonSpinner')
 
 // --- Buttons ---
 export const button = designOf('IonButton')

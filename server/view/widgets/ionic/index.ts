@@ -2,10 +2,18 @@
 
 import { mobileWidgets } from '../../../../common/widgetTable'
 import { fromRows } from '../fromRows'
-import { IonButton } from './button'
 import { IonList } from './list'
 import { IonMenu, IonSplitPane } from './menu'
+import { IonNavBar } from './navBar'
+import { IonNavController } from './navController'
 
-export { IonButton, IonList, IonMenu, IonSplitPane }
+export { IonList, IonMenu, IonNavBar, IonNavController, IonSplitPane }
 
-export const mobileClasses = { ...fromRows(mobileWidgets), IonButton, IonList, IonMenu, IonSplitPane }
+export const mobileClasses = {
+  ...fromRows(mobileWidgets),
+  IonList,
+  IonMenu,
+  IonNavBar,
+  IonNavController,
+  IonSplitPane,
+}

@@ -1,0 +1,153 @@
+// The frame of a screen that opens over the others: a page that slides up, or a small box beside what it belongs to. A press
+// beside it is a step back, so that the application side, which holds the stack of screens, closes it as any other.
+
+import type { ViewOptions } from '../../../common/screens'
+import { isRecord } from '../../../common/values'
+import type { DialogElement, ElementDescription } from '../../widget'
+import { Container } from '../base/container'
+import { backRoadOf } from '../kit/back'
+import { addStyle, create } from '../kit/create'
+import { move } from '../kit/motion'
+import { Overlay } from '../kit/overlay'
+import { placeBeside } from '../kit/placement'
+import { platformOf } from '../kit/platform'
+
+interface ModalOptions extends ViewOptions {
+  /** False or the time it takes to come and go, in milliseconds. */
+  animation?: boolean | number
+}
+
+const EASING = 'cubic-bezier(.36,.66,.04,1)'
+const PAGE_TIME = { ios: 400, md: 250 }
+const BOX_TIME = 150
+const DIMMED = '0.4'
+const SIDES = ['top', 'right', 'bottom', 'left'] as const
+
+export class IonModal extends Container implements DialogElement {
+  private opt: ModalOptions = {}
+  private overlay!: Overlay
+  /** The node that comes and goes. */
+  private moving!: HTMLElement
+  private readonly pointer = create('div', 'popover-arrow')
+  /** Only seen to go: its screen has closed. */
+  isLeaving = false
+  private timer: ReturnType<typeof setTimeout> | undefined
+
+  override build(description: ElementDescription): void {
+    this.opt = isRecord(description.options) ? { ...description.options } : {}
+    delete description.options
+    this.domObj = create(this.opt.modal ? 'div' : 'ion-popover-inner', this.opt.modal ? 'modal-wrapper' : '')
+    const node = this.opt.modal ? this.createPage() : this.createBox()
+    addStyle(node, this.opt.extcls)
+    this.overlay = new Overlay(this.client, node, {
+      box: this.moving,
+      isScreen: true,
+      dismiss: () => this.dismiss(),
+    })
+    this.updateElement(description)
+    this.attachEvents(description.events)
+    this.createChildren(description)
+  }
+
+  override getRootObject(): HTMLElement {
+    return this.overlay.node
+  }
+
+  /** It floats, so it has no place among its parent's nodes. */
+  override rootNodes(): HTMLElement[] {
+    return []
+  }
+
+  /** Its content is there now: it takes its place and comes. */
+  positionElement(): void {
+    const { modal, timeout, position, ref } = this.opt
+    if (timeout) this.timer = setTimeout(() => this.askToClose(), timeout)
+    const box = modal ? this.domObj : this.domObj.parentElement!.parentElement!
+    if (isRecord(position)) Object.assign(box.style, { position: 'absolute', ...position })
+    else for (const side of SIDES) if (position?.includes(side)) box.style.setProperty(`margin-${side}`, '0')
+    const reference = !modal && ref ? this.client.eleMap.get(ref.id) : undefined
+    if (reference && 'domObj' in reference) this.placeAt(reference.domObj as HTMLElement, box)
+    else this.overlay.node.classList.add('popover-no-ref')
+    const [away, shown] = this.places()
+    move(this.moving, [away, shown], this.motion())
+    const dimmed = modal || !reference ? DIMMED : '0.1'
+    move(this.overlay.backdrop, [{ opacity: '0.01' }, { opacity: dimmed }], this.motion())
+  }
+
+  /** Goes, and with it the screen that it frames. */
+  override close(): void {
+    clearTimeout(this.timer)
+    if (!this.overlay.end()) return
+    this.isLeaving = true
+    const [away, shown] = this.places()
+    const { view, overlay } = this
+    move(overlay.backdrop, [{ opacity: overlay.backdrop.style.opacity }, { opacity: '0' }], this.motion())
+    move(this.moving, [shown, away], this.motion(), () => {
+      super.close()
+      overlay.node.remove()
+      if (view.dialog !== this) return
+      view.dialog = undefined
+      view.close()
+    })
+  }
+
+  private createPage(): HTMLElement {
+    this.moving = this.domObj
+    return create('ion-modal', 'modal-cmp show-page', this.domObj)
+  }
+
+  private createBox(): HTMLElement {
+    const box = create('div', 'popover-content', create('div', 'popover-viewport', this.domObj))
+    const { width, height } = this.opt
+    if (width) box.style.width = lengthOf(width)
+    if (height) box.style.height = lengthOf(height)
+    this.moving = create('div', 'popover-wrapper', box)
+    return create('ion-popover', 'popover-cmp show-page', this.moving)
+  }
+
+  /** On Android a box covers what it belongs to, on an iPhone it points to it. */
+  private placeAt(reference: HTMLElement, box: HTMLElement): void {
+    const { ref } = this.opt
+    const isIos = platformOf(this.client) === 'ios'
+    const whisker = ref?.whisker ?? isIos
+    if (whisker) this.moving.prepend(this.pointer)
+    const usual = isIos || ref?.whisker !== undefined ? 0 : -reference.offsetHeight
+    const distance = (ref?.offset ?? usual) + (whisker ? this.pointer.offsetHeight : 0)
+    placeBeside(reference, box, {
+      distance,
+      ...(ref?.position && { side: ref.position }),
+      ...(whisker && { pointer: this.pointer }),
+    })
+  }
+
+  private dismiss(): void {
+    if (this.opt.modal && this.opt.autoclose === false) return
+    const button = this.domObj.querySelector<HTMLElement>('.back-button')
+    if (button) button.click()
+    else if (backRoadOf(this.client).turnPage) history.back()
+    else this.askToClose()
+  }
+
+  private askToClose(): void {
+    this.client.mainFrame.sendEvents([{ obj: this.view.id, id: 'close', content: {} }])
+  }
+
+  private places(): readonly [away: Record<string, string>, shown: Record<string, string>] {
+    if (!this.opt.modal) return [{ opacity: '0' }, { opacity: '1' }]
+    const start = platformOf(this.client) === 'ios' ? '100%' : '40px'
+    return [
+      { transform: `translateY(${start})`, opacity: '0.01' },
+      { transform: 'translateY(0)', opacity: '1' },
+    ]
+  }
+
+  private motion(): { duration: number; easing: string } {
+    const { animation, modal } = this.opt
+    const usual = modal ? PAGE_TIME[platformOf(this.client)] : BOX_TIME
+    return { duration: animation === false ? 0 : Number(animation) || usual, easing: EASING }
+  }
+}
+
+function lengthOf(length: string | number): string {
+  return typeof length === 'number' ? `${length}px` : length
+}

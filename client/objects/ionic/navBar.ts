@@ -1,0 +1,132 @@
+// The bar at the top of a page, with the buttons that lead back and to the menu.
+
+import { mobileWidgets } from '../../../common/widgetTable'
+import { plainText } from '../../../common/texts'
+import { declareProperties } from '../../widget'
+import type { ElementDescription, PropertyTable } from '../../widget'
+import { create } from '../kit/create'
+import { getIconSet, setIcon } from '../kit/icons'
+import { platformOf } from '../kit/platform'
+import type { Platform } from '../kit/platform'
+import { makePressable } from '../kit/press'
+import { rowProperties } from '../kit/tableWidgets'
+import { IonToolbar } from './toolbar'
+
+const properties = declareProperties<IonNavBar>({
+  ...rowProperties(mobileWidgets.IonNavBar),
+  backButtonText: (bar, text: unknown) => bar.setBackText(plainText(text ?? '')),
+  backButton: (bar, isShown: unknown) => bar.showBackButton(isShown === true),
+  menuButton: (bar, isShown: unknown) => bar.showMenuButton(isShown === true),
+})
+
+/** What opens with the menu button. */
+interface SideMenu {
+  setVisible(isVisible: boolean, isReported: boolean): void
+}
+
+export class IonNavBar extends IonToolbar {
+  private backText = '<Back'
+  private backButton: HTMLElement | undefined
+  private menuButton: HTMLElement | undefined
+  private readonly asked = new Set<string>()
+
+  protected override get row() {
+    return mobileWidgets.IonNavBar
+  }
+
+  override get properties(): PropertyTable {
+    return properties
+  }
+
+  override build(description: ElementDescription): void {
+    const hasMenu = description.menuButton === undefined && this.findMenu() !== undefined
+    super.build(hasMenu ? { ...description, menuButton: true } : description)
+  }
+
+  override attachEvents(events: string[] = []): void {
+    const own = ['onBackButton', 'onMenuButton']
+    for (const name of own) if (events.includes(name)) this.asked.add(name)
+    super.attachEvents(events.filter((name) => !own.includes(name)))
+  }
+
+  /** The page wants to handle a step back itself. */
+  get takesBack(): boolean {
+    return this.asked.has('onBackButton')
+  }
+
+  /** By the button, or because the page is on top while the user steps back. */
+  goBack(event: Event): void {
+    if (this.takesBack) this.sendEvent('onBackButton', this.saveEvent(event))
+    else history.back()
+  }
+
+  setBackText(text: string): void {
+    this.backText = text
+    if (this.backButton) this.drawBackButton(this.backButton)
+  }
+
+  showBackButton(isShown: boolean): void {
+    if (isShown === (this.backButton !== undefined)) return
+    this.backButton?.remove()
+    this.backButton = undefined
+    if (!isShown) return
+    const only = platformOf(this.client) === 'md' ? ' bar-button-icon-only' : ''
+    const words = `back-button disable-hover bar-button bar-button-default show-back-button${only}`
+    this.backButton = create('button', words)
+    this.backButton.setAttribute('aria-label', 'Indietro')
+    this.drawBackButton(this.backButton)
+    makePressable(this.backButton)
+    // Also while the end of a swipe keeps other taps away.
+    this.backButton.addEventListener('click', (event) => this.goBack(event))
+    this.content.before(this.backButton)
+  }
+
+  showMenuButton(isShown: boolean): void {
+    if (isShown === (this.menuButton !== undefined)) return
+    this.menuButton?.remove()
+    this.menuButton = undefined
+    if (!isShown) return
+    const icon = create('ion-icon')
+    setIcon(this.client, icon, 'menu', 'back-button-icon')
+    const words = 'disable-hover bar-button bar-button-default bar-button-menutoggle bar-button-icon-only'
+    this.menuButton = create('button', words, create('span', 'button-inner', icon))
+    this.menuButton.setAttribute('aria-label', 'Menu')
+    makePressable(this.menuButton, (event) => {
+      if (this.asked.has('onMenuButton')) this.sendEvent('onMenuButton', this.saveEvent(event))
+      else this.findMenu()?.setVisible(true, true)
+    })
+    this.content.before(this.menuButton)
+  }
+
+  private drawBackButton(button: HTMLElement): void {
+    const platform = platformOf(this.client)
+    const { icon, text } = backLook(this.backText, platform, getIconSet(this.client))
+    const inner = create('span', 'button-inner')
+    if (icon) {
+      const node = create('ion-icon')
+      setIcon(this.client, node, icon, 'back-button-icon')
+      inner.append(node)
+    }
+    if (platform === 'ios') inner.append(create('span', 'back-button-text', text))
+    button.replaceChildren(inner)
+  }
+
+  private findMenu(): SideMenu | undefined {
+    const menu = this.view.getElements().find((element) => 'setVisible' in element)
+    return menu as unknown as SideMenu | undefined
+  }
+}
+
+/** "<" begins a text with an arrow, "x" one with a cross. Android shows the icon alone. */
+export function backLook(
+  given: string,
+  platform: Platform,
+  set: string,
+): { icon: string | undefined; text: string } {
+  const hasCross = /^x( |$)/i.test(given)
+  const hasArrow = platform === 'ios' && given.startsWith('<')
+  const text = hasCross || hasArrow ? given.slice(1).trim() : given
+  if (hasCross) return { icon: `${set}-close`, text }
+  if (hasArrow) return { icon: 'ios-arrow-back', text }
+  return { icon: platform === 'md' ? `${set}-arrow-back` : undefined, text }
+}

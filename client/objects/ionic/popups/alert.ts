@@ -1,0 +1,232 @@
+// A box that tells or asks something: with texts to type, choices, and buttons.
+
+import { plainText } from '../../../../common/texts'
+import type { AlertButton, AlertInput, AlertOptions } from '../../../../common/popups'
+import type { Client } from '../../../widget'
+import { addStyle, create } from '../../kit/create'
+import { markup } from '../../kit/markup'
+import { move } from '../../kit/motion'
+import { Overlay } from '../../kit/overlay'
+import { platformOf } from '../../kit/platform'
+import { makePressable } from '../../kit/press'
+import { Choices } from './choices'
+import type { ChoiceKind } from './choices'
+import { createFilter } from './filter'
+
+/** Gets the button's number, null without one, and the values of the inputs, if there are any. */
+export type OnAlertAnswer = (button: number | null, values?: Record<string, unknown>) => void
+
+const MOTION = { duration: 200 }
+const DIMMED = { ios: '0.3', md: '0.5' }
+/** In ms, so that the choice is seen before the box goes. */
+const ACCEPT_DELAY = 250
+/** More buttons stand one below the other. */
+const MOST_IN_ROW = 2
+
+export function showAlert(
+  client: Client,
+  options: AlertOptions,
+  onAnswer: OnAlertAnswer,
+  cbId?: unknown,
+): void {
+  const { title = '', subtitle = '', message = '', inputs = [], buttons = [] } = options
+  const form = new AlertForm(client, options, () => accept())
+  const closers = buttons.map((button, at) => createButton(button, at))
+  const box = create(
+    'div',
+    'alert-wrapper',
+    createHead(client, title, subtitle),
+    markup(client, 'div', 'alert-message', message),
+  )
+  if (form.filter) box.append(form.filter.bar)
+  const row = create('div', 'alert-button-group', ...closers.map(({ node }) => node))
+  row.classList.toggle('vertical', buttons.length > MOST_IN_ROW)
+  box.append(...form.groups.values(), row)
+  const node = create('ion-alert', 'alert-cmp', box)
+  addStyle(node, options.style)
+  place(box, options)
+
+  const close = (button: number | null): void => {
+    const values = inputs.length > 0 ? form.values() : undefined
+    if (!overlay.end()) return
+    move(
+      box,
+      [
+        { opacity: '1', transform: 'scale(1)' },
+        { opacity: '0', transform: 'scale(0.9)' },
+      ],
+      MOTION,
+      () => node.remove(),
+    )
+    move(overlay.backdrop, [{ opacity: dimmed }, { opacity: '0' }], MOTION)
+    onAnswer(button, values)
+  }
+  const accept = (): void => {
+    const last = closers.at(-1)
+    if (last) close(last.number)
+  }
+  for (const { node: closer, number } of closers) makePressable(closer, () => close(number))
+
+  const label = box.querySelector('.alert-head')?.textContent || undefined
+  const overlay = new Overlay(client, node, {
+    box,
+    role: 'alertdialog',
+    label,
+    cbId,
+    dismiss: () => close(null),
+  })
+  box.addEventListener('keydown', (event) => {
+    if (form.takesKey(event) || event.key !== 'Enter' || event.repeat) return
+    // A button is pressed by the key itself, and a long text gets a new line.
+    if ((event.target as HTMLElement).matches('.alert-button, textarea')) return
+    event.preventDefault()
+    accept()
+  })
+  const dimmed = DIMMED[platformOf(client)]
+  move(
+    box,
+    [
+      { opacity: '0.01', transform: 'scale(1.1)' },
+      { opacity: '1', transform: 'scale(1)' },
+    ],
+    MOTION,
+  )
+  move(overlay.backdrop, [{ opacity: '0.01' }, { opacity: dimmed }], MOTION)
+  keepInside(box, node)
+  const wanted = closers.find(({ hasFocus }) => hasFocus)?.node
+  const first = form.start() ?? wanted ?? closers.at(-1)?.node
+  first?.focus({ preventScroll: true })
+}
+
+/** The inputs: fields to type into, and choices. */
+class AlertForm {
+  /** Each kind in a group of its own, in the order of their first inputs. */
+  readonly groups = new Map<string, HTMLElement>()
+  readonly filter: ReturnType<typeof createFilter> | undefined
+  private readonly fields = new Map<string, HTMLInputElement | HTMLTextAreaElement>()
+  private readonly choices = new Map<ChoiceKind, Choices>()
+  private toFocus: HTMLElement | undefined
+
+  constructor(
+    private readonly client: Client,
+    private readonly options: AlertOptions,
+    private readonly accept: () => void,
+  ) {
+    for (const input of options.inputs ?? []) {
+      if (input.type === 'radio' || input.type === 'checkbox') this.choicesOf(input.type).add(input)
+      else this.groupOf('input', () => create('div', 'alert-input-group')).append(this.createField(input))
+    }
+    if (!options.canFilter) return
+    this.filter = createFilter(options.filterText, (text) => {
+      for (const choices of this.choices.values()) choices.filter(text)
+    })
+  }
+
+  values(): Record<string, unknown> {
+    const typed = [...this.fields].map(([id, field]) => [id, field.value] as const)
+    const chosen = [...this.choices.values()].map((choices) => choices.values())
+    return Object.assign(Object.fromEntries(typed), ...chosen) as Record<string, unknown>
+  }
+
+  /** Shows what is chosen, and gives what should have the focus. */
+  start(): HTMLElement | undefined {
+    const selected = [...this.choices.values()].map((choices) => choices.showSelected())
+    // On a phone the keyboard would cover the choices.
+    return (
+      this.toFocus ?? (this.client.mainFrame.device.isMobile ? undefined : this.filter?.field) ?? selected[0]
+    )
+  }
+
+  /** Arrows move among the choices, the space bar chooses. Enter chooses one of several and is left to the alert. */
+  takesKey(event: KeyboardEvent): boolean {
+    const [kind, choices] = [...this.choices][0] ?? []
+    const target = event.target as HTMLElement
+    if (!choices || target.matches('.alert-button, .alert-input')) return false
+    if (event.key === 'ArrowDown' || event.key === 'ArrowUp')
+      choices.moveSelection(event.key === 'ArrowDown' ? 1 : -1)
+    else if (event.key === ' ') {
+      const writes = target === this.filter?.field && this.options.multiple === true && !event.ctrlKey
+      if (writes) return false
+      choices.chooseSelected()
+    } else {
+      if (event.key === 'Enter' && kind === 'radio') choices.chooseSelected()
+      return false
+    }
+    event.preventDefault()
+    return true
+  }
+
+  private choicesOf(kind: ChoiceKind): Choices {
+    const known = this.choices.get(kind)
+    if (known) return known
+    const choices = new Choices(this.client, kind, () => {
+      if (kind === 'radio' && this.options.clickToAccept) setTimeout(this.accept, ACCEPT_DELAY)
+    })
+    this.choices.set(kind, choices)
+    this.groupOf(kind, () => choices.group)
+    if (kind === 'radio' && !this.options.clickToAccept)
+      choices.group.addEventListener('dblclick', this.accept)
+    return choices
+  }
+
+  private groupOf(kind: string, make: () => HTMLElement): HTMLElement {
+    const group = this.groups.get(kind) ?? make()
+    this.groups.set(kind, group)
+    if (this.options.maxHeight) group.style.maxHeight = this.options.maxHeight
+    return group
+  }
+
+  private createField(input: AlertInput): HTMLElement {
+    const { id, type = 'text', label = '', value = '', placeholder = '', rows } = input
+    const field = create(type === 'textarea' ? 'textarea' : 'input', 'alert-input')
+    if (field instanceof HTMLInputElement) field.type = type
+    else if (rows) field.rows = rows
+    field.value = value
+    field.placeholder = placeholder
+    field.setAttribute('aria-label', label || placeholder)
+    this.fields.set(id, field)
+    if (input.focus) this.toFocus = field
+    const name = label ? [create('ion-label', `label-${platformOf(this.client)}`, label)] : []
+    const words = ['alert-input-wrapper', label && 'label', input.class].filter(Boolean).join(' ')
+    return create('div', words, ...name, field)
+  }
+}
+
+function createButton(
+  given: AlertButton | string,
+  at: number,
+): { node: HTMLElement; number: number; hasFocus: boolean } {
+  const button: AlertButton = typeof given === 'string' ? { text: given } : given
+  const usual = button.destructive ? 'alert-button-default alert-button-destructive' : 'alert-button-default'
+  const inner = create('span', 'button-inner', plainText(button.text ?? ''))
+  const node = create('button', `disable-hover alert-button ${button.cssClass ?? usual}`, inner)
+  return { node, number: button.id || at, hasFocus: button.focus === true }
+}
+
+function createHead(client: Client, title: string, subtitle: string): HTMLElement {
+  const head = create(
+    'div',
+    'alert-head',
+    markup(client, 'h2', 'alert-title', title),
+    markup(client, 'h3', 'alert-sub-title', subtitle),
+  )
+  head.hidden = !title && !subtitle
+  return head
+}
+
+function place({ style }: HTMLElement, { rect, maxWidth }: AlertOptions): void {
+  if (rect) {
+    style.position = 'absolute'
+    for (const [name, value] of Object.entries(rect)) style.setProperty(name, `${value}px`)
+    if (rect.width) style.maxWidth = `${rect.width}px`
+  }
+  if (maxWidth) style.maxWidth = maxWidth
+}
+
+/** A placed box that would end below the screen moves up, and scrolls when it is higher than that. */
+function keepInside(box: HTMLElement, node: HTMLElement): void {
+  if (box.style.position !== 'absolute') return
+  const top = Math.max(0, Math.min(box.offsetTop, node.offsetHeight - box.offsetHeight))
+  box.style.top = `${top}px`
+  box.style.maxHeight = `${node.offsetHeight}px`
+}

@@ -1,0 +1,110 @@
+// The choices of an alert, one of several or several: chosen by touch or with the keys, and found by typing.
+
+import type { AlertInput } from '../../../../common/popups'
+import type { Client } from '../../../widget'
+import { create } from '../../kit/create'
+import { haptic } from '../../kit/haptic'
+import { makePressable } from '../../kit/press'
+import { matchingLabels } from './matching'
+
+export type ChoiceKind = 'radio' | 'checkbox'
+
+interface Choice {
+  readonly id: string
+  readonly label: string
+  readonly node: HTMLElement
+}
+
+const SELECTED = 'ion-alert-key-selected-item'
+
+export class Choices {
+  readonly group: HTMLElement
+  private readonly choices: Choice[] = []
+  /** Position among the visible ones. Only where there are keys to move it. */
+  private selected = 0
+
+  constructor(
+    private readonly client: Client,
+    private readonly kind: ChoiceKind,
+    private readonly onChoice: () => void,
+  ) {
+    this.group = create('div', `alert-${kind}-group`)
+    this.group.setAttribute('role', kind === 'radio' ? 'radiogroup' : 'group')
+  }
+
+  add({ id, label = '', checked = false }: AlertInput): void {
+    const { kind, group, choices } = this
+    const words = `alert-tappable alert-${kind} disable-hover alert-${kind}-button alert-${kind}-button-default`
+    const icon = create('div', `alert-${kind}-icon`, create('div', `alert-${kind}-inner`))
+    const inner = create('span', 'button-inner', icon, create('div', `alert-${kind}-label`, label))
+    const node = create('button', words, inner)
+    node.setAttribute('role', kind)
+    node.setAttribute('aria-checked', String(checked))
+    makePressable(node, () => this.choose(node))
+    if (checked && !choices.some(isChecked)) this.selected = choices.length
+    choices.push({ id, label, node })
+    group.append(node)
+  }
+
+  /** What the answer says of them. */
+  values(): Record<string, unknown> {
+    if (this.kind === 'checkbox')
+      return Object.fromEntries(this.choices.map((choice) => [choice.id, isChecked(choice)]))
+    const chosen = this.choices.find(isChecked)
+    return chosen ? { value: chosen.id } : {}
+  }
+
+  /** Shows the selected choice, which is the first checked one at the beginning, and gives its node. */
+  showSelected(): HTMLElement | undefined {
+    const node = this.visible()[this.selected]?.node
+    node?.scrollIntoView({ block: 'nearest' })
+    if (!this.client.mainFrame.device.isMobile)
+      for (const choice of this.choices) choice.node.classList.toggle(SELECTED, choice.node === node)
+    return node
+  }
+
+  /** With the keys. The focus goes along, unless the user types to find a choice. */
+  moveSelection(by: 1 | -1): void {
+    const last = this.visible().length - 1
+    this.selected = Math.max(0, Math.min(last, this.selected + by))
+    const node = this.showSelected()
+    if (this.group.contains(document.activeElement)) node?.focus()
+  }
+
+  chooseSelected(): void {
+    const node = this.visible()[this.selected]?.node
+    if (node) this.choose(node)
+  }
+
+  filter(text: string): void {
+    const shown = matchingLabels(
+      this.choices.map(({ label }) => label),
+      text,
+    )
+    this.choices.forEach(({ node }, at) => (node.hidden = !shown.has(at)))
+    this.selected = 0
+    this.showSelected()
+  }
+
+  private choose(node: HTMLElement): void {
+    if (this.kind === 'radio')
+      for (const choice of this.choices) setChecked(choice.node, choice.node === node)
+    else setChecked(node, node.getAttribute('aria-checked') !== 'true')
+    haptic(this.client)
+    this.selected = this.visible().findIndex((choice) => choice.node === node)
+    this.showSelected()
+    this.onChoice()
+  }
+
+  private visible(): Choice[] {
+    return this.choices.filter(({ node }) => !node.hidden)
+  }
+}
+
+function isChecked({ node }: Choice): boolean {
+  return node.getAttribute('aria-checked') === 'true'
+}
+
+function setChecked(node: HTMLElement, isSet: boolean): void {
+  node.setAttribute('aria-checked', String(isSet))
+}

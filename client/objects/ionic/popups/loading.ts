@@ -1,0 +1,88 @@
+// Covers the app while something is under way. Covers have ids: each comes, changes and goes by itself.
+
+import type { LoadingOptions } from '../../../../common/popups'
+import { safeHtml } from '../../../widget'
+import type { Client } from '../../../widget'
+import { addStyle, create } from '../../kit/create'
+import { move } from '../../kit/motion'
+import { Overlay } from '../../kit/overlay'
+import { platformOf } from '../../kit/platform'
+import { createSpinner } from '../../kit/spinner'
+
+interface Cover {
+  readonly overlay: Overlay
+  readonly box: HTMLElement
+  readonly message: HTMLElement
+  timer?: ReturnType<typeof setTimeout>
+}
+
+const USUAL_ID = 'std-loading'
+const MOTION = { duration: 200 }
+const DIMMED = { ios: '0.3', md: '0.5' }
+
+const covers = new WeakMap<Client, Map<string, Cover>>()
+
+/** Shows, changes or takes away the cover of that id. `onDone` runs when it has gone, or at once if it stays. */
+export function setLoading(client: Client, options: LoadingOptions, onDone: () => void): void {
+  const { id = USUAL_ID, message, style, duration, dismiss } = options
+  const open = covers.get(client) ?? new Map<string, Cover>()
+  covers.set(client, open)
+  let cover = open.get(id)
+  if (!cover && !dismiss) {
+    cover = createCover(client, options)
+    open.set(id, cover)
+  }
+  if (!cover) {
+    onDone()
+    return
+  }
+  addStyle(cover.box, style)
+  if (message !== undefined) cover.message.innerHTML = safeHtml(client, message)
+  const close = (): void => {
+    open.delete(id)
+    uncover(cover, onDone)
+  }
+  if (duration) {
+    clearTimeout(cover.timer)
+    cover.timer = setTimeout(close, duration)
+  } else if (dismiss) close()
+  else onDone()
+}
+
+function createCover(client: Client, { showSpinner, showBackdrop }: LoadingOptions): Cover {
+  const message = create('div', 'loading-content')
+  const box = create('div', 'loading-wrapper')
+  if (showSpinner !== false) box.append(create('div', 'loading-spinner', createSpinner(client)))
+  box.append(message)
+  const node = create('ion-loading', 'loading-cmp', box)
+  const overlay = new Overlay(client, node, { box, role: 'status' })
+  move(
+    box,
+    [
+      { opacity: '0.01', transform: 'scale(1.1)' },
+      { opacity: '1', transform: 'scale(1)' },
+    ],
+    MOTION,
+  )
+  if (showBackdrop !== false)
+    move(overlay.backdrop, [{ opacity: '0.01' }, { opacity: DIMMED[platformOf(client)] }], MOTION)
+  return { overlay, box, message }
+}
+
+function uncover({ overlay, box, timer }: Cover, onGone: () => void): void {
+  clearTimeout(timer)
+  if (!overlay.end()) return
+  move(overlay.backdrop, [{ opacity: overlay.backdrop.style.opacity }, { opacity: '0' }], MOTION)
+  move(
+    box,
+    [
+      { opacity: '1', transform: 'scale(1)' },
+      { opacity: '0', transform: 'scale(0.9)' },
+    ],
+    MOTION,
+    () => {
+      overlay.node.remove()
+      onGone()
+    },
+  )
+}

@@ -1,0 +1,17 @@
+// Which labels a typed text means: those that begin with it, else those in which a word does, else those that contain it.
+
+const WAYS: readonly ((label: string, text: string) => boolean)[] = [
+  (label, text) => label.startsWith(text),
+  (label, text) => label.includes(` ${text}`),
+  (label, text) => label.includes(text),
+]
+
+/** Their positions. */
+export function matchingLabels(labels: readonly string[], typed: string): ReadonlySet<number> {
+  const text = typed.toLowerCase()
+  for (const matches of WAYS) {
+    const found = labels.flatMap((label, at) => (matches(label.toLowerCase(), text) ? [at] : []))
+    if (found.length > 0) return new Set(found)
+  }
+  return new Set()
+}

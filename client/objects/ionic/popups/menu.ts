@@ -1,0 +1,85 @@
+// A menu that stands beside what it belongs to.
+
+import { plainText } from '../../../../common/texts'
+import type { MenuItem, MenuOptions } from '../../../../common/popups'
+import type { Client } from '../../../widget'
+import { addStyle, create } from '../../kit/create'
+import { setIcon } from '../../kit/icons'
+import { markup } from '../../kit/markup'
+import { move } from '../../kit/motion'
+import { Overlay } from '../../kit/overlay'
+import { placeBeside } from '../../kit/placement'
+import { platformOf } from '../../kit/platform'
+import { makePressable } from '../../kit/press'
+
+const USUAL_TIME = 200
+
+export function showMenu(
+  client: Client,
+  options: MenuOptions,
+  onAnswer: (id?: unknown) => void,
+  cbId?: unknown,
+): void {
+  const { items = [], style = '', rect, animation } = options
+  const list = create('ion-list')
+  const content = create('div', 'popover-content', create('div', 'popover-viewport', list))
+  const pointer = create('div', 'popover-arrow')
+  const wrapper = create('div', 'popover-wrapper', content)
+  const node = create('ion-popover', `popover-cmp show-page ion-menu ${style}`.trim(), wrapper)
+  const motion = { duration: animation === false ? 0 : Number(animation) || USUAL_TIME }
+
+  const close = (id?: unknown): void => {
+    if (!overlay.end()) return
+    move(wrapper, [{ opacity: '1' }, { opacity: '0' }], motion, () => node.remove())
+    onAnswer(id)
+  }
+  for (const item of items) list.append(createItem(client, item, () => close(item.id)))
+  const overlay = new Overlay(client, node, { box: wrapper, role: 'menu', cbId, dismiss: () => close() })
+  list.addEventListener('keydown', moveFocus)
+  // A right click beside the menu means what lies there.
+  overlay.backdrop.addEventListener('contextmenu', (event) => {
+    event.preventDefault()
+    close()
+    const { clientX, clientY } = event
+    document.elementFromPoint(clientX, clientY)?.dispatchEvent(new MouseEvent('contextmenu', event))
+  })
+
+  const reference = options.refObj ? client.eleMap.get(options.refObj) : undefined
+  if (reference && 'domObj' in reference) {
+    const { whisker = platformOf(client) === 'ios', position: side, offset = 0 } = options
+    if (whisker) wrapper.prepend(pointer)
+    const distance = whisker ? offset + pointer.offsetHeight : offset
+    placeBeside(reference.domObj as HTMLElement, content, { side, distance, ...(whisker && { pointer }) })
+  } else if (rect && typeof rect === 'object') Object.assign(content.style, rect)
+  move(wrapper, [{ opacity: '0' }, { opacity: '1' }], motion)
+  list.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true })
+}
+
+function createItem(client: Client, item: MenuItem, onTap: () => void): HTMLElement {
+  const label = item.html
+    ? markup(client, 'ion-label', '', item.title)
+    : create('ion-label', '', plainText(item.title ?? ''))
+  label.toggleAttribute('item-left', true)
+  if (item.subtitle) label.append(markup(client, 'p', '', item.subtitle))
+  const node = create('button', 'item', create('div', 'item-inner', create('div', 'input-wrapper', label)))
+  node.setAttribute('role', 'menuitem')
+  node.setAttribute('detail-none', 'true')
+  node.disabled = item.disabled === true
+  addStyle(node, item.style)
+  if (item.icon) {
+    const icon = create('ion-icon')
+    setIcon(client, icon, item.icon)
+    icon.toggleAttribute('item-left', true)
+    node.prepend(icon)
+  }
+  makePressable(node, onTap)
+  return node
+}
+
+function moveFocus(event: KeyboardEvent): void {
+  if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return
+  event.preventDefault()
+  const items = [...(event.currentTarget as HTMLElement).querySelectorAll<HTMLElement>('button:enabled')]
+  const at = items.indexOf(document.activeElement as HTMLElement)
+  items.at((at + (event.key === 'ArrowDown' ? 1 : -1)) % items.length)?.focus()
+}

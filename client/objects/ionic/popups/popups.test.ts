@@ -1,0 +1,157 @@
+// What the app asks in popups, and how each way out answers.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import type { Fixture } from '../../base/widgets.fixture'
+import { launchBrowser } from '../../../../test/support/browser'
+import { openMobileWidgets } from '../../../../test/support/widgetsPage'
+
+declare const fixture: Fixture
+
+let browser: Browser
+let page: Page
+beforeAll(async () => {
+  browser = await launchBrowser()
+  page = await openMobileWidgets(browser, [{ class: 'IonButton', id: 'opener', label: 'Apri' }], {
+    reducedMotion: 'reduce',
+    stays: true,
+  })
+  // The browser counts no steps back to where nobody has pressed anything.
+  await page.locator('#opener').click()
+})
+afterAll(() => browser.close())
+beforeEach(async () => {
+  await page.locator('#opener').focus()
+  await page.evaluate(() => (fixture.sent.length = 0))
+})
+
+function run(id: string, cnt: unknown): Promise<void> {
+  return page.evaluate((command) => fixture.run([command]), { id, cnt })
+}
+
+/** The answers so far. After one, the question is gone and the focus is where it was. */
+async function answers(): Promise<unknown[]> {
+  const given = await page.evaluate(() =>
+    fixture.sent.map(({ content }) => (content as { res?: unknown }).res ?? null),
+  )
+  if (given.length > 0) {
+    await expect.poll(() => page.locator('ion-backdrop').count()).toBe(0)
+    expect(await page.evaluate(() => document.activeElement?.id)).toBe('opener')
+  }
+  return given
+}
+
+const WAYS = {
+  button: () => page.getByText('Sì', { exact: true }).click(),
+  // Without its style sheet it has no size.
+  backdrop: () => page.locator('ion-backdrop').last().dispatchEvent('click'),
+  escape: () => page.keyboard.press('Escape'),
+  back: () => page.evaluate(() => history.back()),
+  taken: () => run('closePopup', 'q'),
+}
+
+const buttons = ['No', { text: 'Sì', id: 7 }]
+const inputs = [
+  { id: 'name', value: 'Anna' },
+  { id: 'cheese', type: 'checkbox', label: 'Formaggio', checked: true },
+  { id: 'thin', type: 'radio', label: 'Sottile', checked: true },
+]
+const values = { name: 'Anna', cheese: true, value: 'thin' }
+
+describe.each([
+  ['alert', { title: 'Sicuro?', buttons }, 7, null],
+  ['alert', { inputs, buttons }, { ...values, button: 7 }, { ...values, button: null }],
+  ['actionsheet', { buttons: ['No', 'Sì'] }, 1, null],
+  ['actionsheet', { buttons: ['Sì', { text: 'Lascia', cancel: true }] }, 0, 1],
+  ['menu', { items: [{ id: 'yes', title: 'Sì' }] }, 'yes', null],
+])('%s %j', (type, options, chosen, left) => {
+  test.each(Object.entries(WAYS))('left by %s', async (way, leave) => {
+    await run('popup', { options: { type, ...options }, cbId: 'q' })
+    expect(await answers()).toEqual([])
+    await leave()
+    await expect.poll(answers).toEqual([way === 'button' ? chosen : left])
+  })
+})
+
+test.each([
+  ['confirm', 'Ok', true, false],
+  ['prompt', 'Ok', 'x', ''],
+])('%s answers its button, and leaving it refuses', async (command, button, accepted, refused) => {
+  await run(command, { txt: '?', def: 'x', cbId: 'q' })
+  await page.getByText(button).click()
+  await run(command, { txt: '?', def: 'x', cbId: 'q' })
+  await page.keyboard.press('Escape')
+  await expect.poll(answers).toEqual([accepted, refused])
+})
+
+test('a step back closes one popup, the one that opened first; taps and the focus stay in the last', async () => {
+  await run('popup', { options: { type: 'alert', title: 'Prima' }, cbId: 'a' })
+  await run('popup', { options: { type: 'alert', title: 'Seconda', buttons }, cbId: 'b' })
+  for (let i = 0; i < 4; i++) {
+    await page.keyboard.press('Tab')
+    expect(
+      await page.evaluate(() => document.activeElement?.closest('ion-alert, body')?.textContent),
+    ).toContain('Seconda')
+  }
+  const told = (): Promise<unknown[]> =>
+    page.evaluate(() => fixture.sent.map(({ content }) => (content as { cbId: string }).cbId))
+  await WAYS.back()
+  await expect.poll(told).toEqual(['a'])
+  await WAYS.back()
+  await expect.poll(told).toEqual(['a', 'b'])
+})
+
+test('covers come and go by their ids, and no popup command uncovers the app', async () => {
+  const loading = (options: object) => run('popup', { options: { type: 'loading', ...options }, cbId: 'l' })
+  const shown = (): Promise<string[]> => page.locator('ion-loading').allTextContents()
+  await loading({ message: 'Uno' })
+  await loading({ id: 'other', message: 'Due' })
+  await loading({ message: 'Uno, ancora' })
+  await run('closePopup', undefined)
+  await page.keyboard.press('Escape')
+  expect(await shown()).toEqual(['Uno, ancora', 'Due'])
+  await loading({ dismiss: true })
+  await expect.poll(shown).toEqual(['Due'])
+  await loading({ id: 'other', duration: 20 })
+  await expect.poll(shown).toEqual([])
+  await loading({ dismiss: true })
+  // One answer to each call: the covers that stay answer at once.
+  await expect.poll(() => page.evaluate(() => fixture.sent.length)).toBe(6)
+})
+
+test('a long list is chosen from with the keys alone', async () => {
+  const labels = ['Roma', 'Bari', 'Santa Maria']
+  const cities = labels.map((label) => ({ id: label, type: 'radio', label }))
+  await run('popup', { options: { type: 'alert', canFilter: true, inputs: cities, buttons }, cbId: 'q' })
+  await page.keyboard.type('ari')
+  expect(await page.locator('.alert-radio:visible').allTextContents()).toEqual(['Bari', 'Santa Maria'])
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await expect.poll(answers).toEqual([{ value: 'Santa Maria', button: 7 }])
+})
+
+test('texts of strangers run no script', async () => {
+  const evil = '<img src=x onerror="window.isHit=true"><b>x</b>'
+  const items = [{ id: 1, title: evil, html: true, subtitle: evil, icon: evil, style: evil }]
+  const given = [{ id: 'a', label: evil, value: evil, class: evil }]
+  for (const options of [
+    {
+      type: 'alert',
+      title: evil,
+      subtitle: evil,
+      message: evil,
+      inputs: given,
+      buttons: [evil],
+      style: evil,
+    },
+    { type: 'actionsheet', title: evil, buttons: [{ text: evil, icon: evil, cssClass: evil }] },
+    { type: 'menu', items, style: evil },
+    { type: 'toast', message: evil, html: true, style: evil, duration: 10 },
+    { type: 'loading', message: evil, style: evil, duration: 10 },
+  ])
+    await run('popup', { options, cbId: 'q' })
+  await run('alert', evil)
+  await run('closePopup', undefined)
+  await page.waitForTimeout(100)
+  expect(await page.evaluate(() => 'isHit' in window)).toBe(false)
+})

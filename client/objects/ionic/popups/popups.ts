@@ -1,0 +1,83 @@
+// The app's questions and messages as boxes of the page, in place of the browser's own.
+
+import type {
+  ActionSheetOptions,
+  AlertAnswer,
+  AlertOptions,
+  LoadingOptions,
+  MenuOptions,
+  PopupKind,
+  ToastOptions,
+} from '../../../../common/popups'
+import type { AppCommand, Client, MainFrame } from '../../../widget'
+import { overlaysOf } from '../../kit/overlay'
+import { showActionSheet } from './actionSheet'
+import { showAlert } from './alert'
+import { setLoading } from './loading'
+import { showMenu } from './menu'
+import { showToast } from './toast'
+
+type Show = (client: Client, options: never, answer: (res?: unknown) => void, cbId: unknown) => void
+
+const POPUPS = {
+  alert(client, options: AlertOptions, answer, cbId) {
+    showAlert(
+      client,
+      options,
+      (button, values) => answer(values ? ({ ...values, button } satisfies AlertAnswer) : button),
+      cbId,
+    )
+  },
+  actionsheet: (client, options: ActionSheetOptions, answer, cbId) =>
+    showActionSheet(client, options, answer, cbId),
+  menu: (client, options: MenuOptions, answer, cbId) => showMenu(client, options, answer, cbId),
+  toast: (client, options: ToastOptions, answer) => showToast(client, options, () => answer()),
+  loading: (client, options: LoadingOptions, answer) => setLoading(client, options, () => answer()),
+} satisfies Record<PopupKind, Show>
+
+const kinds: ReadonlyMap<unknown, Show> = new Map(Object.entries(POPUPS))
+
+interface Question {
+  txt?: string
+  def?: string
+  cbId?: string
+}
+
+export function installPopups({ mainFrame: { commands } }: Client): void {
+  // Kinds that this set doesn't know are for the sets before it.
+  const others = commands.get('popup')
+  const own = {
+    alert: ({ client }: MainFrame, text: string) =>
+      showAlert(client, { title: 'alert', message: text, buttons: ['Ok'] }, () => undefined),
+    confirm: (frame: MainFrame, { txt, cbId }: Question) =>
+      showAlert(
+        frame.client,
+        { title: 'confirm', message: txt, buttons: ['Cancel', 'Ok'] },
+        (button) => frame.sendAnswer(cbId, { res: button === 1 }),
+        cbId,
+      ),
+    prompt: (frame: MainFrame, { txt, def, cbId }: Question) =>
+      showAlert(
+        frame.client,
+        {
+          title: 'prompt',
+          message: txt,
+          buttons: ['Cancel', 'Ok'],
+          inputs: [{ id: 'prompt', value: def, focus: true }],
+        },
+        (button, values) => frame.sendAnswer(cbId, { res: button === 1 ? values?.prompt : '' }),
+        cbId,
+      ),
+    popup(frame: MainFrame, content: { options?: { type?: unknown }; cbId?: unknown }) {
+      const { options = {}, cbId } = content
+      const show = kinds.get(options.type)
+      if (show) show(frame.client, options as never, (res) => frame.sendAnswer(cbId, { res }), cbId)
+      else others?.(frame, content)
+    },
+    closePopup({ client }: MainFrame, cbId?: unknown) {
+      for (const { options } of overlaysOf(client).slice())
+        if (cbId === undefined || cbId === null || options.cbId === cbId) options.dismiss?.()
+    },
+  }
+  for (const [name, command] of Object.entries(own)) commands.set(name, command as AppCommand)
+}
