@@ -54,6 +54,10 @@ const SETTINGS = {
   privateHosts: { variable: 'PRIVATE_HOSTS' },
   /** Who sends the app's mails. */
   mailSender: { variable: 'MAIL_SENDER' },
+  /** Who is told, besides the town, of mails about orders that could not leave; parted by blanks. */
+  mailAlerts: { variable: 'MAIL_ALERTS' },
+  /** Who gets the mails about orders in place of customers, shops and towns; parted by blanks. */
+  mailTestRecipients: { variable: 'MAIL_TEST_RECIPIENTS' },
   /** Web client of the back office and what its link says; who runs the service. All stand in mails. */
   backOfficeUrl: { variable: 'BACK_OFFICE_URL' },
   backOfficeLabel: { variable: 'BACK_OFFICE_LABEL' },
@@ -89,6 +93,11 @@ export function pageSettings(services: ServiceSettings, origin: string): Record<
       address ? new URL(services[name], origin).href : services[name],
     ]),
   )
+}
+
+/** Instead of the accounts with which towns really pay, send and deliver. */
+export function usesTestAccounts({ testAccounts }: ServiceSettings): boolean {
+  return testAccounts === 'true'
 }
 
 export function secretsOf(services: ServiceSettings): string[] {

@@ -36,6 +36,7 @@ export async function startMessageServices(outbox: Outbox): Promise<MessageServi
     environment: {
       SENDGRID_URL: mail.origin,
       SENDGRID_KEY: MAIL_KEY,
+      MAIL_SENDER: 'no-reply@borgochiaro.test',
       TWILIO_URL: sms.origin,
       TOOKAN_URL: dispatch.origin,
       FCM_URL: android.origin,

@@ -69,7 +69,7 @@ function addShop(rows: Rows, pictures: Pictures, shop: Shop, number: number, now
     IDCategoria: keyOf('CategoriaNegozio', kind),
     DataInserimento: now.toISOString(),
     Telefono: `0000 ${phone}`,
-    CellulareSms: `3330${phone}`,
+    CellulareSms: `+393330${phone}`,
     NumeroWhatsapp: `+390000${phone}`,
     Email: `${id}@borgochiaro.test`,
     SitoWeb: `https://${id}.borgochiaro.test`,

@@ -1,6 +1,36 @@
-// Tells shop, rider and customer of a new order, each for itself.
+// Tells shop, rider and customer of a new order, each for itself. What has been told already is left out, so that it may
+// be asked for again.
 
 import type { Session } from '../../../runtime'
+import { apriFascicolo } from './avvisi/fascicolo.cloud'
+import { chiamaFattorino } from './avvisi/fattorino.cloud'
+import { scriviAlCliente, scriviAlNegozio } from './avvisi/mail.cloud'
+import { avvisaEsercenti } from './avvisi/notifiche.cloud'
+import { inviaSms } from './avvisi/sms.cloud'
 import type { Ordine } from './ordine'
 
-export async function avvisa(_session: Session, _ordine: Ordine): Promise<void> {}
+const PER_NEGOZIO = [avvisaEsercenti, scriviAlNegozio, inviaSms, chiamaFattorino]
+
+export async function avvisa(session: Session, ordine: Ordine): Promise<void> {
+  const fascicolo = await apriFascicolo(session, ordine)
+  const avvisi = [
+    () => scriviAlCliente(session, fascicolo),
+    ...fascicolo.parti.flatMap((parte) =>
+      PER_NEGOZIO.map((avviso) => () => avviso(session, fascicolo, parte)),
+    ),
+  ]
+  await Promise.all(avvisi.map((avviso) => tenta(session, ordine, avviso)))
+}
+
+/** The failure of one hinders no other. */
+async function tenta(session: Session, { Codice }: Ordine, avviso: () => Promise<void>): Promise<void> {
+  try {
+    await avviso()
+  } catch (error) {
+    session.application.log(
+      'WARN',
+      `Not everybody was told of the order ${Codice}: ${String(error)}`,
+      'orders',
+    )
+  }
+}

@@ -1,12 +1,13 @@
 // Orders have numbers without gaps, for each tenant and year: "26000057".
 
 import { plainText } from '../../../../common/texts'
-import { as, fn, op, set, source, tableOf, value } from '../../../runtime'
+import { as, fn, op, source, tableOf, value } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { dbVyk } from '../../DBVyk/dbVyk'
 import * as tables from '../../DBVyk/orderTables'
 import { formatData } from '../../library/dates'
 import { pad } from '../../library/numbers'
+import { scriviColonne } from '../scriviColonne.cloud'
 import type { Ordine } from './ordine'
 
 const DIGITS = 6
@@ -14,20 +15,10 @@ const DIGITS = 6
 /** Belongs at the end of the order's transaction: until it ends, no other order of the tenant gets a number. */
 export async function numera(session: Session, ordine: Ordine): Promise<string> {
   const { IDApp, Codice } = ordine
-  const database = dbVyk(session)
-  await database.lock(`numeri ${IDApp}`)
+  await dbVyk(session).lock(`numeri ${IDApp}`)
   const year = formatData(Date.now(), 'YY')
   const numero = year + pad((await ultimo(session, IDApp, year)) + 1, DIGITS)
-  const { Codice: key } = source(tables.Ordine)
-  await database.execute({
-    qry: {
-      dm: 'DBVyk',
-      type: 'u',
-      table: tables.Ordine.name,
-      select: [set('Numero', value(numero))],
-      where: [op('=', key, value(Codice))],
-    },
-  })
+  await scriviColonne(session, tables.Ordine, Codice, { Numero: numero })
   return numero
 }
 

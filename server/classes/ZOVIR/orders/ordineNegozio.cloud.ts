@@ -1,9 +1,9 @@
 // What the cloud does when a shop's part of an order is saved: each new state is noted, and the order follows.
 
-import { op, set, source, value } from '../../../runtime'
 import type { SavePhase } from '../../../runtime'
 import { dbVyk } from '../../DBVyk/dbVyk'
 import * as tables from '../../DBVyk/orderTables'
+import { scriviColonne } from '../scriviColonne.cloud'
 import { Ordine } from './ordine'
 import { OrdineNegozio } from './ordineNegozio'
 import { statoDelTotale } from './statoOrdine'
@@ -27,9 +27,8 @@ function annotaStato(parte: OrdineNegozio): void {
 }
 
 async function aggiornaTotale({ app: session, IDOrdine, Stato }: OrdineNegozio): Promise<void> {
-  const database = dbVyk(session)
   // Two parts that change at once would not see each other.
-  await database.lock(`ordine ${IDOrdine}`)
+  await dbVyk(session).lock(`ordine ${IDOrdine}`)
   const ordine = await Ordine.loadByKey(session, { Codice: IDOrdine })
   if (!ordine) throw new Error(`There is no order ${IDOrdine}`)
   const parti = await OrdineNegozio.loadCollection(session, { IDOrdine })
@@ -40,13 +39,5 @@ async function aggiornaTotale({ app: session, IDOrdine, Stato }: OrdineNegozio):
     Array.from(parti, (parte) => parte.Stato ?? ''),
   )
   if (stato === attuale) return
-  await database.execute({
-    qry: {
-      dm: 'DBVyk',
-      type: 'u',
-      table: tables.Ordine.name,
-      select: [set('StatoAttuale', value(stato))],
-      where: [op('=', source(tables.Ordine).Codice, value(IDOrdine))],
-    },
-  })
+  await scriviColonne(session, tables.Ordine, IDOrdine, { StatoAttuale: stato })
 }

@@ -2,6 +2,7 @@
 // nobody ever pays for an order that isn't there. The card service keeps the order's key with each payment.
 
 import { sameKey } from '../../../../common/ids'
+import { usesTestAccounts } from '../../../../common/serviceSettings'
 import type { Application } from '../../../runtime'
 import { openStripe } from '../../../connectors/stripe/stripe'
 import type { Stripe } from '../../../connectors/stripe/stripe'
@@ -42,7 +43,7 @@ const OPEN = new Set([
 
 /** The service with the account of the session's town. */
 export function apriCarte(application: Application, app: Appl | null): Stripe {
-  const isTest = application.cloudServices.testAccounts === 'true'
+  const isTest = usesTestAccounts(application.cloudServices)
   return openStripe(application, { key: isTest ? app?.StripeSecretKeyTest : app?.StripeSecretKey })
 }
 

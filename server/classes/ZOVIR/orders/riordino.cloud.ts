@@ -2,7 +2,7 @@
 
 import { setTimeout as delay } from 'node:timers/promises'
 import { plainText } from '../../../../common/texts'
-import { fn, op, source, tableOf, value } from '../../../runtime'
+import { fn, join, op, source, tableOf, value } from '../../../runtime'
 import type { QueryToken, Session } from '../../../runtime'
 import { inOwnSession } from '../../../session/serverSessions'
 import { dbVyk } from '../../DBVyk/dbVyk'
@@ -41,20 +41,27 @@ export async function riordina(session: Session, now = Date.now()): Promise<void
 
 /** Those whose money isn't taken yet, and young ones of which customer or shop hasn't heard. */
 async function ordiniDaSeguire(session: Session, now: number): Promise<string[]> {
-  const ordine = source(tables.Ordine)
+  const ordine = source(tables.Ordine, 'O')
+  const parte = source(tables.OrdineNegozio, 'P')
   const before = (age: number): QueryToken => value(new Date(now - age))
   const isUnpaid = op(
     'and',
     op('=', fn('coalesce', ordine.EsitoPagBool, value(true)), value(false)),
     op('is null', ordine.EsitoPagTesto),
   )
-  const isUntold = op('and', op('is null', ordine.EsitoMail), op('>', ordine.DataOrdine, before(HOUR)))
+  const isSilent = ({ EsitoMail }: { readonly EsitoMail: QueryToken }): QueryToken =>
+    op('=', fn('coalesce', EsitoMail, value('')), value(''))
+  const isUntold = op(
+    'and',
+    op('or', isSilent(ordine), isSilent(parte)),
+    op('>', ordine.DataOrdine, before(HOUR)),
+  )
   const map = await dbVyk(session).query({
     qry: {
       dm: 'DBVyk',
       type: 's',
       select: [ordine.Codice],
-      from: [tableOf(ordine)],
+      from: [tableOf(ordine), join(parte, parte.IDOrdine, ordine.Codice)],
       where: [
         op('>', ordine.DataOrdine, before(WEEK)),
         op('<', ordine.DataOrdine, before(SETTLED_AFTER)),
@@ -62,7 +69,7 @@ async function ordiniDaSeguire(session: Session, now: number): Promise<string[]>
       ],
     },
   })
-  return Array.from(map, (row) => plainText(row.getColumn('Codice')))
+  return [...new Set(Array.from(map, (row) => plainText(row.getColumn('Codice'))))]
 }
 
 /** Money that was reserved for an order which never came. */

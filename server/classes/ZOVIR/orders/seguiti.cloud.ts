@@ -1,7 +1,6 @@
 // What follows an order that is stored: the money is taken, and everybody is told. All of it may be done again: the sweep
 // does so for what a lost process, or a silent service, has left open.
 
-import { op, set, source, value } from '../../../runtime'
 import type { Application, Session } from '../../../runtime'
 import { inBackground } from '../../../session/inBackground'
 import { inOwnSession } from '../../../session/serverSessions'
@@ -10,6 +9,7 @@ import * as tables from '../../DBVyk/orderTables'
 import { actFor } from '../../session/identity.cloud'
 import { Cliente } from '../accounts/cliente'
 import { Utente } from '../accounts/utente'
+import { scriviColonne } from '../scriviColonne.cloud'
 import { avvisa } from './avvisi.cloud'
 import { Ordine } from './ordine'
 import { apriCarte, incassa } from './pagamento.cloud'
@@ -39,17 +39,8 @@ async function isSettled(session: Session, ordine: Ordine): Promise<boolean> {
   const stripe = apriCarte(session.application, session.appAttiva)
   const esito = await incassa(stripe, cliente?.StripeCustomerID ?? '', Codice ?? '', `Ordine #${Numero}`)
   if (!esito) return false
-  const { Codice: key } = source(tables.Ordine)
-  ordine.EsitoPagBool = esito.EsitoBool
-  ordine.EsitoPagTesto = esito.Testo
-  await dbVyk(session).execute({
-    qry: {
-      dm: 'DBVyk',
-      type: 'u',
-      table: tables.Ordine.name,
-      select: [set('EsitoPagBool', value(esito.EsitoBool)), set('EsitoPagTesto', value(esito.Testo))],
-      where: [op('=', key, value(Codice))],
-    },
-  })
+  const pagamento = { EsitoPagBool: esito.EsitoBool, EsitoPagTesto: esito.Testo }
+  Object.assign(ordine, pagamento)
+  await scriviColonne(session, tables.Ordine, Codice, pagamento)
   return true
 }

@@ -1,0 +1,118 @@
+// Whom a new order reaches, with services that may be down.
+
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { openAppCloud } from '../../../../test/support/appCloud'
+import type { AppCloud } from '../../../../test/support/appCloud'
+import { installTown } from '../../../../test/support/borgochiaro'
+import { addLine, choose, findProducts, request, signIn } from '../../../../test/support/customers'
+import type { Product } from '../../../../test/support/customers'
+import { Outbox } from '../../../../tools/outbox/messages'
+import { startMessageServices } from '../../../../tools/standIns/messages'
+import type { MessageServices } from '../../../../tools/standIns/messages'
+import type { Failure } from '../../../../tools/standIns/standIn'
+import type { Application, Session } from '../../../runtime'
+import { inOwnSession } from '../../../session/serverSessions'
+import { formatNumToLocal } from '../../library/numbers'
+import { Ordine } from './ordine'
+import type { ScelteOrdine } from './scelteOrdine'
+import { seguiOrdine } from './seguiti.cloud'
+
+let outbox: Outbox
+let running: MessageServices
+let cloud: AppCloud
+let product: Product
+let phone: Session
+let application: Application
+
+beforeAll(async () => {
+  outbox = new Outbox()
+  running = await startMessageServices(outbox)
+  cloud = await openAppCloud({ install: installTown, services: running.environment })
+  product = (await findProducts(cloud))[0]!
+  await cloud.sql.query(
+    `insert into "Dispositivo" ("Codice", "IDApp", "IDUtente", "TokenNotifiche")
+      select "Codice", "IDApp", "Codice", 'gcm-gino:1' from "Utente" where "Username" = 'gino'`,
+  )
+})
+afterAll(async () => {
+  await cloud.close()
+  await Promise.all(Object.values(running.services).map((service) => service.stop()))
+})
+beforeEach(async () => {
+  outbox.messages.length = 0
+  ;({ phone, cloud: application } = await signIn(cloud))
+})
+
+async function order(others: Partial<ScelteOrdine> = {}): Promise<string> {
+  await addLine(phone, product.Codice, { Quantita: 3 })
+  const sent = await request(phone, await choose(cloud.sql, product.IDNegozio, others))
+  expect(await Ordine.inviaOrdine(phone, sent)).toMatchObject({ EsitoBool: true })
+  return sent.Codice
+}
+
+/** As the sweep does, after whoever is at it now. */
+function tellAgain(Codice: string): Promise<void> {
+  return inOwnSession(application, (session) => seguiOrdine(session, Codice))
+}
+
+/** What it is to each of those who are told: the texts of mails without their markup. */
+function read(): Record<string, string[]> {
+  const sent: Record<string, string[]> = {}
+  for (const message of outbox.messages) {
+    const text = message.kind === 'mail' ? plain(`${message.subject}\n${message.html}`) : message.text
+    ;(sent[`${message.kind} ${message.to[0]!.address}`] ??= []).push(text)
+  }
+  return sent
+}
+
+function plain(html: string): string {
+  return html
+    .replace(/<(title|style).*?<\/\1>|<[^>]*>/gs, ' ')
+    .replaceAll('&#39;', "'")
+    .replace(/\s+/g, ' ')
+}
+
+const SHOP_PHONE = 'sms +393330100101'
+const ALL = ['mail ada@borgochiaro.test', 'mail da-gino@borgochiaro.test', 'push gino:1', SHOP_PHONE]
+
+test('a new order reaches its customer, its shop and a courier, once', async () => {
+  const Codice = await order({ NotaOrdine: '<img src=x> %%benvenuto%%' })
+  await vi.waitFor(() => expect(Object.keys(read()).sort()).toEqual(ALL), 5000)
+  await tellAgain(Codice)
+  const sent = read()
+  expect(Object.values(sent).map((messages) => messages.length)).toEqual([1, 1, 1, 1])
+  const euro = (amount: number): string => formatNumToLocal(amount, true)
+  const [Importo, Totale] = [euro(product.Prezzo * 3), euro(product.Prezzo * 3 + 2)]
+  const totals = `Tot.prodotti: ${Importo} Costo consegna: 2,00 Totale: ${Totale}`
+  for (const name of ALL.slice(0, 2)) {
+    expect(sent[name]![0]).toContain(`${euro(product.Prezzo)} 3 ${Importo}`)
+    expect(sent[name]![0]).toContain(totals)
+    expect(sent[name]![0]).toContain('Note: &lt;img src=x&gt; %%benvenuto%%')
+  }
+  expect(sent[ALL[0]!]![0]).toMatch(/Gentile Neri Ada.*Il negozio sta già preparando il tuo ordine \d{8}/)
+  expect(sent[SHOP_PHONE]![0]).toContain(`Totale: €${Totale}`)
+  const tasks = running.services.dispatch!.requests.map(({ body }) => JSON.parse(String(body)) as object)
+  expect(tasks).toMatchObject([{ job_pickup_name: 'Da Gino', customer_username: 'Ada Neri' }])
+})
+
+test('a service that fails hinders no other, and the mails leave once theirs is back', async () => {
+  const cases: [service: string, failure: Failure, missing: string[]][] = [
+    ['mail', 'error', ALL.slice(0, 2)],
+    ['mail', 'cutBefore', ALL.slice(0, 2)],
+    ['android', 'error', [ALL[2]!]],
+    ['sms', 'page', [SHOP_PHONE]],
+    ['dispatch', 'cutBefore', []],
+  ]
+  for (const [name, failure, missing] of cases) {
+    outbox.messages.length = 0
+    const service = running.services[name]!
+    service.fail(failure)
+    const Codice = await order()
+    const others = ALL.filter((address) => !missing.includes(address))
+    await tellAgain(Codice)
+    expect([name, Object.keys(read()).sort()]).toEqual([name, others])
+    service.work()
+    await tellAgain(Codice)
+    expect([name, Object.keys(read()).sort()]).toEqual([name, name === 'mail' ? ALL : others])
+  }
+})

@@ -1,0 +1,59 @@
+// All that the messages about an order tell, read once for all of them.
+
+import { sameKey } from '../../../../../common/ids'
+import type { Session } from '../../../../runtime'
+import { Cliente } from '../../accounts/cliente'
+import { VCoupon } from '../../promotions/coupon'
+import { Negozio } from '../../shops/negozio'
+import type { Appl } from '../../tenants/appl'
+import { setDescDatiConsegna } from '../apriOrdine.cloud'
+import { ModalitaPagamento } from '../modalitaPagamento'
+import type { Ordine } from '../ordine'
+import { OrdineDettaglio } from '../ordineDettaglio'
+import { OrdineNegozio } from '../ordineNegozio'
+
+/** What one shop has to do with the order. */
+export interface Parte {
+  readonly parte: OrdineNegozio
+  readonly negozio: Negozio | null
+  readonly righe: readonly OrdineDettaglio[]
+}
+
+export interface Fascicolo {
+  readonly ordine: Ordine
+  readonly app: Appl
+  /** Null when he has left since. */
+  readonly cliente: Cliente | null
+  readonly parti: readonly Parte[]
+  /** To be paid by card. */
+  readonly isCarta: boolean
+}
+
+/** For a session that acts for the order's customer. */
+export async function apriFascicolo(session: Session, ordine: Ordine): Promise<Fascicolo> {
+  const { Codice: IDOrdine, IDCoupon, IDMetdotoPagamento, CodCliente } = ordine
+  const [cliente, parti, righe, metodo] = await Promise.all([
+    Cliente.loadByKey(session, { Codice: CodCliente }),
+    OrdineNegozio.loadCollection(session, { IDOrdine }),
+    OrdineDettaglio.loadCollection(session, { IDOrdine }),
+    IDMetdotoPagamento ? ModalitaPagamento.loadByKey(session, { Codice: IDMetdotoPagamento }) : null,
+    setDescDatiConsegna(ordine),
+  ])
+  if (IDCoupon && !ordine.DescCoupon) {
+    const coupon = await VCoupon.loadByKey(session, { Codice: IDCoupon })
+    ordine.assignValue('DescCoupon', coupon?.Descrizione)
+  }
+  return {
+    ordine,
+    app: session.appAttiva!,
+    cliente,
+    parti: await Promise.all(
+      Array.from(parti, async (parte) => ({
+        parte,
+        negozio: await Negozio.loadByKey(session, { Codice: parte.IDNegozio }),
+        righe: [...righe].filter(({ IDOrdineNegozio }) => sameKey(IDOrdineNegozio, parte.Codice)),
+      })),
+    ),
+    isCarta: metodo?.Carta === true,
+  }
+}

@@ -1,0 +1,46 @@
+// Calls a courier for each shop of an order that goes to the customer's door.
+
+import { createTask } from '../../../../connectors/dispatch'
+import type { Session } from '../../../../runtime'
+import { usesTestAccounts } from '../../../../../common/serviceSettings'
+import * as tables from '../../../DBVyk/orderTables'
+import { vlTipoConsegna, vlTipoLog, vlTookanEsito } from '../../../valueLists/app'
+import { scriviColonne } from '../../scriviColonne.cloud'
+import { FasciaOraria } from '../../shops/fasciaOraria'
+import { richiestaSpedizione } from '../../shops/spedizione'
+import { Config } from '../../tenants/config'
+import { scriviLog } from '../../tenants/scriviLog.cloud'
+import type { Fascicolo, Parte } from './fascicolo.cloud'
+
+export async function chiamaFattorino(
+  session: Session,
+  { ordine, app, cliente, isCarta }: Fascicolo,
+  { parte, negozio }: Parte,
+): Promise<void> {
+  const isWanted =
+    app.TknAttivo && negozio?.TknAttivo && ordine.TipoConsegna === vlTipoConsegna.Domicilio && cliente
+  if (!isWanted || parte.TookanEsito !== null) return
+  const [fascia, key] = await Promise.all([
+    ordine.IDFasciaOraria ? FasciaOraria.loadByKey(session, { Codice: ordine.IDFasciaOraria }) : null,
+    chiave(session),
+  ])
+  const isPaid = isCarta && ordine.EsitoPagBool === true
+  const { status, message, text } = key
+    ? await createTask(
+        session.application,
+        richiestaSpedizione(key, { app, ordine, negozio, cliente, fascia, isPaid }),
+      )
+    : { status: vlTookanEsito.INVALID_KEY, message: 'Chiave mancante', text: '' }
+  // A silent service may have got the request: nobody asks twice for the same ride.
+  await scriviColonne(session, tables.OrdineNegozio, parte.Codice, {
+    TookanEsito: status,
+    TookanMessaggio: message,
+  })
+  await scriviLog(session, vlTipoLog.App, 'B-inviaOrdToTookan()', text || message)
+}
+
+async function chiave(session: Session): Promise<string | null> {
+  const [config] = await Config.loadCollection(session, {})
+  const isTest = usesTestAccounts(session.application.cloudServices)
+  return (isTest ? config?.TknAPITest : config?.TknAPI) ?? null
+}

@@ -1,0 +1,175 @@
+// Sends the mails about an order, and tells the town of those that could not leave.
+
+import { htmlEscape } from '../../../../../common/texts'
+import { Mailer, MailError } from '../../../../connectors/mailer'
+import type { Session } from '../../../../runtime'
+import * as tables from '../../../DBVyk/orderTables'
+import { translatorOf } from '../../../library/translation'
+import { logoAddress, sendEmail } from '../../../mail/sendEmail.cloud'
+import { fillPlaces, fillTemplate } from '../../../mail/templates.cloud'
+import { vlTipoLog } from '../../../valueLists/app'
+import { vlSendGridStatusCode } from '../../../valueLists/makerLibrary'
+import { VProdotto } from '../../catalogue/vProdotto'
+import { scriviColonne } from '../../scriviColonne.cloud'
+import { AppTesto } from '../../tenants/appTesto'
+import { scriviLog } from '../../tenants/scriviLog.cloud'
+import { chiave, nomeCompleto, riempimento, voce } from './corpo'
+import type { Prodotti } from './corpo'
+import type { Fascicolo, Parte } from './fascicolo.cloud'
+import {
+  ORDINE_AL_CLIENTE,
+  ORDINE_AL_NEGOZIO,
+  PRENOTAZIONE_AL_CLIENTE,
+  PRENOTAZIONE_AL_NEGOZIO,
+  RISPOSTA_AL_CLIENTE,
+} from './modelli'
+import type { Modello } from './modelli'
+
+export async function scriviAlCliente(session: Session, fascicolo: Fascicolo): Promise<void> {
+  const { ordine, parti } = fascicolo
+  if (ordine.EsitoMail) return
+  const modello = parti[0]?.parte.Prenotazione ? PRENOTAZIONE_AL_CLIENTE : ORDINE_AL_CLIENTE
+  const esito = await invia(session, fascicolo, { modello })
+  if (isDefinitivo(esito)) await scriviColonne(session, tables.Ordine, ordine.Codice, { EsitoMail: esito })
+  await segnalaEmailNonInviata(session, fascicolo, esito, ' al cliente')
+}
+
+export async function scriviAlNegozio(session: Session, fascicolo: Fascicolo, lettore: Parte): Promise<void> {
+  const { parte } = lettore
+  if (parte.EsitoMail) return
+  const modello = parte.Prenotazione ? PRENOTAZIONE_AL_NEGOZIO : ORDINE_AL_NEGOZIO
+  const esito = await invia(session, fascicolo, { modello, lettore })
+  if (isDefinitivo(esito))
+    await scriviColonne(session, tables.OrdineNegozio, parte.Codice, { EsitoMail: esito })
+  await segnalaEmailNonInviata(session, fascicolo, esito, " all'esercente")
+}
+
+/** `esito`: as the customer reads it. `messaggio`: what the shop adds to a refusal. */
+export async function scriviRisposta(
+  session: Session,
+  fascicolo: Fascicolo,
+  { parte, esito, messaggio }: { parte: Parte['parte']; esito: string; messaggio: string | null },
+): Promise<void> {
+  const stato = await invia(session, fascicolo, { modello: RISPOSTA_AL_CLIENTE, esito, messaggio })
+  if (stato)
+    await scriviColonne(session, tables.OrdineNegozio, parte.Codice, { EsitoEmailPrenotazione: stato })
+}
+
+interface Lettera {
+  readonly modello: Modello
+  readonly lettore?: Parte
+  readonly esito?: string
+  readonly messaggio?: string | null
+}
+
+/** The service's status; empty when nobody can tell whether the mail has left. */
+async function invia(session: Session, fascicolo: Fascicolo, lettera: Lettera): Promise<string> {
+  const { ordine, app, cliente } = fascicolo
+  const { modello, lettore } = lettera
+  const isCliente = modello.destinatario === 'cliente'
+  const nome = `${app.Codice} - #${ordine.Numero} [${cliente?.Username ?? 'no-cli'}]`
+  const oggetto = `${isCliente ? 'sendEmailCliente()' : 'sendEmailEsercente()'} ${nome}`
+  const mailer = new Mailer(session)
+  mailer.fromName = app.Nome ?? ''
+  mailer.from = session.application.cloudServices.mailSender
+  mailer.subject = `${translatorOf(session)(modello.oggetto)}${ordine.Numero} [${cliente?.Username ?? ''}] - ${app.Nome}`
+  indirizza(
+    mailer,
+    session,
+    isCliente ? [cliente?.Email, app.Email, app.EmailCC] : [lettore?.negozio?.Email, app.Email],
+  )
+  mailer.htmlBody = await componi(session, fascicolo, lettera)
+  try {
+    const answer = await mailer.send()
+    await scriviLog(session, vlTipoLog.Library, `B-SEND - ${oggetto}`, JSON.stringify(answer))
+    return String(answer.statusCode)
+  } catch (error) {
+    if (!(error instanceof MailError)) throw error
+    const prefix = isCliente ? 'B-EX' : 'EX'
+    await scriviLog(session, vlTipoLog.Library, `${prefix} - ${oggetto}`, `ex: ${error.message}`)
+    return error.statusCode ? String(error.statusCode) : ''
+  }
+}
+
+/** To, copy and hidden copy, in this order. The first one that there is counts as the addressee. */
+function indirizza(mailer: Mailer, { application }: Session, people: (string | null | undefined)[]): void {
+  const testers = application.cloudServices.mailTestRecipients
+  const [to, cc, bcc] = (testers ? testers.split(/\s+/) : people).filter(Boolean)
+  if (to) mailer.addTO(to)
+  if (cc) mailer.addCC(cc)
+  if (bcc) mailer.addBCC(bcc)
+}
+
+async function componi(session: Session, fascicolo: Fascicolo, lettera: Lettera): Promise<string> {
+  const { modello, lettore, messaggio } = lettera
+  const { app } = fascicolo
+  const { template } = modello
+  const prodotti = await prodottiDi(session, fascicolo)
+  const logo = logoAddress(session, app)
+  const valori = {
+    ...riempimento({ ...fascicolo, template, lettore, prodotti }),
+    benvenuto: saluto(session, fascicolo, lettera),
+    esitoRichiesta: voce("Messaggio dell'esercente:", messaggio),
+    logoNegozio: logo,
+    imageUrl: logo,
+  }
+  const testi = lettore ? null : await testiDi(session, app.Codice)
+  // The town's own texts are markup, and name places themselves.
+  const testo = (text: string | null | undefined): string => fillPlaces(text ?? '', valori)
+  return fillTemplate(session, template, {
+    ...valori,
+    testoApertura: template === 'emailEsitoPrenotazione' ? '' : testo(testi?.MailOrdineInizio),
+    testoChiusura: testo(testi?.MailOrderFine),
+  })
+}
+
+function saluto(session: Session, { cliente }: Fascicolo, { modello, esito }: Lettera): string {
+  const translate = translatorOf(session)
+  const nome = htmlEscape(nomeCompleto(cliente?.Cognome, cliente?.Nome))
+  const frase = modello.frase ? `,<br>${translate(modello.frase, { esito })}` : ''
+  return translate(modello.saluto) + nome + frase
+}
+
+/** In the reader's language, or else in the town's. */
+async function testiDi(session: Session, IDApp: string | null): Promise<AppTesto | undefined> {
+  const testi = [...(await AppTesto.loadCollection(session, { IDApp }))]
+  const languages = [session.utente?.IDLinguaApp, session.appAttiva?.IDLinguaDefault]
+  return languages
+    .map((language) => testi.find(({ IDLingua }) => IDLingua === language))
+    .find((testo) => testo !== undefined)
+}
+
+async function prodottiDi(session: Session, { parti }: Fascicolo): Promise<Prodotti> {
+  const Codice = parti.flatMap(({ righe }) => righe.map(({ IDProdotto }) => IDProdotto))
+  const prodotti = await VProdotto.loadCollection(session, { Codice })
+  return new Map(Array.from(prodotti, (prodotto) => [chiave(prodotto.Codice), prodotto]))
+}
+
+/** A service that is down or overworked may take the mail the next time. */
+function isDefinitivo(esito: string): boolean {
+  return esito !== '' && esito !== vlSendGridStatusCode.TooManyRequests && !esito.startsWith('5')
+}
+
+/** Tells the town, which can call whoever has heard nothing. */
+async function segnalaEmailNonInviata(
+  session: Session,
+  { ordine, app }: Fascicolo,
+  esito: string,
+  aChi: string,
+): Promise<void> {
+  if (esito === vlSendGridStatusCode.Ok || esito === vlSendGridStatusCode.Accepted) return
+  const { mailAlerts } = session.application.cloudServices
+  const errore = vlSendGridStatusCode.getText(esito) || 'Verificare i log'
+  const numero = `${ordine.Numero}${aChi}`
+  await sendEmail(
+    session,
+    {
+      oggetto: `Esito email ordine #${numero}`,
+      titolo: 'Attenzione!',
+      testo: `Non è stato possibile inviare l'email dell'ordine numero #${numero}<br>Errore: ${errore}`,
+      destinatario: app.Email ?? '',
+      bcc: mailAlerts.split(/\s+/).filter(Boolean),
+    },
+    app,
+  )
+}

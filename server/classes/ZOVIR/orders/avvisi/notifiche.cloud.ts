@@ -1,0 +1,99 @@
+// The push messages about an order: to the merchants of its shop, and to a customer whose reservation was answered.
+
+import { plainText } from '../../../../../common/texts'
+import { join, op, source, tableOf, value } from '../../../../runtime'
+import type { QueryToken, Session, TableToken } from '../../../../runtime'
+import * as accounts from '../../../DBVyk/accountTables'
+import { dbVyk } from '../../../DBVyk/dbVyk'
+import * as tables from '../../../DBVyk/orderTables'
+import { translatorOf } from '../../../library/translation'
+import { edizioneDi, inviaNotifica, MERCHANT } from '../../../push/inviaNotifica.cloud'
+import { scriviColonne } from '../../scriviColonne.cloud'
+import type { Appl } from '../../tenants/appl'
+import type { Ordine } from '../ordine'
+import type { Fascicolo, Parte } from './fascicolo.cloud'
+
+const ORDINE = {
+  avviso: { id: 'f/djN7vDrBz54AdXCOA/Tw==', t: 'Nuovo ordine #@numero ricevuto' },
+  title: { id: 'ORNyf3kl1T30Koo4hclxxg==', t: 'Nuovo ordine!' },
+  body: { id: 'UFJR8MAre2Qn7cEHzYdShQ==', t: 'Hai ricevuto un nuovo ordine #@numero!' },
+}
+const PRENOTAZIONE = {
+  avviso: { id: 'cq6SY4Uow8iEVsvpfUzlHw==', t: 'Nuova prenotazione #@numero ricevuto' },
+  title: { id: '+1TlwapK5123jepH4B+86g==', t: 'Nuova prenotazione!' },
+  body: { id: 'IztrVtlFlBdnzsx1Yovv0w==', t: 'Hai ricevuto una nuova prenotazione #@numero!' },
+}
+const ESITO = { t: 'Esito prenotazione' }
+const TUA_PRENOTAZIONE = { t: 'La tua prenotazione è stata @esito' }
+
+const dispositivo = source(accounts.Dispositivo, 'D')
+
+export async function avvisaEsercenti(
+  session: Session,
+  { ordine }: Fascicolo,
+  { parte }: Parte,
+): Promise<void> {
+  // Pushes leave no outcome with the order. The mail's tells: null says that the shop has heard nothing at all.
+  if (parte.EsitoMail !== null) return
+  const translate = translatorOf(session)
+  const { avviso, title, body } = parte.Prenotazione ? PRENOTAZIONE : ORDINE
+  const numero = { numero: ordine.Numero }
+  const notifica = {
+    title: 'Zentaro Merchant',
+    body: translate(avviso, numero),
+    payload: { id: ordine.Codice, title: translate(title), body: translate(body, numero) },
+  }
+  await inviaNotifica(session, MERCHANT, notifica, await tokensDiNegozio(session, parte.IDNegozio))
+  const { EsitoMail } = source(tables.OrdineNegozio)
+  await scriviColonne(
+    session,
+    tables.OrdineNegozio,
+    parte.Codice,
+    { EsitoMail: '' },
+    op('is null', EsitoMail),
+  )
+}
+
+/** `esito`: as the customer reads it. */
+export async function avvisaCliente(
+  session: Session,
+  app: Appl,
+  ordine: Ordine,
+  esito: string,
+): Promise<void> {
+  const translate = translatorOf(session)
+  const [title, body] = [translate(ESITO), translate(TUA_PRENOTAZIONE, { esito })]
+  const tokens = await tokensDove(
+    session,
+    [tableOf(dispositivo)],
+    [op('=', dispositivo.IDUtente, value(ordine.IDUtente)), op('=', dispositivo.IDApp, value(app.Codice))],
+  )
+  await inviaNotifica(
+    session,
+    edizioneDi(app),
+    { title, body, payload: { id: ordine.Codice, title, body } },
+    tokens,
+  )
+}
+
+function tokensDiNegozio(session: Session, IDNegozio: string | null): Promise<string[]> {
+  const utente = source(accounts.Utente, 'U')
+  const esercente = source(accounts.Esercente, 'E')
+  return tokensDove(
+    session,
+    [
+      tableOf(dispositivo),
+      join(utente, utente.Codice, dispositivo.IDUtente),
+      join(esercente, esercente.Codice, utente.IDCodice),
+    ],
+    [op('=', esercente.IDNegozio, value(IDNegozio))],
+  )
+}
+
+async function tokensDove(session: Session, from: TableToken[], where: QueryToken[]): Promise<string[]> {
+  const { TokenNotifiche } = dispositivo
+  const map = await dbVyk(session).query({
+    qry: { dm: 'DBVyk', type: 's', select: [TokenNotifiche], from, where },
+  })
+  return Array.from(map, (row) => plainText(row.getColumn('TokenNotifiche') ?? '')).filter(Boolean)
+}

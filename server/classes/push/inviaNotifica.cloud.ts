@@ -1,0 +1,58 @@
+// Sends a push message to the users of one edition of the app, and writes into the diary what the services made of it.
+
+import { setTimeout as delay } from 'node:timers/promises'
+import { push } from '../../connectors/push/push'
+import type { Session } from '../../runtime'
+import { scriviLog } from '../ZOVIR/tenants/scriviLog.cloud'
+import type { Appl } from '../ZOVIR/tenants/appl'
+import { vlAppID, vlTipoLog } from '../valueLists/app'
+
+/** One published app: that of a town, or the one of all merchants. */
+export interface Edizione {
+  readonly codice: string
+  /** By which Apple knows it. */
+  readonly topic: string
+  /** Service account for Android; without it the deployment's own. */
+  readonly androidKey?: string | null
+}
+
+export interface Notifica {
+  readonly title: string
+  readonly body: string
+  /** What the app reads when the user opens it. */
+  readonly payload: Record<string, unknown>
+}
+
+const CHUNK = 100
+/** Between two chunks, so that the services aren't flooded. */
+const PAUSE = 1000
+
+export const MERCHANT: Edizione = { codice: vlAppID.Merchant, topic: topicOf(vlAppID.Merchant) }
+
+export function edizioneDi({ Codice, TopicApple, ChiaveGoogle }: Appl): Edizione {
+  const codice = Codice ?? ''
+  return { codice, topic: topicOf(codice) || (TopicApple ?? ''), androidKey: ChiaveGoogle }
+}
+
+/** Resolves when all services have answered or have had their time. */
+export async function inviaNotifica(
+  session: Session,
+  { codice, topic, androidKey = null }: Edizione,
+  { title, body, payload }: Notifica,
+  tokens: readonly string[],
+): Promise<void> {
+  const message = { topic, title, badge: 1, sound: 'true', body, payload }
+  for (let start = 0; start < tokens.length; start += CHUNK) {
+    if (start > 0) await delay(PAUSE)
+    const chunk = tokens.slice(start, start + CHUNK)
+    const outcomes: unknown[] = []
+    await push(session.application, { androidKey }, message, chunk, (outcome) => outcomes.push(outcome))
+    const oggetto = `${codice} -  res inviaNotifica() - ${chunk.join(',')}`
+    for (const outcome of outcomes)
+      await scriviLog(session, vlTipoLog.ServerSession, oggetto, JSON.stringify(outcome ?? null))
+  }
+}
+
+function topicOf(codice: string): string {
+  return vlAppID.decodeValue(codice)?.d ?? ''
+}
