@@ -32,6 +32,7 @@ export {
   link,
   pages,
   screenOf,
+  slider,
   subview,
   timer,
 } from './view/design'

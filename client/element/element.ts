@@ -92,6 +92,8 @@ export abstract class Element implements ClientObject {
   tooltip: Tooltip | undefined
   /** The text of this element is hidden from guests of a shared session. */
   ds: boolean | undefined
+  /** The class words that the application side has given the node. */
+  classWords: string | undefined
   /** Place inside a list item. */
   itemSide: string | undefined
   /** False switches the element's animations off. */

@@ -75,11 +75,24 @@ export const elementProperties: PropertyTable = new Map<string, Apply>([
   ['innerHTML', setHtml],
   // As any other property of the node would be, only faster: nearly every element has them.
   ['id', (element, value: string | null) => (element.domObj.id = value ?? '')],
-  ['className', (element, value: string | null) => (element.domObj.className = value ?? '')],
+  ['className', (element, value: string | null) => setOwnWords(element, value ?? '')],
   ['src', (element, value: unknown) => setAddress(element, 'src', value)],
   ['href', (element, value: unknown) => setAddress(element, 'href', value)],
   ...DESIGN_PROPERTIES,
 ])
+
+/** The page and the widget itself mark nodes with class words too; those stay. */
+function setOwnWords(element: Element, words: string): void {
+  const { domObj, classWords = '' } = element
+  if (domObj.className === classWords) domObj.className = words
+  else {
+    domObj.classList.remove(...split(classWords))
+    domObj.classList.add(...split(words))
+  }
+  element.classWords = words
+}
+
+const split = (words: string): string[] => words.split(/\s+/).filter((word) => word !== '')
 
 export function applyProperties(element: Element, props: PropertySet): void {
   if (!element.domObj) return

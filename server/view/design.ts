@@ -80,6 +80,7 @@ export const button = designOf('Button')
 export const input = designOf('Input')
 export const image = designOf('Image')
 export const link = designOf('Link')
+export const slider = designOf('Swiper')
 export type InputProperties = Properties<Widget<'Input'>>
 
 /** Runs `onTimer` again and again while the screen is open. */

@@ -6,6 +6,7 @@ import { Lists } from './lists'
 import { Menu } from './menu'
 import { Navigation } from './navigation'
 import { popupGroups } from './popups'
+import { Slider } from './slider'
 import { Texts } from './texts'
 
-export const groups = [Bars, Buttons, Lists, Menu, Navigation, Texts, ...popupGroups] as const
+export const groups = [Bars, Buttons, Lists, Menu, Navigation, Slider, Texts, ...popupGroups] as const

@@ -2,6 +2,7 @@
 
 import { build } from 'esbuild'
 import type { Frame, Page } from 'playwright-core'
+import { sheets } from '../../tools/sheets'
 
 /** Bundles the module and runs it in the page, with its styles. What it exports is there as the global `name`. */
 export async function addModule(page: Page | Frame, entry: string, name: string): Promise<void> {
@@ -14,6 +15,7 @@ export async function addModule(page: Page | Frame, entry: string, name: string)
     format: 'iife',
     globalName: name,
     target: 'es2022',
+    plugins: [sheets],
   })
   for (const { path, text } of outputFiles) {
     if (path.endsWith('.css')) await page.addStyleTag({ content: text })

@@ -3,7 +3,6 @@
 
 import { LAYOUTS } from '../../../common/screens'
 import type { Layout } from '../../../common/screens'
-import { plainText } from '../../../common/texts'
 import type { PropertySet } from '../../description'
 import type { Element } from '../../element/element'
 import { LIST_PROPERTIES, takeListProperties } from './listProperties'
@@ -14,7 +13,6 @@ const OWN_PROPERTIES: ReadonlySet<string> = new Set([
   ...LIST_PROPERTIES,
   'scrollTop',
   'scrollLeft',
-  'className',
   'layout',
   'numCols',
   'numRows',
@@ -43,8 +41,6 @@ export function updateContainer(
   takeListProperties(element, props)
   if (props.scrollTop !== undefined || props.scrollLeft !== undefined)
     element.scrollSetTime = performance.now()
-  if (props.className !== undefined && element.layout)
-    props.className = `${layoutClass(element.layout)} ${plainText(props.className ?? '')}`
   const { layout, numCols, numRows } = props
   for (const name of ['layout', 'numCols', 'numRows']) delete props[name]
   applyOthers(props)

@@ -1,17 +1,21 @@
-// Wraps a published component: it is made when its node first has a size, gets the changes of a turn together, and is
-// made anew where a setting can't change while it runs.
+// Wraps a published component. Its library is loaded when the node first has a size, so that no screen waits for it. It
+// gets the changes of a turn together, and is made anew where a setting can't change while it runs.
 
-import { nextTurn } from '../../../common/turns'
+import { nextTurn, throwUncaught } from '../../../common/turns'
 
 export interface ComponentKind<Component, Settings extends object> {
-  create(node: HTMLElement, settings: Settings): Component
+  load(): Promise<CreateComponent<Component, Settings>>
   destroy(component: Component): void
   /** Settings that the running component takes over. Any other makes a new one. */
   readonly live: { readonly [Name in keyof Settings]?: (component: Component, value: Settings[Name]) => void }
 }
 
+export type CreateComponent<Component, Settings> = (node: HTMLElement, settings: Settings) => Component
+
 export class WrappedComponent<Component, Settings extends object> {
   current: Component | undefined
+  private create: CreateComponent<Component, Settings> | undefined
+  private isLoading = false
   private changes: Partial<Settings> = {}
   private isWaiting = false
   private readonly sizes = new ResizeObserver(() => this.apply())
@@ -42,17 +46,35 @@ export class WrappedComponent<Component, Settings extends object> {
 
   private apply(): void {
     if (this.isWaiting || !this.node.isConnected || this.node.offsetWidth === 0) return
-    const names = Object.keys(this.changes) as (keyof Settings)[]
-    const changes = this.changes
-    this.changes = {}
-    Object.assign(this.settings, changes)
-    const { current, kind, settings } = this
-    if (current === undefined) this.current = kind.create(this.node, settings)
-    else if (names.every((name) => kind.live[name]))
-      for (const name of names) kind.live[name]?.(current, settings[name])
-    else {
-      kind.destroy(current)
-      this.current = kind.create(this.node, settings)
+    const { create, kind, settings } = this
+    if (!create) {
+      this.load()
+      return
     }
+    const changes = this.changes
+    const names = Object.keys(changes) as (keyof Settings)[]
+    this.changes = {}
+    Object.assign(settings, changes)
+    const { current } = this
+    if (current !== undefined && names.every((name) => kind.live[name])) {
+      for (const name of names) kind.live[name]?.(current, settings[name])
+      return
+    }
+    if (current !== undefined) kind.destroy(current)
+    this.current = create(this.node, settings)
+  }
+
+  /** Again at the next occasion, if it fails. */
+  private load(): void {
+    if (this.isLoading) return
+    this.isLoading = true
+    this.kind
+      .load()
+      .then((create) => {
+        this.create = create
+        return this.apply()
+      })
+      .catch(throwUncaught)
+      .finally(() => (this.isLoading = false))
   }
 }

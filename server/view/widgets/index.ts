@@ -7,6 +7,7 @@ import { Container } from './container'
 import { Iframe, Image, Link, Meter, Span, SVG } from './display'
 import { Input } from './input'
 import { mobileClasses } from './ionic'
+import { Swiper } from './swiper'
 
 export { AltContainer, Button, Container, Input }
 
@@ -21,6 +22,7 @@ export const widgetClasses = {
   Meter,
   Span,
   SVG,
+  Swiper,
   ...mobileClasses,
 }
 

@@ -1,0 +1,212 @@
+// Shows its children side by side, one or some at a time, to be turned by a finger or by themselves. Until its library is
+// there, the page itself scrolls them.
+
+import type { Swiper, SwiperOptions } from 'swiper/types'
+import { nextTurn } from '../../../common/turns'
+import { declareCommands, wantsLessMotion } from '../../widget'
+import type { ElementDescription, InsertEntry, PropertySet, TreeNode } from '../../widget'
+import { Container, containerCommands } from '../base/container'
+import { WrappedComponent } from '../kit/component'
+import type { ComponentKind } from '../kit/component'
+import { create } from '../kit/create'
+import { SETTINGS } from './settings'
+
+const commands = declareCommands<SliderWidget>(
+  [
+    'slideNext',
+    'slidePrev',
+    'slideTo',
+    'update',
+    'zoomIn',
+    'zoomOut',
+    'zoomToggle',
+    'setMaxZoom',
+    'startAutoplay',
+    'stopAutoplay',
+    'isAutoplayRunning',
+  ],
+  containerCommands,
+)
+
+export class SliderWidget extends Container {
+  private readonly wrapper = create('div', 'swiper-wrapper')
+  private settings: SwiperOptions = {}
+  private component!: WrappedComponent<Swiper, SwiperOptions>
+  private readonly asked = new Set<string>()
+  private hasNewSlides = false
+  /** Of the slide that was turned to last. */
+  private index: number | undefined
+
+  override get commands(): ReadonlySet<string> {
+    return commands
+  }
+
+  protected override createNode(): HTMLElement {
+    const node = create('div', 'swiper', this.wrapper)
+    this.component = new WrappedComponent(node, this.kind(), {})
+    return node
+  }
+
+  override build(description: ElementDescription): void {
+    super.build(description)
+    this.arrange()
+  }
+
+  override updateElement(props: PropertySet): void {
+    this.purgeMyProp(props)
+    const changes: SwiperOptions = {}
+    for (const [name, setting] of SETTINGS) {
+      if (!(name in props)) continue
+      Object.assign(changes, setting(props[name] as never, { ...this.settings, ...changes }))
+      delete props[name]
+    }
+    super.updateElement(props)
+    Object.assign(this.settings, changes)
+    if (Object.keys(changes).length > 0) this.component.set(changes)
+  }
+
+  override attachEvents(events: string[] = []): void {
+    const own = ['onChange', 'onDblclick']
+    for (const name of own) if (events.includes(name)) this.asked.add(name)
+    super.attachEvents(events.filter((name) => !own.includes(name)))
+  }
+
+  override appendChildObject(_child: TreeNode, node: HTMLElement): void {
+    node.classList.add('swiper-slide')
+    this.wrapper.append(node)
+    this.arrange()
+  }
+
+  override insertBefore(entry: InsertEntry): TreeNode | undefined {
+    const child = super.insertBefore(entry)
+    this.arrange()
+    return child
+  }
+
+  override onRemoveChildObject(child: TreeNode): void {
+    super.onRemoveChildObject(child)
+    this.arrange()
+  }
+
+  override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    this.component.close()
+    super.close(firstLevel, triggerAnimation)
+  }
+
+  /** Tells the slider of the slides that have come, gone or moved in this turn. */
+  private arrange(): void {
+    if (this.hasNewSlides) return
+    this.hasNewSlides = true
+    nextTurn(() => {
+      this.hasNewSlides = false
+      const slider = this.component.current
+      const index = slider?.realIndex
+      // In an endless loop the slider turns the nodes round.
+      slider?.loopDestroy()
+      this.wrapper.append(...(this.elements ?? []).flatMap((child) => child.rootNodes()))
+      slider?.loopCreate(index)
+      slider?.update()
+      if (slider?.params.loop) slider.slideToLoop(index, 0, false)
+    })
+  }
+
+  // --- Commands; without a slider yet they do nothing ---
+
+  slideNext(speed?: number): void {
+    this.component.current?.slideNext(speed)
+  }
+
+  slidePrev(speed?: number): void {
+    this.component.current?.slidePrev(speed)
+  }
+
+  slideTo(index: number, speed?: number): void {
+    this.component.current?.slideToLoop(index, speed)
+  }
+
+  update(): void {
+    this.component.current?.update()
+  }
+
+  zoomIn(): void {
+    this.component.current?.zoom.in()
+  }
+
+  zoomOut(): void {
+    this.component.current?.zoom.out()
+  }
+
+  zoomToggle(): void {
+    this.component.current?.zoom.toggle()
+  }
+
+  setMaxZoom(index: number, ratio: number): void {
+    const slide = this.elements?.[index]?.getRootObject()
+    slide?.querySelector('.swiper-zoom-container')?.setAttribute('data-swiper-zoom', String(ratio))
+  }
+
+  startAutoplay(): void {
+    if (!wantsLessMotion()) this.component.current?.autoplay.start()
+  }
+
+  stopAutoplay(): void {
+    this.component.current?.autoplay.stop()
+  }
+
+  isAutoplayRunning(cbId: unknown): void {
+    this.sendResult(this.component.current?.autoplay.running ?? false, cbId)
+  }
+
+  /** A click on a zoomed picture tells the place in the picture's own pixels. */
+  override saveEvent(event: Event): ReturnType<Container['saveEvent']> {
+    const saved = super.saveEvent(event)
+    const slider = this.component.current
+    if (event.type !== 'click' || !slider?.zoom.enabled) return saved
+    const image = slider.slides[slider.activeIndex]?.querySelector<HTMLImageElement>(
+      '.swiper-zoom-container img',
+    )
+    if (!image) return saved
+    const { offsetX, offsetY } = event as MouseEvent
+    return Object.assign(saved, {
+      imageX: Math.round((offsetX * image.naturalWidth) / image.width),
+      imageY: Math.round((offsetY * image.naturalHeight) / image.height),
+    })
+  }
+
+  private kind(): ComponentKind<Swiper, SwiperOptions> {
+    return {
+      load: async () => {
+        const { createSlider } = await import('./library')
+        return (node, settings) => {
+          const slider = createSlider(node, {
+            ...settings,
+            ...(this.index !== undefined && { initialSlide: this.index }),
+            ...(wantsLessMotion() && { speed: 0, autoplay: false }),
+          })
+          slider.on('slideChange', () => this.report(slider))
+          slider.on('doubleTap', (_, event) => {
+            if (this.asked.has('onDblclick')) this.sendEvent('onDblclick', this.saveEvent(event))
+          })
+          return slider
+        }
+      },
+      destroy: (slider) => {
+        slider.destroy(true, true)
+        this.domObj.replaceChildren(this.wrapper)
+      },
+      live: {
+        initialSlide: (slider, index) => slider.slideToLoop(index),
+        allowTouchMove: (slider, isAllowed) => (slider.allowTouchMove = isAllowed ?? true),
+      },
+    }
+  }
+
+  private report({ realIndex, activeIndex, previousIndex }: Swiper): void {
+    this.index = realIndex
+    const change = { obj: this.id, id: 'onChange', content: { realIndex, activeIndex, previousIndex } }
+    this.client.mainFrame.sendEvents([
+      this.changeEvent('index', realIndex),
+      ...(this.asked.has('onChange') ? [change] : []),
+    ])
+  }
+}
