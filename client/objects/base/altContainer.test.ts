@@ -158,3 +158,18 @@ test.each([
   expect(await left(page, last)).toBe(0)
   expect(await told(page)).toEqual(events)
 })
+
+test('a flip by the mouse shows the next page as long as the mouse is there', async () => {
+  const page = await open([pageOf('a'), pageOf('b')], {
+    selectedPage: 0,
+    animations: [{ trigger: 'hover', type: 'flip' }],
+  })
+  await page.mouse.move(200, 100)
+  await expect.poll(() => shown(page)).toBe('b')
+  await page.mouse.move(200, 500)
+  await expect.poll(() => shown(page)).toBe('a')
+  expect(await told(page)).toEqual([
+    [0, 1],
+    [1, 0],
+  ])
+})
