@@ -3,7 +3,14 @@
 export type { Application } from './application'
 export { Collection } from './do/collection'
 export { cloudPart, onCloud, registerCloudParts, runOperation } from './do/cloudPart'
-export type { CloudHooks, CloudOperations, CloudPart, NoOperations, OperationsOf } from './do/cloudPart'
+export type {
+  CloudHooks,
+  CloudOperations,
+  CloudPart,
+  ListOf,
+  NoOperations,
+  OperationsOf,
+} from './do/cloudPart'
 export type { Document } from './do/document'
 export { documentClass, registerDocuments } from './do/documentClass'
 export type { DocumentClass } from './do/documentClass'

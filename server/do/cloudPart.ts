@@ -4,6 +4,7 @@
 import type { Application } from '../application'
 import type { Session } from '../session/session'
 import type { Caller, Rights } from '../sync/access'
+import type { Collection } from './collection'
 import type { Document } from './document'
 import type { SavePhase, SaveStep } from './documentSaving'
 import type { ValidationReason } from './validation'
@@ -19,6 +20,18 @@ export type CloudOperations = Readonly<Record<string, CloudOperation>>
 // oxlint-disable-next-line typescript/no-empty-object-type
 export type NoOperations = {}
 
+declare const listed: unique symbol
+
+/**
+ * Stands for a collection of these documents as the result of an operation. Classes name each other in circles, so that
+ * the compiler can only look at them when somebody calls.
+ */
+export interface ListOf<D> {
+  readonly [listed]: D
+}
+
+type ResultOf<Result> = [Result] extends [ListOf<infer D extends Document>] ? Collection<D> : Result
+
 /** Declares an operation by its arguments and its result. Its body stands in the class's cloud part. */
 export function onCloud<Args extends unknown[], Result>(): CloudOperation<Args, Result> {
   return {}
@@ -27,7 +40,7 @@ export function onCloud<Args extends unknown[], Result>(): CloudOperation<Args, 
 /** The operations as the class offers them. */
 export type OperationsOf<O> = {
   [Name in keyof O]: O[Name] extends CloudOperation<infer Args, infer Result>
-    ? (session: Session, ...args: Args) => Promise<Result>
+    ? (session: Session, ...args: Args) => Promise<ResultOf<Result>>
     : never
 }
 
@@ -36,7 +49,7 @@ type Sent<Args extends unknown[]> = { [I in keyof Args]: unknown }
 
 interface Body<Args extends unknown[], Result> {
   readonly by: Caller
-  run(session: Session, ...args: Sent<Args>): Result | Promise<Result>
+  run(session: Session, ...args: Sent<Args>): ResultOf<Result> | Promise<ResultOf<Result>>
 }
 
 type BodiesOf<O> = {

@@ -14,7 +14,9 @@ import { secretColumns } from '../classes/DBVyk/secretColumns'
 import { dataMapLists } from '../lists/runtime'
 import { Negozio as NegozioTable, NegozioTag } from '../classes/DBVyk/shopTables'
 import { Appl } from '../classes/ZOVIR/tenants/appl'
+import { appl } from '../classes/ZOVIR/tenants/appl.cloud'
 import { Negozio } from '../classes/ZOVIR/shops/negozio'
+import { negozio } from '../classes/ZOVIR/shops/negozio.cloud'
 import { registerDataClasses } from '../classes/ZOVIR/classes'
 import { PostgresPools } from '../database/postgres/pools'
 import { postgresClass } from '../database/postgres/postgres'
@@ -170,8 +172,8 @@ function register(application: Application): void {
   const own = { rows: { IDApp: 'app' }, columns: 'all' } as const
   const withParent = { rows: 'parent', columns: 'all' } as const
   registerCloudParts(application, [
-    cloudPart(Appl, { load: 'everybody' }),
-    cloudPart(Negozio, { load: 'everybody' }),
+    appl,
+    negozio,
     cloudPart(Bottega, { load: 'everybody', insert: own, update: own, delete: own.rows, methods: RIGHTS }),
     cloudPart(Etichetta, { load: 'parent', insert: withParent, update: withParent, delete: 'parent' }),
   ])

@@ -1,9 +1,9 @@
 // What a customer chooses at the checkout, and what the cloud answers to it. The phone sends choices; every amount is the
 // cloud's.
 
-import { isNull, isRecord } from '../../../../common/values'
-import { plainText } from '../../../../common/texts'
+import { isRecord } from '../../../../common/values'
 import type { Esito } from '../../library/esitoFx'
+import { readNumber, readText } from '../../library/sent'
 
 /** By the names of the checkout's columns. */
 const TEXTS = [
@@ -109,12 +109,4 @@ export function leggiRichiesta(sent: unknown): RichiestaOrdine {
     carta: readText(values.carta),
     VersioneApp: readText(values.VersioneApp).slice(0, 50),
   }
-}
-
-function readText(value: unknown): string {
-  return isNull(value) ? '' : plainText(value).trim()
-}
-
-function readNumber(value: unknown): number | null {
-  return typeof value === 'number' && Number.isFinite(value) ? value : null
 }

@@ -25,11 +25,18 @@ export function fasceDelGiorno<Fascia extends FasciaServita>(
   giorno: number,
   now?: DateValue,
 ): Fascia[] {
-  const startOf = ({ Dalle }: Fascia): number => (Dalle ? minuteOfDay(Dalle) : 0)
-  const begun = now === undefined ? -1 : minuteOfDay(now)
   return fasce
-    .filter((fascia) => fascia.Giorno === giorno && startOf(fascia) > begun)
+    .filter((fascia) => fascia.Giorno === giorno && (now === undefined || !iniziata(fascia, now)))
     .toSorted((a, b) => startOf(a) - startOf(b))
+}
+
+/** One that begins in this very minute has begun. */
+export function iniziata(fascia: Pick<FasciaServita, 'Dalle'>, now: DateValue = Date.now()): boolean {
+  return startOf(fascia) <= minuteOfDay(now)
+}
+
+function startOf({ Dalle }: Pick<FasciaServita, 'Dalle'>): number {
+  return Dalle ? minuteOfDay(Dalle) : 0
 }
 
 /** The bands in which something ordered now can be delivered on that day. */

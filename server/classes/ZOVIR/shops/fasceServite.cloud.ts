@@ -1,8 +1,11 @@
-// The time bands in which a shop delivers, with their names in the user's language.
+// The time bands in which shops deliver, with their names in the user's language.
 
-import { sameKey } from '../../../../common/ids'
-import type { Session } from '../../../runtime'
+import { asc, columnsIn, op, source, subquery, tableOf, value } from '../../../runtime'
+import type { Collection, Session } from '../../../runtime'
+import { OrarioConsegnaNegozio as table } from '../../DBVyk/shopTables'
+import { loadSelected, narrowed, select } from '../queries'
 import { VFasceOrarie } from './fasciaOraria'
+import { iniziata } from './fasceOrarie'
 import type { FasciaServita } from './fasceOrarie'
 import { OrarioConsegnaNegozio } from './orarioConsegnaNegozio'
 
@@ -16,16 +19,63 @@ export async function fasceServite(
   session: Session,
   IDNegozio: string | null,
 ): Promise<readonly FasciaDelNegozio[]> {
+  const codice = IDNegozio?.toUpperCase()
+  return (codice && (await fasceDeiNegozi(session, [codice])).get(codice)) || []
+}
+
+/** `codici`: in capitals. */
+export async function fasceDeiNegozi(
+  session: Session,
+  codici: readonly string[],
+): Promise<ReadonlyMap<string, readonly FasciaDelNegozio[]>> {
   const IDApp = session.appAttiva?.Codice
-  if (!IDNegozio || !IDApp) return []
+  if (!IDApp) return new Map()
+  const orario = source(table)
   const [orari, fasce] = await Promise.all([
-    OrarioConsegnaNegozio.loadCollection(session, { IDNegozio }),
+    loadSelected(
+      session,
+      OrarioConsegnaNegozio,
+      select({
+        select: columnsIn(orario),
+        from: [tableOf(orario)],
+        where: [op('in', orario.IDNegozio, value(codici))],
+      }),
+    ),
     VFasceOrarie.loadCollection(session, { IDApp, Attivo: true }),
   ])
-  return [...orari].flatMap(({ Giorno, IDFasciaOraria }) => {
-    const fascia = [...fasce].find(({ Codice }) => sameKey(Codice, IDFasciaOraria))
-    if (!fascia) return []
+  const byKey = new Map(Array.from(fasce, (fascia) => [fascia.Codice, fascia]))
+  const served = new Map(codici.map((codice): [string, FasciaDelNegozio[]] => [codice, []]))
+  for (const { IDNegozio, Giorno, IDFasciaOraria } of orari) {
+    const fascia = byKey.get(IDFasciaOraria)
+    if (!fascia) continue
     const { Codice, Descrizione, Dalle, Alle } = fascia
-    return [{ Codice, Descrizione, Dalle, Alle, Giorno }]
+    served.get(IDNegozio ?? '')?.push({ Codice, Descrizione, Dalle, Alle, Giorno })
+  }
+  return served
+}
+
+/** What a customer chooses from, the earliest first. `oggi`: only bands that haven't begun. */
+export async function getCollFasceOrarie(
+  session: Session,
+  IDNegozio: string,
+  giorno: number,
+  oggi: boolean,
+): Promise<Collection<VFasceOrarie>> {
+  const orario = source(table, 'O')
+  const { master, query } = VFasceOrarie.viewQuery()
+  const served = select({
+    select: [orario.IDFasciaOraria],
+    from: [tableOf(orario)],
+    where: [op('=', orario.IDNegozio, value(IDNegozio)), op('=', orario.Giorno, value(giorno))],
   })
+  const fasce = await loadSelected(
+    session,
+    VFasceOrarie,
+    narrowed(query, {
+      where: [op('=', master.Attivo, value(true)), op('in', master.Codice, subquery(served))],
+      order: [asc(master.Dalle), asc(master.Codice)],
+    }),
+  )
+  if (oggi) for (const fascia of Array.from(fasce)) if (iniziata(fascia)) fasce.remove(fascia)
+  return fasce
 }

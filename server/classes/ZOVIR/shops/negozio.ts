@@ -1,8 +1,25 @@
 // A shop of an app. Everything that customers see of it and everything about its deliveries hangs on this record.
 
 import { Negozio as table } from '../../DBVyk/shopTables'
+import { onCloud } from '../../../runtime'
+import type { ListOf } from '../../../runtime'
 import { dataClass } from '../dataClass'
+import type { Appl } from '../tenants/appl'
+import type { Apertura } from './apertura'
+import type { VFasceOrarie } from './fasciaOraria'
 import * as queries from './negozioQueries'
+import type { NegozioTipoConsegna } from './negozioTipoConsegna'
+import type { Cerchio } from './zone'
+
+/** What a list of shops shows of each besides its record. */
+export interface StatoNegozio extends Apertura {
+  readonly Codice: string
+  /** Those that customers can choose now. */
+  readonly tipiConsegna: readonly Pick<
+    NegozioTipoConsegna,
+    'TipoConsegna' | 'TxtCostoMinimo' | 'ConsegnaGratuita'
+  >[]
+}
 
 export class Negozio extends dataClass(table, {
   derived: { NomeAgenzia: { type: 'vc', relation: 'Fk_Negozio_Agenzia', column: 'Nome' } },
@@ -62,4 +79,17 @@ export class Negozio extends dataClass(table, {
     },
     { name: 'Fk_Negozio_Agenzia', class: 'ZOVIR.Agenzia', keys: { IDAgenzia: 'Codice' } },
   ],
+  cloud: {
+    /** Of all shops of a list at once. */
+    statoNegozi: onCloud<[codici: readonly string[]], StatoNegozio[]>(),
+    /** The shop with its opening state. */
+    sonoAperto: onCloud<[doNegozio: Negozio, doAppAttiva: Appl], Negozio>(),
+    /** Of a day of the week, 0 for Sunday. `bOggi`: it is today, so only bands that haven't begun. */
+    getCollFasceOrarie: onCloud<
+      [codNegozio: string, nGiorno: number, bOggi: boolean],
+      ListOf<VFasceOrarie>
+    >(),
+    /** The active ones nearer to a point than the radius, with their distances. */
+    getNegoziSub: onCloud<[objFilter: Cerchio & { readonly IDApp: string }], ListOf<Negozio>>(),
+  },
 }) {}

@@ -1,11 +1,23 @@
 // The collections of a shop that are more than its children.
 
-import { asc, columnsIn, desc, fn, join, op, source, tableOf, value } from '../../../runtime'
+import { as, asc, columnsIn, desc, fn, join, joinIfThere, op, source, tableOf, value } from '../../../runtime'
 import type { QueryObject, Source } from '../../../runtime'
 import * as shops from '../../DBVyk/shopTables'
+import { Agenzia } from '../../DBVyk/tenantTables'
 import { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
 import { VCoupon } from '../promotions/coupon'
 import { inUserLanguage, narrowed, ofParent, select } from '../queries'
+
+/** All shops, for lists with conditions and an order of their own. */
+export function negozi(): { readonly shop: Source<typeof shops.Negozio>; readonly query: QueryObject } {
+  const shop = source(shops.Negozio, 'N')
+  const agency = source(Agenzia, 'A')
+  const query = select({
+    select: [...columnsIn(shop), as(agency.Nome, 'NomeAgenzia')],
+    from: [tableOf(shop), joinIfThere(agency, agency.Codice, shop.IDAgenzia)],
+  })
+  return { shop, query }
+}
 
 export function testoInLingua(): QueryObject {
   const text = source(shops.NegozioLingua)

@@ -5,7 +5,7 @@ import type { CloudPart } from '../../../runtime'
 import { CategoriaNegozio, VCategoriaNegozio } from './categoriaNegozio'
 import { ChiusuraNegozio } from './chiusuraNegozio'
 import { FasciaOraria, VFasceOrarie } from './fasciaOraria'
-import { Negozio } from './negozio'
+import { negozio } from './negozio.cloud'
 import { NegozioLingua } from './negozioLingua'
 import { NegozioTipoConsegna } from './negozioTipoConsegna'
 import { OrarioConsegnaNegozio } from './orarioConsegnaNegozio'
@@ -13,7 +13,7 @@ import { Scaglione, ScaglioneDistanza } from './scaglione'
 import { ZonaConsegna, ZoneConsegnaApp } from './zonaConsegna'
 
 export const shopParts: readonly CloudPart[] = [
-  cloudPart(Negozio, { load: 'everybody' }),
+  negozio,
   cloudPart(NegozioLingua, { load: 'everybody' }),
   cloudPart(NegozioTipoConsegna, { load: 'everybody' }),
   cloudPart(Scaglione, { load: 'everybody' }),

@@ -61,10 +61,17 @@ export function controllaDestinazione(
   return { EsitoBool: true, Testo: '' }
 }
 
+/** A centre, and a radius in metres. */
+export interface Cerchio {
+  readonly Lat: number
+  readonly Lng: number
+  readonly Raggio: number
+}
+
 /** The shops that lie nearer than the radius, each with its distance. */
 export function negoziVicini<Negozio extends Punto>(
   negozi: Iterable<Negozio>,
-  { Lat, Lng, Raggio }: { readonly Lat: number; readonly Lng: number; readonly Raggio: number },
+  { Lat, Lng, Raggio }: Cerchio,
 ): { negozio: Negozio; distanza: number }[] {
   const centro = { Latitudine: Lat, Longitudine: Lng }
   return Array.from(negozi, (negozio) => ({ negozio, distanza: distanza(negozio, centro) })).filter(

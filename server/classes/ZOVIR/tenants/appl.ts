@@ -1,9 +1,19 @@
 // A tenant: the app of one town or brand, with its contacts, its keys for outside services and the switches of its
 // modules. The phone loads its own at the start and keeps it as the session's active app.
 
+import { onCloud } from '../../../runtime'
+import type { ListOf } from '../../../runtime'
 import { App } from '../../DBVyk/tenantTables'
 import { premiInLingua, testoInLingua } from './applQueries'
+import type { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
+import type { VProdotto } from '../catalogue/vProdotto'
 import { dataClass } from '../dataClass'
+import type { VCategoriaNegozio } from '../shops/categoriaNegozio'
+import type { Negozio } from '../shops/negozio'
+import type { Cerchio } from '../shops/zone'
+import type { Lingua } from './lingua'
+
+type Maybe<T> = T | null | undefined
 
 export class Appl extends dataClass(App, {
   collections: {
@@ -15,4 +25,55 @@ export class Appl extends dataClass(App, {
     collZonaConsegna: { of: 'ZOVIR.ZoneConsegnaApp', keys: { IDApp: 'Codice' } },
   },
   relations: [{ name: 'Fk_App_Lingua', class: 'ZOVIR.Lingua', keys: { IDLinguaDefault: 'Codice' } }],
+  cloud: {
+    /** The languages that the app offers. */
+    getCollLingua: onCloud<[codeApp: string], ListOf<Lingua>>(),
+    /** The categories of its shops. */
+    getCollCatNeg: onCloud<[codApp: string, codLingua: string], ListOf<VCategoriaNegozio>>(),
+    /** Those in which an agency has shops. */
+    loadCatNegoziSub: onCloud<[codAgenzia: string, codLingua: string], ListOf<VCategoriaNegozio>>(),
+    /** The shops that have something to sell, by name. The text may stand in whatever they sell. */
+    getCollNegozi: onCloud<[codApp: string, strSearch: Maybe<string>, codLingua: string], ListOf<Negozio>>(),
+    /** The same, a page at a time. */
+    getCollNegoziNew: onCloud<
+      [
+        maxResults: Maybe<number>,
+        numOffset: Maybe<number>,
+        codApp: string,
+        strSearch: Maybe<string>,
+        codLingua: string,
+        codCategoria?: Maybe<string>,
+      ],
+      ListOf<Negozio>
+    >(),
+    /** The same around a point, also those that sell nothing. */
+    loadNegoziSub: onCloud<
+      [
+        codApp: string,
+        strSearch: Maybe<string>,
+        codLingua: string,
+        objFilter: Cerchio,
+        codCategoria?: Maybe<string>,
+      ],
+      ListOf<Negozio>
+    >(),
+    /** The categories in which a shop has products. `bAttivo`: active ones; `MdlPrenotabile`: also those to book. */
+    getCollCatProd: onCloud<
+      [codNeg: string, codLingua: string, bAttivo: Maybe<boolean>, MdlPrenotabile: Maybe<boolean>],
+      ListOf<VCategoriaProdotto>
+    >(),
+    /** A page of the products in a category. `strFiltro`: a part of their names. */
+    getCollProdotti: onCloud<
+      [
+        codCategoria: string,
+        codLingua: string,
+        maxResults: Maybe<number>,
+        numOffset: Maybe<number>,
+        strFiltro: Maybe<string>,
+        bAttivo: Maybe<boolean>,
+        MdlPrenotabile: Maybe<boolean>,
+      ],
+      ListOf<VProdotto>
+    >(),
+  },
 }) {}

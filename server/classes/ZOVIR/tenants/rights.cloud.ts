@@ -3,9 +3,6 @@
 import { cloudPart } from '../../../runtime'
 import type { CloudPart } from '../../../runtime'
 import { AppTesto } from './appTesto'
-import { Appl } from './appl'
+import { appl } from './appl.cloud'
 
-export const tenantParts: readonly CloudPart[] = [
-  cloudPart(Appl, { load: 'everybody' }),
-  cloudPart(AppTesto, { load: 'everybody' }),
-]
+export const tenantParts: readonly CloudPart[] = [appl, cloudPart(AppTesto, { load: 'everybody' })]

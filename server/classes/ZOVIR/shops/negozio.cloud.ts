@@ -1,0 +1,43 @@
+// What the cloud answers about shops. Only the back office changes them.
+
+import { cloudPart } from '../../../runtime'
+import { readCount, readKey } from '../../library/sent'
+import { Appl } from '../tenants/appl'
+import { getCollFasceOrarie } from './fasceServite.cloud'
+import { Negozio } from './negozio'
+import { apertureDi, statoNegozi } from './statoNegozi.cloud'
+import { getNegoziSub } from './vicini.cloud'
+
+/** More shops than any list shows. */
+const MOST_SHOPS = 1000
+
+export const negozio = cloudPart(Negozio, {
+  load: 'everybody',
+  call: {
+    statoNegozi: {
+      by: 'everybody',
+      run: (session, codici) =>
+        statoNegozi(session, Array.isArray(codici) ? codici.slice(0, MOST_SHOPS).map(readKey) : []),
+    },
+    sonoAperto: {
+      by: 'everybody',
+      run: async (session, doNegozio, doAppAttiva) => {
+        if (!(doNegozio instanceof Negozio) || !(doAppAttiva instanceof Appl))
+          throw new Error('Only a shop of an app can be open')
+        const codice = readKey(doNegozio.Codice)
+        const stato = (await apertureDi(session, [codice], doAppAttiva)).get(codice)!
+        for (const [name, value] of Object.entries(stato)) doNegozio.assignValue(name, value)
+        return doNegozio
+      },
+    },
+    getCollFasceOrarie: {
+      by: 'everybody',
+      run: (session, codNegozio, nGiorno, bOggi) =>
+        getCollFasceOrarie(session, readKey(codNegozio), readCount(nGiorno) ?? 0, bOggi === true),
+    },
+    getNegoziSub: {
+      by: 'everybody',
+      run: getNegoziSub,
+    },
+  },
+})

@@ -1,0 +1,98 @@
+// What the cloud does for the screens that list shops and what they sell. All of it is for everybody to read.
+
+import { isNull } from '../../../../common/values'
+import { cloudPart, value } from '../../../runtime'
+import type { QueryObject } from '../../../runtime'
+import { readCount, readKey, readText } from '../../library/sent'
+import { nelCerchio } from '../shops/vicini.cloud'
+import { Appl } from './appl'
+import { cercaNegozi } from './ricercaNegozi.cloud'
+import {
+  categorieAgenzia,
+  categorieNegozi,
+  categorieProdotti,
+  lingueDellApp,
+  prodotti,
+} from './vetrina.cloud'
+
+export const appl = cloudPart(Appl, {
+  load: 'everybody',
+  call: {
+    getCollLingua: {
+      by: 'everybody',
+      run: (session, codeApp) => lingueDellApp(session, readText(codeApp)),
+    },
+    getCollCatNeg: {
+      by: 'everybody',
+      run: (session, codApp, codLingua) => categorieNegozi(session, readText(codApp), readText(codLingua)),
+    },
+    loadCatNegoziSub: {
+      by: 'everybody',
+      run: (session, codAgenzia, codLingua) =>
+        categorieAgenzia(session, readKey(codAgenzia), readText(codLingua)),
+    },
+    getCollNegozi: {
+      by: 'everybody',
+      run: (session, codApp, strSearch, codLingua) =>
+        cercaNegozi(session, {
+          IDApp: readText(codApp),
+          IDLingua: readText(codLingua),
+          testo: readText(strSearch),
+          vende: true,
+        }),
+    },
+    getCollNegoziNew: {
+      by: 'everybody',
+      run: (session, maxResults, numOffset, codApp, strSearch, codLingua, codCategoria) =>
+        cercaNegozi(
+          session,
+          {
+            IDApp: readText(codApp),
+            IDLingua: readText(codLingua),
+            testo: readText(strSearch),
+            IDCategoria: readText(codCategoria) ? readKey(codCategoria) : undefined,
+            vende: true,
+          },
+          readPage(maxResults, numOffset),
+        ),
+    },
+    loadNegoziSub: {
+      by: 'everybody',
+      run: async (session, codApp, strSearch, codLingua, objFilter, codCategoria) => {
+        const trovati = await cercaNegozi(session, {
+          IDApp: readText(codApp),
+          IDLingua: readText(codLingua),
+          testo: readText(strSearch),
+          IDCategoria: isNull(codCategoria) ? undefined : readKey(codCategoria),
+          vende: false,
+        })
+        return nelCerchio(session, trovati, objFilter)
+      },
+    },
+    getCollCatProd: {
+      by: 'everybody',
+      run: (session, codNeg, codLingua, bAttivo, MdlPrenotabile) =>
+        categorieProdotti(session, readKey(codNeg), readText(codLingua), {
+          attivi: bAttivo === true,
+          prenotabili: MdlPrenotabile === true,
+        }),
+    },
+    getCollProdotti: {
+      by: 'everybody',
+      run: (session, codCategoria, codLingua, maxResults, numOffset, strFiltro, bAttivo, MdlPrenotabile) =>
+        prodotti(
+          session,
+          readKey(codCategoria),
+          readText(codLingua),
+          readText(strFiltro),
+          { attivi: bAttivo === true, prenotabili: MdlPrenotabile === true },
+          readPage(maxResults, numOffset),
+        ),
+    },
+  },
+})
+
+/** Nothing for all rows, and for the first one. */
+function readPage(maxResults: unknown, numOffset: unknown): Pick<QueryObject, 'top' | 'offset'> {
+  return { top: value(readCount(maxResults)), offset: value(readCount(numOffset)) }
+}
