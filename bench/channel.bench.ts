@@ -10,6 +10,7 @@ import pg from 'pg'
 import { HOST_CONNECTIONS } from '../host/broadcast'
 import { buildAll } from '../tools/build'
 import { TENANT } from '../tools/town/tenant'
+import { SAMPLE_APP } from '../test/support/sampleApp'
 import { installTown } from '../test/support/borgochiaro'
 import { median } from './benchmark'
 import type { Benchmark, Measurement } from './benchmark'
@@ -45,7 +46,7 @@ async function measure(databaseUrl: string): Promise<Measurement> {
   const folder = await mkdtemp(join(tmpdir(), 'channel-bench-'))
   const started: ChildProcess[] = []
   try {
-    await buildAll({ folder: join(folder, 'dist') })
+    await buildAll({ folder: join(folder, 'dist'), app: SAMPLE_APP })
     await symlink(resolve('node_modules'), join(folder, 'node_modules'))
     const environment = {
       ...process.env,

@@ -30,6 +30,7 @@ export * from './database/source'
 export type { FieldDefinition, TableDefinition } from './database/schema/definition'
 export { File } from './fs/file'
 export { folderOf, lastSegment } from './fs/location'
+export { inBackground } from './session/inBackground'
 export type { Session } from './session/session'
 export {
   box,
@@ -48,4 +49,4 @@ export * from './view/widgets/ionic/designs'
 export { list } from './view/widgets/ionic/designs'
 export { widgetSheets } from './view/widgets/ionic/sheets'
 export type { Design, Designs, InputProperties } from './view/design'
-export type { View } from './view/view'
+export type { View, ViewClass } from './view/view'

@@ -30,24 +30,26 @@ const DEVELOPMENT_SCRIPTS = {
  * The scripts of the application side in the order in which the phone's page loads them. A class whose base stands in
  * another script comes later than its base.
  */
-const CLASS_SCRIPTS = {
+const classScripts = (app: string): Record<string, string> => ({
   'server/phone': 'server/entry/phone.ts',
-  'server/app': 'test/app/app.ts',
-}
+  'server/app': `${app}/app.ts`,
+})
 
 /** The cloud's processes, by their path under dist/cloud/. */
-const PROCESSES = {
+const processes = (app: string): Record<string, string> => ({
   host: 'host/main.ts',
   app: 'server/entry/cloud.ts',
   // The app's classes, which that process loads from beside itself.
-  classes: 'test/app/cloud.ts',
-}
+  classes: `${app}/cloud.ts`,
+})
 
 const CHUNKS = 'client/chunks'
 
 export interface BuildSettings {
   /** Where everything goes. */
   folder?: string
+  /** Folder of the app: its `app.ts` is for phones, its `cloud.ts` for the cloud. */
+  app?: string
   /** Adds the pages that run code sent by a development server. */
   development?: boolean
   /**
@@ -69,7 +71,7 @@ export function publicFolder({ folder = 'dist' }: BuildSettings): string {
 }
 
 function bundles(settings: BuildSettings): [pages: BuildOptions, cloud: BuildOptions] {
-  const { folder = 'dist', development = false, shellOrigins = '' } = settings
+  const { folder = 'dist', app = 'server/classes', development = false, shellOrigins = '' } = settings
   const shared: BuildOptions = {
     bundle: true,
     format: 'esm',
@@ -92,7 +94,7 @@ function bundles(settings: BuildSettings): [pages: BuildOptions, cloud: BuildOpt
     entryPoints: [
       ...entries(pages),
       ...entries(pages, '.html'),
-      ...entries(CLASS_SCRIPTS),
+      ...entries(classScripts(app)),
       ...entries(development ? DEVELOPMENT_SCRIPTS : {}),
     ],
     outdir: publicFolder(settings),
@@ -102,13 +104,13 @@ function bundles(settings: BuildSettings): [pages: BuildOptions, cloud: BuildOpt
     loader: { '.html': 'copy', '.svg': 'file', '.wasm': 'file', '.woff': 'file', '.woff2': 'file' },
     define: {
       ...shared.define,
-      CLASSES_TO_LOAD: JSON.stringify(Object.keys(CLASS_SCRIPTS).map((path) => `../${path}.js`)),
+      CLASSES_TO_LOAD: JSON.stringify(Object.keys(classScripts(app)).map((path) => `../${path}.js`)),
       SHELL_ORIGINS: JSON.stringify(shellOrigins.split(/\s+/).filter((origin) => origin !== '')),
     },
   }
   const cloud: BuildOptions = {
     ...shared,
-    entryPoints: entries(PROCESSES),
+    entryPoints: entries(processes(app)),
     outdir: join(folder, 'cloud'),
     platform: 'node',
     packages: 'external',

@@ -2,10 +2,17 @@
 
 import { registerCloudParts } from '../runtime'
 import type { Application } from '../runtime'
+import { register as registerApp } from './app'
 import { secretColumns } from './DBVyk/secretColumns'
 import { identify } from './session/identity.cloud'
 import { cloudParts } from './ZOVIR/cloudParts'
 import { riordinaSempre } from './ZOVIR/orders/riordino.cloud'
+
+/** The app on the cloud. */
+export function register(application: Application): void {
+  registerApp(application)
+  registerCloud(application)
+}
 
 export function registerCloud(application: Application): void {
   application.identify = identify

@@ -160,11 +160,11 @@ export class Session {
   }
 
   /** A screen to place in another. `definition` is its class name, or what the design around it says. */
-  createView(definition: ElementDescription | string): View {
+  createView(definition: ElementDescription | string, options?: OpenOptions): View {
     const description = typeof definition === 'string' ? { class: definition } : definition
     const viewClass = this.application.classes.find(description.class ?? '', View)
     if (!viewClass) throw new Error(`There is no screen ${description.class}`)
-    return createView(viewClass, this, typeof definition === 'string' ? undefined : description)
+    return createView(viewClass, this, typeof definition === 'string' ? undefined : description, options)
   }
 
   /** The one instance of a screen or database class, opened or made on the first call. */

@@ -4,7 +4,6 @@ import type { ClientSettings } from '../../common/screens'
 import { AppSession } from '../../server/classes/session/appSession'
 import { joinCloud, launcherOf } from '../../server/classes/session/cloudChannel'
 import { createStylePayload } from '../../server/classes/style/payload'
-import { STYLE_MAP, createTheme } from '../../server/device/theme'
 import type { AppRequest } from '../../server/session/restRequests'
 import type { StylePayload } from '../../server/session/sessionStyle'
 import { sendScript } from './screens/scripts'
@@ -12,17 +11,12 @@ import { Shell } from './screens/shell'
 import { css } from './style'
 
 export class SampleSession extends AppSession {
-  override initSession(): void {
-    Object.assign(this.theme, createTheme())
-    for (const [name, statements] of STYLE_MAP) this.style.set(name, statements)
-  }
-
   override stylePayload(): StylePayload {
     const payload = createStylePayload()
     return { ...payload, css: payload.css + css }
   }
 
-  override onStart(): void {
+  override openApp(): void {
     // Pages that are served alone have no cloud behind them.
     if (!this.runsLocally() || this.getParameter('syncServerUrl')) {
       joinCloud(this, { launcher: launcherOf(this) })

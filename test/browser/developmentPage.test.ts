@@ -1,5 +1,6 @@
 // The page of development: a server sends the app's code over a socket.
 
+import { SAMPLE_APP } from '../support/sampleApp'
 import { existsSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { createServer } from 'node:http'
@@ -22,7 +23,7 @@ const APP_CODE = `App.addScript({ register({ classes }) {
 test('runs the code and the events that the development server sends', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'development-'))
   onTestFinished(() => rm(folder, { recursive: true }))
-  await buildAll({ folder, development: true })
+  await buildAll({ folder, app: SAMPLE_APP, development: true })
   const http = createServer(servePages(folder))
   const sockets = new Server(http)
   await new Promise<void>((resolve) => http.listen(0, '127.0.0.1', resolve))
@@ -54,6 +55,6 @@ test('runs the code and the events that the development server sends', async () 
 test('other builds hold no page that runs sent code', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'pages-'))
   onTestFinished(() => rm(folder, { recursive: true }))
-  await buildAll({ folder })
+  await buildAll({ folder, app: SAMPLE_APP })
   expect(existsSync(join(publicFolder({ folder }), 'client/development.js'))).toBe(false)
 })

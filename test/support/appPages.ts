@@ -8,6 +8,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { sendPublicFile } from '../../host/publicFiles'
 import { buildAll, publicFolder } from '../../tools/build'
+import { SAMPLE_APP } from './sampleApp'
 
 export interface PageServer {
   origin: string
@@ -16,7 +17,7 @@ export interface PageServer {
 
 export async function startPages(settings: { development?: boolean } = {}): Promise<PageServer> {
   const folder = await mkdtemp(join(tmpdir(), 'pages-'))
-  await buildAll({ ...settings, folder })
+  await buildAll({ app: SAMPLE_APP, ...settings, folder })
   const server = createServer(servePages(folder))
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   return {

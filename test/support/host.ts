@@ -8,6 +8,7 @@ import type { Host, RequestHandler } from '../../host/host'
 import { readSettings } from '../../host/settings'
 import { buildAll } from '../../tools/build'
 import { CIPHER_KEY } from './borgochiaro'
+import { SAMPLE_APP } from './sampleApp'
 import { createTestDatabase } from './postgres'
 import type { TestDatabase } from './postgres'
 
@@ -26,6 +27,8 @@ export interface TestHostOptions {
   workers?: number
   /** An empty database in place of one on the shared server. */
   database?: TestDatabase
+  /** Folder of the app that it runs; the sample, which shows what the runtime does, without one. */
+  app?: string
   /** Prepares the database before the application runs. */
   install?: (databaseUrl: string) => Promise<void>
   /** Further settings of the host. */
@@ -36,6 +39,7 @@ export interface TestHostOptions {
 
 export async function startTestHost({
   workers = 2,
+  app = SAMPLE_APP,
   database: given,
   install,
   environment: more,
@@ -43,7 +47,7 @@ export async function startTestHost({
 }: TestHostOptions = {}): Promise<TestHost> {
   const folder = await mkdtemp(join(tmpdir(), 'host-'))
   const dist = join(folder, 'dist')
-  await buildAll({ folder: dist })
+  await buildAll({ folder: dist, app })
   // The server's processes find the packages from where they lie.
   await symlink(resolve('node_modules'), join(folder, 'node_modules'))
   const database = given ?? (await createTestDatabase())

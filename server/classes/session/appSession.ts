@@ -2,11 +2,18 @@
 
 import { Locale } from '../../session/locale'
 import { Session } from '../../session/session'
+import type { StylePayload } from '../../session/sessionStyle'
+import { STYLE_MAP, createTheme } from '../../device/theme'
+import type { Collection } from '../../do/collection'
 import { TOWN_TIME_ZONE } from '../library/dates'
 import type { Parametri } from '../library/parametri'
+import { createStylePayload } from '../style/payload'
 import type { Cliente } from '../ZOVIR/accounts/cliente'
 import type { Esercente } from '../ZOVIR/accounts/esercente'
 import type { Utente } from '../ZOVIR/accounts/utente'
+import type { Carrello } from '../ZOVIR/orders/carrello'
+import type { DatiOrdine } from '../ZOVIR/orders/datiOrdine'
+import type { Negozio } from '../ZOVIR/shops/negozio'
 import type { Appl } from '../ZOVIR/tenants/appl'
 
 interface AppFields {
@@ -20,6 +27,16 @@ interface AppFields {
   esercente: Esercente | null
   /** There from the app's start on. */
   norbexParameters: Parametri | null
+  /** Names the guest of this phone. He keeps his cart under it. */
+  idGuest: string | undefined
+  /** The lines of the cart as the cloud has them. */
+  carrello: Collection<Carrello> | null
+  /** The checkout of that cart. */
+  doDatiOrdine: DatiOrdine | null
+  /** The only shop of a tenant that has no other. */
+  negozioAttivo: Negozio | null
+  /** The user has closed the banner of the first screen. */
+  closeBanner: boolean
 }
 
 // Every session of this application is one of these, and documents and screens know theirs as `Session`.
@@ -35,8 +52,25 @@ export class AppSession extends Session {
   override cliente: Cliente | null = null
   override esercente: Esercente | null = null
   override norbexParameters: Parametri | null = null
+  override idGuest: string | undefined = undefined
+  override carrello: Collection<Carrello> | null = null
+  override doDatiOrdine: DatiOrdine | null = null
+  override negozioAttivo: Negozio | null = null
+  override closeBanner = false
+
+  override initSession(): void {
+    Object.assign(this.theme, createTheme(), { darkMode: 'true' })
+    for (const [name, statements] of STYLE_MAP) this.style.set(name, statements)
+  }
+
+  override stylePayload(): StylePayload {
+    return createStylePayload()
+  }
+
+  /** Shows the first screen. */
+  openApp?(): unknown
 
   override onStart(): unknown {
-    return this.isServerSession() ? this.application.housekeeping?.(this) : undefined
+    return this.isServerSession() ? this.application.housekeeping?.(this) : this.openApp?.()
   }
 }

@@ -1,0 +1,16 @@
+// The app: its data, its screens, and the session that shows them. Phone and cloud both register it.
+
+import type { Application, ViewClass } from '../runtime'
+import { screens } from './screens/screens'
+import { MobileSession } from './session/mobileSession'
+import { registerDataClasses } from './ZOVIR/classes'
+
+export function register(application: Application): void {
+  registerDataClasses(application)
+  application.classes.register('Session', MobileSession)
+  for (const screen of screens) application.classes.register(nameOf(screen), screen)
+}
+
+function nameOf({ designs }: ViewClass): string {
+  return designs.at(-1)!.name
+}

@@ -1,0 +1,120 @@
+// The app's frame with its side menu. Screens open each other through it: `Main.push(session, 'Negozio', { obj })`.
+
+import {
+  box,
+  content,
+  icon,
+  image,
+  item,
+  label,
+  list,
+  menu,
+  screenOf,
+  splitPane,
+  title,
+  toolbar,
+} from '../../../runtime'
+import type { Design, Session } from '../../../runtime'
+import { resMap } from '../../resMap'
+import { pictureOf } from '../shared/pictures'
+import { retePresente } from '../shared/messages'
+import { MainPage } from './mainPage'
+import { MENU_ENTRIES } from './menuEntries'
+import type { MenuEntry } from './menuEntries'
+import type { OptionsOf, ScreenName } from './screens'
+
+const ENTRIES = Object.entries<MenuEntry>(MENU_ENTRIES)
+
+function entryRow(name: string, text: string) {
+  return item({
+    type: 'button',
+    detail: 'none',
+    children: { icon: icon({ icon: name }), label: label({ text, className: 'font-weight-semibold' }) },
+  })
+}
+
+const rows: Readonly<Record<string, Design<EntryRow>>> = Object.fromEntries(
+  ENTRIES.map(([name, entry]) => [name, entryRow(entry.icon, entry.text)]),
+)
+type EntryRow = ReturnType<typeof entryRow> extends Design<infer Row> ? Row : never
+
+export class Main extends screenOf(
+  'Main',
+  {
+    split: splitPane({
+      children: {
+        menu: menu({
+          children: {
+            menubar: toolbar({
+              className: 'bg-transparent',
+              children: {
+                menutitle: title({ visible: false }),
+                cntLogo: box({ children: { image: image({ src: resMap.get('logo-white')!, width: 200 }) } }),
+              },
+            }),
+            menucontent: content({
+              children: {
+                menuList: list({ noLines: true, children: rows }),
+                version: label({ className: 'g-color-gray-dark-v5 font-13 p-3' }),
+              },
+            }),
+          },
+        }),
+      },
+    }),
+  },
+  MainPage,
+) {
+  static push<Name extends ScreenName>(session: Session, name: Name, ...[options]: OptionsOf<Name>): void {
+    frameOf(session)?.stack.push(name, options ?? {})
+  }
+
+  /** One step back, or to the lowest screen of that name. `info` reaches the screen that comes to light. */
+  static pop(session: Session, name?: ScreenName, info?: unknown): void {
+    frameOf(session)?.stack.pop(name, info)
+  }
+
+  static showMenu(session: Session): void {
+    frameOf(session)?.showMenu()
+  }
+
+  /** After another user has signed in or out. */
+  static hideItems(session: Session): void {
+    frameOf(session)?.hideItems()
+  }
+
+  static postMessage(session: Session, message: { readonly type: string; readonly bc?: boolean }): void {
+    frameOf(session)?.postMessage(message)
+  }
+
+  override onLoad(): void {
+    const { appAttiva, norbexParameters } = this.app
+    const { menubar, menucontent } = this.split.menu
+    const logo = pictureOf(this.app, 'Appl', appAttiva?.Logo2)
+    if (logo) menubar.cntLogo.image.src = logo
+    menucontent.version.innerText = `Ver. ${norbexParameters?.Version ?? ''}`
+    for (const [name, entry] of ENTRIES) this.row(name).onClick = () => this.open(entry)
+    this.hideItems()
+  }
+
+  /** Shows the entries that are for this user. */
+  hideItems(): void {
+    const { appAttiva: app, utente } = this.app
+    const ruolo = utente?.Codice ? utente.Ruolo : null
+    for (const [name, { isFor }] of ENTRIES)
+      this.row(name).visible = app !== null && (isFor?.({ ruolo, app }) ?? true)
+  }
+
+  private open(entry: MenuEntry): unknown {
+    return !entry.online || retePresente(this.app) ? entry.open(this.app) : undefined
+  }
+
+  private row(name: string): EntryRow {
+    return (this.split.menu.menucontent.menuList as unknown as Readonly<Record<string, EntryRow>>)[name]!
+  }
+}
+
+/** Opened by whoever needs it first. */
+function frameOf(session: Session): Main | undefined {
+  return session.getDefaultInstance('Main') as Main | undefined
+}

@@ -1,0 +1,109 @@
+// The screens that are open, one upon the other, and the steps between them. A step waits until the one before it has come
+// to rest.
+
+import { inBackground } from '../../../runtime'
+import type { Session, View } from '../../../runtime'
+import type { IonNavController } from '../../../view/widgets/ionic/navController'
+import type { PushOptions } from './screens'
+
+interface Entry {
+  readonly view: View
+  readonly isDialog: boolean
+  readonly isAnimated: boolean
+}
+
+/** Milliseconds until a page that leaves is out of sight, with the time that its commands take. */
+const TURN_TIME = 500
+const JUMP_TIME = 50
+
+export class NavigationStack {
+  private entries: readonly Entry[] = []
+  private readonly waiting: (() => Promise<void> | void)[] = []
+  private isMoving = false
+
+  constructor(
+    private readonly app: Session,
+    private readonly pages: IonNavController,
+  ) {}
+
+  get length(): number {
+    return this.entries.length
+  }
+
+  get top(): View | undefined {
+    return this.entries.at(-1)?.view
+  }
+
+  /** From the first one up. */
+  get views(): readonly View[] {
+    return this.entries.map(({ view }) => view)
+  }
+
+  push(name: string, { popup: isDialog = false, remove, animate = true, ...options }: PushOptions): void {
+    this.step(() => {
+      const view = this.app.createView(name, options)
+      const isAnimated = animate && this.length > 0
+      this.entries = [...this.entries, { view, isDialog, isAnimated }]
+      if (this.length > 1) this.app.historyPush({})
+      if (isDialog) view.show({ mode: 'popup', modal: true })
+      else {
+        this.pages.appendChild(view)
+        this.showTop(isAnimated)
+      }
+      if (remove === undefined) return undefined
+      return this.leave(this.entries.slice(remove === true ? 0 : -1 - remove, -1), isAnimated)
+    })
+  }
+
+  /** One step back, or as many as lead to the lowest screen of that name. `info` goes to the screen that comes to light. */
+  pop(name?: string, info?: unknown): void {
+    this.step(() => {
+      const named = this.entries.findIndex(({ view }) => view.className === name)
+      const target = this.entries[named >= 0 ? named : Math.max(0, this.length - 2)]
+      const top = this.entries.at(-1)
+      if (!target || !top || target === top) return undefined
+      const left = this.entries.slice(this.entries.indexOf(target) + 1)
+      this.entries = this.entries.slice(0, -left.length)
+      this.showTop(top.isAnimated)
+      inBackground(this.app, () => target.view.onBack?.(top.view, info ?? {}))
+      return this.leave(left, top.isAnimated && !top.isDialog)
+    })
+  }
+
+  /** Takes them out once they can't be seen any more. */
+  private async leave(left: readonly Entry[], isAnimated: boolean): Promise<void> {
+    this.entries = this.entries.filter((entry) => !left.includes(entry))
+    const dialogs = left.filter(({ isDialog }) => isDialog)
+    await Promise.all(dialogs.map(({ view }) => view.close()))
+    await this.app.sleep(isAnimated ? TURN_TIME : JUMP_TIME)
+    for (const { view, isDialog } of left) if (!isDialog) this.pages.removeChild(view)
+    this.showTop(false)
+  }
+
+  private showTop(isAnimated: boolean): void {
+    const top = this.entries.findLast(({ isDialog }) => !isDialog)
+    const place = top ? this.pages.elements!.indexOf(top.view) : -1
+    if (place < 0 || place === this.pages.selectedPage) return
+    this.pages.animate = isAnimated
+    this.pages.selectedPage = place
+  }
+
+  private step(run: () => Promise<void> | void | undefined): void {
+    this.waiting.push(run)
+    if (!this.isMoving) inBackground(this.app, () => this.move())
+  }
+
+  private async move(): Promise<void> {
+    this.isMoving = true
+    try {
+      for (let run = this.waiting.shift(); run; run = this.waiting.shift()) {
+        // What needs no rest is done at once.
+        const rest = run()
+        if (rest) await rest
+      }
+    } finally {
+      this.isMoving = false
+      if (this.waiting.length > 0) inBackground(this.app, () => this.move())
+    }
+  }
+}

@@ -1,0 +1,20 @@
+// Where the page finds the pictures of records.
+
+import type { Session } from '../../../runtime'
+import { recordFileAddress } from '../../library/recordFiles'
+
+/** Nothing for a record without that picture. */
+export function pictureOf(
+  session: Session,
+  kind: Parameters<typeof recordFileAddress>[0],
+  name: string | null | undefined,
+): string | undefined {
+  if (!name) return undefined
+  const server = session.getParameter('syncServerUrl') ?? session.application.serverUrl
+  return `${server}/app/files/${recordFileAddress(kind, session.appAttiva?.Codice ?? '', name)}`
+}
+
+/** The style of a box that a picture fills. */
+export function backgroundOf(address: string | undefined): Record<string, string> {
+  return { backgroundImage: address ? `url('${address}')` : 'none' }
+}

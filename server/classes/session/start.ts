@@ -1,0 +1,65 @@
+// Opens the app: finds out which town it is and who uses it, and shows the first screen. Without the cloud it says so and
+// goes on as soon as there is one.
+
+import { whileWaiting } from '../screens/shared/messages'
+import { Main } from '../screens/navigation/main'
+import type { Session } from '../../runtime'
+import { setNorbexParameters } from '../library/parametri'
+import { Appl } from '../ZOVIR/tenants/appl'
+import { Negozio } from '../ZOVIR/shops/negozio'
+import { loadCart, newCheckout } from './cart'
+import { joinCloud } from './cloudChannel'
+import { keep, loadIdentity, rememberedClaim } from './identity'
+import type { Claim } from './visitor'
+
+const VERSION = '1.0.80b'
+const NAME = 'Lunaverde'
+const NEXT_TRY = 2000
+const CONNESSIONE = { t: 'Connessione in corso...' }
+
+export async function startApp(session: Session): Promise<void> {
+  setNorbexParameters(session, NAME, VERSION)
+  newCheckout(session)
+  const claim = rememberedClaim(session)
+  joinCloud(session, claim)
+  const app = await untilItWorks(session, () => findTenant(session, claim))
+  session.appAttiva = app
+  session.norbexParameters!.Nome = app.Nome
+  const isKnown = await untilItWorks(session, () => loadIdentity(session, claim))
+  // Only the cloud's refusal ends a login.
+  if (!isKnown || !claim.username) keep(session)
+  await untilItWorks(session, () => loadCart(session))
+  await openFirstScreen(session, app)
+}
+
+/** The home screen, or the shop of a tenant that has only one. */
+export async function openFirstScreen(session: Session, { Codice: IDApp, MonoNegozio }: Appl): Promise<void> {
+  if (MonoNegozio) {
+    const shops = await untilItWorks(session, () => Negozio.loadCollection(session, { IDApp, Attivo: true }))
+    session.negozioAttivo = [...shops][0] ?? null
+  }
+  Main.push(session, 'Home', { remove: true, animate: false })
+}
+
+async function findTenant(session: Session, { launcher }: Claim): Promise<Appl> {
+  const app = await Appl.loadByKey(session, { IDLauncher: launcher })
+  if (!app) throw new Error(`There is no app ${launcher}`)
+  return app
+}
+
+async function untilItWorks<T>(session: Session, load: () => Promise<T>): Promise<T> {
+  try {
+    return await load()
+  } catch {
+    return whileWaiting(session, CONNESSIONE, async () => {
+      for (;;) {
+        await session.sleep(NEXT_TRY)
+        try {
+          return await load()
+        } catch (error) {
+          session.dttobj.addWarning('', `The app can't open yet: ${String(error)}`)
+        }
+      }
+    })
+  }
+}
