@@ -3,7 +3,7 @@
 import { transStyleMap } from '../../common/protocol'
 import type { RequirementList } from '../../common/screens'
 import type { Session } from './session'
-import { firstStatementValue, replaceNoDollarParams, replaceParameters } from './styleStatements'
+import { firstStatementValue, replaceKeys, replaceNoDollarParams, replaceParameters } from './styleStatements'
 
 /** What an app says of its look. "$" and the name of a theme entry stand for its value in the style sheet. */
 export interface StylePayload {
@@ -19,7 +19,8 @@ export function sendStyle(session: Session): void {
   if (session.styleDefined) return
   session.styleDefined = true
   const { css = '', svg = [], req = {} } = session.stylePayload?.() ?? {}
-  const content = { css: session.customizeStyle(css), svg, req, theme: { ...session.theme } }
+  const { theme } = session
+  const content = { css: session.customizeStyle(css), svg, req: replaceKeys(req, theme), theme: { ...theme } }
   session.sendCommands([{ id: 'loadStyle', cnt: content }])
   session.device.sendViewport()
 }

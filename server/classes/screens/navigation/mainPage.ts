@@ -14,7 +14,6 @@ import {
   toolbar,
 } from '../../../runtime'
 import type { View } from '../../../runtime'
-import { widgetSheets } from '../../../view/widgets/ionic/sheets'
 import { NavigationStack } from './navigationStack'
 
 export class MainPage extends screenOf('Ionic.MainPage', {
@@ -43,7 +42,6 @@ export class MainPage extends screenOf('Ionic.MainPage', {
   declare stack: NavigationStack
 
   override onBuild(): void {
-    Object.assign(this.requirements, widgetSheets)
     const { viewcontainer } = this.split.page.content
     this.stack = new NavigationStack(this.app, viewcontainer)
     viewcontainer.addAnimation({ trigger: 'change', type: 'parallax', easing: 'ease', duration: 350 })
