@@ -4,6 +4,7 @@ import { mobileWidgets } from '../../../common/widgetTable'
 import type { Client } from '../../widget'
 import { backRoadOf } from '../kit/back'
 import type { HistoryEntry } from '../kit/back'
+import { followKeyboard } from '../kit/keyboard'
 import { watchPresses } from '../kit/press'
 import { registerRows } from '../kit/tableWidgets'
 import { IonButton } from './button'
@@ -50,6 +51,7 @@ export function installMobileWidgets(client: Client): void {
   watchPresses(client)
   installPopups(client)
   followTheme(client)
+  followKeyboard(client)
   client.dialogClass = 'IonModal'
   registerRows(client, mobileWidgets)
   for (const [name, widget] of Object.entries(classes)) client.widgets.register(name, widget)

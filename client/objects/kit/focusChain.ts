@@ -1,0 +1,23 @@
+// Enter and Tab lead from field to field of a page, round and round.
+
+import type { View } from '../../widget'
+
+/** Buttons and text areas would open no keyboard on a phone, or close it. */
+const ON_PHONES = 'input'
+const ELSEWHERE = 'input, textarea, button.item-cover, div.range-knob-handle'
+
+export function focusNextInput(view: View, current: HTMLElement, isBack = false): void {
+  const page = view.elements[0]?.getRootObject()
+  const isPhone = view.client.mainFrame.device.isMobile
+  const fields = [...(page?.querySelectorAll<HTMLElement>(isPhone ? ON_PHONES : ELSEWHERE) ?? [])]
+  const at = fields.indexOf(current)
+  if (at < 0) return
+  const others = [...fields.slice(at + 1), ...fields.slice(0, at)]
+  const next = isBack ? others.findLast(isFocusable) : others.find(isFocusable)
+  next?.focus()
+  if (!isPhone && next instanceof HTMLInputElement && next.type === 'text') next.select()
+}
+
+function isFocusable(field: HTMLElement): boolean {
+  return !field.matches(':disabled') && field.getClientRects().length > 0
+}
