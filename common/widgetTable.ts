@@ -184,6 +184,10 @@ export const mobileWidgets = {
       /** Its radio buttons exclude each other, and the list has the value of the chosen one. */
       radioGroup: { flag: 'radio-group' },
       itemGroup: { own: 'flag' },
+      /** The user can pull it down to have it loaded anew. */
+      refresher: { own: 'flag' },
+      pullText: { own: 'text' },
+      refreshText: { own: 'text' },
     },
   },
   IonItem: {

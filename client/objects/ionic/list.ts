@@ -1,11 +1,13 @@
 // A list of items. Its radio buttons can exclude each other, and the list has the value of the chosen one.
 
+import { plainText } from '../../../common/texts'
 import { nextTurn } from '../../../common/turns'
 import { mobileWidgets } from '../../../common/widgetTable'
-import { declareProperties } from '../../widget'
-import type { ElementDescription, PropertyTable } from '../../widget'
-import { Container } from '../base/container'
+import { declareCommands, declareProperties } from '../../widget'
+import type { ElementDescription, PropertySet, PropertyTable } from '../../widget'
+import { Container, containerCommands } from '../base/container'
 import { create } from '../kit/create'
+import { Refresher } from '../kit/refresher'
 import { rowProperties } from '../kit/tableWidgets'
 
 const tagOf = (isGroup: unknown): string => (isGroup === true ? 'ion-item-group' : 'ion-list')
@@ -14,12 +16,24 @@ const properties = declareProperties<IonList>({
   ...rowProperties(mobileWidgets.IonList),
   itemGroup: (list, isGroup: unknown) => list.changeTag(tagOf(isGroup)),
   value: (list, value: unknown) => list.choose(value),
+  refresher: (list, isWanted: unknown, props) => {
+    if (isWanted === true) list.addRefresher(props)
+  },
+  pullText: () => undefined,
+  refreshText: () => undefined,
 })
+
+const listCommands = declareCommands<IonList>(['refreshCompleted'], containerCommands)
 
 export class IonList extends Container {
   /** Of the chosen radio button. */
   value: unknown
   private reportsChange = false
+  private refresher: Refresher | undefined
+
+  override get commands(): ReadonlySet<string> {
+    return listCommands
+  }
 
   override get properties(): PropertyTable {
     return properties
@@ -39,6 +53,31 @@ export class IonList extends Container {
     this.value = value
     // Its radio buttons may still be on their way.
     if (isNew) nextTurn(() => this.showChoice())
+  }
+
+  /** For a list that is the content of a page. */
+  addRefresher({ pullText, refreshText }: PropertySet): void {
+    // The list joins its page only now.
+    nextTurn(() => {
+      const scrollArea = this.domObj.closest<HTMLElement>('scroll-content')
+      if (!scrollArea?.parentElement) return
+      this.refresher ??= new Refresher(this.client, {
+        content: scrollArea.parentElement,
+        scrollArea,
+        pullText: plainText(pullText ?? 'Pull to refresh...'),
+        refreshText: plainText(refreshText ?? 'Refreshing...'),
+        onRefresh: () => this.sendEvent('onRefresh', {}),
+      })
+    })
+  }
+
+  refreshCompleted(): void {
+    this.refresher?.complete()
+  }
+
+  override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    this.refresher?.close()
+    super.close(firstLevel, triggerAnimation)
   }
 
   private showChoice(): void {

@@ -1,5 +1,6 @@
 import type { Reports } from '../../../../common/widgetTable'
 import { mobileWidgets } from '../../../../common/widgetTable'
+import { callClient } from '../../clientMethods'
 import type { PageEvent } from '../../events'
 import { fromRows } from '../fromRows'
 
@@ -16,4 +17,10 @@ export class IonList extends Base {
   value?: string | number | boolean | null
 
   onChange?(event: PageEvent, element: this): unknown
+  /** The user has pulled the list down to have it loaded anew; `refreshCompleted` ends the wait. */
+  onRefresh?(event: object, element: this): unknown
+
+  refreshCompleted(): void {
+    callClient(this, 'refreshCompleted')
+  }
 }
