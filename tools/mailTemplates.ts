@@ -1,15 +1,17 @@
 // Writes the templates of the app's mails. A name between two pairs of percent signs is filled by whoever sends the mail.
 // Mail programs know no style sheets worth the name, so every element carries its own style, and tables make the layout.
 
+import { cell, row } from '../server/classes/mail/markup'
 import type { MAIL_TEMPLATES } from '../server/classes/resMap'
 
 export type MailTemplate = keyof typeof MAIL_TEMPLATES
 type OrderMail = Exclude<MailTemplate, 'templateEmailUtente'>
 
-const FONT = "font-family: Lato, 'Helvetica Neue', Arial, sans-serif; color: #222"
-const SMALL = 'font-size: 13px; line-height: 1.5; color: #666'
-const CELL = 'padding: 12px 8px; vertical-align: top; text-align: left'
-const HEADING = 'padding: 8px; background: #eee; font-weight: bold; text-align: left'
+const FONT = "font-family: Lato, 'Helvetica Neue', Arial, sans-serif"
+const SMALL = 'font-size: 13px; line-height: 1.5; color: #888'
+const TABLE = 'cellpadding="0" cellspacing="0" style="width: 100%; border-collapse: collapse'
+/** Seen on white and on black. */
+const HEADING = 'padding: 8px 6px; background: rgba(128, 128, 128, 0.2); font-weight: bold; text-align: left'
 const RIGHT = `${HEADING}; text-align: right`
 
 export function drawMailTemplate(name: MailTemplate): string {
@@ -43,28 +45,28 @@ function orderMail(name: OrderMail): string {
     `<div>%%benvenuto%%</div>
     <div>%%testoApertura%%</div>
     ${name === 'emailEsitoPrenotazione' ? '<div>%%esitoRichiesta%%</div>' : ''}
-    <table cellpadding="0" cellspacing="0" style="width: 100%; margin: 24px 0; border-collapse: collapse; font-size: 15px; line-height: 1.5">
-      ${head()}
-      ${isOrder ? customerAndDelivery() : row(cell(5, customer()))}
-      ${isOrder ? row(cell(5, lines('noteProd', 'msgRegalo', 'premio'))) : row(cell(3, '%%note%%') + cell(2, '%%noteProd%%'))}
+    <table ${TABLE}; margin: 16px 0; font-size: 14px; line-height: 1.5">
+      ${row(cell(5, head()))}
+      ${row(cell(5, isOrder ? beside(customer(), address()) : customer()))}
+      ${row(cell(5, isOrder ? lines('noteProd', 'msgRegalo', 'premio') : beside('%%note%%', '%%noteProd%%')))}
       ${isOrder ? delivery() : ''}
-      ${row(heading(2, 'Prodotto') + heading(1, 'Prezzo', RIGHT) + heading(1, 'Quantità', RIGHT) + heading(1, 'Totale', RIGHT))}
+      ${row(heading(2, 'Prodotto', `${HEADING}; width: 100%`), heading(1, 'Prezzo', RIGHT), heading(1, 'Quantità', RIGHT), heading(1, 'Totale', RIGHT))}
       %%tplOrdineDettaglio%%
       %%ftrTotali%%
       ${row(cell(5, '%%divFattura%%'))}
       ${row(cell(5, '%%testoChiusura%%'))}
-      ${row(cell(1, `<span style="${SMALL}">powered by</span><br><img src="%%imageUrl%%" alt="" style="width: 28vw; max-width: 150px">`) + '<td></td>'.repeat(4))}
+      ${row(cell(5, `<span style="${SMALL}">powered by</span><br><img src="%%imageUrl%%" alt="" style="max-height: 60px; max-width: 150px">`))}
     </table>`,
   )
 }
 
 function head(): string {
-  const logo = '<img src="%%logoNegozio%%" alt="" style="width: 28vw; max-height: 100px; max-width: 150px">'
+  const logo =
+    '<img src="%%logoNegozio%%" alt="" style="max-height: 100px; max-width: 100px; padding-right: 12px">'
   const sender = `<b>%%ragSocNegozio%%</b><br>%%emailNegozio%%<br>%%telNegozio%%<br>%%indNegozio%%`
-  return row(
-    cell(1, logo) +
-      cell(2, `<div style="${SMALL}">${sender}</div>`) +
-      cell(2, 'Num.ns.rif #: %%numOrdine%%<br>Data: %%dataOrdine%%', `${CELL}; text-align: right`),
+  return beside(
+    `<table cellpadding="0" cellspacing="0"><tr><td>${logo}</td><td style="${SMALL}">${sender}</td></tr></table>`,
+    'Num.ns.rif #: %%numOrdine%%<br>Data: %%dataOrdine%%',
   )
 }
 
@@ -72,26 +74,26 @@ function customer(): string {
   return '<b>Dati utente</b><br>%%ragSocDest%%<br>%%indDest%%<br>%%emailDest%%<br>%%telDest%%'
 }
 
-function customerAndDelivery(): string {
-  const address = '<b>Dati di spedizione</b><br>%%ragSocSped%%<br>%%indSped%%<br>%%telSped%%<br>%%notaSped%%'
-  return row(cell(3, customer()) + cell(2, address))
+function address(): string {
+  return '<b>Dati di spedizione</b><br>%%ragSocSped%%<br>%%indSped%%<br>%%telSped%%<br>%%notaSped%%'
 }
 
+/** Side by side, and one under the other where that is too narrow. */
+function beside(...contents: string[]): string {
+  const style =
+    'display: inline-block; width: 49%; min-width: 260px; padding-bottom: 8px; vertical-align: top'
+  return contents.map((content) => `<div style="${style}">${content}</div>`).join('')
+}
+
+/** A table of its own: on a phone its columns need another width than those of the products. */
 function delivery(): string {
-  return (
-    row(
-      heading(1, 'Data consegna') +
-        heading(1, 'Orario') +
-        heading(1, 'Tipo consegna') +
-        heading(2, 'Modalità di pagamento'),
-    ) +
-    row(
-      cell(1, '%%dataConsegna%%') +
-        cell(1, '%%fasciaOraria%%') +
-        cell(1, '%%tipoConsegna%%') +
-        cell(2, '%%modalitaPagamento%%'),
-    )
-  )
+  const titles = ['Data consegna', 'Orario', 'Tipo consegna', 'Modalità di pagamento']
+  const places = ['dataConsegna', 'fasciaOraria', 'tipoConsegna', 'modalitaPagamento']
+  const rows = [
+    row(...titles.map((title) => heading(1, title))),
+    row(...places.map((place) => cell(1, `%%${place}%%`))),
+  ]
+  return row(cell(5, `<table ${TABLE}; font-size: 14px">${rows.join('')}</table>`, 'padding: 0'))
 }
 
 /** Lines that take no room while they are empty. */
@@ -99,27 +101,24 @@ function lines(...names: string[]): string {
   return names.map((name) => `<div>%%${name}%%</div>`).join('')
 }
 
-function row(cells: string): string {
-  return `<tr>${cells}</tr>`
-}
-
-function cell(columns: number, content: string, style = CELL): string {
-  return `<td colspan="${columns}" style="${style}">${content}</td>`
-}
-
 function heading(columns: number, text: string, style = HEADING): string {
   return `<th colspan="${columns}" style="${style}">${text}</th>`
 }
 
-function page(title: string, width: number, content: string, background = '#fff'): string {
+/** Without a background the mail takes the colours of its reader's screen, light or dark. */
+function page(title: string, width: number, content: string, background?: string): string {
+  const [scheme, colours] = background
+    ? ['light', `background: ${background}; color: #222; `]
+    : ['light dark', '']
   return `<!doctype html>
 <html lang="it">
   <head>
     <meta charset="utf-8">
     <meta name="viewport" content="width=device-width">
+    <meta name="color-scheme" content="${scheme}">
     <title>${title}</title>
   </head>
-  <body style="margin: 0; padding: 16px; background: ${background}; ${FONT}">
+  <body style="margin: 0; padding: 16px; ${colours}${FONT}">
     <div style="max-width: ${width}px; margin: 0 auto">
     ${content}
     </div>

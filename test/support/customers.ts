@@ -23,11 +23,12 @@ export interface Product {
 
 export const TOWN_LAUNCHER = 'borgochiaro'
 
-/** The phone of the town's customer, signed in. */
-export async function signIn(cloud: AppCloud): Promise<PhoneAndCloud> {
+/** The phone of the town's customer, or of its merchant, signed in. */
+export async function signIn(cloud: AppCloud, name: keyof typeof PASSWORDS = 'ada'): Promise<PhoneAndCloud> {
   const link = await cloud.connect({ launcher: TOWN_LAUNCHER })
   const { phone } = link
-  const { EsitoBool, Testo } = await Utente.accedi(phone, 'ada', PASSWORDS.ada, vlRuolo.Cliente)
+  const role = name === 'ada' ? vlRuolo.Cliente : vlRuolo.Esercente
+  const { EsitoBool, Testo } = await Utente.accedi(phone, name, PASSWORDS[name], role)
   if (!EsitoBool) throw new Error(Testo)
   phone.utente = [...(await Utente.loadCollection(phone, {}))][0]!
   return link

@@ -3,7 +3,7 @@
 
 import { htmlEscape } from '../../../common/texts'
 
-export const CELL = 'padding: 12px 8px; vertical-align: top; text-align: left'
+const CELL = 'padding: 8px 6px; vertical-align: top; text-align: left'
 export const NUMBER = `${CELL}; text-align: right`
 
 export function row(...cells: string[]): string {

@@ -2,6 +2,7 @@
 // be asked for again.
 
 import type { Session } from '../../../runtime'
+import { avvisaTutti } from './avvisi/avvisaTutti.cloud'
 import { apriFascicolo } from './avvisi/fascicolo.cloud'
 import { chiamaFattorino } from './avvisi/fattorino.cloud'
 import { scriviAlCliente, scriviAlNegozio } from './avvisi/mail.cloud'
@@ -19,18 +20,5 @@ export async function avvisa(session: Session, ordine: Ordine): Promise<void> {
       PER_NEGOZIO.map((avviso) => () => avviso(session, fascicolo, parte)),
     ),
   ]
-  await Promise.all(avvisi.map((avviso) => tenta(session, ordine, avviso)))
-}
-
-/** The failure of one hinders no other. */
-async function tenta(session: Session, { Codice }: Ordine, avviso: () => Promise<void>): Promise<void> {
-  try {
-    await avviso()
-  } catch (error) {
-    session.application.log(
-      'WARN',
-      `Not everybody was told of the order ${Codice}: ${String(error)}`,
-      'orders',
-    )
-  }
+  await avvisaTutti(session, ordine, avvisi)
 }

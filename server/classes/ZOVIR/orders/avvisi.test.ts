@@ -14,6 +14,7 @@ import type { Application, Session } from '../../../runtime'
 import { inOwnSession } from '../../../session/serverSessions'
 import { formatNumToLocal } from '../../library/numbers'
 import { Ordine } from './ordine'
+import { OrdineNegozio } from './ordineNegozio'
 import type { ScelteOrdine } from './scelteOrdine'
 import { seguiOrdine } from './seguiti.cloud'
 
@@ -31,7 +32,7 @@ beforeAll(async () => {
   product = (await findProducts(cloud))[0]!
   await cloud.sql.query(
     `insert into "Dispositivo" ("Codice", "IDApp", "IDUtente", "TokenNotifiche")
-      select "Codice", "IDApp", "Codice", 'gcm-gino:1' from "Utente" where "Username" = 'gino'`,
+      select "Codice", "IDApp", "Codice", 'gcm-' || "Username" || ':1' from "Utente"`,
   )
 })
 afterAll(async () => {
@@ -42,6 +43,10 @@ beforeEach(async () => {
   outbox.messages.length = 0
   ;({ phone, cloud: application } = await signIn(cloud))
 })
+
+async function rows<T>(text: string, ...values: unknown[]): Promise<T[]> {
+  return (await cloud.sql.query(text, values)).rows as T[]
+}
 
 async function order(others: Partial<ScelteOrdine> = {}): Promise<string> {
   await addLine(phone, product.Codice, { Quantita: 3 })
@@ -115,4 +120,37 @@ test('a service that fails hinders no other, and the mails leave once theirs is 
     await tellAgain(Codice)
     expect([name, Object.keys(read()).sort()]).toEqual([name, name === 'mail' ? ALL : others])
   }
+})
+
+test('the answer to a reservation reaches the customer once, however often the shop gives it', async () => {
+  await cloud.sql.query(`update "Prodotto" set "Tipo" = 'P' where "Codice" = $1`, [product.Codice])
+  const IDOrdine = await order({ NotaOrdine: 'Sabato alle 20' })
+  await tellAgain(IDOrdine)
+  expect(read()[ALL[0]!]![0]).toMatch(/richiesta di prenotazione.*Data richiesta: Sabato alle 20/)
+  const [parte] = await rows<{ Codice: string }>(
+    'select "Codice" from "OrdineNegozio" where "IDOrdine" = $1',
+    IDOrdine,
+  )
+  const change = (by: Session, stato: string): Promise<void> =>
+    OrdineNegozio.cambiaStato(by, parte!.Codice, stato, 'Siamo <i>al completo</i>')
+  await expect(change(phone, 'R')).rejects.toThrow()
+  const shops = [await signIn(cloud, 'gino'), await signIn(cloud, 'gino')]
+  outbox.messages.length = 0
+  await Promise.all([...shops, ...shops].map((shop) => change(shop.phone, 'R')))
+  const esito = (): Promise<unknown[]> =>
+    rows('select "EsitoEmailPrenotazione" mail from "OrdineNegozio" where "IDOrdine" = $1', IDOrdine)
+  await vi.waitFor(
+    async () => expect([await esito(), outbox.messages.length]).toEqual([[{ mail: '202' }], 2]),
+    5000,
+  )
+  const sent = read()
+  expect(sent[ALL[0]!]).toEqual([
+    expect.stringMatching(/rifiutata dall'esercente.*Siamo &lt;i&gt;al completo/),
+  ])
+  expect(sent['push ada:1']).toEqual(['La tua prenotazione è stata rifiutata'])
+  const history = await rows(
+    'select s."Stato" from "StoricoStatoOrdine" s where "IDOrdineNegozio" = $1 order by "DataOra"',
+    parte!.Codice,
+  )
+  expect(history).toEqual([{ Stato: 'P' }, { Stato: 'R' }])
 })

@@ -1,24 +1,55 @@
-// What the cloud does when a shop's part of an order is saved: each new state is noted, and the order follows.
+// A shop's part of an order goes from state to state: each new one is noted, the order follows, and a customer hears the
+// answer to a reservation.
 
-import type { SavePhase } from '../../../runtime'
+import { sameKey } from '../../../../common/ids'
+import type { SavePhase, Session } from '../../../runtime'
 import { dbVyk } from '../../DBVyk/dbVyk'
 import * as tables from '../../DBVyk/orderTables'
+import { vlStatoOrdine } from '../../valueLists/app'
 import { scriviColonne } from '../scriviColonne.cloud'
+import { annunciaRisposta } from './avvisi/risposta.cloud'
 import { Ordine } from './ordine'
 import { OrdineNegozio } from './ordineNegozio'
 import { statoDelTotale } from './statoOrdine'
 import { StoricoStatoOrdine } from './storicoStatoOrdine'
 
+const { PrenotazioneAperta, PrenotazioneAccettata, PrenotazioneRifiutata } = vlStatoOrdine
+const DI_PRENOTAZIONI: readonly string[] = [PrenotazioneAperta, PrenotazioneAccettata, PrenotazioneRifiutata]
+
+/** By a merchant of the shop. The same change again changes nothing, and nobody hears of it twice. */
+export async function cambiaStato(
+  session: Session,
+  Codice: string,
+  stato: string,
+  /** Why a reservation is refused. */
+  messaggio: string,
+): Promise<void> {
+  const database = dbVyk(session)
+  await database.transaction(async () => {
+    await database.lock(`parte ${Codice.toUpperCase()}`)
+    const parte = await OrdineNegozio.loadByKey(session, { Codice })
+    if (!parte || !sameKey(parte.IDNegozio, session.visitor.shop))
+      throw new Error('The shop has no such order')
+    const isKnown = vlStatoOrdine.decodeValue(stato) !== undefined
+    if (!isKnown || (DI_PRENOTAZIONI.includes(stato) && !parte.Prenotazione))
+      throw new Error('The order can have no such state')
+    parte.Stato = stato
+    if (stato === PrenotazioneRifiutata) parte.MsgPrenotazioneRifiutata = messaggio || null
+    if (parte.isModified(0) && !(await parte.save())) throw new Error(parte.getDocErrors())
+  })
+}
+
 export async function seguiStato(parte: OrdineNegozio, phase: SavePhase): Promise<void> {
-  if (phase === 'beforeSave') annotaStato(parte)
+  const isNew = !parte.deleted && (parte.inserted || parte.getOriginalValue('Stato') !== parte.Stato)
+  if (phase === 'beforeSave' && isNew) annotaStato(parte)
+  if (phase === 'afterSave' && isNew) annunciaRisposta(parte)
   // A new order has its state already.
   if (phase === 'afterSave' && !parte.inserted && !parte.deleted) await aggiornaTotale(parte)
 }
 
 /** One entry for each state that is stored. */
 function annotaStato(parte: OrdineNegozio): void {
-  const { Codice, Stato, inserted } = parte
-  if (parte.deleted || (!inserted && parte.getOriginalValue('Stato') === Stato)) return
+  const { Codice, Stato } = parte
   const voce = new StoricoStatoOrdine(parte.app)
   voce.inserted = true
   voce.IDOrdineNegozio = Codice

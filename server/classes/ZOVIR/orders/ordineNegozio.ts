@@ -1,5 +1,6 @@
 // A shop's part of an order: what its kitchen and its rider work by.
 
+import { onCloud } from '../../../runtime'
 import * as tables from '../../DBVyk/orderTables'
 import { vlStatoOrdine } from '../../valueLists/app'
 import { dataClass } from '../dataClass'
@@ -15,4 +16,8 @@ export class OrdineNegozio extends dataClass(tables.OrdineNegozio, {
     collDettaglio: { of: 'ZOVIR.OrdineDettaglio', keys: { IDOrdineNegozio: 'Codice' } },
   },
   relations: [{ name: 'Fk_OrdineNegozio_Negozio', class: 'ZOVIR.Negozio', keys: { IDNegozio: 'Codice' } }],
+  cloud: {
+    /** `stato`: `vlStatoOrdine`. `messaggio`: why a reservation is refused. */
+    cambiaStato: onCloud<[codice: string, stato: string, messaggio: string], void>(),
+  },
 }) {}

@@ -9,7 +9,7 @@ import { inviaOrdine } from './inviaOrdine.cloud'
 import { VModPagameto } from './modalitaPagamento'
 import { Ordine } from './ordine'
 import { OrdineNegozio } from './ordineNegozio'
-import { seguiStato } from './ordineNegozio.cloud'
+import { cambiaStato, seguiStato } from './ordineNegozio.cloud'
 import { calcolaTotali } from './preparazione.cloud'
 import { PuntoOrdine } from './puntoOrdine'
 import { leggiScelte } from './scelteOrdine'
@@ -26,7 +26,16 @@ export const orderParts: readonly CloudPart[] = [
       apri: { by: 'user', run: (session, codice) => apriOrdine(session, plainText(codice)) },
     },
   }),
-  cloudPart(OrdineNegozio, { onSave: seguiStato }),
+  cloudPart(OrdineNegozio, {
+    onSave: seguiStato,
+    call: {
+      cambiaStato: {
+        by: 'shop',
+        run: (session, codice, stato, messaggio) =>
+          cambiaStato(session, plainText(codice), plainText(stato), plainText(messaggio ?? '')),
+      },
+    },
+  }),
   cloudPart(VModPagameto, { load: 'everybody' }),
   cloudPart(PuntoOrdine, { load: { IDUtente: 'user' } }),
 ]

@@ -23,12 +23,18 @@ export function concludiOrdine(application: Application, Codice: string): void {
 
 export async function seguiOrdine(session: Session, Codice: string): Promise<void> {
   await dbVyk(session).exclusively(`seguiti di ${Codice}`, async () => {
-    const ordine = await Ordine.loadByKey(session, { Codice })
-    const utente = ordine && (await Utente.loadByKey(session, { Codice: ordine.IDUtente }))
-    if (!utente) return
-    await actFor(session, utente)
-    if (await isSettled(session, ordine)) await avvisa(session, ordine)
+    const ordine = await apriPerCliente(session, Codice)
+    if (ordine && (await isSettled(session, ordine))) await avvisa(session, ordine)
   })
+}
+
+/** The order, for whose customer the session acts from now on. Null when he has left. */
+export async function apriPerCliente(session: Session, Codice: string): Promise<Ordine | null> {
+  const ordine = await Ordine.loadByKey(session, { Codice })
+  const utente = ordine && (await Utente.loadByKey(session, { Codice: ordine.IDUtente }))
+  if (!utente) return null
+  await actFor(session, utente)
+  return ordine
 }
 
 /** False while nobody can tell whether the money came. */

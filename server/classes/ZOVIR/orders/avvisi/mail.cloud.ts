@@ -48,11 +48,10 @@ export async function scriviAlNegozio(session: Session, fascicolo: Fascicolo, le
 export async function scriviRisposta(
   session: Session,
   fascicolo: Fascicolo,
-  { parte, esito, messaggio }: { parte: Parte['parte']; esito: string; messaggio: string | null },
+  { Codice, ...risposta }: { Codice: string | null; esito: string; messaggio: string | null },
 ): Promise<void> {
-  const stato = await invia(session, fascicolo, { modello: RISPOSTA_AL_CLIENTE, esito, messaggio })
-  if (stato)
-    await scriviColonne(session, tables.OrdineNegozio, parte.Codice, { EsitoEmailPrenotazione: stato })
+  const esito = await invia(session, fascicolo, { modello: RISPOSTA_AL_CLIENTE, ...risposta })
+  if (esito) await scriviColonne(session, tables.OrdineNegozio, Codice, { EsitoEmailPrenotazione: esito })
 }
 
 interface Lettera {

@@ -9,8 +9,6 @@ import * as tables from '../../../DBVyk/orderTables'
 import { translatorOf } from '../../../library/translation'
 import { edizioneDi, inviaNotifica, MERCHANT } from '../../../push/inviaNotifica.cloud'
 import { scriviColonne } from '../../scriviColonne.cloud'
-import type { Appl } from '../../tenants/appl'
-import type { Ordine } from '../ordine'
 import type { Fascicolo, Parte } from './fascicolo.cloud'
 
 const ORDINE = {
@@ -57,8 +55,7 @@ export async function avvisaEsercenti(
 /** `esito`: as the customer reads it. */
 export async function avvisaCliente(
   session: Session,
-  app: Appl,
-  ordine: Ordine,
+  { app, ordine }: Fascicolo,
   esito: string,
 ): Promise<void> {
   const translate = translatorOf(session)

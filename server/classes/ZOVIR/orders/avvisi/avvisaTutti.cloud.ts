@@ -1,0 +1,22 @@
+// Sends several messages about an order side by side.
+
+import type { Session } from '../../../../runtime'
+import type { Ordine } from '../ordine'
+
+/** The failure of one hinders no other. */
+export async function avvisaTutti(
+  session: Session,
+  { Codice }: Ordine,
+  avvisi: readonly (() => Promise<void>)[],
+): Promise<void> {
+  await Promise.all(
+    avvisi.map(async (avviso) => {
+      try {
+        await avviso()
+      } catch (error) {
+        const message = `Somebody was not told of the order ${Codice}: ${String(error)}`
+        session.application.log('WARN', message, 'orders')
+      }
+    }),
+  )
+}
