@@ -28,6 +28,9 @@ export class Lists extends screenOf('Lists', {
       content: content({
         children: {
           list: list({
+            refresher: true,
+            pullText: 'Tira per aggiornare',
+            refreshText: 'Aggiornamento…',
             children: {
               head: item({ type: 'header', children: { label: label({ text: 'Intestazione' }) } }),
               arrow: item({
