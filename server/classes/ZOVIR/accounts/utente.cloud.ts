@@ -7,10 +7,14 @@ import { dbVyk } from '../../DBVyk/dbVyk'
 import { PuntoOrdine } from '../../DBVyk/orderTables'
 import { isCorrectPwd } from '../../library/checks'
 import type { Esito } from '../../library/esitoFx'
+import { readText } from '../../library/sent'
 import { becomeGuest, loginKeyOf, offeredLanguage, setLanguage } from '../../session/identity.cloud'
 import { vlTipoLogin } from '../../valueLists/app'
 import { accedi, findUser, knowsPassword, limited, refusal } from './accedi.cloud'
+import { accediFacebook } from './accediFacebook.cloud'
 import { sendForgottenPassword } from './accountMails.cloud'
+import { carteSalvate, deleteOtherCreditCards, eliminaCarta, setCartaCredito } from './carte.cloud'
+import { setDispositivoRemota } from './dispositivi.cloud'
 import { Dispositivo } from './dispositivo'
 import { storePassword } from './password'
 import { normalized } from './profile'
@@ -26,6 +30,7 @@ export const utente = cloudPart(Utente, {
       run: (session, username, password, ruolo) =>
         accedi(session, plainText(username), plainText(password), Number(ruolo)),
     },
+    accediFacebook: { by: 'everybody', run: (session, token) => accediFacebook(session, readText(token)) },
     registra: { by: 'everybody', run: registra },
     recuperaPassword: {
       by: 'everybody',
@@ -39,6 +44,14 @@ export const utente = cloudPart(Utente, {
     esci: { by: 'user', run: (session, deviceId) => esci(session, plainText(deviceId)) },
     usaLingua: { by: 'everybody', run: (session, idLingua) => usaLingua(session, plainText(idLingua)) },
     getSaldoPunti: { by: 'user', run: (session) => getSaldoPunti(session) },
+    setDispositivoRemota: { by: 'everybody', run: setDispositivoRemota },
+    carteSalvate: { by: 'customer', run: carteSalvate },
+    setCartaCredito: { by: 'customer', run: (session, id) => setCartaCredito(session, readText(id)) },
+    eliminaCarta: { by: 'customer', run: (session, id) => eliminaCarta(session, readText(id)) },
+    deleteOtherCreditCards: {
+      by: 'customer',
+      run: (session, cardId) => deleteOtherCreditCards(session, readText(cardId)),
+    },
   },
 })
 

@@ -4,5 +4,6 @@ import { cloudPart } from '../../../runtime'
 import type { CloudPart } from '../../../runtime'
 import { AppTesto } from './appTesto'
 import { appl } from './appl.cloud'
+import { log } from './scriviLog.cloud'
 
-export const tenantParts: readonly CloudPart[] = [appl, cloudPart(AppTesto, { load: 'everybody' })]
+export const tenantParts: readonly CloudPart[] = [appl, log, cloudPart(AppTesto, { load: 'everybody' })]

@@ -1,7 +1,9 @@
 // Writes the app's diary, which the people of a town read when something didn't arrive.
 
+import { cloudPart } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { inBackground } from '../../../session/inBackground'
+import { readText } from '../../library/sent'
 import { vlTipoLog } from '../../valueLists/app'
 import { Log } from './log'
 
@@ -38,3 +40,30 @@ async function scrivi(
     return JSON.stringify(String(error))
   }
 }
+
+/** Of one connection: strangers can write, too. */
+const MOST_ENTRIES = 200
+const LONGEST_SUBJECT = 200
+const LONGEST_TEXT = 4000
+
+const written = new WeakMap<Session, number>()
+
+export const log = cloudPart(Log, {
+  call: {
+    scriviLog: {
+      by: 'everybody',
+      run: async (session, oggetto, descrizione) => {
+        const count = (written.get(session) ?? 0) + 1
+        if (count > MOST_ENTRIES) return
+        written.set(session, count)
+        const [subject, text] = [readText(oggetto), readText(descrizione)]
+        await scriviLog(
+          session,
+          vlTipoLog.App,
+          subject.slice(0, LONGEST_SUBJECT),
+          text.slice(0, LONGEST_TEXT),
+        )
+      },
+    },
+  },
+})

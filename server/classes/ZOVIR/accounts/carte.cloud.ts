@@ -1,0 +1,101 @@
+// The cards that a customer has kept at the card service. They lie in the account of his town; his profile holds the keys
+// by which the service knows him and the card that he has used last.
+
+import { everyEntry } from '../../../connectors/stripe/stripeUtils'
+import { StripeFailure } from '../../../connectors/stripe/failure'
+import type { Stripe } from '../../../connectors/stripe/stripe'
+import type { Session } from '../../../runtime'
+import { dbVyk } from '../../DBVyk/dbVyk'
+import type { Esito } from '../../library/esitoFx'
+import { vlTipoLog } from '../../valueLists/app'
+import { apriCarte } from '../orders/pagamento.cloud'
+import { scriviLog } from '../tenants/scriviLog.cloud'
+import { Cliente } from './cliente'
+import type { CartaSalvata } from './utente'
+
+type Method = Awaited<ReturnType<Stripe['getPaymentMethodsList']>>['data'][number]
+
+/** Keeps a card that the page has entered, or takes one that is kept already: the next orders are paid with it. */
+export function setCartaCredito(session: Session, paymentMethodId: string): Promise<Esito> {
+  return conCarte(session, 'setCartaCredito', async (carte, cliente) => {
+    cliente.StripeCustomerID ||= await createCustomer(carte, cliente)
+    // It stays, even when the service refuses the card.
+    await store(cliente)
+    const customer = cliente.StripeCustomerID
+    const card = await carte.getPaymentMethod(paymentMethodId)
+    if (card.customer !== customer) await carte.attachPaymentMethod(paymentMethodId, { customer })
+    cliente.StripeCardID = paymentMethodId
+    await store(cliente)
+  })
+}
+
+export function eliminaCarta(session: Session, paymentMethodId: string): Promise<Esito> {
+  return conCarte(session, 'eliminaCarta', (carte, cliente) =>
+    detach(carte, cliente, ({ id }) => id === paymentMethodId),
+  )
+}
+
+export function deleteOtherCreditCards(session: Session, cardId: string): Promise<Esito> {
+  return conCarte(session, 'deleteOtherCreditCards', (carte, cliente) =>
+    detach(carte, cliente, ({ id }) => id !== cardId),
+  )
+}
+
+/** The newest first. */
+export async function carteSalvate(session: Session): Promise<CartaSalvata[]> {
+  const cliente = await profileOf(session)
+  const methods = await cardsOf(apriCarte(session.application, session.appAttiva), cliente)
+  return methods.flatMap(({ id, card }) => {
+    if (!card) return []
+    const { brand, last4, exp_month, exp_year } = card
+    return [{ id, inUso: id === cliente.StripeCardID, card: { brand, last4, exp_month, exp_year } }]
+  })
+}
+
+/** One at a time for each customer, so that two quick taps make him known once. What the service refuses it also explains. */
+async function conCarte(
+  session: Session,
+  name: string,
+  work: (carte: Stripe, cliente: Cliente) => Promise<void>,
+): Promise<Esito> {
+  const { application, appAttiva, visitor } = session
+  return dbVyk(session).exclusively(`carte di ${visitor.customer}`, async () => {
+    try {
+      await work(apriCarte(application, appAttiva), await profileOf(session))
+      return { EsitoBool: true, Testo: '' }
+    } catch (error) {
+      if (!(error instanceof StripeFailure)) throw error
+      await scriviLog(session, vlTipoLog.Library, `${name} ${appAttiva?.Codice}`, error.message)
+      return { EsitoBool: false, Testo: error.message }
+    }
+  })
+}
+
+async function createCustomer(carte: Stripe, { Username, Email }: Cliente): Promise<string> {
+  const { id } = await carte.createCustomer({ description: Username ?? '', email: Email ?? '' })
+  return id
+}
+
+async function detach(carte: Stripe, cliente: Cliente, which: (card: Method) => boolean): Promise<void> {
+  for (const card of (await cardsOf(carte, cliente)).filter(which)) {
+    await carte.detachPaymentMethod(card.id)
+    if (card.id === cliente.StripeCardID) cliente.StripeCardID = null
+  }
+  await store(cliente)
+}
+
+async function cardsOf(carte: Stripe, { StripeCustomerID: customer }: Cliente): Promise<Method[]> {
+  if (!customer) return []
+  return everyEntry((page) => carte.getPaymentMethodsList({ customer, type: 'card', ...page }))
+}
+
+async function profileOf(session: Session): Promise<Cliente> {
+  const cliente = await Cliente.loadByKey(session, { Codice: session.visitor.customer })
+  if (!cliente) throw new Error('The profile of the customer is not there')
+  return cliente
+}
+
+/** As it is: this is no form that somebody fills in. */
+async function store(cliente: Cliente): Promise<void> {
+  if (!(await cliente.save({ revalidate: false }))) throw new Error(cliente.getDocErrors())
+}
