@@ -4,12 +4,18 @@ import { defineDBVyk } from '../server/classes/DBVyk/dbVyk'
 import { PostgresPools } from '../server/database/postgres/pools'
 import { postgresClass } from '../server/database/postgres/postgres'
 import type { Postgres } from '../server/database/postgres/postgres'
+import { REQUEST_TABLE } from '../server/sync/answerOnce'
+import { createIfMissing } from '../server/sync/ownTable'
 
 const HOUR = 3_600_000
 
 /** Creates the tables or brings them to the current definition. True when something had to change. */
 export function installDatabase(url: string): Promise<boolean> {
-  return inDatabase(url, (database) => database.updateSchema())
+  return inDatabase(url, async (database) => {
+    const hasChanged = await database.updateSchema()
+    await createIfMissing(database, REQUEST_TABLE)
+    return hasChanged
+  })
 }
 
 /** Fails where the app can't work on the database. Changes nothing: that is for `npm run db:install` alone. */

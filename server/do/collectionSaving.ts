@@ -1,6 +1,8 @@
 // Saves the changed documents of a collection, all of them or none.
 
 import { toError } from '../session/exceptions'
+import { saveOnCloud } from './cloudSaves'
+import type { CloudSave } from './cloudSaves'
 import type { Collection, CollectionSaveOptions } from './collection'
 import type { Document } from './document'
 import { documentPlugin } from './documentPlugin'
@@ -14,10 +16,10 @@ type CompleteOptions = CollectionSaveOptions & { childLevel: number }
 export async function save(collection: Collection, given: CollectionSaveOptions): Promise<boolean> {
   const { remote = collection.remote, dataStore, ...options } = given
   const complete = { childLevel: ALL_LEVELS, revalidate: true, autoCommit: false, ...options }
-  const first = [...collection].find((document) => document.isModified())
-  if (!first) return true
+  const firstChanged = () => [...collection].find((document) => document.isModified())
   try {
-    if (remote) return await saveRemotely(collection, complete)
+    if (remote) return await saveOnCloud(collection, () => firstChanged() && cloudSave(collection, complete))
+    if (!firstChanged()) return true
     const store = dataStore && collection.goodDataStore(dataStore) ? dataStore : collection.dataStore
     const { openSaves } = collection.app.application.documents
     const saving = { ...complete, dataStore: store }
@@ -29,29 +31,23 @@ export async function save(collection: Collection, given: CollectionSaveOptions)
   } catch (thrown) {
     if (thrown instanceof Refusal) return false
     const error = toError(thrown)
+    const first = firstChanged()
     // A phone whose documents are saved here gets no hook's call, but it gets the documents back.
-    first.rowError = error.message
-    first.updateElement()
+    if (first) first.rowError = error.message
+    first?.updateElement()
     collection.fireOnError(error, { source: 'save', row: first })
     return false
   }
 }
 
-async function saveRemotely(collection: Collection, options: CompleteOptions): Promise<boolean> {
+function cloudSave(collection: Collection, options: CompleteOptions): CloudSave {
   // New children are known by the keys of their parents.
   for (const document of collection) if (document.isModified()) document.reconnectFK(ALL_LEVELS)
   if (collection.getAllDocuments().some(isBeingSaved)) throw new Refusal()
   const edits = new Edits([...collection], options.childLevel, 'remoteSave')
   edits.takeList(collection, collection)
   collection.edits = edits
-  let isStored = false
-  try {
-    isStored = await documentPlugin(collection.app).remoteSaveCollection(collection, options)
-  } finally {
-    collection.edits = undefined
-    edits.putBack(isStored)
-  }
-  return isStored
+  return { edits, send: () => documentPlugin(collection.app).remoteSaveCollection(collection, options) }
 }
 
 /** Each for itself. */

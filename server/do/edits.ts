@@ -27,6 +27,8 @@ const NOTHING: ReadonlySet<Document> = new Set()
 export class Edits {
   private readonly taken = new Map<Document, Taken>()
   private readonly lists = new Map<Collection, ReadonlySet<Document>>()
+  /** The save has ended, and nobody knows yet whether it is stored. */
+  isOpen = false
 
   /** `childLevel`: levels of children that the save reaches. */
   constructor(
@@ -63,7 +65,7 @@ export class Edits {
   }
 
   isSaving(document: Document): boolean {
-    return this.purpose !== 'undo' && this.taken.get(document)?.isSaved === true
+    return this.purpose !== 'undo' && !this.isOpen && this.taken.get(document)?.isSaved === true
   }
 
   /** What the collection held when the save began. One that didn't exist yet held nothing. */
@@ -74,6 +76,10 @@ export class Edits {
   /** The identity that the document had then; its user may change a key. */
   getDNA(document: Document): string | undefined {
     return this.taken.get(document)?.dna
+  }
+
+  wasDeleted(document: Document): boolean {
+    return this.taken.get(document)?.wasDeleted === true
   }
 
   noteValue(document: Document, name: string): void {
@@ -88,6 +94,7 @@ export class Edits {
   /** Nothing has come over the documents. */
   end(): void {
     for (const { intProps } of this.taken.keys()) intProps.edits?.delete(this)
+    for (const list of this.lists.keys()) if (list.edits === this) list.edits = undefined
   }
 
   /** `isStored`: the documents are in the database as the save took them. */
@@ -120,8 +127,9 @@ export class Edits {
       document.intProps.oldCollection = collection
       document.intProps.oldParent = collection?.parent
     }
-    // A list drops its own when it is saved as a whole.
-    if (document.deleted && !this.roots.includes(document)) document.collection?.remove(document)
+    // A list here drops its own when it is saved as a whole.
+    if (document.deleted && (this.purpose === 'remoteSave' || !this.roots.includes(document)))
+      document.collection?.remove(document)
   }
 }
 

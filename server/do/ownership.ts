@@ -114,9 +114,8 @@ class KnownDocuments {
 
   constructor(documents: readonly Document[], edits: Edits | undefined) {
     this.byKey = new Map(documents.map((each) => [edits?.getDNA(each) ?? each.getDNA(), each]))
-    this.numbered = new Set(
-      edits?.purpose === 'remoteSave' ? documents.filter((each) => each.inserted && !hasKeys(each)) : [],
-    )
+    const isNumbered = (each: Document) => each.inserted && !hasKeys(each) && !edits?.wasDeleted(each)
+    this.numbered = new Set(edits?.purpose === 'remoteSave' ? documents.filter(isNumbered) : [])
   }
 
   /** Each is found once. */

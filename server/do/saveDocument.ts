@@ -3,6 +3,7 @@
 
 import { toError } from '../session/exceptions'
 import { withDescendants } from './childCollections'
+import { saveOnCloud } from './cloudSaves'
 import { lendStore } from './dataStores'
 import type { Document } from './document'
 import { documentPlugin } from './documentPlugin'
@@ -46,20 +47,14 @@ export async function write(
 async function saveRemotely(document: Document, options: DocumentSaveOptions): Promise<boolean> {
   const { childLevel = ALL_LEVELS, revalidate = true, skipResetState = false } = options
   if (!begin(document, childLevel)) return false
-  const isSaved = await attempt(document, options, async () => {
-    const edits = new Edits([document], childLevel, 'remoteSave')
-    let isStored = false
-    try {
-      isStored = await documentPlugin(document.app).remoteSave(document, {
-        childLevel,
-        revalidate,
-        skipResetState,
-      })
-    } finally {
-      edits.putBack(isStored && !skipResetState)
-    }
-    return isStored
-  })
+  const isSaved = await attempt(document, options, () =>
+    saveOnCloud(document, () => ({
+      edits: new Edits([document], childLevel, 'remoteSave'),
+      send: () =>
+        documentPlugin(document.app).remoteSave(document, { childLevel, revalidate, skipResetState }),
+      isPart: skipResetState,
+    })),
+  )
   document.intProps.savingLevel = undefined
   return isSaved === true
 }

@@ -80,7 +80,7 @@ declare module '../do/documentSchema' {
 
 class Bottega extends documentClass(schema) {
   /** A save waits for it, as for a slow trigger. */
-  static slow: Promise<void> | undefined
+  static slow: (() => Promise<void>) | undefined
 
   static async greet(app: Session, name: string, since: Date): Promise<string> {
     return `${name} dal ${since.getFullYear()}, ${app.locale.language}`
@@ -111,7 +111,7 @@ class Bottega extends documentClass(schema) {
   override async onSave(phase: SavePhase): Promise<void> {
     if (this.app.runsLocally() || phase !== 'beforeSave') return
     if (!this.Telefono) this.Telefono = '055 1234'
-    await Bottega.slow
+    await Bottega.slow?.()
   }
 }
 
@@ -437,14 +437,11 @@ function newShop(phone: Session): Bottega {
 
 /** The connection breaks while the cloud stores; what it has begun it ends a little later. */
 async function saveAndCut(link: PhoneAndCloud, subject: Bottega | Collection<Bottega>): Promise<boolean> {
-  let release = (): void => {}
-  Bottega.slow = new Promise((resolve) => (release = resolve))
-  const sent = link.traffic.length
-  const saved = subject.save()
-  await vi.waitFor(() => expect(link.traffic.slice(sent)).toContain('> msg'))
-  link.cut()
-  setTimeout(release, 100)
-  return saved
+  Bottega.slow = async () => {
+    link.cut()
+    await new Promise((resolve) => setTimeout(resolve, 100))
+  }
+  return subject.save()
 }
 
 test.each(['alone', 'in a list'])(

@@ -8,6 +8,8 @@ import { asc, field, fn, list, op, param, set, sql, table, value } from '../data
 import type { QueryObject, QueryToken } from '../database/query'
 import type { RowSchema } from '../database/rows'
 import type { Session } from '../session/session'
+import { ensureTable } from './ownTable'
+import type { OwnTable } from './ownTable'
 import type { SyncMessage, Topics } from './types'
 import { topicsCondition } from './topicsCondition'
 
@@ -46,11 +48,9 @@ export interface MessagesLoading {
   readonly filters: MessageFilters
 }
 
-/** Tables that are known to be there, by database and suffix. A failed check is forgotten, so the next one tries again. */
-const checkedTables = new WeakMap<object, Map<string, Promise<void>>>()
-
 export class MessageStore {
   private readonly tableName: string
+  private readonly table: OwnTable
 
   constructor(
     private readonly app: Session,
@@ -58,6 +58,15 @@ export class MessageStore {
     suffix: string,
   ) {
     this.tableName = database.normalizeName(`z_sync${suffix}`)
+    const name = database.quote(this.tableName)
+    this.table = {
+      name: this.tableName,
+      // Together, so that whoever sees the table finds its first row in it.
+      creation: [
+        `create table ${name} (${database.dialect.messageColumns.join(', ')})`,
+        `insert into ${name} (body) values (null)`,
+      ],
+    }
   }
 
   /** Gives the message its `id`. */
@@ -126,55 +135,7 @@ export class MessageStore {
   }
 
   private checkTable(): Promise<void> {
-    const owner = this.app.application
-    const tables = checkedTables.get(owner) ?? new Map<string, Promise<void>>()
-    checkedTables.set(owner, tables)
-    const key = `${this.database.schema.name} ${this.tableName}`
-    const known = tables.get(key)
-    if (known) return known
-    const forget = (): void => void tables.delete(key)
-    const check = this.createTable(forget)
-    tables.set(key, check)
-    check.catch(forget)
-    return check
-  }
-
-  private async createTable(forget: () => void): Promise<void> {
-    const { database, app } = this
-    if (!database.isInTransaction()) {
-      await this.createIfMissing(database)
-    } else if (app.application.isOffline()) {
-      // The phone's store has one writer, so the table becomes part of what is open.
-      database.onTransactionEnd((committed) => {
-        if (!committed) forget()
-      })
-      await this.createIfMissing(database)
-    } else {
-      const DatabaseClass = database.constructor as new (app: Session) => Database
-      await this.createIfMissing(new DatabaseClass(app))
-    }
-  }
-
-  private async createIfMissing(database: Database): Promise<void> {
-    if (await this.exists(database)) return
-    const name = database.quote(this.tableName)
-    try {
-      // Together, so that whoever sees the table finds its first row in it.
-      await database.transaction(async () => {
-        await database.executeSQL(
-          `create table ${name} (${database.dialect.messageColumns.join(', ')})`,
-          false,
-        )
-        await database.executeSQL(`insert into ${name} (body) values (null)`, false)
-      })
-    } catch (error) {
-      // Another process may have been faster.
-      if (!(await this.exists(database))) throw error
-    }
-  }
-
-  private async exists(database: Database): Promise<boolean> {
-    return (await database.listTables({ filter: this.tableName })).length > 0
+    return ensureTable(this.app, this.database, this.table)
   }
 
   private async insert(message: SyncMessage): Promise<number> {

@@ -2,6 +2,7 @@
 // its answer, its time limit or the loss of the connection.
 
 import { generateUID24 } from '../../common/ids'
+import { plainText } from '../../common/texts'
 import { isRecord } from '../../common/values'
 import type { Timer } from './clock'
 import { deserializeError, serializeError } from './errors'
@@ -131,6 +132,10 @@ export class SyncCmd extends SyncPlugin {
   private answered({ cmdId, error, result }: SyncMessage): void {
     const command = this.take(String(cmdId))
     if (!command) return
+    if (isRecord(error) && error.isUnknown === true) {
+      command.reject(new InterruptedError(`Server exception: ${plainText(error.message)}`))
+      return
+    }
     if (error !== undefined) {
       command.reject(deserializeError(isRecord(error) ? { ...error, serverSide: true } : error))
       return

@@ -12,7 +12,8 @@ import { getDataStoreHash } from './dataStoreHash'
 import { DocumentNotices } from './documentNotices'
 import { handleRemoteCall, remoteCall } from './remoteCall'
 import { handleRemoteLoad, remoteLoad } from './remoteLoad'
-import { handleRemoteSave, handleRemoteSaveCollection, remoteSave, remoteSaveCollection } from './remoteSave'
+import { remoteSave, remoteSaveCollection } from './remoteSave'
+import { handleRemoteSave, handleRemoteSaveCollection, handleSaveOutcome } from './sentSaves'
 import type { Sync } from './sync'
 import type { Command, CommandHandler, SyncCmd } from './syncCmd'
 import { SyncPlugin } from './syncPlugin'
@@ -38,6 +39,7 @@ const COMMANDS: Record<string, (plugin: SyncDO, command: Command) => ReturnType<
   remoteLoad: handleRemoteLoad,
   remoteSave: handleRemoteSave,
   remoteSaveCollection: handleRemoteSaveCollection,
+  saveOutcome: handleSaveOutcome,
   remoteCall: handleRemoteCall,
 }
 

@@ -24,19 +24,31 @@ export interface PhoneAndCloud {
   traffic: string[]
   /** While true no new connection comes up. */
   unreachable: boolean
+  /** While true the cloud's answers get lost. */
+  deaf: boolean
 }
 
 export interface LinkOptions {
   register?: (application: Application) => void
   clock?: Clock
+  /** Processes of the cloud. Each new connection reaches the next one. */
+  processes?: number
 }
 
-export function linkPhoneAndCloud({ register, clock = systemClock }: LinkOptions = {}): PhoneAndCloud {
-  const cloud = new Application({ offline: false })
+export function linkPhoneAndCloud({
+  register,
+  clock = systemClock,
+  processes = 1,
+}: LinkOptions = {}): PhoneAndCloud {
+  const clouds = Array.from({ length: processes }, () => new Application({ offline: false }))
+  const [cloud] = clouds as [Application]
   const phoneApplication = new Application({ offline: true })
   const sockets = new Map<string, Parameters<OpenSocket>[2]>()
-  const toCloud = (sid: string, cnt: SyncEnvelope['cnt']): void =>
-    nextTurn(() => handleMessage(cloud, travelled({ type: 'sync', sid: { sidsrv: sid }, cnt }), NO_FILES))
+  const servedBy = new Map<string, Application>()
+  const toCloud = (sid: string, cnt: SyncEnvelope['cnt']): void => {
+    const message = travelled({ type: 'sync' as const, sid: { sidsrv: sid }, cnt })
+    nextTurn(() => handleMessage(servedBy.get(sid)!, message, NO_FILES))
+  }
 
   const openSocket: OpenSocket = (_address, _timeout, events) => {
     const sid = generateUID36()
@@ -48,6 +60,7 @@ export function linkPhoneAndCloud({ register, clock = systemClock }: LinkOptions
     }
     if (link.unreachable) nextTurn(() => events.onEnd({ reason: 'error', error: new Error('unreachable') }))
     else {
+      servedBy.set(sid, clouds[servedBy.size % processes]!)
       sockets.set(sid, events)
       nextTurn(() => isOpen() && events.onUp())
     }
@@ -61,22 +74,26 @@ export function linkPhoneAndCloud({ register, clock = systemClock }: LinkOptions
     }
   }
 
-  cloud.host = {
-    send(message: MessageToHost) {
-      if (message.type === 'syncBroad') nextTurn(() => handleMessage(cloud, travelled(message), NO_FILES))
-      if (message.type !== 'sync') return
-      const events = sockets.get(message.sid.sidsrv)
-      link.traffic.push(`< ${message.cnt.id}`)
-      if (message.cnt.id === 'disconnect') cutSocket(message.sid.sidsrv)
-      else if (events) nextTurn(() => events.onEnvelope(travelled(message)))
-    },
-    exit() {},
+  for (const application of clouds) {
+    application.host = {
+      send(message: MessageToHost) {
+        if (message.type === 'syncBroad')
+          for (const each of clouds) nextTurn(() => handleMessage(each, travelled(message), NO_FILES))
+        if (message.type !== 'sync') return
+        const events = sockets.get(message.sid.sidsrv)
+        link.traffic.push(`< ${message.cnt.id}`)
+        if (message.cnt.id === 'disconnect') cutSocket(message.sid.sidsrv)
+        else if (events && !(link.deaf && message.cnt.id === 'msg'))
+          nextTurn(() => events.onEnvelope(travelled(message)))
+      },
+      exit() {},
+    }
+    application.parentType = 'master'
+    separateCallChains(application)
+    application.createSync = (session) => new Sync(session, { openSocket, clock })
+    register?.(application)
   }
-  cloud.parentType = 'master'
-  separateCallChains(cloud)
-  cloud.createSync = (session) => new Sync(session, { openSocket, clock })
   phoneApplication.createSync = (session) => new Sync(session, { openSocket, clock })
-  register?.(cloud)
   register?.(phoneApplication)
   const phone = phoneApplication.createSession()
   phone.proxy = { send() {} }
@@ -92,10 +109,11 @@ export function linkPhoneAndCloud({ register, clock = systemClock }: LinkOptions
   const link: PhoneAndCloud = {
     phone,
     cloud,
-    cloudSession: () => [...cloud.sessionMap.values()].at(-1)!,
+    cloudSession: () => clouds.flatMap(({ sessionMap }) => [...sessionMap.values()]).at(-1)!,
     cut: () => [...sockets.keys()].forEach(cutSocket),
     traffic: [],
     unreachable: false,
+    deaf: false,
   }
   return link
 }

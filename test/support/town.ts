@@ -51,7 +51,7 @@ const marketTable = {
   ],
 } as const satisfies TableDefinition
 
-const model: DataModelSchema = {
+export const townModel: DataModelSchema = {
   id: 'town',
   name: 'Town',
   type: '',
@@ -64,7 +64,13 @@ export class Owner extends documentClass(
 ) {}
 
 export class Tag extends documentClass(
-  defineSchema({ name: 'Town.Tag', model: 'Town', table: 'Tag', properties: columnsOf(tagTable) }),
+  defineSchema({
+    name: 'Town.Tag',
+    model: 'Town',
+    table: 'Tag',
+    properties: columnsOf(tagTable),
+    remoteMethods: {},
+  }),
 ) {}
 
 const shop = defineSchema({
@@ -121,7 +127,7 @@ export async function openTown(kind: keyof typeof stores = 'PostgreSQL'): Promis
     },
   })
   opened.application.logWriter = () => undefined
-  const database = store.open(model)
+  const database = store.open(townModel)
   await database.updateSchema()
   opened.session.defaultInstance.set('Town', database)
   const run: string[] = []
