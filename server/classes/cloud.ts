@@ -4,8 +4,10 @@ import { registerCloudParts } from '../runtime'
 import type { Application } from '../runtime'
 import { register as registerApp } from './app'
 import { secretColumns } from './DBVyk/secretColumns'
+import { addTranslations } from './describeApplication'
 import { identify } from './session/identity.cloud'
 import { cloudParts } from './ZOVIR/cloudParts'
+import { traduzioni } from './ZOVIR/orders/avvisi/traduzioni'
 import { riordinaSempre } from './ZOVIR/orders/riordino.cloud'
 
 /** The app on the cloud. */
@@ -18,5 +20,6 @@ export function registerCloud(application: Application): void {
   application.identify = identify
   application.secretColumns = secretColumns
   registerCloudParts(application, cloudParts)
+  addTranslations(application, traduzioni)
   application.housekeeping = riordinaSempre
 }

@@ -22,7 +22,10 @@ declare const BUILD_RECORD: BuildRecord | undefined
 
 const MANDATORY = 'x9jFFm+uQdjw1bQ2fNRh0A=='
 
-const translations: Record<string, Record<string, string>> = {
+/** By language, and by the texts' translation ids. */
+export type Translations = Readonly<Record<string, Readonly<Record<string, string>>>>
+
+const translations: Translations = {
   en: { [MANDATORY]: '@prop cannot be null' },
   it: { [MANDATORY]: '@prop non può essere vuoto' },
 }
@@ -30,8 +33,11 @@ const translations: Record<string, Record<string, string>> = {
 export function describeApplication(application: Application): void {
   if (typeof BUILD_RECORD !== 'undefined') Object.assign(application.info, BUILD_RECORD)
   application.databaseList = ['DBVyk']
-  const { languages } = application.i18m
-  for (const [language, texts] of Object.entries(translations)) {
+  addTranslations(application, translations)
+}
+
+export function addTranslations({ i18m: { languages } }: Application, added: Translations): void {
+  for (const [language, texts] of Object.entries(added)) {
     const table = languages.get(language) ?? new Map<string, string>()
     for (const [id, text] of Object.entries(texts)) table.set(id, text)
     languages.set(language, table)

@@ -11,3 +11,8 @@ export const inItalian: Translate = (text, parameters) => t(text, undefined, par
 export function translatorOf({ langCode = '', application }: Session): Translate {
   return (text, parameters) => t({ ...text, lc: langCode }, application.i18m, parameters)
 }
+
+/** The tables name languages by three letters, texts by two: "ITA" is "it". */
+export function languageCodeOf(IDLingua: string): string | undefined {
+  return /^[a-z]{2,3}$/i.test(IDLingua) ? Intl.getCanonicalLocales(IDLingua)[0] : undefined
+}

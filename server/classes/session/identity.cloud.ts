@@ -10,6 +10,7 @@ import { SubAgente } from '../ZOVIR/accounts/subAgente'
 import { Utente } from '../ZOVIR/accounts/utente'
 import { Appl } from '../ZOVIR/tenants/appl'
 import { AppLingua } from '../ZOVIR/tenants/lingua'
+import { languageCodeOf } from '../library/translation'
 import { vlRuolo } from '../valueLists/app'
 import type { Session } from '../../session/session'
 import type { Claim } from './visitor'
@@ -50,6 +51,7 @@ export async function actFor(session: Session, user: Utente): Promise<void> {
 /** Texts come in that language from the next load on. */
 export function setLanguage(session: Session, language: string): void {
   session.utente?.assignValue('IDLinguaApp', language)
+  session.langCode = languageCodeOf(language)
 }
 
 /** The language, if the tenant's app has it; else its own. */
@@ -62,9 +64,9 @@ export async function offeredLanguage(session: Session, wanted: string | undefin
 }
 
 function setUser(session: Session, user: Utente, language: string): void {
-  user.assignValue('IDLinguaApp', language)
   user.assignValue('IDAppAttiva', session.appAttiva?.Codice)
   session.utente = user
+  setLanguage(session, language)
 }
 
 /** Only customers and merchants have business on a phone. Others get there what everybody gets. */

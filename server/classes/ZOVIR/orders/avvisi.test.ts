@@ -41,6 +41,7 @@ afterAll(async () => {
 })
 beforeEach(async () => {
   outbox.messages.length = 0
+  await cloud.sql.query(`update "Utente" set "IDLingua" = 'ITA'`)
   ;({ phone, cloud: application } = await signIn(cloud))
 })
 
@@ -120,6 +121,17 @@ test('a service that fails hinders no other, and the mails leave once theirs is 
     await tellAgain(Codice)
     expect([name, Object.keys(read()).sort()]).toEqual([name, name === 'mail' ? ALL : others])
   }
+})
+
+test('a customer is written to in his own language', async () => {
+  await cloud.sql.query(`update "Utente" set "IDLingua" = 'ENG' where "Username" = 'ada'`)
+  ;({ phone, cloud: application } = await signIn(cloud))
+  await tellAgain(await order())
+  const [customer, shop] = [read()[ALL[0]!]![0], read()[ALL[1]!]![0]]
+  expect(customer).toMatch(
+    /^Order #\d+ .*Dear Neri Ada, Thank you .*The shop is already preparing your order \d/,
+  )
+  expect(shop).toMatch(/^Ordine #\d+ .*Ha ricevuto un ordine da/)
 })
 
 test('the answer to a reservation reaches the customer once, however often the shop gives it', async () => {

@@ -9,6 +9,7 @@ import * as tables from '../../../DBVyk/orderTables'
 import { translatorOf } from '../../../library/translation'
 import { edizioneDi, inviaNotifica, MERCHANT } from '../../../push/inviaNotifica.cloud'
 import { scriviColonne } from '../../scriviColonne.cloud'
+import { ESITO, TUA_PRENOTAZIONE } from './esiti'
 import type { Fascicolo, Parte } from './fascicolo.cloud'
 
 const ORDINE = {
@@ -21,9 +22,6 @@ const PRENOTAZIONE = {
   title: { id: '+1TlwapK5123jepH4B+86g==', t: 'Nuova prenotazione!' },
   body: { id: 'IztrVtlFlBdnzsx1Yovv0w==', t: 'Hai ricevuto una nuova prenotazione #@numero!' },
 }
-const ESITO = { t: 'Esito prenotazione' }
-const TUA_PRENOTAZIONE = { t: 'La tua prenotazione è stata @esito' }
-
 const dispositivo = source(accounts.Dispositivo, 'D')
 
 export async function avvisaEsercenti(
