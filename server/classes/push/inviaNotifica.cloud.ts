@@ -1,6 +1,7 @@
 // Sends a push message to the users of one edition of the app, and writes into the diary what the services made of it.
 
 import { setTimeout as delay } from 'node:timers/promises'
+import { parseObject } from '../../../common/values'
 import { push } from '../../connectors/push/push'
 import type { Session } from '../../runtime'
 import { scriviLog } from '../ZOVIR/tenants/scriviLog.cloud'
@@ -46,11 +47,18 @@ export async function inviaNotifica(
     if (start > 0) await delay(PAUSE)
     const chunk = tokens.slice(start, start + CHUNK)
     const outcomes: unknown[] = []
-    await push(session.application, { androidKey }, message, chunk, (outcome) => outcomes.push(outcome))
-    const oggetto = `${codice} -  res inviaNotifica() - ${chunk.join(',')}`
+    const devices = chunk.map((token) => (isBrowser(token) ? parseObject(token) : token))
+    await push(session.application, { androidKey }, message, devices, (outcome) => outcomes.push(outcome))
+    const names = chunk.map((token) => (isBrowser(token) ? 'browser' : token))
+    const oggetto = `${codice} -  res inviaNotifica() - ${names.join(',')}`
     for (const outcome of outcomes)
       await scriviLog(session, vlTipoLog.ServerSession, oggetto, JSON.stringify(outcome ?? null))
   }
+}
+
+/** Its token is a record with keys, which belong in no diary. */
+function isBrowser(token: string): boolean {
+  return token.startsWith('{')
 }
 
 function topicOf(codice: string): string {

@@ -1,8 +1,8 @@
 // Who may have what of carts and orders. Orders are placed, read and changed by operations alone.
 
-import { plainText } from '../../../../common/texts'
 import { cloudPart } from '../../../runtime'
 import type { CloudPart } from '../../../runtime'
+import { readKey, readText } from '../../library/sent'
 import { apriOrdine } from './apriOrdine.cloud'
 import { carrello } from './carrello.cloud'
 import { inviaOrdine } from './inviaOrdine.cloud'
@@ -23,7 +23,7 @@ export const orderParts: readonly CloudPart[] = [
         run: (session, scelte) => calcolaTotali(session, leggiScelte(scelte)),
       },
       inviaOrdine: { by: 'customer', run: inviaOrdine },
-      apri: { by: 'user', run: (session, codice) => apriOrdine(session, plainText(codice)) },
+      apri: { by: 'user', run: (session, codice) => apriOrdine(session, readKey(codice)) },
     },
   }),
   cloudPart(OrdineNegozio, {
@@ -32,7 +32,7 @@ export const orderParts: readonly CloudPart[] = [
       cambiaStato: {
         by: 'shop',
         run: (session, codice, stato, messaggio) =>
-          cambiaStato(session, plainText(codice), plainText(stato), plainText(messaggio ?? '')),
+          cambiaStato(session, readKey(codice), readText(stato), readText(messaggio)),
       },
     },
   }),

@@ -1,8 +1,11 @@
 // Writes the app's diary, which the people of a town read when something didn't arrive.
 
-import { cloudPart } from '../../../runtime'
+import { generateUID36 } from '../../../../common/ids'
+import { cloudPart, set, value } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { inBackground } from '../../../session/inBackground'
+import { dbVyk } from '../../DBVyk/dbVyk'
+import { LogTable } from '../../DBVyk/tenantTables'
 import { readText } from '../../library/sent'
 import { vlTipoLog } from '../../valueLists/app'
 import { Log } from './log'
@@ -31,11 +34,11 @@ async function scrivi(
   Oggetto: string,
   Descrizione: string,
 ): Promise<string | undefined> {
+  const voce = { Codice: generateUID36(), DataCreazione: new Date(), Tipo, Oggetto, Descrizione }
+  const select = Object.entries(voce).map(([name, content]) => set(name, value(content)))
   try {
-    const voce = new Log(session)
-    voce.inserted = true
-    Object.assign(voce, { DataCreazione: new Date(), Tipo, Oggetto, Descrizione })
-    return (await voce.save()) ? undefined : JSON.stringify(voce.getDocErrors())
+    await dbVyk(session).execute({ qry: { dm: 'DBVyk', type: 'i', table: LogTable.name, select } })
+    return undefined
   } catch (error) {
     return JSON.stringify(String(error))
   }

@@ -1,5 +1,6 @@
 // What fills the templates of the mails about an order. Whatever people have typed is escaped.
 
+import { sameKey } from '../../../../../common/ids'
 import { htmlEscape } from '../../../../../common/texts'
 import { formatData } from '../../../library/dates'
 import { formatNumToLocal } from '../../../library/numbers'
@@ -13,14 +14,10 @@ import type { Modello } from './modelli'
 
 type Text = string | null | undefined
 
-/** Names and descriptions as the catalogue has them now, by product. */
-export type Prodotti = ReadonlyMap<string, Pick<VProdotto, 'Nome' | 'DescrizioneSintetica'>>
-
 export interface Corpo extends Fascicolo {
   readonly template: Modello['template']
   /** The shop that reads it; nothing for the customer. */
   readonly lettore?: Parte | undefined
-  readonly prodotti: Prodotti
 }
 
 /** By the places of the templates, those of greeting, logo and the town's own texts apart. */
@@ -104,19 +101,17 @@ function pagamento({ ordine, isCarta }: Corpo): string {
 }
 
 function righeDi({ ordine, prodotti, lettore }: Corpo, { parte, negozio, righe }: Parte): string {
-  const prodottiDi = righe.map((riga) => rigaProdotto(riga, prodotti.get(chiave(riga.IDProdotto)))).join('')
+  const prodottiDi = righe
+    .map((riga) => [riga, prodotti.find(({ Codice }) => sameKey(Codice, riga.IDProdotto))] as const)
+    .map(([riga, prodotto]) => rigaProdotto(riga, prodotto))
+    .join('')
   if (lettore) return prodottiDi + totali(parte, parte.IDCoupon && ordine.DescCoupon)
   return row(cell(4, `<b>${htmlEscape(negozio?.Nome)}</b>`), cell(1, '')) + prodottiDi
 }
 
-/** Identifiers come in either case. */
-export function chiave(id: Text): string {
-  return (id ?? '').toUpperCase()
-}
-
 function rigaProdotto(
   { NomeProdotto, DescOpzioni, DescBreveProdotto, Prezzo, Quantita, Totale }: OrdineDettaglio,
-  prodotto: Pick<VProdotto, 'Nome' | 'DescrizioneSintetica'> | undefined,
+  prodotto: VProdotto | undefined,
 ): string {
   // A product that has gone since stays what it was called.
   const nome = typed(prodotto?.Nome || NomeProdotto || '-')

@@ -3,6 +3,7 @@
 import { sameKey } from '../../../../../common/ids'
 import type { Session } from '../../../../runtime'
 import { Cliente } from '../../accounts/cliente'
+import { VProdotto } from '../../catalogue/vProdotto'
 import { VCoupon } from '../../promotions/coupon'
 import { Negozio } from '../../shops/negozio'
 import type { Appl } from '../../tenants/appl'
@@ -25,6 +26,8 @@ export interface Fascicolo {
   /** Null when he has left since. */
   readonly cliente: Cliente | null
   readonly parti: readonly Parte[]
+  /** Those that the catalogue still has, as it describes them now. */
+  readonly prodotti: readonly VProdotto[]
   /** To be paid by card. */
   readonly isCarta: boolean
 }
@@ -32,9 +35,11 @@ export interface Fascicolo {
 /** For a session that acts for the order's customer. */
 export async function apriFascicolo(session: Session, ordine: Ordine): Promise<Fascicolo> {
   const { Codice: IDOrdine, IDCoupon, IDMetdotoPagamento, CodCliente } = ordine
-  const [cliente, parti, righe, metodo] = await Promise.all([
+  const parti = Array.from(await ordine.getColl('collOrdNegozio').load()).filter(
+    (parte) => parte instanceof OrdineNegozio,
+  )
+  const [cliente, righe, metodo] = await Promise.all([
     Cliente.loadByKey(session, { Codice: CodCliente }),
-    OrdineNegozio.loadCollection(session, { IDOrdine }),
     OrdineDettaglio.loadCollection(session, { IDOrdine }),
     IDMetdotoPagamento ? ModalitaPagamento.loadByKey(session, { Codice: IDMetdotoPagamento }) : null,
     setDescDatiConsegna(ordine),
@@ -43,17 +48,21 @@ export async function apriFascicolo(session: Session, ordine: Ordine): Promise<F
     const coupon = await VCoupon.loadByKey(session, { Codice: IDCoupon })
     ordine.assignValue('DescCoupon', coupon?.Descrizione)
   }
+  const prodotti = await VProdotto.loadCollection(session, {
+    Codice: Array.from(righe, ({ IDProdotto }) => IDProdotto),
+  })
   return {
     ordine,
     app: session.appAttiva!,
     cliente,
     parti: await Promise.all(
-      Array.from(parti, async (parte) => ({
+      parti.map(async (parte) => ({
         parte,
         negozio: await Negozio.loadByKey(session, { Codice: parte.IDNegozio }),
         righe: [...righe].filter(({ IDOrdineNegozio }) => sameKey(IDOrdineNegozio, parte.Codice)),
       })),
     ),
+    prodotti: [...prodotti],
     isCarta: metodo?.Carta === true,
   }
 }

@@ -9,12 +9,10 @@ import { logoAddress, sendEmail } from '../../../mail/sendEmail.cloud'
 import { fillPlaces, fillTemplate } from '../../../mail/templates.cloud'
 import { vlTipoLog } from '../../../valueLists/app'
 import { vlSendGridStatusCode } from '../../../valueLists/makerLibrary'
-import { VProdotto } from '../../catalogue/vProdotto'
 import { scriviColonne } from '../../scriviColonne.cloud'
 import { AppTesto } from '../../tenants/appTesto'
 import { scriviLog } from '../../tenants/scriviLog.cloud'
-import { chiave, nomeCompleto, riempimento, voce } from './corpo'
-import type { Prodotti } from './corpo'
+import { nomeCompleto, riempimento, voce } from './corpo'
 import type { Fascicolo, Parte } from './fascicolo.cloud'
 import {
   ORDINE_AL_CLIENTE,
@@ -103,10 +101,9 @@ async function componi(session: Session, fascicolo: Fascicolo, lettera: Lettera)
   const { modello, lettore, messaggio } = lettera
   const { app } = fascicolo
   const { template } = modello
-  const prodotti = await prodottiDi(session, fascicolo)
   const logo = logoAddress(session, app)
   const valori = {
-    ...riempimento({ ...fascicolo, template, lettore, prodotti }),
+    ...riempimento({ ...fascicolo, template, lettore }),
     benvenuto: saluto(session, fascicolo, lettera),
     esitoRichiesta: voce("Messaggio dell'esercente:", messaggio),
     logoNegozio: logo,
@@ -136,12 +133,6 @@ async function testiDi(session: Session, IDApp: string | null): Promise<AppTesto
   return languages
     .map((language) => testi.find(({ IDLingua }) => IDLingua === language))
     .find((testo) => testo !== undefined)
-}
-
-async function prodottiDi(session: Session, { parti }: Fascicolo): Promise<Prodotti> {
-  const Codice = parti.flatMap(({ righe }) => righe.map(({ IDProdotto }) => IDProdotto))
-  const prodotti = await VProdotto.loadCollection(session, { Codice })
-  return new Map(Array.from(prodotti, (prodotto) => [chiave(prodotto.Codice), prodotto]))
 }
 
 /** A service that is down or overworked may take the mail the next time. */
