@@ -24,7 +24,7 @@ export type {
   SchemaDefinition,
 } from './do/documentSchema'
 export type { SavePhase } from './do/documentSaving'
-export type { ValidationReason } from './do/validation'
+export type { Validation, ValidationReason } from './do/validation'
 export * from './database/query'
 export * from './database/source'
 export type { FieldDefinition, TableDefinition } from './database/schema/definition'

@@ -66,14 +66,13 @@ test('a shop knows the name of its agency, and the app is found by its launcher'
   expect([await app.save(), app.getDocErrors()]).toEqual([true, ''])
   const shop = new Negozio(session, {
     IDApp: 'vyk001',
-    Nome: 'Da Gino',
     IDCategoria: category,
     IDAgenzia: agency,
   })
   shop.inserted = true
   expect(await shop.save()).toBe(false)
-  expect([...shop.columnsErrors.keys()]).toEqual(['DataInserimento', 'Evidenza', 'Attivo'])
-  Object.assign(shop, { DataInserimento: new Date(), Evidenza: false, Attivo: true, Distanza: 120 })
+  expect([...shop.columnsErrors.keys()]).toEqual(['Nome'])
+  Object.assign(shop, { Nome: 'Da Gino', Attivo: true, Distanza: 120 })
   expect([await shop.save(), shop.getDocErrors()]).toEqual([true, ''])
   const found = await Negozio.loadByKey(session, { Nome: 'Da Gino' })
   expect([found?.NomeAgenzia, found?.Attivo, found?.Distanza]).toEqual(['Nord', true, null])

@@ -17,6 +17,13 @@ interface Texts<T extends TableDefinition, Shown extends ColumnOf<T>> {
   readonly show: readonly Shown[]
 }
 
+/** Where a view's texts are kept. */
+export interface TextsOfView {
+  readonly table: string
+  readonly by: string
+  readonly show: readonly string[]
+}
+
 /** What comes from further tables. */
 export interface Joined {
   /** Named like values in `memory`. */
@@ -81,6 +88,8 @@ export function languageView<
     return { master: entity, text, query }
   }
   const View = dataClass(master, { ...others, name, memory, query: () => viewQuery().query })
+  const textsOfView: TextsOfView = { table: texts.name, by, show }
+  Object.defineProperty(View, 'texts', { value: textsOfView })
   Object.defineProperty(View, 'viewQuery', {
     value: (IDLingua?: string) => viewQuery(IDLingua === undefined ? undefined : value(IDLingua)),
   })

@@ -5,8 +5,8 @@ import { as, columnsIn, joinIfThere, source, tableOf } from '../../../runtime'
 import type { Document, QueryObject, TableDefinition } from '../../../runtime'
 import { Utente } from '../../DBVyk/accountTables'
 import { checkRegularEmail } from '../../library/checks'
-import { isBlank } from '../../library/texts'
 import { translatorOf } from '../../library/translation'
+import { richiedi } from '../obbligatori'
 import { select } from '../queries'
 
 /** Never stored with the profile. */
@@ -33,7 +33,6 @@ export interface LoginData {
 
 export type Profile = Document & LoginData
 
-const CAMPO_OBBLIGATORIO = { t: 'Campo obbligatorio' }
 const EMAIL_NON_CORRETTA = { t: 'Email non corretta' }
 
 /** For whom somebody works: a shop or an agency, whose name the profile shows. */
@@ -66,9 +65,7 @@ export function checkProfile(profile: Profile, required: readonly string[]): voi
   const translate = translatorOf(profile.app)
   profile.Email = normalized(profile.Email)
   profile.Username = normalized(profile.Username)
-  for (const name of ['Email', 'Username', ...required])
-    if (isBlank(profile.getColumn(name) as string | null))
-      profile.setError(translate(CAMPO_OBBLIGATORIO), name)
+  richiedi(profile, ['Email', 'Username', ...required])
   if (profile.Email && !checkRegularEmail(profile.Email))
     profile.setError(translate(EMAIL_NON_CORRETTA), 'Email')
 }

@@ -4,7 +4,7 @@ import * as tables from '../../DBVyk/catalogueTables'
 import { dataClass } from '../dataClass'
 import { languageView } from '../languageView'
 
-export class Categoria extends dataClass(tables.Categoria) {}
+export class Categoria extends dataClass(tables.Categoria, { defaults: { Attivo: false } }) {}
 
 export class CategoriaLingua extends dataClass(tables.CategoriaLingua) {}
 

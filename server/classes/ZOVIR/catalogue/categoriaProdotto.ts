@@ -5,7 +5,7 @@ import { dataClass } from '../dataClass'
 import { languageView } from '../languageView'
 import { ICON_FIELDS, withIcon } from '../tenants/icona'
 
-export class CategoriaProdotto extends dataClass(tables.CategoriaProdotto) {}
+export class CategoriaProdotto extends dataClass(tables.CategoriaProdotto, { defaults: { Attivo: false } }) {}
 
 export class CategorieProdottoLingue extends dataClass(tables.CategorieProdottoLingue) {}
 

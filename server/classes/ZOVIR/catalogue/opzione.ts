@@ -6,11 +6,21 @@ import { dataClass } from '../dataClass'
 import { languageView } from '../languageView'
 import { etichettaOpzione } from './prezzoProdotto'
 
-export class CategoriaOpzione extends dataClass(tables.CategoriaOpzione) {}
+export class CategoriaOpzione extends dataClass(tables.CategoriaOpzione, {
+  collections: {
+    collCategoriaOpzioniLingua: {
+      of: 'ZOVIR.CategoriaOpzioniLingua',
+      keys: { IDCategoriaOpzioni: 'Codice' },
+    },
+    collOpzione: { of: 'ZOVIR.Opzione', keys: { IDCategoriaOpzione: 'Codice' } },
+  },
+}) {}
 
 export class CategoriaOpzioniLingua extends dataClass(tables.CategoriaOpzioniLingua) {}
 
-export class Opzione extends dataClass(tables.Opzione) {}
+export class Opzione extends dataClass(tables.Opzione, {
+  collections: { collOpzioneLingua: { of: 'ZOVIR.OpzioneLingua', keys: { IDOpzione: 'Codice' } } },
+}) {}
 
 export class OpzioneLingua extends dataClass(tables.OpzioneLingua) {}
 

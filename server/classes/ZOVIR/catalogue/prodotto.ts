@@ -1,10 +1,45 @@
 // What a shop sells.
 
+import type { Validation, ValidationReason } from '../../../runtime'
 import * as tables from '../../DBVyk/catalogueTables'
 import { dataClass } from '../dataClass'
+import { richiedi } from '../obbligatori'
+import { testoInLingua } from '../queries'
 
-export class Prodotto extends dataClass(tables.Prodotto) {}
+export class Prodotto extends dataClass(tables.Prodotto, {
+  defaults: { Attivo: true, Prezzo: 0, Assemblato: false, Whatsapp: false, MostraPrezzo: true },
+  collections: {
+    /** Its text in the user's language. */
+    collTesto: {
+      of: 'ZOVIR.ProdottoLingua',
+      keys: { IDProdotto: 'Codice' },
+      query: testoInLingua(tables.ProdottoLingua, 'IDProdotto'),
+    },
+    /** Those in all languages. */
+    collFullTesto: { of: 'ZOVIR.ProdottoLingua', keys: { IDProdotto: 'Codice' } },
+    collCatOpzioni: { of: 'ZOVIR.VCategoriaOpzioni', keys: { IDProdotto: 'Codice' }, orderBy: 'Nome' },
+    collFullCatOpz: { of: 'ZOVIR.CategoriaOpzione', keys: { IDProdotto: 'Codice' } },
+    collTag: { of: 'ZOVIR.ProdottoTag', keys: { IDProdotto: 'Codice' }, orderBy: 'Tag' },
+  },
+}) {
+  override onValidate(reason: ValidationReason, { property }: Validation): void {
+    if (reason === 'save' && !this.deleted && !this.Assemblato) this.Tipo = null
+    if (reason === 'change' && property === 'Whatsapp') this.MostraPrezzo = true
+  }
+}
 
-export class ProdottoLingua extends dataClass(tables.ProdottoLingua) {}
+const COPY = '-COPY'
+const LONGEST_NAME = 80
+
+export class ProdottoLingua extends dataClass(tables.ProdottoLingua) {
+  override onValidate(reason: ValidationReason): void {
+    if (reason === 'save' && !this.deleted)
+      richiedi(this, ['Sottotitolo', 'DescrizioneSintetica', 'Descrizione'])
+  }
+
+  override onDuplicate(): void {
+    this.Nome = (this.Nome ?? '').slice(0, LONGEST_NAME - COPY.length) + COPY
+  }
+}
 
 export class ProdottoTag extends dataClass(tables.ProdottoTag) {}

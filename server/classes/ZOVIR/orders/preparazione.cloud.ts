@@ -7,10 +7,9 @@ import { toCents, toEuro } from '../../library/money'
 import { translatorOf } from '../../library/translation'
 import { VCoupon } from '../promotions/coupon'
 import { controllaCoupon } from '../promotions/regoleCoupon'
-import type { Tariffa } from '../shops/costoConsegna'
 import { Negozio } from '../shops/negozio'
-import { NegozioTipoConsegna } from '../shops/negozioTipoConsegna'
-import { Scaglione, ScaglioneDistanza } from '../shops/scaglione'
+import type { NegozioTipoConsegna } from '../shops/negozioTipoConsegna'
+import { caricaTariffa } from '../shops/tariffa.cloud'
 import { distanza } from '../shops/zone'
 import type { Carrello } from './carrello'
 import { righeDelCarrello } from './carrello.cloud'
@@ -81,27 +80,6 @@ export function totaliDi({ importi, coupon, esitoCoupon }: Preparazione): Totali
 
 function hasPosition({ Latitudine, Longitudine }: ScelteOrdine): boolean {
   return Latitudine !== null && Longitudine !== null
-}
-
-interface TariffaDelNegozio extends Tariffa {
-  readonly tipo: NegozioTipoConsegna | null
-}
-
-/** Another shop's kind of delivery counts as none. */
-async function caricaTariffa(
-  session: Session,
-  IDNegozio: string | null,
-  IDNegozioTipoConsegna: string,
-): Promise<TariffaDelNegozio | undefined> {
-  if (!IDNegozio || !IDNegozioTipoConsegna) return undefined
-  const sought = { IDNegozio, IDNegozioTipoConsegna }
-  const [tipi, scaglioni, scaglioniDistanza] = await Promise.all([
-    NegozioTipoConsegna.loadCollection(session, { Codice: IDNegozioTipoConsegna, IDNegozio }),
-    Scaglione.loadCollection(session, sought),
-    ScaglioneDistanza.loadCollection(session, sought),
-  ])
-  const [tipo] = tipi
-  return tipo && { tipo, scaglioni: [...scaglioni], scaglioniDistanza: [...scaglioniDistanza] }
 }
 
 /** Nothing when there are several: nobody could say which one is meant. */

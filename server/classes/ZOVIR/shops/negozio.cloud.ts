@@ -5,6 +5,7 @@ import { readCount, readKey } from '../../library/sent'
 import { Appl } from '../tenants/appl'
 import { getCollFasceOrarie } from './fasceServite.cloud'
 import { Negozio } from './negozio'
+import { seguiNegozio, validaNegozio } from './negozioSalvataggio.cloud'
 import { apertureDi, statoNegozi } from './statoNegozi.cloud'
 import { getNegoziSub } from './vicini.cloud'
 
@@ -13,6 +14,8 @@ const MOST_SHOPS = 1000
 
 export const negozio = cloudPart(Negozio, {
   load: 'everybody',
+  onValidate: validaNegozio,
+  onSave: seguiNegozio,
   call: {
     statoNegozi: {
       by: 'everybody',

@@ -1,12 +1,13 @@
 // A shop of an app. Everything that customers see of it and everything about its deliveries hangs on this record.
 
-import { Negozio as table } from '../../DBVyk/shopTables'
+import { Negozio as table, NegozioLingua } from '../../DBVyk/shopTables'
 import { onCloud } from '../../../runtime'
 import type { ListOf } from '../../../runtime'
 import { dataClass } from '../dataClass'
 import type { Appl } from '../tenants/appl'
 import type { Apertura } from './apertura'
 import type { VFasceOrarie } from './fasciaOraria'
+import { testoInLingua } from '../queries'
 import * as queries from './negozioQueries'
 import type { NegozioTipoConsegna } from './negozioTipoConsegna'
 import type { Cerchio } from './zone'
@@ -22,6 +23,14 @@ export interface StatoNegozio extends Apertura {
 }
 
 export class Negozio extends dataClass(table, {
+  defaults: {
+    DataInserimento: 'now',
+    Attivo: false,
+    Evidenza: false,
+    TknAttivo: false,
+    Commissione: false,
+    OrdineMinimo: 0,
+  },
   derived: { NomeAgenzia: { type: 'vc', relation: 'Fk_Negozio_Agenzia', column: 'Nome' } },
   memory: {
     bCanOrderNow: { type: 'b' },
@@ -44,7 +53,11 @@ export class Negozio extends dataClass(table, {
       orderBy: 'TipoConsegna',
     },
     /** The shop's texts in the user's language. */
-    collTesto: { of: 'ZOVIR.NegozioLingua', keys: { IDNegozio: 'Codice' }, query: queries.testoInLingua },
+    collTesto: {
+      of: 'ZOVIR.NegozioLingua',
+      keys: { IDNegozio: 'Codice' },
+      query: testoInLingua(NegozioLingua, 'IDNegozio'),
+    },
     /** Those in all languages. */
     collDelTesto: { of: 'ZOVIR.NegozioLingua', keys: { IDNegozio: 'Codice' } },
     collScaglioni: { of: 'ZOVIR.Scaglione', orderBy: 'TipoConsegna', query: queries.scaglioni },

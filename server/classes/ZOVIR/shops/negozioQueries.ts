@@ -6,7 +6,7 @@ import * as shops from '../../DBVyk/shopTables'
 import { Agenzia } from '../../DBVyk/tenantTables'
 import { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
 import { VCoupon } from '../promotions/coupon'
-import { inUserLanguage, narrowed, ofParent, select } from '../queries'
+import { narrowed, ofParent, select } from '../queries'
 
 /** All shops, for lists with conditions and an order of their own. */
 export function negozi(): { readonly shop: Source<typeof shops.Negozio>; readonly query: QueryObject } {
@@ -17,15 +17,6 @@ export function negozi(): { readonly shop: Source<typeof shops.Negozio>; readonl
     from: [tableOf(shop), joinIfThere(agency, agency.Codice, shop.IDAgenzia)],
   })
   return { shop, query }
-}
-
-export function testoInLingua(): QueryObject {
-  const text = source(shops.NegozioLingua)
-  return select({
-    select: columnsIn(text),
-    from: [tableOf(text)],
-    where: [ofParent(text.IDNegozio), inUserLanguage(text)],
-  })
 }
 
 /** Delivery fees by the value of an order. */

@@ -6,7 +6,7 @@ import { CategoriaNegozio, VCategoriaNegozio } from './categoriaNegozio'
 import { ChiusuraNegozio } from './chiusuraNegozio'
 import { FasciaOraria, VFasceOrarie } from './fasciaOraria'
 import { negozio } from './negozio.cloud'
-import { NegozioLingua } from './negozioLingua'
+import { negozioLingua } from './negozioSalvataggio.cloud'
 import { NegozioTipoConsegna } from './negozioTipoConsegna'
 import { OrarioConsegnaNegozio } from './orarioConsegnaNegozio'
 import { Scaglione, ScaglioneDistanza } from './scaglione'
@@ -14,7 +14,7 @@ import { ZonaConsegna, ZoneConsegnaApp } from './zonaConsegna'
 
 export const shopParts: readonly CloudPart[] = [
   negozio,
-  cloudPart(NegozioLingua, { load: 'everybody' }),
+  negozioLingua,
   cloudPart(NegozioTipoConsegna, { load: 'everybody' }),
   cloudPart(Scaglione, { load: 'everybody' }),
   cloudPart(ScaglioneDistanza, { load: 'everybody' }),

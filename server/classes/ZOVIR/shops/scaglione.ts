@@ -1,8 +1,22 @@
 // Delivery fees in tiers: by the value of the order, and by the way to the customer.
 
 import * as tables from '../../DBVyk/shopTables'
+import { vlTipoConsegna } from '../../valueLists/app'
 import { dataClass } from '../dataClass'
 
-export class Scaglione extends dataClass(tables.Scaglione) {}
+export class Scaglione extends dataClass(tables.Scaglione, {
+  defaults: { TipoConsegna: vlTipoConsegna.Domicilio, DaEuro: 0, AEuro: 0, Costo: 0 },
+  derived: { Attivo: { type: 'b', relation: 'Fk_Scaglione_NegozioTipoConsegna', column: 'Attivo' } },
+}) {}
 
-export class ScaglioneDistanza extends dataClass(tables.ScaglioneDistanza) {}
+export class ScaglioneDistanza extends dataClass(tables.ScaglioneDistanza, {
+  defaults: { TipoConsegna: vlTipoConsegna.Domicilio, DaMetri: 0, AMetri: 0, Costo: 0 },
+  derived: { Attivo: { type: 'b', relation: 'Fk_ScaglioneDistanza_NegozioTipoConsegna', column: 'Attivo' } },
+  relations: [
+    {
+      name: 'Fk_ScaglioneDistanza_NegozioTipoConsegna',
+      class: 'ZOVIR.NegozioTipoConsegna',
+      keys: { IDNegozioTipoConsegna: 'Codice' },
+    },
+  ],
+}) {}

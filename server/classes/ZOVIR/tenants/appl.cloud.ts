@@ -1,11 +1,14 @@
 // What the cloud does for the screens that list shops and what they sell. All of it is for everybody to read.
 
 import { isNull } from '../../../../common/values'
-import { cloudPart, value } from '../../../runtime'
-import type { QueryObject } from '../../../runtime'
+import { cloudPart } from '../../../runtime'
 import { readCount, readKey, readText } from '../../library/sent'
+import { eliminaFile, eliminaTesti } from '../fileDeiRecord.cloud'
+import { pagina } from '../queries'
 import { nelCerchio } from '../shops/vicini.cloud'
 import { Appl } from './appl'
+import { AppTesto } from './appTesto'
+import { spegniModuli, validaApp } from './applAdmin.cloud'
 import { cercaNegozi } from './ricercaNegozi.cloud'
 import {
   categorieAgenzia,
@@ -15,8 +18,20 @@ import {
   prodotti,
 } from './vetrina.cloud'
 
+/** The app's own texts, with a picture to share. */
+export const appTesto = cloudPart(AppTesto, {
+  load: 'everybody',
+  onSave: (testo, phase) => eliminaFile(testo, phase, 'Appl', testo.IDApp, [testo.ImgCondividi]),
+})
+
 export const appl = cloudPart(Appl, {
   load: 'everybody',
+  onValidate: validaApp,
+  async onSave(app, phase) {
+    await spegniModuli(app, phase)
+    await eliminaTesti(app, phase, app.collDelTesto)
+    eliminaFile(app, phase, 'Appl', app.Codice, [app.Logo, app.Logo2])
+  },
   call: {
     getCollLingua: {
       by: 'everybody',
@@ -53,7 +68,7 @@ export const appl = cloudPart(Appl, {
             IDCategoria: readText(codCategoria) ? readKey(codCategoria) : undefined,
             vende: true,
           },
-          readPage(maxResults, numOffset),
+          pagina(readCount(maxResults), readCount(numOffset)),
         ),
     },
     loadNegoziSub: {
@@ -86,13 +101,8 @@ export const appl = cloudPart(Appl, {
           readText(codLingua),
           readText(strFiltro),
           { attivi: bAttivo === true, prenotabili: MdlPrenotabile === true },
-          readPage(maxResults, numOffset),
+          pagina(readCount(maxResults), readCount(numOffset)),
         ),
     },
   },
 })
-
-/** Nothing for all rows, and for the first one. */
-function readPage(maxResults: unknown, numOffset: unknown): Pick<QueryObject, 'top' | 'offset'> {
-  return { top: value(readCount(maxResults)), offset: value(readCount(numOffset)) }
-}

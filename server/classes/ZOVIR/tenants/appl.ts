@@ -3,11 +3,14 @@
 
 import { onCloud } from '../../../runtime'
 import type { ListOf } from '../../../runtime'
-import { App } from '../../DBVyk/tenantTables'
-import { premiInLingua, testoInLingua } from './applQueries'
+import { App, AppTesto } from '../../DBVyk/tenantTables'
+import { premiInLingua } from './applQueries'
 import type { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
 import type { VProdotto } from '../catalogue/vProdotto'
 import { dataClass } from '../dataClass'
+import { testoInLingua } from '../queries'
+import { testoDellUtente } from '../testi'
+import type { AppTesto as Testo } from './appTesto'
 import type { VCategoriaNegozio } from '../shops/categoriaNegozio'
 import type { Negozio } from '../shops/negozio'
 import type { Cerchio } from '../shops/zone'
@@ -16,9 +19,27 @@ import type { Lingua } from './lingua'
 type Maybe<T> = T | null | undefined
 
 export class Appl extends dataClass(App, {
+  defaults: {
+    FidelityAttiva: false,
+    Commissione: false,
+    PercDelivery: 0,
+    PercTakeAway: 0,
+    PercPrenotazione: 0,
+    MdlTookan: true,
+    MdlNotifiche: true,
+    MdlOfferte: true,
+    MdlFidelity: true,
+    MdlCoupon: true,
+    MdlStripeConnect: true,
+    MdlSms: true,
+    MdlNews: true,
+    MdlBanner: true,
+    MdlMeteo: true,
+    MdlWhatsapp: true,
+  },
   collections: {
     /** The app's texts in the user's language. */
-    collTesto: { of: 'ZOVIR.AppTesto', keys: { IDApp: 'Codice' }, query: testoInLingua },
+    collTesto: { of: 'ZOVIR.AppTesto', keys: { IDApp: 'Codice' }, query: testoInLingua(AppTesto, 'IDApp') },
     /** Those in all languages. */
     collDelTesto: { of: 'ZOVIR.AppTesto', keys: { IDApp: 'Codice' } },
     collPremi: { of: 'ZOVIR.VPremio', query: premiInLingua },
@@ -76,4 +97,9 @@ export class Appl extends dataClass(App, {
       ListOf<VProdotto>
     >(),
   },
-}) {}
+}) {
+  /** The app's text in the user's language; an empty one when there is none. */
+  async getAppTesto(): Promise<Testo> {
+    return testoDellUtente(this.collTesto)
+  }
+}

@@ -5,4 +5,4 @@ import { dataClass } from '../dataClass'
 
 export class Lingua extends dataClass(tables.Lingua) {}
 
-export class AppLingua extends dataClass(tables.AppLingua) {}
+export class AppLingua extends dataClass(tables.AppLingua, { defaults: { Attivo: true } }) {}

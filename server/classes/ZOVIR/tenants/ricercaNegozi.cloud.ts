@@ -5,7 +5,7 @@ import { asc, join, joinIfThere, op, source, subquery, tableOf, value } from '..
 import type { Collection, QueryObject, QueryToken, Session } from '../../../runtime'
 import * as catalogue from '../../DBVyk/catalogueTables'
 import * as shops from '../../DBVyk/shopTables'
-import { loadSelected, narrowed, select } from '../queries'
+import { contiene, loadSelected, narrowed, select } from '../queries'
 import { Negozio } from '../shops/negozio'
 import { negozi } from '../shops/negozioQueries'
 
@@ -64,7 +64,7 @@ function trovati({ IDApp, IDLingua, testo, IDCategoria, vende }: Ricerca): Query
       isReadable(productText.IDLingua),
       ...(vende ? [op('=', product.Attivo, value(true))] : []),
       ...(IDCategoria === undefined ? [] : [op('=', shop.IDCategoria, value(IDCategoria))]),
-      ...(testo ? [op('or', ...searched.map((column) => op('like', column, value(`%${testo}%`))))] : []),
+      ...contiene(testo, searched),
     ],
   })
 }

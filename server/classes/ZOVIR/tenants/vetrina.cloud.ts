@@ -8,7 +8,7 @@ import * as tables from '../../DBVyk/tenantTables'
 import { vlTipoAssemblato } from '../../valueLists/app'
 import { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
 import { VProdotto } from '../catalogue/vProdotto'
-import { loadSelected, narrowed, select } from '../queries'
+import { contiene, loadSelected, narrowed, select } from '../queries'
 import { VCategoriaNegozio } from '../shops/categoriaNegozio'
 import { Lingua } from './lingua'
 
@@ -116,7 +116,7 @@ export function prodotti(
     narrowed(query, {
       where: [
         op('=', master.IDCategoriaProdotto, value(IDCategoriaProdotto)),
-        ...(nome ? [op('like', text.Nome, value(`%${nome}%`))] : []),
+        ...contiene(nome, [text.Nome]),
         ...inOfferta(master, offerta),
       ],
       order: [asc(master.Posizione), asc(text.Nome), asc(master.Codice)],

@@ -1,0 +1,122 @@
+// What the back office does with shops. Nothing of it can be called from outside.
+
+import type { Collection, Document, Session } from '../../../runtime'
+import type { Esito } from '../../library/esitoFx'
+import { inTown } from '../../library/dates'
+import { translatorOf } from '../../library/translation'
+import { vlTipoConsegna } from '../../valueLists/app'
+import { Esercente } from '../accounts/esercente'
+import { generaProfilo } from '../accounts/generaProfilo.cloud'
+import { Appl } from '../tenants/appl'
+import { testoDellUtente } from '../testi'
+import { testiCompleti } from './controlliNegozio'
+import { consegnaGratuita, costoMinimo } from './costoConsegna'
+import { consegnaAdesso } from './fasceOrarie'
+import { fasceServite } from './fasceServite.cloud'
+import { VFasceOrarie } from './fasciaOraria'
+import type { Negozio } from './negozio'
+import type { NegozioLingua } from './negozioLingua'
+import { NegozioTipoConsegna } from './negozioTipoConsegna'
+import type { OrarioConsegnaNegozio } from './orarioConsegnaNegozio'
+import { caricaTariffa } from './tariffa.cloud'
+
+const ESERCENTE_GENERATO = { t: 'Esercente generato correttamente' }
+const ESERCENTE_A_MANO = {
+  t: "Non è stato possibile salvare l'esercente.<br>É necessario crearlo manualmente nell'apposita sezione.",
+}
+
+export function getNegLingua(negozio: Negozio): Promise<NegozioLingua> {
+  return testoDellUtente(negozio.collTesto)
+}
+
+/** One of each kind, all switched off. */
+export function creaTipoConsegna(negozio: Negozio): void {
+  const { Domicilio, Asporto, Prenotazione } = vlTipoConsegna
+  for (const TipoConsegna of [Domicilio, Asporto, Prenotazione])
+    negozio.collTipoConsegna.insert({ TipoConsegna })
+}
+
+/** Stores what lists of shops tell of the fee, after its tiers have changed. */
+export async function setScaglioneMinimo(tipo: NegozioTipoConsegna): Promise<void> {
+  const [scaglioni, scaglioniDistanza] = await Promise.all([
+    tipo.collScaglione.load(),
+    tipo.collScaglioneDistanza.load(),
+  ])
+  const isKept = ({ deleted }: Document): boolean => !deleted
+  const tariffa = {
+    tipo,
+    scaglioni: [...scaglioni].filter(isKept),
+    scaglioniDistanza: [...scaglioniDistanza].filter(isKept),
+  }
+  Object.assign(tipo, costoMinimo(tariffa))
+  if (!(await tipo.save())) throw new Error(tipo.getDocErrors())
+}
+
+export async function getConsegnaGratuita(negozio: Negozio): Promise<Esito> {
+  const { app: session, Codice: IDNegozio } = negozio
+  const sought = { IDNegozio, Attivo: true, TipoConsegna: vlTipoConsegna.Domicilio }
+  const [tipo] = await NegozioTipoConsegna.loadCollection(session, sought)
+  const tariffa = tipo && (await caricaTariffa(session, IDNegozio, tipo.Codice))
+  return consegnaGratuita(
+    tariffa ?? { tipo: null, scaglioni: [], scaglioniDistanza: [] },
+    translatorOf(session),
+  )
+}
+
+export async function checkTipoConsegna(negozio: Negozio): Promise<boolean> {
+  return [...(await negozio.collTipoConsegna.load())].some(({ Attivo }) => Attivo)
+}
+
+/** Also kept in the shop's record. */
+export async function canOrderNow(negozio: Negozio): Promise<boolean> {
+  const isOpen = consegnaAdesso(await fasceServite(negozio.app, negozio.Codice), inTown())
+  negozio.assignValue('bCanOrderNow', isOpen)
+  return isOpen
+}
+
+/** Whether the texts in the app's own language are complete. */
+export async function checkRequiredFieldsNegozio(negozio: Negozio): Promise<Esito> {
+  const app = await appOf(negozio)
+  const testi = [...negozio.collTesto].find(({ IDLingua }) => IDLingua === app.IDLinguaDefault)
+  return testiCompleti(testi, translatorOf(negozio.app))
+}
+
+/** Makes the merchant who works for the shop; he learns his password by mail. */
+export async function addEsercente(negozio: Negozio): Promise<Esito> {
+  const { app: session, IDApp, Email, Codice: IDNegozio, Nome } = negozio
+  const { IDLinguaDefault: IDLingua } = await appOf(negozio)
+  const esercente = new Esercente(session, { IDApp, Email, IDLingua, IDNegozio, Nome, Cognome: '.' })
+  return generaProfilo(esercente, { generato: ESERCENTE_GENERATO, aMano: ESERCENTE_A_MANO })
+}
+
+/** A row of the week in which a shop's time bands are chosen: all bands of the app, with a mark on those of the day. */
+export async function fasceDaScegliere(
+  session: Session,
+  IDApp: string,
+  giorno: number,
+  orari: Iterable<OrarioConsegnaNegozio>,
+): Promise<Collection<VFasceOrarie>> {
+  const served = new Set(
+    [...orari].filter(({ Giorno }) => Giorno === giorno).map(({ IDFasciaOraria }) => IDFasciaOraria),
+  )
+  const fasce = await VFasceOrarie.loadCollection(session, { IDApp, Attivo: true })
+  for (const fascia of fasce) fascia.assignValue('Edit', served.has(fascia.Codice))
+  return fasce
+}
+
+interface ConTag extends Document {
+  jsnTags: string | null
+  readonly collTag: Collection<Document & { Tag: string | null }>
+}
+
+/** Of a shop or a product: writes the tags down where searches look for them. */
+export function setJsonTags(record: ConTag): void {
+  const kept = [...record.collTag].filter(({ deleted, hidden }) => !deleted && !hidden)
+  record.jsnTags = JSON.stringify(kept.map(({ Tag }) => Tag))
+}
+
+async function appOf({ app: session, IDApp }: Negozio): Promise<Appl> {
+  const app = await Appl.loadByKey(session, { Codice: IDApp })
+  if (!app) throw new Error('The app of the shop is not there')
+  return app
+}
