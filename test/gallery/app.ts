@@ -7,8 +7,7 @@ import { STYLE_MAP, createTheme } from '../../server/device/theme'
 import { Session } from '../../server/session/session'
 import type { StylePayload } from '../../server/session/sessionStyle'
 import { widgetSheets } from '../../server/runtime'
-import { groups } from './groups'
-import { Level } from './navigation'
+import { groups, openedScreens } from './groups'
 
 class GallerySession extends Session {
   private readonly wanted = new URLSearchParams(location.search)
@@ -37,5 +36,6 @@ class GallerySession extends Session {
 
 export function register({ classes }: Application): void {
   classes.register('Session', GallerySession)
-  for (const screen of [...groups, Level]) classes.register(screen.designs.at(-1)?.name ?? '', screen)
+  for (const screen of [...groups, ...openedScreens])
+    classes.register(screen.designs.at(-1)?.name ?? '', screen)
 }

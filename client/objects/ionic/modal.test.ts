@@ -1,0 +1,88 @@
+// Screens that open over the others, and how the user leaves them.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { Fixture } from '../../client.fixture'
+import { launchBrowser } from '../../../test/support/browser'
+import { openMobileWidgets } from '../../../test/support/widgetsPage'
+
+declare const fixture: Fixture
+
+let browser: Browser
+let page: Page
+beforeAll(async () => {
+  browser = await launchBrowser()
+  const elements = [
+    { class: 'IonNavController', id: 'pages' },
+    { class: 'IonButton', id: 'opener', label: 'Apri' },
+  ]
+  page = await openMobileWidgets(browser, elements, { reducedMotion: 'reduce', stays: true })
+  await page.locator('#opener').click()
+})
+afterAll(() => browser.close())
+beforeEach(async () => {
+  await page.locator('#opener').focus()
+  await page.evaluate(() => (fixture.sent.length = 0))
+})
+
+function open(
+  options: object,
+  elements: object[] = [{ class: 'IonButton', id: 'inside', label: 'Dentro' }],
+): Promise<void> {
+  return page.evaluate(
+    ([given, inside]) => {
+      fixture.run([{ id: 'historyPush', cnt: {} }])
+      fixture.run([
+        { id: 'openView', cnt: { id: 'screen', options: { mode: 'popup', ...given }, elements: inside } },
+      ])
+    },
+    [options, elements] as const,
+  )
+}
+
+const events = (): Promise<unknown[]> =>
+  page.evaluate(() => fixture.sent.map(({ obj, id }) => `${obj} ${id}`))
+
+/** The session answers a step back so. */
+async function close(): Promise<void> {
+  await page.evaluate(() => fixture.run([{ id: 'closeView', cnt: { id: 'screen' } }]))
+  await expect.poll(() => page.locator('ion-backdrop').count()).toBe(0)
+  expect(
+    await page.evaluate(() => [document.activeElement?.id, fixture.client.eleMap.has('inside')]),
+  ).toEqual(['opener', false])
+}
+
+const WAYS = {
+  backdrop: () => page.locator('ion-backdrop').dispatchEvent('click'),
+  escape: () => page.keyboard.press('Escape'),
+  browser: () => page.evaluate(() => history.back()),
+}
+
+test.each([{ modal: true }, { ref: { id: 'opener' } }, {}])(
+  '%j: every way out is one step back',
+  async (options) => {
+    for (const leave of Object.values(WAYS)) {
+      await open(options)
+      await page.keyboard.press('Tab')
+      expect(await page.evaluate(() => document.activeElement?.id)).toBe('inside')
+      await leave()
+      await expect.poll(events).toEqual(['pages onBack'])
+      await page.evaluate(() => (fixture.sent.length = 0))
+      await close()
+    }
+  },
+)
+
+test('a page that takes steps back itself gets them, and one that must be answered stays', async () => {
+  const bar = { class: 'IonNavBar', id: 'bar', backButton: true, events: ['onBackButton'] }
+  await open({ modal: true }, [bar, { class: 'IonButton', id: 'inside', label: 'Dentro' }])
+  for (const leave of Object.values(WAYS)) await leave()
+  await expect.poll(events).toEqual(Array(3).fill('bar onBackButton'))
+  await close()
+  await open({ modal: true, autoclose: false })
+  await page.evaluate(() => (fixture.sent.length = 0))
+  await WAYS.backdrop()
+  await WAYS.escape()
+  expect(await events()).toEqual([])
+  await close()
+})
