@@ -13,6 +13,8 @@ import type { Failure } from '../../../../tools/standIns/standIn'
 import type { Application, Session } from '../../../runtime'
 import { inOwnSession } from '../../../session/serverSessions'
 import { formatNumToLocal } from '../../library/numbers'
+import { Appl } from '../tenants/appl'
+import { testTwilioAndroidIos } from './avvisi/sms.cloud'
 import { Ordine } from './ordine'
 import { OrdineNegozio } from './ordineNegozio'
 import type { ScelteOrdine } from './scelteOrdine'
@@ -165,4 +167,12 @@ test('the answer to a reservation reaches the customer once, however often the s
     parte!.Codice,
   )
   expect(history).toEqual([{ Stato: 'P' }, { Stato: 'R' }])
+})
+
+test('a town tries its account for text messages', async () => {
+  const outcome = await inOwnSession(application, async (session) => {
+    session.appAttiva = [...(await Appl.loadCollection(session, {}))][0]!
+    return testTwilioAndroidIos(session, '+393330000000')
+  })
+  expect([outcome, Object.keys(read())]).toEqual(['201', ['sms +393330000000']])
 })

@@ -1,12 +1,11 @@
 // The push messages about an order: to the merchants of its shop, and to a customer whose reservation was answered.
 
-import { plainText } from '../../../../../common/texts'
-import { join, op, source, tableOf, value } from '../../../../runtime'
-import type { QueryToken, Session, TableToken } from '../../../../runtime'
+import { join, op, source, subquery, tableOf, value } from '../../../../runtime'
+import type { Session } from '../../../../runtime'
 import * as accounts from '../../../DBVyk/accountTables'
-import { dbVyk } from '../../../DBVyk/dbVyk'
 import * as tables from '../../../DBVyk/orderTables'
 import { translatorOf } from '../../../library/translation'
+import { dispositivo, tokensDove } from '../../../push/destinatari.cloud'
 import { edizioneDi, inviaNotifica, MERCHANT } from '../../../push/inviaNotifica.cloud'
 import { scriviColonne } from '../../scriviColonne.cloud'
 import { ESITO, TUA_PRENOTAZIONE } from './esiti'
@@ -22,7 +21,6 @@ const PRENOTAZIONE = {
   title: { id: '+1TlwapK5123jepH4B+86g==', t: 'Nuova prenotazione!' },
   body: { id: 'IztrVtlFlBdnzsx1Yovv0w==', t: 'Hai ricevuto una nuova prenotazione #@numero!' },
 }
-const dispositivo = source(accounts.Dispositivo, 'D')
 
 export async function avvisaEsercenti(
   session: Session,
@@ -60,8 +58,8 @@ export async function avvisaCliente(
   const [title, body] = [translate(ESITO), translate(TUA_PRENOTAZIONE, { esito })]
   const tokens = await tokensDove(
     session,
-    [tableOf(dispositivo)],
-    [op('=', dispositivo.IDUtente, value(ordine.IDUtente)), op('=', dispositivo.IDApp, value(app.Codice))],
+    op('=', dispositivo.IDUtente, value(ordine.IDUtente)),
+    op('=', dispositivo.IDApp, value(app.Codice)),
   )
   await inviaNotifica(
     session,
@@ -71,24 +69,15 @@ export async function avvisaCliente(
   )
 }
 
+/** Of all merchants who work there. */
 function tokensDiNegozio(session: Session, IDNegozio: string | null): Promise<string[]> {
   const utente = source(accounts.Utente, 'U')
   const esercente = source(accounts.Esercente, 'E')
-  return tokensDove(
-    session,
-    [
-      tableOf(dispositivo),
-      join(utente, utente.Codice, dispositivo.IDUtente),
-      join(esercente, esercente.Codice, utente.IDCodice),
-    ],
-    [op('=', esercente.IDNegozio, value(IDNegozio))],
-  )
-}
-
-async function tokensDove(session: Session, from: TableToken[], where: QueryToken[]): Promise<string[]> {
-  const { TokenNotifiche } = dispositivo
-  const map = await dbVyk(session).query({
-    qry: { dm: 'DBVyk', type: 's', select: [TokenNotifiche], from, where },
+  const merchants = subquery({
+    type: 's',
+    select: [utente.Codice],
+    from: [tableOf(utente), join(esercente, esercente.Codice, utente.IDCodice)],
+    where: [op('=', esercente.IDNegozio, value(IDNegozio))],
   })
-  return Array.from(map, (row) => plainText(row.getColumn('TokenNotifiche') ?? '')).filter(Boolean)
+  return tokensDove(session, op('in', dispositivo.IDUtente, merchants))
 }

@@ -26,6 +26,33 @@ export async function inviaSms(
   await scriviColonne(session, tables.OrdineNegozio, parte.Codice, { EsitoSms })
 }
 
+/** Tries the account of the session's town with an invented order, and tells what the service made of it. */
+export function testTwilioAndroidIos(session: Session, to: string): Promise<string> {
+  const { TwlApi, TwlToken, TwlTelefonoTest } = session.appAttiva ?? {}
+  return sendSms(
+    session.application,
+    { id: TwlApi ?? '', token: TwlToken ?? '' },
+    { to, from: TwlTelefonoTest ?? '', text: PROVA },
+  )
+}
+
+const PROVA = `Hai ricevuto un nuovo ordine #000125 da Ada Neri
+
+Pizza margherita [Impasto: integrale] x2 - €12,00
+
+Totale prodotti: €12,00
+Consegna: €2,00
+Totale: €14,00
+
+Telefono: 0000 100100
+Indirizzo: Piazza del Mercato 1
+Data: 24/12/2026
+Oraria: Cena [19:00-20:00]
+Consegna: Consegna a Domicilio
+Pagamento: Contanti alla consegna
+
+Saluti da App di prova`
+
 function testo({ ordine, app }: Fascicolo, parte: Parte['parte']): string {
   const euro = (amount: number | null): string => `€${formatNumToLocal(amount, true)}`
   return [
