@@ -98,6 +98,8 @@ export class Application {
   readonly tries = new Tries()
   /** Whether a message that a phone has sent may reach the phones of others. Without an answer none does. */
   mayRelay: ((session: Session, message: SyncMessage) => boolean | Promise<boolean>) | null = null
+  /** Whether the phone of that session may hear a message. Its topics are only what it claims. Without an answer none does. */
+  mayHear: ((session: Session, message: SyncMessage) => boolean | Promise<boolean>) | null = null
   /** On the cloud, by the names of their classes. A phone gets nothing of a class without one. */
   readonly cloudParts = new Map<string, CloudPart>()
   /** Classes whose documents phone and cloud both keep. */

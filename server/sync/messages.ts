@@ -8,6 +8,8 @@ import type { Sync } from './sync'
 import { topicsMatches } from './topics'
 import type { SyncMessage } from './types'
 
+const MOST_REMEMBERED = 1000
+
 /** A message that is to be kept is stored before anybody hears of it. */
 export async function sendMessage(sync: Sync, message: SyncMessage): Promise<void> {
   stamp(sync, message)
@@ -53,13 +55,14 @@ export async function messageArrived(sync: Sync, message: SyncMessage, febe: boo
   }
   sync.perfLog.diffMessage(handler, 'Received')
   await sync.arrivals.run(async () => {
-    if (sync.isServer && (await isKnown(sync, message))) {
+    if (await isKnown(sync, message)) {
       // Its acknowledgement got lost.
       if (message.ack) sync.sendToProxy('ack', message.uid)
       return
     }
     try {
       await takeIn(sync, message)
+      if (!sync.isServer) remember(sync, message)
     } catch (error) {
       sync.failedMessages.add(handler)
       throw error
@@ -82,14 +85,15 @@ export async function acknowledged(sync: Sync, uid: string): Promise<void> {
   sync.perfLog.diffMessage(message.class ?? '', 'Acknowledged')
 }
 
-/** Whether the message concerns this end of the channel: its topics decide, and then the hook. */
+/** Whether the message concerns this end of the channel: its topics decide, the hook, and for a phone what it may hear. */
 export async function filterByTopics(sync: Sync, message: SyncMessage): Promise<boolean> {
   const options = { match: topicsMatches(message.topics, sync.topics) }
   const plugin = sync.plugin(message.class)
   await (plugin
     ? plugin.fireOnMessageFiltering(message, options)
     : sync.onMessageFiltering?.(message, options))
-  return options.match
+  const { application } = sync.app
+  return options.match && (!sync.isServer || (await application.mayHear?.(sync.app, message)) === true)
 }
 
 /** Whether a phone names a plugin that is there, or none. What is kept for each has a table of its own. */
@@ -143,7 +147,16 @@ function markSent(sync: Sync, handler: string, id = 0): void {
   sync.run(() => setSynchronized(sync, handler, id))
 }
 
+/** The phone keeps none of the cloud's messages. */
+function remember({ takenMessages }: Sync, { uid }: SyncMessage): void {
+  if (!uid) return
+  takenMessages.add(uid)
+  const [oldest] = takenMessages
+  if (takenMessages.size > MOST_REMEMBERED) takenMessages.delete(oldest!)
+}
+
 async function isKnown(sync: Sync, { class: handler, uid }: SyncMessage): Promise<boolean> {
+  if (!sync.isServer) return uid !== undefined && sync.takenMessages.has(uid)
   try {
     return (await loadMessages(sync, handler ?? '', { uid })).length > 0
   } catch {

@@ -2,6 +2,7 @@
 
 import initSqlJs from 'sql.js'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { isRecord } from '../../common/values'
 import { linkPhoneAndCloud } from '../../test/support/phoneAndCloud'
 import type { PhoneAndCloud } from '../../test/support/phoneAndCloud'
 import { createTestDatabase } from '../../test/support/postgres'
@@ -63,6 +64,7 @@ beforeEach(async () => {
     },
   })
   link.cloud.mayRelay = () => true
+  link.cloud.mayHear = () => true
   usePostgres(link.cloud)
   useSqlite(link.phone.application)
   office = link.cloud.createSession('office').sync!
@@ -113,6 +115,41 @@ test('what was sent while the phone was away arrives once, in order, both ways',
   await reconnect()
   await tell('later')
   await expect.poll(() => heard).toEqual([1, 2, 3, 4, 5, 'live', 'later'])
+})
+
+test('messages that never stop come once, however often the phone connects again', async () => {
+  await reconnect()
+  let count = 0
+  let hasEnded = false
+  const telling = (async () => {
+    while (!hasEnded) {
+      await tell(++count)
+      await new Promise((resolve) => setTimeout(resolve, 20))
+    }
+  })()
+  await expect.poll(position).toBeGreaterThan(10)
+  for (let i = 0; i < 5; i++) {
+    link.cut()
+    expect(await phone.connect()).toBe(true)
+    await new Promise((resolve) => setTimeout(resolve, 200))
+  }
+  hasEnded = true
+  await telling
+  await expect.poll(() => heard.length).toBe(count)
+  expect(new Set(heard).size).toBe(count)
+})
+
+test('a phone hears what it may, whatever topics it claims', async () => {
+  link.cloud.mayHear = (_session, { topics }) => isRecord(topics) && topics.town === 'Siena'
+  phone.topics = '*'
+  const [secret, news] = [{ user: 'ada' }, { town: 'Siena' }]
+  await tell('kept for Ada', { topics: secret })
+  await tell('kept', { topics: news })
+  await reconnect()
+  await expect.poll(() => heard).toEqual(['kept'])
+  await tell('for Ada', { topics: secret, ttl: 0 })
+  await tell('live', { topics: news, ttl: 0 })
+  await expect.poll(() => heard).toEqual(['kept', 'live'])
 })
 
 test('a message whose acknowledgement was lost is sent again and stored once', async () => {

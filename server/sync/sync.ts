@@ -90,7 +90,10 @@ export class Sync {
   readonly arrivals = new TurnQueue()
   /** Plugins of which a message could not be taken in: the phone's position stays before it. */
   readonly failedMessages = new Set<string>()
-  readonly synchronizedTimers = new Map<string, Timer>()
+  /** By plugin: announces how far the phone has got, at that time at the latest. */
+  readonly synchronizedTimers = new Map<string, { timer: Timer; latest: number }>()
+  /** Of the last messages that were taken in; a replay may bring them again. */
+  readonly takenMessages = new Set<string>()
   /** While there, the channel's own messages wait in it. */
   pendingMessages: SyncMessage[] | undefined
 
@@ -310,7 +313,7 @@ export class Sync {
 
   async handleAppTerminate(): Promise<void> {
     this.enabled = false
-    for (const timer of this.synchronizedTimers.values()) this.ports.clock.stop(timer)
+    for (const { timer } of this.synchronizedTimers.values()) this.ports.clock.stop(timer)
     for (const plugin of this.plugins) await plugin.handleAppTerminate()
     if (typeof this.chosenDataStore === 'object') await this.chosenDataStore.closeConnection()
   }
