@@ -4,6 +4,7 @@ import { Server } from 'socket.io'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createTestDatabase } from '../test/support/postgres'
 import { connectHosts } from './broadcast'
+import { Parameters } from './parameters'
 
 test('hosts on one database hear each other, however often their connections are lost', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => undefined)
@@ -45,4 +46,26 @@ test('hosts on one database hear each other, however often their connections are
       'select pg_terminate_backend(pid) from pg_stat_activity where datname = current_database() and pid <> pg_backend_pid()',
     )
   }
+})
+
+test('a host that joins others learns the parameters that have changed', async () => {
+  const database = await createTestDatabase()
+  const join = async (): Promise<Parameters> => {
+    const io = new Server(createServer())
+    const disconnect = await connectHosts(io, database.url)
+    const parameters = new Parameters({ mailFrom: 'start' }, io, () => undefined)
+    onTestFinished(async () => {
+      parameters.stop()
+      await io.close()
+      await disconnect()
+    })
+    return parameters
+  }
+  onTestFinished(() => database.drop())
+  const first = await join()
+  first.change({ par: 'mailFrom', new: 'a@b.it' })
+  const second = await join()
+  await expect.poll(() => second.values).toEqual({ mailFrom: 'a@b.it' })
+  second.change({ par: 'mailFrom', new: 'c@d.it' })
+  await expect.poll(() => first.values).toEqual({ mailFrom: 'c@d.it' })
 })

@@ -9,7 +9,7 @@ import type { AddressInfo } from 'node:net'
 import { join, resolve } from 'node:path'
 import { Server } from 'socket.io'
 import type { Socket } from 'socket.io'
-import type { BroadcastContent, MessageToApp, MessageToHost, ParameterChange } from '../common/hostProtocol'
+import type { BroadcastContent, MessageToApp, MessageToHost } from '../common/hostProtocol'
 import { pageSettings, secretsOf } from '../common/serviceSettings'
 import { isRecord } from '../common/values'
 import { browserOf, cookiesOf, nameBrowser } from './browserCookie'
@@ -17,6 +17,7 @@ import { connectHosts, HOST_CONNECTIONS } from './broadcast'
 import { createDatabase } from './databases'
 import { hideInLog, log } from './log'
 import type { LogLevel } from './log'
+import { Parameters } from './parameters'
 import { Phones } from './phones'
 import { sendPublicFile } from './publicFiles'
 import type { FileFolder } from './publicFiles'
@@ -35,7 +36,6 @@ const ONLINE_ADDRESS = `/${APP_NAME}`
 const ONLINE_PAGE = '/client/index.html'
 const APP_ADDRESS = '/app'
 const BROADCAST = 'syncBroad'
-const PARAMETER = msgTypeMap.changedAppParam
 /** The session in which the application settles what was left open. */
 const HOUSEKEEPING = 'housekeeping'
 const MOST_MESSAGE_BYTES = 10 * 1024 * 1024
@@ -87,11 +87,10 @@ export async function startHost(
   const { port } = http.address() as AddressInfo
   const url = settings.publicUrl || `http://localhost:${port}`
 
-  /** Of the app. A process that starts again gets them as they are then. */
-  const params: Record<string, string> = {
-    ...pageSettings(settings.services, url),
-    launcherID: settings.launcherId,
-  }
+  const startValues = { ...pageSettings(settings.services, url), launcherID: settings.launcherId }
+  const parameters = new Parameters(startValues, io, (cnt) =>
+    workers.broadcast({ type: msgTypeMap.changedAppParam, cnt }),
+  )
   // One of each process is for its locks by name.
   const connections = Math.floor((settings.databaseConnections - HOST_CONNECTIONS) / settings.workers) - 1
   const firstMessages = (index: number): MessageToApp[] => [
@@ -111,7 +110,7 @@ export async function startHost(
       online: true,
       path: appRoot,
       publicUrl: url + APP_ADDRESS,
-      params,
+      params: parameters.values,
       services: settings.services,
       workerIdx: index,
     },
@@ -145,7 +144,6 @@ export async function startHost(
     renderers.accept(socket, browserOf(socket.request), remoteAddress, cookiesOf(socket.request))
   })
   io.on(BROADCAST, (content: BroadcastContent) => workers.broadcast({ type: BROADCAST, cnt: content }))
-  io.on(PARAMETER, changeParameter)
 
   const pageHeaders = {
     // No other site may show the app in a frame of its own and pass for the native shell.
@@ -169,6 +167,7 @@ export async function startHost(
     url,
     async stop() {
       stopping = true
+      parameters.stop()
       // Phones first: each session ends what it has begun while its process still runs.
       io.disconnectSockets(true)
       renderers.endAll()
@@ -234,8 +233,7 @@ export async function startHost(
         io.serverSideEmit(BROADCAST, message.cnt)
         return
       case msgTypeMap.changedAppParam:
-        changeParameter(message.cnt)
-        io.serverSideEmit(PARAMETER, message.cnt)
+        parameters.change(message.cnt)
         return
       case msgTypeMap.cloudConnectorMsg:
         refuseConnector(worker, message.cnt)
@@ -269,12 +267,6 @@ export async function startHost(
         // Answers to questions that this host never asks.
         return
     }
-  }
-
-  /** It counts once it has come back to the processes. */
-  function changeParameter(change: ParameterChange): void {
-    params[change.par] = change.new
-    workers.broadcast({ type: PARAMETER, cnt: change })
   }
 
   function addressOf(request: IncomingMessage): string {

@@ -39,19 +39,22 @@ export function readParameters({ application, cookies }: Session): void {
 export function setParameter(session: Session, name: string, value: string): void {
   const { application, id: sid } = session
   const old = application.params[name]
-  if (old === value) return
+  // Another host may have missed it the first time.
   if (!application.isOffline()) {
     const change = { sid, appid: application.id, par: name, old, new: value }
     application.sendToHost({ type: msgTypeMap.changedAppParam, cnt: change })
     return
   }
+  if (old === value) return
   application.params[name] = value
   session.setCookie(COOKIE, JSON.stringify(application.params), { exdays: COOKIE_DAYS })
   fireParameterChange(session, name, old, value)
 }
 
 /** The hosting process has changed a parameter, for every session. */
-export function takeHostParameter(application: Application, { par, old, new: value }: ParameterChange): void {
+export function takeHostParameter(application: Application, { par, new: value }: ParameterChange): void {
+  const old = application.params[par]
+  if (old === value) return
   application.params[par] = value
   for (const session of application.sessionMap.values()) fireParameterChange(session, par, old, value)
 }
