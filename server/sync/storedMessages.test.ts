@@ -119,24 +119,23 @@ test('what was sent while the phone was away arrives once, in order, both ways',
 
 test('messages that never stop come once, however often the phone connects again', async () => {
   await reconnect()
-  let count = 0
-  let hasEnded = false
+  const COUNT = 100
   const telling = (async () => {
-    while (!hasEnded) {
-      await tell(++count)
+    for (let i = 0; i < COUNT; i++) {
+      await tell(i)
       await new Promise((resolve) => setTimeout(resolve, 20))
     }
   })()
+  // While it goes on.
   await expect.poll(position).toBeGreaterThan(10)
-  for (let i = 0; i < 5; i++) {
+  while (heard.length < COUNT * 0.9) {
     link.cut()
     expect(await phone.connect()).toBe(true)
     await new Promise((resolve) => setTimeout(resolve, 200))
   }
-  hasEnded = true
   await telling
-  await expect.poll(() => heard.length).toBe(count)
-  expect(new Set(heard).size).toBe(count)
+  await expect.poll(() => heard.length).toBe(COUNT)
+  expect(new Set(heard).size).toBe(COUNT)
 })
 
 test('a phone hears what it may, whatever topics it claims', async () => {
