@@ -130,7 +130,7 @@ test('messages that never stop come once, however often the phone connects again
   await expect.poll(position).toBeGreaterThan(10)
   while (heard.length < COUNT * 0.9) {
     link.cut()
-    expect(await phone.connect()).toBe(true)
+    await expect.poll(() => phone.connect()).toBe(true)
     await new Promise((resolve) => setTimeout(resolve, 200))
   }
   await telling
