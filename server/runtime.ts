@@ -38,6 +38,7 @@ export {
   image,
   input as plainInput,
   link,
+  map,
   pages,
   screenOf,
   slider,

@@ -5,12 +5,13 @@ import type { ClientOptions } from '../client'
 import { Device } from '../objects/base/device'
 import { installBaseWidgets } from '../objects/base/widgets'
 import { installMobileWidgets } from '../objects/ionic/install'
+import { installLater } from '../objects/later'
 import { installSlider } from '../objects/swiper/install'
 
 export function createClient(options: Partial<ClientOptions> & Pick<ClientOptions, 'offline'>): Client {
   const client = new Client({
     createDevice: (owner) => new Device(owner, SHELL_ORIGINS),
-    widgetSets: [installBaseWidgets, installMobileWidgets, installSlider],
+    widgetSets: [installBaseWidgets, installMobileWidgets, installSlider, installLater],
     ...options,
   })
   // Outside scripts call it when they are ready, and pages that hold this one reach the renderer here.

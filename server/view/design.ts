@@ -81,6 +81,7 @@ export const input = designOf('Input')
 export const image = designOf('Image')
 export const link = designOf('Link')
 export const slider = designOf('Swiper')
+export const map = designOf('Gmap')
 export type InputProperties = Properties<Widget<'Input'>>
 
 /** Runs `onTimer` again and again while the screen is open. */

@@ -59,3 +59,19 @@ export async function openScreen(
   )
   return page
 }
+
+/** The page may not ask this machine for anything: lets it reach a service there as a part of its own site. */
+export async function bringService(page: Page, name: string, origin: string): Promise<string> {
+  const place = `${SITE}/${name}`
+  await page.route(`${place}/**`, async (route) => {
+    const request = route.request()
+    const answer = await fetch(request.url().replace(place, origin), {
+      method: request.method(),
+      headers: { 'content-type': request.headers()['content-type'] ?? '' },
+      body: request.postData(),
+    })
+    const contentType = answer.headers.get('content-type') ?? ''
+    await route.fulfill({ status: answer.status, contentType, body: await answer.text() })
+  })
+  return place
+}

@@ -1,7 +1,7 @@
 // Wraps a published component. Its library is loaded when the node first has a size, so that no screen waits for it. It
 // gets the changes of a turn together, and is made anew where a setting can't change while it runs.
 
-import { nextTurn, throwUncaught } from '../../../common/turns'
+import { nextTurn } from '../../../common/turns'
 
 export interface ComponentKind<Component, Settings extends object> {
   load(): Promise<CreateComponent<Component, Settings>>
@@ -64,7 +64,7 @@ export class WrappedComponent<Component, Settings extends object> {
     this.current = create(this.node, settings)
   }
 
-  /** Again at the next occasion, if it fails. */
+  /** Without its library the node stays as it is, and the next occasion tries again. */
   private load(): void {
     if (this.isLoading) return
     this.isLoading = true
@@ -74,7 +74,7 @@ export class WrappedComponent<Component, Settings extends object> {
         this.create = create
         return this.apply()
       })
-      .catch(throwUncaught)
+      .catch((error: unknown) => console.error('The library of a widget did not load:', error))
       .finally(() => (this.isLoading = false))
   }
 }

@@ -5,6 +5,7 @@ import { AltContainer } from './altContainer'
 import { Button } from './button'
 import { Container } from './container'
 import { Iframe, Image, Link, Meter, Span, SVG } from './display'
+import { Gmap } from './gmap'
 import { Input } from './input'
 import { mobileClasses } from './ionic'
 import { Swiper } from './swiper'
@@ -15,6 +16,7 @@ export const widgetClasses = {
   AltContainer,
   Button,
   Container,
+  Gmap,
   Iframe,
   Image,
   Input,

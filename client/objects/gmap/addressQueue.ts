@@ -1,0 +1,54 @@
+// Finds the positions of many addresses, one after the other: the service refuses those who ask too fast. What it has found
+// once it isn't asked again.
+
+import { geocode, statusOf } from './service'
+import type { Maps } from './service'
+import type { Position } from './places'
+
+const found = new Map<string, Position>()
+
+export class AddressQueue {
+  private last: Promise<unknown> = Promise.resolve()
+  private isClosed = false
+
+  constructor(
+    private readonly load: () => Promise<Maps>,
+    /** Between two questions, in ms. */
+    private readonly pause: number,
+  ) {}
+
+  /** Nothing for an address that the service doesn't know. */
+  positionOf(address: string): Promise<Position | undefined> {
+    const answer = this.last.then(() => this.find(address))
+    this.last = answer.catch(() => undefined)
+    return answer
+  }
+
+  /** Resolves when all that was asked by now is answered. */
+  async idle(): Promise<void> {
+    await this.last
+  }
+
+  close(): void {
+    this.isClosed = true
+  }
+
+  private async find(address: string): Promise<Position | undefined> {
+    const maps = await this.load()
+    while (!this.isClosed) {
+      const known = found.get(address)
+      if (known) return known
+      try {
+        const [result] = await geocode(maps, address)
+        const position = result?.geometry.location as unknown as Position | undefined
+        if (position) found.set(address, position)
+        return position
+      } catch (error) {
+        if (statusOf(error) !== 'OVER_QUERY_LIMIT') throw error
+      } finally {
+        await new Promise((resolve) => setTimeout(resolve, this.pause))
+      }
+    }
+    return undefined
+  }
+}

@@ -1,0 +1,8 @@
+// The map.
+
+import type { Client } from '../../widget'
+import { MapWidget } from './map'
+
+export function installMaps({ widgets }: Client): void {
+  widgets.register('Gmap', MapWidget)
+}

@@ -1,0 +1,69 @@
+// Lines on a map: those that the app draws, and the way from one place to another.
+
+import { placeOf } from './places'
+import type { Position } from './places'
+
+export type LineOptions = Omit<google.maps.PolylineOptions, 'path'> & {
+  id?: string
+  /** Without one the line is hidden. */
+  path?: unknown[]
+  /** Shows the whole line, or the points from the first number to the second. */
+  setBounds?: boolean | [number, number]
+}
+
+export interface RouteRequest extends Record<string, unknown> {
+  origin?: unknown
+  destination?: unknown
+  waypoints?: { location: unknown; stopover?: boolean }[]
+  travelMode?: google.maps.TravelMode
+  /** Draws the way; a record says how. */
+  show?: boolean | google.maps.DirectionsRendererOptions
+}
+
+export class Lines {
+  private readonly known = new Map<string, google.maps.Polyline>()
+  private way: google.maps.DirectionsRenderer | undefined
+
+  constructor(private readonly map: google.maps.Map) {}
+
+  draw({ id, path = [], setBounds, ...options }: LineOptions): void {
+    if (!id) return
+    const points = path.map(placeOf).filter((place): place is Position => typeof place === 'object')
+    const line = this.known.get(id) ?? new google.maps.Polyline()
+    this.known.set(id, line)
+    line.setOptions({ ...options, path: points, map: points.length > 0 ? this.map : null })
+    if (!setBounds || points.length === 0) return
+    const [from, to] = Array.isArray(setBounds) ? setBounds : [0, points.length]
+    fit(this.map, points.slice(Math.max(from, 0), to + 1))
+  }
+
+  /** With neither a start nor anything to show the way is taken off the map. */
+  async findWay({ show, ...request }: RouteRequest): Promise<object> {
+    if (!request.origin && !show) {
+      this.way?.setMap(null)
+      return {}
+    }
+    const result = await new google.maps.DirectionsService().route({
+      ...request,
+      origin: placeOf(request.origin) ?? '',
+      destination: placeOf(request.destination) ?? '',
+      travelMode: request.travelMode ?? google.maps.TravelMode.DRIVING,
+      waypoints: (request.waypoints ?? []).map(({ location, ...others }) => ({
+        ...others,
+        location: placeOf(location) ?? '',
+      })),
+    })
+    this.way ??= new google.maps.DirectionsRenderer()
+    this.way.setMap(show ? this.map : null)
+    if (show) this.way.setOptions({ ...(typeof show === 'object' && show), directions: result })
+    // The service's own objects don't travel.
+    return JSON.parse(JSON.stringify(result)) as object
+  }
+}
+
+export function fit(map: google.maps.Map, places: readonly (Position | google.maps.LatLng)[]): void {
+  if (places.length === 0) return
+  const bounds = new google.maps.LatLngBounds()
+  for (const place of places) bounds.extend(place)
+  map.fitBounds(bounds)
+}
