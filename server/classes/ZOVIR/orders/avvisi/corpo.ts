@@ -6,6 +6,7 @@ import { formatData } from '../../../library/dates'
 import { formatNumToLocal } from '../../../library/numbers'
 import { cell, NUMBER, row, typed } from '../../../mail/markup'
 import { vlDateFormat } from '../../../valueLists/makerLibrary'
+import type { Cliente } from '../../accounts/cliente'
 import type { VProdotto } from '../../catalogue/vProdotto'
 import type { Ordine } from '../ordine'
 import type { OrdineDettaglio } from '../ordineDettaglio'
@@ -33,12 +34,7 @@ export function riempimento(corpo: Corpo): Record<string, string> {
     telNegozio: mittente?.Telefono,
     indNegozio: lettore?.negozio && indirizzo(lettore.negozio),
     ragSocDest: nomeCompleto(cliente?.Cognome, cliente?.Nome),
-    indDest: cliente?.Indirizzo
-      ? indirizzo({
-          ...datiIndirizzo(cliente),
-          Indirizzo: `${cliente.Indirizzo} ${cliente.Civico ?? ''}`.trim(),
-        })
-      : cliente?.IndirizzoGeo,
+    indDest: cliente && residenza(cliente),
     emailDest: cliente?.Email,
     telDest: cliente?.Telefono,
     ragSocSped: nomeCompleto(ordine.CognomeDestinatario, ordine.NomeDestinatario),
@@ -81,13 +77,14 @@ interface Indirizzo {
   readonly PV: Text
 }
 
-function datiIndirizzo({ Indirizzo, Cap, Citta, PV }: Indirizzo): Indirizzo {
-  return { Indirizzo, Cap, Citta, PV }
-}
-
 function indirizzo({ Indirizzo, Cap, Citta, PV }: Indirizzo): string {
   const luogo = (Cap ? `${Cap}, ` : '') + (Citta ?? '') + (PV ? ` (${PV})` : '')
   return [Indirizzo, luogo].filter(Boolean).join('\n')
+}
+
+function residenza({ Indirizzo, Civico, Cap, Citta, PV, IndirizzoGeo }: Cliente): Text {
+  if (!Indirizzo) return IndirizzoGeo
+  return indirizzo({ Indirizzo: [Indirizzo, Civico].filter(Boolean).join(' '), Cap, Citta, PV })
 }
 
 function destinazione({ IndirizzoDest, CapDest, CittaDest, PVDestinatario, IndirizzoGeo }: Ordine): Text {

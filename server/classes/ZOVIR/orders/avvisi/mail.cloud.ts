@@ -1,4 +1,7 @@
 // Sends the mails about an order, and tells the town of those that could not leave.
+//
+// `EsitoMail` of an order and of each part is null before the first try and empty while another one is due; else it holds
+// the service's status.
 
 import { htmlEscape } from '../../../../../common/texts'
 import { Mailer, MailError } from '../../../../connectors/mailer'
@@ -28,8 +31,10 @@ export async function scriviAlCliente(session: Session, fascicolo: Fascicolo): P
   if (ordine.EsitoMail) return
   const modello = parti[0]?.parte.Prenotazione ? PRENOTAZIONE_AL_CLIENTE : ORDINE_AL_CLIENTE
   const esito = await invia(session, fascicolo, { modello })
-  if (isDefinitivo(esito)) await scriviColonne(session, tables.Ordine, ordine.Codice, { EsitoMail: esito })
-  await segnalaEmailNonInviata(session, fascicolo, esito, ' al cliente')
+  const EsitoMail = isDefinitivo(esito) ? esito : ''
+  await scriviColonne(session, tables.Ordine, ordine.Codice, { EsitoMail })
+  if (EsitoMail || ordine.EsitoMail === null)
+    await segnalaEmailNonInviata(session, fascicolo, esito, ' al cliente')
 }
 
 export async function scriviAlNegozio(session: Session, fascicolo: Fascicolo, lettore: Parte): Promise<void> {
@@ -37,9 +42,10 @@ export async function scriviAlNegozio(session: Session, fascicolo: Fascicolo, le
   if (parte.EsitoMail) return
   const modello = parte.Prenotazione ? PRENOTAZIONE_AL_NEGOZIO : ORDINE_AL_NEGOZIO
   const esito = await invia(session, fascicolo, { modello, lettore })
-  if (isDefinitivo(esito))
-    await scriviColonne(session, tables.OrdineNegozio, parte.Codice, { EsitoMail: esito })
-  await segnalaEmailNonInviata(session, fascicolo, esito, " all'esercente")
+  const EsitoMail = isDefinitivo(esito) ? esito : ''
+  if (EsitoMail) await scriviColonne(session, tables.OrdineNegozio, parte.Codice, { EsitoMail })
+  if (EsitoMail || parte.EsitoMail === null)
+    await segnalaEmailNonInviata(session, fascicolo, esito, " all'esercente")
 }
 
 /** `esito`: as the customer reads it. `messaggio`: what the shop adds to a refusal. */

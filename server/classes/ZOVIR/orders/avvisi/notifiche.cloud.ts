@@ -27,7 +27,7 @@ export async function avvisaEsercenti(
   { ordine }: Fascicolo,
   { parte }: Parte,
 ): Promise<void> {
-  // Pushes leave no outcome with the order. The mail's tells: null says that the shop has heard nothing at all.
+  // Pushes leave no outcome of their own: once they have left, that of the mail is no longer null.
   if (parte.EsitoMail !== null) return
   const translate = translatorOf(session)
   const { avviso, title, body } = parte.Prenotazione ? PRENOTAZIONE : ORDINE
