@@ -1,11 +1,18 @@
 // Coupons, for everybody or for one customer.
 
-import { as, join, joinIfThere, source } from '../../../runtime'
+import { as, join, joinIfThere, onCloud, source } from '../../../runtime'
+import type { ListOf, Validation, ValidationReason } from '../../../runtime'
 import { Utente } from '../../DBVyk/accountTables'
 import * as tables from '../../DBVyk/promotionTables'
 import { Negozio } from '../../DBVyk/shopTables'
+import { translatorOf } from '../../library/translation'
+import { vlDestinatarioCoupon, vlTipoUtilizzo } from '../../valueLists/app'
 import { dataClass } from '../dataClass'
 import { languageView } from '../languageView'
+import { richiedi } from '../obbligatori'
+
+const LONGEST_CODE = 10
+const CODICE_LUNGO = { t: 'Lunghezza massima 10 caratteri' }
 
 export class Coupon extends dataClass(tables.Coupon) {}
 
@@ -20,10 +27,15 @@ export class VCoupon extends languageView(
     show: ['Descrizione'],
   },
   {
+    defaults: { SpesaMinima: 0, TipoUtilizzo: vlTipoUtilizzo.Continuativo, Usato: false },
     memory: {
       /** Of the customer for whom it is. */
       UsernameUte: { type: 'vc' },
       NomeNegozio: { type: 'vc' },
+    },
+    cloud: {
+      /** Those that the visitor can use today, in the shops of his town. */
+      getMyCoupon: onCloud<[], ListOf<VCoupon>>(),
     },
     joins: ({ IDNegozio, IDUtente }) => {
       const shop = source(Negozio, 'N')
@@ -34,4 +46,17 @@ export class VCoupon extends languageView(
       }
     },
   },
-) {}
+) {
+  override onValidate(reason: ValidationReason, { property }: Validation): void {
+    if (reason === 'change' && property === 'Destinatario')
+      Object.assign(this, { IDUtente: null, UsernameUte: null })
+    if (reason !== 'save' || this.deleted) return
+    if ((this.CodeCoupon ?? '').length > LONGEST_CODE)
+      this.setError(translatorOf(this.app)(CODICE_LUNGO), 'CodeCoupon')
+    richiedi(this, ['Descrizione'], { t: 'Inserire una descrizione' })
+    richiedi(this, ['ValiditaDal'], { t: 'Inizio validità coupon' })
+    richiedi(this, ['ValiditaAl'], { t: 'Fine validità coupon' })
+    if (this.Destinatario === vlDestinatarioCoupon.Utente)
+      richiedi(this, ['IDUtente'], { t: 'Selezionare un utente' })
+  }
+}

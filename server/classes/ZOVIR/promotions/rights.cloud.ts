@@ -3,12 +3,14 @@
 import { cloudPart } from '../../../runtime'
 import type { CloudPart } from '../../../runtime'
 import { VBanner } from './banner'
+import { vCoupon } from './coupon.cloud'
 import { VNews } from './news'
 import { VNotifica, Notifica, NotificaLingua } from './notifica'
 import { VOfferta } from './offerta'
 import { VPremio } from './premio'
 
 export const promotionParts: readonly CloudPart[] = [
+  vCoupon,
   cloudPart(VBanner, { load: 'everybody' }),
   cloudPart(VNews, { load: 'everybody' }),
   cloudPart(VOfferta, { load: 'everybody' }),

@@ -26,17 +26,29 @@ export function cercaNegozi(
   ricerca: Ricerca,
   page: Pick<QueryObject, 'top' | 'offset'> = {},
 ): Promise<Collection<Negozio>> {
+  const { IDApp, IDCategoria, testo } = ricerca
   const { shop, query } = negozi()
-  const where = [op('in', shop.Codice, subquery(trovati(ricerca)))]
+  const sells = (text: string): QueryToken => op('in', shop.Codice, subquery(assortimento(ricerca, text)))
   return loadSelected(
     session,
     Negozio,
-    narrowed(query, { where, order: [asc(shop.Nome), asc(shop.Codice)], ...page }),
+    narrowed(query, {
+      where: [
+        op('=', shop.IDApp, value(IDApp)),
+        op('=', shop.Attivo, value(true)),
+        ...(IDCategoria === undefined ? [] : [op('=', shop.IDCategoria, value(IDCategoria))]),
+        sells(''),
+        // What the shop itself says is looked at once, and not again for each of its products.
+        ...(testo ? [op('or', ...contiene(testo, [shop.Nome, shop.jsnTags]), sells(testo))] : []),
+      ],
+      order: [asc(shop.Nome), asc(shop.Codice)],
+      ...page,
+    }),
   )
 }
 
-/** The keys of the shops, as often as something of theirs fits. */
-function trovati({ IDApp, IDLingua, testo, IDCategoria, vende }: Ricerca): QueryObject {
+/** The keys of the shops, as often as they have something with the text in it. */
+function assortimento({ IDLingua, vende }: Ricerca, testo: string): QueryObject {
   const shop = source(shops.Negozio, 'S')
   const kind = source(shops.CategoriaNegozioLingua, 'K')
   const category = source(catalogue.CategoriaProdotto, 'C')
@@ -45,7 +57,6 @@ function trovati({ IDApp, IDLingua, testo, IDCategoria, vende }: Ricerca): Query
   const productText = source(catalogue.ProdottoLingua, 'PT')
   const isReadable = (language: QueryToken): QueryToken =>
     op('or', op('=', language, value(IDLingua)), op('is null', language))
-  const searched = [shop.Nome, shop.jsnTags, categoryText.Descrizione, productText.Nome, product.jsnTags]
   return select({
     select: [shop.Codice],
     from: [
@@ -57,14 +68,11 @@ function trovati({ IDApp, IDLingua, testo, IDCategoria, vende }: Ricerca): Query
       joinIfThere(productText, productText.IDProdotto, product.Codice),
     ],
     where: [
-      op('=', shop.IDApp, value(IDApp)),
-      op('=', shop.Attivo, value(true)),
       op('=', kind.IDLingua, value(IDLingua)),
       isReadable(categoryText.IDLingua),
       isReadable(productText.IDLingua),
       ...(vende ? [op('=', product.Attivo, value(true))] : []),
-      ...(IDCategoria === undefined ? [] : [op('=', shop.IDCategoria, value(IDCategoria))]),
-      ...contiene(testo, searched),
+      ...contiene(testo, [categoryText.Descrizione, productText.Nome, product.jsnTags]),
     ],
   })
 }

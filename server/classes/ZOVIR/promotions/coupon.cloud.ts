@@ -1,0 +1,36 @@
+// Coupons leave the cloud only as answers, since a code is worth money.
+
+import { asc, cloudPart, op, param, source, value } from '../../../runtime'
+import type { Collection, Session } from '../../../runtime'
+import { Negozio } from '../../DBVyk/shopTables'
+import { startOfDay } from '../../library/dates'
+import { loadSelected, narrowed } from '../queries'
+import { VCoupon } from './coupon'
+
+export const vCoupon = cloudPart(VCoupon, {
+  call: { getMyCoupon: { by: 'everybody', run: (session) => getMyCoupon(session) } },
+})
+
+/** Those that anybody may use, and those of the visitor. */
+function getMyCoupon(session: Session): Promise<Collection<VCoupon>> {
+  const { master, query } = VCoupon.viewQuery()
+  const today = startOfDay()
+  const isForAll = op('is null', master.IDUtente)
+  const { user } = session.visitor
+  return loadSelected(
+    session,
+    VCoupon,
+    narrowed(query, {
+      where: [
+        op('=', master.IDApp, value(session.appAttiva?.Codice)),
+        // As the view joins it.
+        op('=', source(Negozio, 'N').Attivo, value(true)),
+        op('<', master.ValiditaDal, param(today.clone().add(1, 'day').toDate(), 'dt')),
+        op('>=', master.ValiditaAl, param(today.toDate(), 'dt')),
+        op('=', master.Visibile, value(true)),
+        user ? op('or', isForAll, op('=', master.IDUtente, value(user))) : isForAll,
+      ],
+      order: [asc(master.ValiditaDal), asc(master.Codice)],
+    }),
+  )
+}
