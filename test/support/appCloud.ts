@@ -22,6 +22,7 @@ import { writeMailTemplates } from '../../tools/resources'
 import { CIPHER_KEY } from './borgochiaro'
 import { linkPhoneAndCloud } from './phoneAndCloud'
 import type { PhoneAndCloud } from './phoneAndCloud'
+import { NOTHING_OUTSIDE } from './services'
 import { createTestDatabase } from './postgres'
 
 export interface AppCloud {
@@ -61,7 +62,7 @@ export async function openAppCloud({
     if (!application.isOffline()) {
       registerCloud(application)
       application.remoteDBurls = { DBVyk: database.url }
-      application.services = readServiceSettings({ CIPHER_KEY, ...services })
+      application.services = readServiceSettings({ CIPHER_KEY, ...NOTHING_OUTSIDE, ...services })
       application.fileDriver = fileDriver
       application.classes.register('DBVyk', defineDBVyk(postgresClass(pools)))
     }

@@ -8,6 +8,7 @@ import type { Host, RequestHandler } from '../../host/host'
 import { readSettings } from '../../host/settings'
 import { buildAll } from '../../tools/build'
 import { CIPHER_KEY } from './borgochiaro'
+import { NOTHING_OUTSIDE } from './services'
 import { SAMPLE_APP } from './sampleApp'
 import { createTestDatabase } from './postgres'
 import type { TestDatabase } from './postgres'
@@ -58,6 +59,7 @@ export async function startTestHost({
     WORKERS: String(workers),
     UPLOAD_LIMIT: '1000000',
     CIPHER_KEY,
+    ...NOTHING_OUTSIDE,
     ...more,
   }
   const host = await startHost(readSettings(environment, database.url), dist, first)

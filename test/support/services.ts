@@ -18,3 +18,10 @@ export function testCloud(services: Partial<ServiceSettings>): TestCloud {
     log: (...entry) => logged.push(JSON.stringify(entry)),
   }
 }
+
+/** Nothing that a test does leaves this machine: where no stand-in answers, nobody does. */
+export const NOTHING_OUTSIDE = Object.fromEntries(
+  ['STRIPE_URL', 'SENDGRID_URL', 'TWILIO_URL', 'TOOKAN_URL', 'APN_URL', 'FCM_URL', 'TRANSLATE_URL'].map(
+    (name) => [name, 'http://127.0.0.1:9'],
+  ),
+)

@@ -46,6 +46,8 @@ export class DatiOrdine extends documentClass(
       ImportoCoupon: { type: 'f' },
       CostoConsegna: { type: 'f' },
       Totale: { type: 'f' },
+      /** Key of the order while it is being sent. */
+      CodiceOrdine: { type: 'vc' },
       /** Of the order that came of it. */
       NumeroOrdine: { type: 'vc' },
       IDPremio: { type: 'vc' },

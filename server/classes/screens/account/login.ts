@@ -1,0 +1,94 @@
+// Signing in, for customers and merchants.
+
+import { box, button, content, footer, header, navBar, page, screenOf, text, title } from '../../../runtime'
+import { signedIn } from '../../session/identity'
+import { vlRuolo } from '../../valueLists/app'
+import { Utente } from '../../ZOVIR/accounts/utente'
+import { Main } from '../navigation/main'
+import { formField, passwordField, togglePassword } from '../shared/forms'
+import { showMessage, whileWaiting } from '../shared/messages'
+import { Actions } from '../shared/actions'
+
+interface Options {
+  /** From the checkout, to which the customer goes back. */
+  readonly fromCarrello?: boolean
+  /** `vlRuolo`: whom the screen is for. */
+  readonly ruolo?: number
+}
+
+declare module '../navigation/screens' {
+  interface Screens {
+    Login: Options
+  }
+}
+
+const MANCANO = { t: 'Inserire username e password' }
+const IN_CORSO = { t: 'Login in corso' }
+
+export class Login extends screenOf('Login', {
+  page: page({
+    children: {
+      header: header({
+        children: {
+          navbar: navBar({
+            backButton: true,
+            backButtonText: '<',
+            noBorderBottom: true,
+            children: { title: title({ text: 'Login' }) },
+          }),
+        },
+      }),
+      footer: footer({
+        children: {
+          cntRegistrati: box({
+            className: 'd-flex justify-content-center align-items-center p-3',
+            children: {
+              text: text({ text: 'Non sei registrato?' }),
+              btnRegistrati: button({ label: 'Registrati', clear: true, size: 'small' }),
+            },
+          }),
+        },
+      }),
+      content: content({
+        padding: 'padding',
+        children: {
+          Username: formField({ label: 'Username', icon: 'vyk-user', autocomplete: 'username' }),
+          Password: passwordField('Password', 'current-password'),
+          btnAccedi: button({ label: 'Accedi', className: 'button-highlight', block: true, round: true }),
+          btnPwdDimenticata: button({ label: 'Password dimenticata?', clear: true, size: 'small' }),
+        },
+      }),
+    },
+  }),
+}) {
+  private fromCarrello = false
+  private ruolo: number = vlRuolo.Cliente
+
+  override onLoad(options: unknown): void {
+    const { fromCarrello = false, ruolo = vlRuolo.Cliente } = options as Options
+    this.fromCarrello = fromCarrello
+    this.ruolo = ruolo
+    const isMerchant = ruolo === vlRuolo.Esercente
+    const { content: form, footer: foot, header: top } = this.page
+    top.navbar.title.innerText = isMerchant ? 'Area riservata' : 'Login'
+    foot.cntRegistrati.visible = !isMerchant
+    const actions = new Actions(this.app)
+    togglePassword(form.Password)
+    form.btnAccedi.onClick = () => actions.run(() => this.signIn())
+  }
+
+  private async signIn(): Promise<void> {
+    const { Username, Password } = this.page.content
+    const [username, password] = [Username, Password].map(({ item }) => String(item.field.value ?? ''))
+    if (!username || !password) return showMessage(this.app, MANCANO)
+    const { EsitoBool, Testo } = await whileWaiting(this.app, IN_CORSO, async () => {
+      const answer = await Utente.accedi(this.app, username, password, this.ruolo)
+      if (answer.login) await signedIn(this.app, answer.login)
+      return answer
+    })
+    if (!EsitoBool) return showMessage(this.app, Testo)
+    Main.hideItems(this.app)
+    if (this.fromCarrello) Main.pop(this.app)
+    else Main.push(this.app, 'Home', { remove: true })
+  }
+}

@@ -1,0 +1,246 @@
+// The cart on its way to an order: its lines, where and when they go, how they are paid, and what that costs. All amounts
+// are the cloud's.
+
+import { screenOf } from '../../../../runtime'
+import { Collection } from '../../../../do/collection'
+import { formatData, inTown, startOfDay } from '../../../library/dates'
+import { vlTipoConsegna } from '../../../valueLists/app'
+import { Carrello as Riga } from '../../../ZOVIR/orders/carrello'
+import { VModPagameto } from '../../../ZOVIR/orders/modalitaPagamento'
+import { calcolaRiga, isPrenotabile } from '../../../ZOVIR/orders/righeCarrello'
+import { Negozio } from '../../../ZOVIR/shops/negozio'
+import { NegozioTipoConsegna } from '../../../ZOVIR/shops/negozioTipoConsegna'
+import { loadCart, newCheckout } from '../../../session/cart'
+import { Main } from '../../navigation/main'
+import { choose } from '../../shared/choice'
+import { Actions } from '../../shared/actions'
+import { showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
+import { describeBand, euro, showAmounts, showDetail } from '../parts'
+import { design } from './design'
+import { sendOrder } from './sending'
+
+declare module '../../navigation/screens' {
+  interface Screens {
+    Carrello: object
+  }
+}
+
+const ATTENDI = { t: 'Un momento...' }
+const ELIMINARE = { t: 'Vuoi eliminare il prodotto dal carrello?' }
+const SVUOTATO = { t: 'Hai svuotato il carrello' }
+const ORDINE_MINIMO = {
+  t: 'Attenzione! Per poter ordinare da questo negozio, è necessario effettuare un ordine di almeno @ordMin €.',
+}
+/** Days that the customer can choose from. */
+const DAYS_AHEAD = 7
+
+export class Carrello extends screenOf('Carrello', design) {
+  declare righe: Collection<Riga>
+  private readonly actions = new Actions(this.app)
+
+  override onBuild(): void {
+    const { lstProdotti, btnAggiungiProdotto } = this.page.content.Prodotti
+    const { tplProdotto } = lstProdotti
+    const righe = this.addPart(new Collection<Riga>(this, { name: 'dmCarrello' }))
+    this.righe = righe
+    righe.setRowClass(Riga)
+    righe.onBind = () => {
+      righe.template = tplProdotto
+      righe.linkElementToColumn('NomeProdotto', tplProdotto.label.txtNomeProdotto)
+      righe.linkElementToColumn('Quantita', tplProdotto.right.cntBtnQuantita.Qta)
+    }
+    righe.onRowComposition = (riga: Riga, element: typeof tplProdotto) => this.showLine(riga, element)
+    btnAggiungiProdotto.onClick = () => Main.pop(this.app)
+    const { TipoConsegna, Indirizzo, DataConsegna, FasciaOraria, MetodoPagamento } =
+      this.page.content.Consegna.lstConsegna
+    TipoConsegna.onClick = () => this.actions.run(() => this.chooseDelivery())
+    DataConsegna.onClick = () => this.actions.run(() => this.chooseDay())
+    FasciaOraria.onClick = () => this.actions.run(() => this.chooseBand())
+    MetodoPagamento.onClick = () => this.actions.run(() => this.choosePayment())
+    Indirizzo.visible = false
+    this.page.footer.container.btnInviaOrdine.onClick = () => this.actions.run(() => sendOrder(this.app))
+  }
+
+  override async onLoad(): Promise<void> {
+    await this.actions.run(async () => {
+      await this.prepare()
+      await this.refresh()
+    })
+  }
+
+  override async onBack(): Promise<void> {
+    await this.prepare()
+    await this.refresh()
+  }
+
+  /** The cart as the cloud has it, and what it costs. */
+  async refresh(): Promise<void> {
+    const { carrello, doDatiOrdine } = this.app
+    this.righe.collection = carrello ?? undefined
+    await doDatiOrdine!.setTotale()
+    this.showCheckout()
+  }
+
+  /** What the customer had chosen before stays, unless its day has passed. */
+  private async prepare(): Promise<void> {
+    const { app } = this
+    const dati = app.doDatiOrdine!
+    const [first] = app.carrello ?? []
+    if (!dati.DataConsegna || inTown(dati.DataConsegna).isBefore(startOfDay())) {
+      Object.assign(dati, {
+        DataConsegna: startOfDay().toDate(),
+        IDFasciaOraria: null,
+        DescFasciaOraria: null,
+      })
+    }
+    dati.Regalo ??= false
+    if (first && !dati.DoNegozio) dati.DoNegozio = await Negozio.loadByKey(app, { Codice: first.IDNegozio })
+    const { cliente } = app
+    if (cliente && !dati.IndirizzoGeo) {
+      const { IndirizzoGeo, Latitudine, Longitudine, Indirizzo, Civico, Cap, Citta, PV } = cliente
+      Object.assign(dati, { IndirizzoGeo, Latitudine, Longitudine, Indirizzo, Civico, Cap, Citta, PV })
+    }
+  }
+
+  // --- Lines ---
+
+  private showLine(
+    riga: Riga,
+    { label, right }: Carrello['page']['content']['Prodotti']['lstProdotti']['tplProdotto'],
+  ): void {
+    label.txtLista.innerHTML = riga.DescOpzioni || riga.DescBreveProdotto || ''
+    right.price.lblPrezzoProdotto.innerText = euro(riga.Totale)
+    const buttons = right.cntBtnQuantita
+    buttons.visible = !isPrenotabile(riga)
+    buttons.btnAggiungi.onClick = () => this.actions.run(() => this.changeQuantity(riga, 1))
+    buttons.btnSottrai.onClick = () =>
+      this.actions.run(() => (riga.Quantita === 1 ? this.removeLine(riga) : this.changeQuantity(riga, -1)))
+    right.price.btnEliminaProdotto.onClick = () => this.actions.run(() => this.removeLine(riga))
+  }
+
+  private async changeQuantity(riga: Riga, by: number): Promise<void> {
+    riga.Quantita = (riga.Quantita ?? 0) + by
+    calcolaRiga(riga)
+    await this.storeLine(riga)
+  }
+
+  private async removeLine(riga: Riga): Promise<void> {
+    if (!(await showConfirmMessage(this.app, ELIMINARE))) return
+    riga.deleted = true
+    await this.storeLine(riga)
+    if (this.app.carrello!.length > 0) return
+    newCheckout(this.app)
+    await showMessage(this.app, SVUOTATO)
+    Main.pop(this.app)
+  }
+
+  private async storeLine(riga: Riga): Promise<void> {
+    await whileWaiting(this.app, ATTENDI, async () => {
+      const isStored = await riga.save()
+      await loadCart(this.app)
+      await this.refresh()
+      if (!isStored) throw new Error(riga.getDocErrors())
+    })
+  }
+
+  // --- Choices ---
+
+  private async chooseDelivery(): Promise<void> {
+    const dati = this.app.doDatiOrdine!
+    const IDNegozio = this.shop
+    const rows = await NegozioTipoConsegna.loadCollection(this.app, { IDNegozio, Attivo: true })
+    const chosen = await choose(this.app, {
+      title: { t: 'Tipo di consegna' },
+      rows: [...rows],
+      label: ({ TipoConsegna }) => vlTipoConsegna.getText(TipoConsegna),
+      isChosen: ({ Codice }) => Codice === dati.IDNegozioTipoConsegna,
+      empty: { t: 'Nessun tipo di consegna disponibile' },
+    })
+    if (!chosen) return
+    const { Codice: IDNegozioTipoConsegna, TipoConsegna } = chosen
+    Object.assign(dati, {
+      IDNegozioTipoConsegna,
+      TipoConsegna,
+      DescNegozioTipoConsegna: vlTipoConsegna.getText(TipoConsegna),
+    })
+    await this.refresh()
+  }
+
+  private async chooseDay(): Promise<void> {
+    const dati = this.app.doDatiOrdine!
+    const day = await choose(this.app, {
+      title: { t: 'Data' },
+      rows: Array.from({ length: DAYS_AHEAD }, (_, days) => startOfDay().add(days, 'days').toDate()),
+      label: (date) => formatData(date, 'dddd DD/MM/YYYY'),
+      isChosen: (date) => date.getTime() === dati.DataConsegna?.getTime(),
+      empty: { t: 'Nessuna data disponibile' },
+    })
+    if (!day) return
+    Object.assign(dati, { DataConsegna: day, IDFasciaOraria: null, DescFasciaOraria: null })
+    this.showCheckout()
+  }
+
+  private async chooseBand(): Promise<void> {
+    const dati = this.app.doDatiOrdine!
+    const day = inTown(dati.DataConsegna!)
+    const bands = await Negozio.getCollFasceOrarie(
+      this.app,
+      this.shop,
+      day.day(),
+      day.isSame(startOfDay(), 'day'),
+    )
+    const chosen = await choose(this.app, {
+      title: { t: 'Fascia oraria' },
+      rows: [...bands],
+      label: describeBand,
+      isChosen: ({ Codice }) => Codice === dati.IDFasciaOraria,
+      empty: { t: 'Nessuna fascia oraria disponibile in questa data' },
+    })
+    if (!chosen) return
+    Object.assign(dati, { IDFasciaOraria: chosen.Codice, DescFasciaOraria: describeBand(chosen) })
+    this.showCheckout()
+  }
+
+  private async choosePayment(): Promise<void> {
+    const dati = this.app.doDatiOrdine!
+    const IDApp = this.app.appAttiva?.Codice
+    const rows = await VModPagameto.loadCollection(this.app, { IDApp, Attivo: true })
+    const chosen = await choose(this.app, {
+      title: { t: 'Modalità di pagamento' },
+      rows: [...rows],
+      label: ({ Descrizione }) => Descrizione ?? '',
+      isChosen: ({ Codice }) => Codice === dati.IDMetodoPagamento,
+      empty: { t: 'Nessuna modalità di pagamento disponibile' },
+    })
+    if (!chosen) return
+    const { Codice: IDMetodoPagamento, Descrizione: DescMetodoPagamento, Carta } = chosen
+    Object.assign(dati, { IDMetodoPagamento, DescMetodoPagamento, Carta })
+    this.showCheckout()
+  }
+
+  private get shop(): string {
+    const [first] = this.app.carrello ?? []
+    return first?.IDNegozio ?? ''
+  }
+
+  // --- What the page shows ---
+
+  private showCheckout(): void {
+    const dati = this.app.doDatiOrdine!
+    const { Prodotti, Consegna, Totale } = this.page.content
+    const shop = dati.DoNegozio as Negozio | null
+    const rows = Consegna.lstConsegna
+    Prodotti.negozio.text.innerText = shop?.Nome ?? ''
+    showDetail(rows.TipoConsegna, dati.DescNegozioTipoConsegna)
+    showDetail(rows.Indirizzo, dati.IndirizzoGeo)
+    showDetail(rows.DataConsegna, dati.DataConsegna && formatData(dati.DataConsegna))
+    showDetail(rows.FasciaOraria, dati.DescFasciaOraria)
+    showDetail(rows.MetodoPagamento, dati.DescMetodoPagamento)
+    rows.Indirizzo.visible = dati.TipoConsegna === vlTipoConsegna.Domicilio
+    const ordMin = shop?.OrdineMinimo ?? 0
+    const isBelow = (dati.SubTotale ?? 0) < ordMin
+    Prodotti.ordineMinimo.visible = isBelow
+    if (isBelow) Prodotti.ordineMinimo.innerText = ORDINE_MINIMO.t.replace('@ordMin', String(ordMin))
+    showAmounts(Totale, dati)
+  }
+}

@@ -1,0 +1,127 @@
+// What the checkout looks like.
+
+import {
+  box,
+  button,
+  content,
+  footer,
+  header,
+  item,
+  label,
+  list,
+  navBar,
+  page,
+  text,
+  title,
+} from '../../../../runtime'
+import { amounts, band, detailRow } from '../parts'
+
+export const design = {
+  page: page({
+    children: {
+      header: header({
+        children: {
+          navbar: navBar({
+            backButton: true,
+            backButtonText: '<',
+            noBorderBottom: true,
+            children: { title: title({ text: 'Carrello' }) },
+          }),
+        },
+      }),
+      footer: footer({
+        children: {
+          container: box({
+            className: 'p-3',
+            children: {
+              btnInviaOrdine: button({
+                label: 'Invia ordine',
+                className: 'button-highlight',
+                block: true,
+                round: true,
+              }),
+            },
+          }),
+        },
+      }),
+      content: content({
+        children: {
+          Prodotti: box({
+            children: {
+              negozio: band(''),
+              ordineMinimo: text({ textColor: 'danger', className: 'd-block p-3', visible: false }),
+              lstProdotti: list({
+                children: {
+                  tplProdotto: item({
+                    detail: 'none',
+                    wrapText: true,
+                    children: {
+                      label: label({
+                        children: {
+                          txtNomeProdotto: text({ className: 'd-block font-weight-semibold' }),
+                          txtLista: text({ className: 'd-block font-13 g-color-gray-dark-v5' }),
+                        },
+                      }),
+                      right: box({
+                        className: 'd-flex flex-column align-items-end',
+                        children: {
+                          price: box({
+                            className: 'd-flex align-items-center',
+                            children: {
+                              lblPrezzoProdotto: text({}),
+                              btnEliminaProdotto: button({
+                                icon: 'vyk-cestino',
+                                size: 'small',
+                                color: 'danger',
+                                round: true,
+                                title: 'Elimina',
+                              }),
+                            },
+                          }),
+                          cntBtnQuantita: box({
+                            className: 'd-flex align-items-center',
+                            children: {
+                              btnSottrai: button({
+                                icon: 'remove',
+                                round: true,
+                                size: 'small',
+                                title: 'Uno in meno',
+                              }),
+                              Qta: text({ type: 'p', className: 'm-0 px-2' }),
+                              btnAggiungi: button({
+                                icon: 'add',
+                                round: true,
+                                size: 'small',
+                                title: 'Uno in più',
+                              }),
+                            },
+                          }),
+                        },
+                      }),
+                    },
+                  }),
+                },
+              }),
+              btnAggiungiProdotto: button({ label: 'Aggiungi prodotto', clear: true, size: 'small' }),
+            },
+          }),
+          Consegna: box({
+            children: {
+              heading: band('Dettaglio ordine'),
+              lstConsegna: list({
+                children: {
+                  TipoConsegna: detailRow('vyk-camion', 'Tipo ordine', 'Seleziona il tipo di consegna'),
+                  Indirizzo: detailRow('vyk-pin-mappa', 'Indirizzo', 'Nessun indirizzo inserito'),
+                  DataConsegna: detailRow('vyk-calendario-foglio', 'Data', 'Seleziona la data'),
+                  FasciaOraria: detailRow('vyk-orologio1', 'Fascia oraria', "Seleziona l'orario"),
+                  MetodoPagamento: detailRow('vyk-portafoglio', 'Metodo pagamento', 'Seleziona il pagamento'),
+                },
+              }),
+            },
+          }),
+          Totale: amounts(),
+        },
+      }),
+    },
+  }),
+}

@@ -1,0 +1,28 @@
+// Runs what a screen's buttons ask for, one thing at a time. Whatever goes wrong, the user hears of it.
+
+import type { Session } from '../../../runtime'
+import { toError } from '../../../session/exceptions'
+import { retePresente, showMessage } from './messages'
+
+const ERRORE = { t: 'Si è verificato un errore inatteso' }
+
+export class Actions {
+  private isBusy = false
+
+  constructor(private readonly session: Session) {}
+
+  /** Taps that come meanwhile count for nothing. */
+  async run(action: () => Promise<void>): Promise<void> {
+    const { session } = this
+    if (this.isBusy || !retePresente(session)) return
+    this.isBusy = true
+    try {
+      await action()
+    } catch (error) {
+      session.dttobj.addException('', toError(error))
+      await showMessage(session, ERRORE)
+    } finally {
+      this.isBusy = false
+    }
+  }
+}

@@ -1,0 +1,60 @@
+// Fields with their captions, as the app's forms have them.
+
+import { box, button, buttons, icon, item, plainInput as input, text } from '../../../runtime'
+import type { Design } from '../../../runtime'
+
+interface FieldProperties {
+  readonly label: string
+  readonly icon?: string
+  readonly autocomplete?: string
+  readonly type?: 'text' | 'email' | 'tel'
+}
+
+export const formField = ({ label, icon: iconName, type = 'text', autocomplete }: FieldProperties) =>
+  box({
+    className: 'form-field',
+    children: {
+      caption: text({ text: label, className: 'd-block font-14' }),
+      item: item({
+        type: 'default',
+        children: {
+          ...(iconName ? { icon: icon({ icon: iconName }) } : {}),
+          field: input({ type, title: label, ...(autocomplete ? { autocomplete } : {}) }),
+        },
+      }),
+    },
+  })
+
+/** Its button shows what is typed. */
+export const passwordField = (label: string, autocomplete: 'current-password' | 'new-password') =>
+  box({
+    className: 'form-field',
+    children: {
+      caption: text({ text: label, className: 'd-block font-14' }),
+      item: item({
+        type: 'default',
+        children: {
+          icon: icon({ icon: 'vyk-chiave' }),
+          field: input({ type: 'password', title: label, autocomplete }),
+          buttons: buttons({
+            children: { btnShowPwd: button({ icon: 'vyk-occhio-chiuso', title: 'Mostra la password' }) },
+          }),
+        },
+      }),
+    },
+  })
+
+type PasswordField = ReturnType<typeof passwordField> extends Design<infer Field> ? Field : never
+
+export function togglePassword({
+  item: {
+    field,
+    buttons: { btnShowPwd },
+  },
+}: PasswordField): void {
+  btnShowPwd.onClick = () => {
+    const isHidden = field.type === 'password'
+    field.type = isHidden ? 'text' : 'password'
+    btnShowPwd.icon = isHidden ? 'vyk-occhio-aperto' : 'vyk-occhio-chiuso'
+  }
+}
