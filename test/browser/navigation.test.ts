@@ -62,10 +62,10 @@ test.each([1, 2, 3])('walk %i never shows no page or two, and nothing stays over
     await expect.poll(() => openThings(page)).toBe(left - 1)
     await settle(page)
   }
-  expect(await page.locator('ion-nav:visible').count()).toBe(1)
+  expect(await page.locator('nav-pages > ion-nav:visible').count()).toBe(1)
   await tap(page, 'Avanti')
   await expect
-    .poll(() => page.locator('ion-nav:visible .toolbar-title').allTextContents())
+    .poll(() => page.locator('nav-pages > ion-nav:visible .toolbar-title').allTextContents())
     .toEqual(['Pagina 2'])
   await page.close()
 })
@@ -76,7 +76,7 @@ function watchForWhite(): void {
   Object.assign(window, { whiteFrames: 0 })
   const look = (): void => {
     const shown = document.elementFromPoint(innerWidth / 2, innerHeight / 2)
-    if (!shown?.closest('ion-nav, ion-alert, ion-modal')) whiteFrames++
+    if (!shown?.closest('nav-pages > ion-nav, ion-alert, ion-modal, ion-menu')) whiteFrames++
     requestAnimationFrame(look)
   }
   look()
@@ -91,9 +91,12 @@ async function settle(page: Page): Promise<void> {
   }
 }
 
-/** Pages, dialogs and questions that a step back would leave. */
+/** Pages, dialogs, questions and the menu, which a step back would leave. */
 function openThings(page: Page): Promise<number> {
-  return page.evaluate(() => document.querySelectorAll('ion-nav, ion-alert').length)
+  return page.evaluate(() => {
+    const things = [...document.querySelectorAll('nav-pages > ion-nav, ion-modal, ion-alert, ion-menu')]
+    return things.filter((thing) => thing.tagName !== 'ION-MENU' || thing.checkVisibility()).length
+  })
 }
 
 /** Where the button is now, if it can be pressed. */
