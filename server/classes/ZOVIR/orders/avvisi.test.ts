@@ -125,6 +125,30 @@ test('a service that fails hinders no other, and the mails leave once theirs is 
   }
 })
 
+test('each shop reads its own part alone, also of products that have gone since', async () => {
+  const IDOrdine = await order()
+  await tellAgain(IDOrdine)
+  await cloud.sql.query(`
+    with part as (
+      insert into "OrdineNegozio" ("Codice", "IDOrdine", "IDNegozio", "Importo", "ImportoCoupon", "CostoConsegna", "Totale", "Stato")
+        select gen_random_uuid(), '${IDOrdine}', "Codice", 1234.5, 0, 0, 1234.5, 'N' from "Negozio"
+         where "Nome" = 'Forno Bianchi' returning *)
+    insert into "OrdineDettaglio" ("Codice", "IDOrdine", "IDOrdineNegozio", "IDNegozio", "IDProdotto", "Quantita", "Prezzo",
+                                   "Totale", "NomeProdotto", "Assemblato")
+      select gen_random_uuid(), "IDOrdine", "Codice", "IDNegozio", gen_random_uuid(), 1, 1234.5, 1234.5, 'Torta', false from part`)
+  await cloud.sql.query(`update "Ordine" set "EsitoMail" = null`)
+  outbox.messages.length = 0
+  await tellAgain(IDOrdine)
+  const { [ALL[0]!]: customer, 'mail forno-bianchi@borgochiaro.test': shop, ...others } = read()
+  expect(Object.keys(others)).toEqual([expect.stringMatching(/^sms/)])
+  for (const text of ['Da Gino', 'Forno Bianchi Torta 1.234,50 1 1.234,50'])
+    expect(customer![0]).toContain(text)
+  expect(shop![0]).toMatch(
+    /Prodotto Prezzo Quantità Totale Torta 1\.234,50 1 1\.234,50 Tot\.prodotti: 1\.234,50/,
+  )
+  await cloud.sql.query('truncate "Ordine" cascade')
+})
+
 test('a customer is written to in his own language', async () => {
   await cloud.sql.query(`update "Utente" set "IDLingua" = 'ENG' where "Username" = 'ada'`)
   ;({ phone, cloud: application } = await signIn(cloud))
@@ -149,6 +173,7 @@ test('the answer to a reservation reaches the customer once, however often the s
     OrdineNegozio.cambiaStato(by, parte!.Codice, stato, 'Siamo <i>al completo</i>')
   await expect(change(phone, 'R')).rejects.toThrow()
   const shops = [await signIn(cloud, 'gino'), await signIn(cloud, 'gino')]
+  await expect(change(shops[0]!.phone, 'X')).rejects.toThrow()
   outbox.messages.length = 0
   await Promise.all([...shops, ...shops].map((shop) => change(shop.phone, 'R')))
   const esito = (): Promise<unknown[]> =>
