@@ -64,6 +64,8 @@ const SETTINGS = {
   companyName: { variable: 'COMPANY_NAME' },
   /** Under which the cloud signs login keys and ciphers texts. */
   cipherKey: { variable: 'CIPHER_KEY', secret: true },
+  /** Opens the hidden options for testers. Without one they stay closed. */
+  devOptionsPassword: { variable: 'DEV_OPTIONS_PASSWORD', secret: true },
 } satisfies Record<string, ServiceSetting>
 
 type ServiceSettingName = keyof typeof SETTINGS

@@ -6,6 +6,9 @@ const columns: { readonly [Table in TableName]?: readonly ColumnName<Table>[] } 
   App: ['StripeSecretKey', 'StripeSecretKeyTest', 'ChiaveGoogle', 'ApiTookan', 'TwlToken'],
   Config: ['TknAPI', 'TknAPITest'],
   Utente: ['Pwd'],
+  // What a shop has agreed with its town, and where its money goes.
+  Negozio: ['ConnectID', 'Commissione', 'PercCommissione', 'CellulareSms'],
+  NegozioTipoConsegna: ['PercCommissione'],
 }
 
 /** Table name to the names of its secret columns. */

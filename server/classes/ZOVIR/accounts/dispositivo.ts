@@ -3,4 +3,6 @@
 import * as tables from '../../DBVyk/accountTables'
 import { dataClass } from '../dataClass'
 
-export class Dispositivo extends dataClass(tables.Dispositivo) {}
+export class Dispositivo extends dataClass(tables.Dispositivo, {
+  derived: { UsernameUtente: { type: 'vc', relation: 'Fk_Dispositivo_Utente', column: 'Username' } },
+}) {}

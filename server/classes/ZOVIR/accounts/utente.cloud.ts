@@ -44,6 +44,7 @@ export const utente = cloudPart(Utente, {
     esci: { by: 'user', run: (session, deviceId) => esci(session, plainText(deviceId)) },
     usaLingua: { by: 'everybody', run: (session, idLingua) => usaLingua(session, plainText(idLingua)) },
     getSaldoPunti: { by: 'user', run: (session) => getSaldoPunti(session) },
+    apreOpzioni: { by: 'everybody', run: (session, password) => apreOpzioni(session, readText(password)) },
     setDispositivoRemota: { by: 'everybody', run: setDispositivoRemota },
     carteSalvate: { by: 'customer', run: carteSalvate },
     setCartaCredito: { by: 'customer', run: (session, id) => setCartaCredito(session, readText(id)) },
@@ -112,6 +113,14 @@ async function usaLingua(session: Session, wanted: string): Promise<string> {
     if (!(await user.save())) throw new Error(user.getDocErrors())
   }
   return language
+}
+
+async function apreOpzioni(session: Session, password: string): Promise<boolean> {
+  const { devOptionsPassword } = session.application.cloudServices
+  const { EsitoBool } = await limited(session, 'options', async () =>
+    password && password === devOptionsPassword ? { EsitoBool: true, Testo: '' } : refusal(''),
+  )
+  return EsitoBool
 }
 
 async function getSaldoPunti(session: Session): Promise<number> {

@@ -75,6 +75,8 @@ export class Utente extends dataClass(tables.Utente, {
     usaLingua: onCloud<[idLingua: string], string>(),
     /** The balance of the user's points. */
     getSaldoPunti: onCloud<[], number>(),
+    /** Whether it is the password of the hidden options for testers. */
+    apreOpzioni: onCloud<[password: string], boolean>(),
     /** From now on the visitor's push messages reach this phone. */
     setDispositivoRemota: onCloud<[dispositivo: DatiDispositivo], boolean>(),
     /** The customer's cards at the card service. */

@@ -5,7 +5,11 @@ import { dataClass } from '../dataClass'
 import { languageView } from '../languageView'
 import { ICON_FIELDS, withIcon } from '../tenants/icona'
 
-export class CategoriaProdotto extends dataClass(tables.CategoriaProdotto, { defaults: { Attivo: false } }) {}
+export class CategoriaProdotto extends dataClass(tables.CategoriaProdotto, {
+  defaults: { Attivo: false },
+  derived: { nomeIcona: { type: 'vc', relation: 'Fk_CategoriaProdotto_Icona', column: 'Filename' } },
+  relations: [{ name: 'Fk_CategoriaProdotto_Icona', class: 'ZOVIR.Icona', keys: { IDIcona: 'Codice' } }],
+}) {}
 
 export class CategorieProdottoLingue extends dataClass(tables.CategorieProdottoLingue) {}
 

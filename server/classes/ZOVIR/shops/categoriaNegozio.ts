@@ -5,7 +5,10 @@ import { dataClass } from '../dataClass'
 import { languageView } from '../languageView'
 import { ICON_FIELDS, withIcon } from '../tenants/icona'
 
-export class CategoriaNegozio extends dataClass(tables.CategoriaNegozio) {}
+export class CategoriaNegozio extends dataClass(tables.CategoriaNegozio, {
+  derived: { nomeIcona: { type: 'vc', relation: 'Fk_CategoriaNegozio_Icona', column: 'Filename' } },
+  relations: [{ name: 'Fk_CategoriaNegozio_Icona', class: 'ZOVIR.Icona', keys: { IDIcona: 'Codice' } }],
+}) {}
 
 export class CategoriaNegozioLingua extends dataClass(tables.CategoriaNegozioLingua) {}
 

@@ -5,4 +5,11 @@ import { dataClass } from '../dataClass'
 
 export class Lingua extends dataClass(tables.Lingua) {}
 
-export class AppLingua extends dataClass(tables.AppLingua, { defaults: { Attivo: true } }) {}
+export class AppLingua extends dataClass(tables.AppLingua, {
+  defaults: { Attivo: true },
+  derived: {
+    DescLingua: { type: 'vc', relation: 'Fk_AppLingua_Lingua', column: 'Descrizione' },
+    ImgLingua: { type: 'vc', relation: 'Fk_AppLingua_Lingua', column: 'Immagine' },
+  },
+  relations: [{ name: 'Fk_AppLingua_Lingua', class: 'ZOVIR.Lingua', keys: { IDLingua: 'Codice' } }],
+}) {}

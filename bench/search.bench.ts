@@ -1,0 +1,104 @@
+// Searching the shops of the town, which sell 10,000 products, against the same question as one plain select.
+
+import pg from 'pg'
+import { Application } from '../server/application'
+import { definition } from '../server/classes/DBVyk/definition'
+import { cercaNegozi } from '../server/classes/ZOVIR/tenants/ricercaNegozi.cloud'
+import { registerDataClasses } from '../server/classes/ZOVIR/classes'
+import { PostgresPools } from '../server/database/postgres/pools'
+import { postgresClass } from '../server/database/postgres/postgres'
+import { installDatabase } from '../tools/installDatabase'
+import { TENANT } from '../tools/town/tenant'
+import { fillTown } from '../tools/town/town'
+import { median } from './benchmark'
+import type { Benchmark, Measurement } from './benchmark'
+import { withPostgres } from './postgres'
+
+const ROUNDS = 15
+const PRODUCTS = 10_000
+
+/** Found in a shop's name, in many products, and nowhere. */
+const SEARCHES = ['vesuvio', 'pane', 'no such thing']
+
+export const benchmarks: Benchmark[] = [
+  { name: 'searching shops with 10,000 products', target: 2, run: () => withPostgres(measure) },
+]
+
+async function measure(url: string): Promise<Measurement> {
+  await installDatabase(url)
+  await fillTown(url, { passwords: { ada: 'Ada-1234', gino: 'Gino-123' }, cipherKey: 'bench' })
+  const pools = new PostgresPools()
+  const client = new pg.Client(url)
+  try {
+    await client.connect()
+    await addProducts(client)
+    const application = new Application({ offline: false })
+    registerDataClasses(application)
+    const session = application.createSession()
+    const database = new (postgresClass(pools))(session)
+    database.setOptions(url)
+    database.schema = definition
+    session.defaultInstance.set(definition.name, database)
+
+    const ratios: number[] = []
+    const notes: string[] = []
+    for (const testo of SEARCHES) {
+      const ricerca = { IDApp: TENANT, IDLingua: 'ITA', testo, vende: true }
+      const times = { ours: [] as number[], alone: [] as number[] }
+      for (let round = 0; round < ROUNDS; round++) {
+        const [alone, found] = await timed(
+          async () => (await client.query<object>(SELECT, [`%${testo}%`])).rows.length,
+        )
+        const [ours, count] = await timed(async () => (await cercaNegozi(session, ricerca)).length)
+        if (found !== count) throw new Error(`"${testo}" is in ${found} shops, and ${count} were found`)
+        times.alone.push(alone)
+        times.ours.push(ours)
+      }
+      const [ours, alone] = [median(times.ours), median(times.alone)]
+      ratios.push(ours / alone)
+      notes.push(`"${testo}" ${ours.toFixed(0)} ms, plain select ${alone.toFixed(0)} ms`)
+    }
+    return { ratio: Math.max(...ratios), notes: notes.join('; ') }
+  } finally {
+    await client.end()
+    await pools.end()
+  }
+}
+
+async function timed(search: () => Promise<number>): Promise<[milliseconds: number, count: number]> {
+  const start = performance.now()
+  const count = await search()
+  return [performance.now() - start, count]
+}
+
+const SELECT = `
+  select distinct n.* from "Negozio" n
+    join "CategoriaNegozioLingua" k on k."IDCategoriaNegozio" = n."IDCategoria"
+    left join "CategoriaProdotto" c on c."IDNegozio" = n."Codice"
+    left join "CategorieProdottoLingue" ct on ct."IDCategoriaProdotto" = c."Codice"
+    left join "Prodotto" p on p."IDCategoriaProdotto" = c."Codice"
+    left join "ProdottoLingua" pt on pt."IDProdotto" = p."Codice"
+  where n."IDApp" = '${TENANT}' and n."Attivo" and p."Attivo" and k."IDLingua" = 'ITA'
+    and (ct."IDLingua" = 'ITA' or ct."IDLingua" is null) and (pt."IDLingua" = 'ITA' or pt."IDLingua" is null)
+    and (n."Nome" ilike $1 or n."jsnTags" ilike $1 or ct."Descrizione" ilike $1 or pt."Nome" ilike $1 or p."jsnTags" ilike $1)
+  order by n."Nome"`
+
+/** The town's own, again and again, under names of their own. */
+async function addProducts(client: pg.Client): Promise<void> {
+  const { rows } = await client.query<{ columns: string }>(
+    `select string_agg(quote_ident(column_name), ',') columns from information_schema.columns
+      where table_name = 'Prodotto' and column_name <> 'Codice'`,
+  )
+  const { columns } = rows[0]!
+  await client.query(
+    `create temp table copies as
+       select gen_random_uuid() "key", p.* from "Prodotto" p, generate_series(1, 100) limit ${PRODUCTS}`,
+  )
+  await client.query(`insert into "Prodotto" ("Codice", ${columns}) select "key", ${columns} from copies`)
+  await client.query(
+    `insert into "ProdottoLingua" ("Codice", "IDProdotto", "IDLingua", "Nome")
+       select gen_random_uuid(), "key", language, 'Pane ' || md5("key"::text)
+         from copies, unnest(array['ITA', 'ENG']) language`,
+  )
+  await client.query('analyze')
+}
