@@ -142,7 +142,7 @@ test('a text that is set takes the place of the old one, never that of the child
 })
 
 test('only the innermost element that listens sends a click, and none that is disabled or too fast', async () => {
-  const inner = { id: '2', c: 'Box', tag: 'button', t: 'Buy', events: ['onClick'], debouncingTimeout: 2000 }
+  const inner = { id: '2', c: 'Box', tag: 'button', t: 'Buy', events: ['onClick'], debouncingTimeout: 60_000 }
   const page = await open([
     { id: '1', c: 'Box', events: ['onClick'], children: [inner, { id: '3', c: 'Box', t: 'x' }] },
   ])
@@ -154,14 +154,14 @@ test('only the innermost element that listens sends a click, and none that is di
   expect(others).toEqual([])
   await buy.click()
   expect(await sent(page)).toEqual([])
-  await page.clock.runFor(2500)
+  await page.clock.runFor(61_000)
   await buy.click()
   await page.getByText('x').click()
   expect(await names(page)).toEqual(['2 onClick', '1 onClick'])
-  await page.evaluate(() => fixture.client.mainFrame.preventClick())
+  await page.evaluate(() => fixture.client.mainFrame.preventClick(60_000))
   await page.getByText('x').click()
   expect(await sent(page)).toEqual([])
-  await page.clock.runFor(300)
+  await page.clock.runFor(61_000)
   await page.getByText('x').click()
   expect(await names(page)).toEqual(['1 onClick'])
 })

@@ -110,7 +110,8 @@ test('fields of every kind bring what is typed or chosen to the application', as
   await page.getByRole('button', { name: 'Consegna' }).click()
   const known = (field: string) => page.locator(`dt:text-is("${field}") + dd`).innerText()
   const type = async (field: string, ...keys: string[]) => {
-    await page.getByLabel(field, { exact: true }).click()
+    // A click would choose the part of a date that lies under the pointer.
+    await page.getByLabel(field, { exact: true }).focus()
     for (const key of keys) await page.keyboard.press(key)
     await page.keyboard.press('Tab')
   }
