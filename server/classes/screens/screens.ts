@@ -2,9 +2,10 @@
 
 import type { ViewClass } from '../../runtime'
 import { Login } from './account/login'
+import { Registrazione } from './account/registration'
 import { Home } from './catalogue/home'
+import { Main } from './navigation/main'
 import { Carrello } from './orders/checkout/checkout'
 import { ThankYouPage } from './orders/summary'
-import { Main } from './navigation/main'
 
-export const screens: readonly ViewClass[] = [Main, Home, Carrello, ThankYouPage, Login]
+export const screens: readonly ViewClass[] = [Main, Home, Carrello, ThankYouPage, Login, Registrazione]

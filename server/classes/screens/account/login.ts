@@ -74,6 +74,8 @@ export class Login extends screenOf('Login', {
     foot.cntRegistrati.visible = !isMerchant
     const actions = new Actions(this.app)
     togglePassword(form.Password)
+    foot.cntRegistrati.btnRegistrati.onClick = () =>
+      Main.push(this.app, 'Registrazione', { fromCarrello: this.fromCarrello })
     form.btnAccedi.onClick = () => actions.run(() => this.signIn())
   }
 
