@@ -8,6 +8,7 @@ import type { Client } from './client'
 import { callOperation } from './clientObject'
 import type { ClientObject } from './clientObject'
 import { CommandCache } from './commandCache'
+import { loggedArgument } from './masking'
 import { expandCommand } from './nameExpansion'
 import { postToPreview } from './preview'
 
@@ -53,7 +54,8 @@ export class CommandLoop {
     let updates = 0
     while (cache.length > 0) {
       const command = cache.take()!
-      if (client.logcmd) console.log('-->', this.frames, command.obj, command.id, command.cnt)
+      if (client.logcmd)
+        console.log('-->', this.frames, command.obj, command.id, loggedArgument(client, command))
       try {
         this.run(command)
       } catch (error) {

@@ -1,6 +1,6 @@
 // Hides personal data: from the guests of a shared session on the elements marked for it, and passwords from the log.
 
-import type { ClientEvent } from '../common/protocol'
+import type { ClientCommand, ClientEvent } from '../common/protocol'
 import { plainText } from '../common/texts'
 import type { Client } from './client'
 import type { Element } from './element/element'
@@ -33,9 +33,18 @@ export function maskString(value: unknown): string {
 }
 
 /** What the debug log may show of an event. */
-export function loggedContent({ eleMap }: Client, { obj, id, content }: ClientEvent): unknown {
-  const element = eleMap.get(obj ?? '') as Partial<Element> | undefined
+export function loggedContent(client: Client, { obj, id, content }: ClientEvent): unknown {
+  const element = elementOf(client, obj)
   const node = id === 'chgProp' ? element?.domObj : undefined
   const isPassword = node?.matches('[type=password]') || node?.querySelector('[type=password]')
-  return isPassword ? HIDDEN : content
+  return isPassword || element?.isSecret ? HIDDEN : content
+}
+
+/** The same of a command. */
+export function loggedArgument(client: Client, { obj, cnt }: ClientCommand): unknown {
+  return elementOf(client, obj)?.isSecret ? HIDDEN : cnt
+}
+
+function elementOf({ eleMap }: Client, id: string | undefined): Partial<Element> | undefined {
+  return eleMap.get(id ?? '')
 }

@@ -35,6 +35,8 @@ export type { Session } from './session/session'
 export {
   box,
   button as plainButton,
+  cardHandler,
+  cardInput,
   image,
   input as plainInput,
   link,

@@ -135,6 +135,11 @@ export abstract class Element implements ClientObject {
     return elementProperties
   }
 
+  /** What it says and hears stays out of the log. */
+  get isSecret(): boolean {
+    return false
+  }
+
   /** Builds the element once. The children come last, when the node stands in the page. */
   build(description: ElementDescription): void {
     this.domObj = this.createNode(description)

@@ -2,6 +2,9 @@
 
 import type { Client } from '../widget'
 
+const CARDS = ['StripeButton', 'StripeHandler', 'StripeInput']
+
 export function installLater({ widgets }: Client): void {
+  widgets.registerLater(CARDS, () => import('./stripe/install').then(({ installCards }) => installCards))
   widgets.registerLater(['Gmap'], () => import('./gmap/install').then(({ installMaps }) => installMaps))
 }

@@ -22,15 +22,26 @@ export function callClient(element: RemElem, method: string, argument?: unknown)
   element.app.sendCommands([command], true)
 }
 
+/** Calls a method whose answer waits for the user, who takes his time. */
+export function askUser<T>(element: RemElem, method: string, parameters: unknown[]): Promise<T> {
+  return askClient(element, method, parameters, false)
+}
+
 /** Calls a method that answers; the id of the answer is its last argument. */
-export function askClient<T>(element: RemElem, method: string, parameters: unknown[] = []): Promise<T> {
+export function askClient<T>(
+  element: RemElem,
+  method: string,
+  parameters: unknown[] = [],
+  isLimited = true,
+): Promise<T> {
   const id = generateUID24()
   const questions = (element.cbmap ??= new Map<string, Question>())
   return new Promise<T>((resolve, reject) => {
-    const timer = setTimeout(() => {
+    const giveUp = (): void => {
       questions.delete(id)
       reject(new Error(`${element.name}.${method}: no answer from the renderer`))
-    }, ANSWER_TIME_LIMIT)
+    }
+    const timer = isLimited ? setTimeout(giveUp, ANSWER_TIME_LIMIT) : undefined
     questions.set(id, {
       resolve(result) {
         clearTimeout(timer)

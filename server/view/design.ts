@@ -82,6 +82,8 @@ export const image = designOf('Image')
 export const link = designOf('Link')
 export const slider = designOf('Swiper')
 export const map = designOf('Gmap')
+export const cardInput = designOf('StripeInput')
+export const cardHandler = designOf('StripeHandler')
 export type InputProperties = Properties<Widget<'Input'>>
 
 /** Runs `onTimer` again and again while the screen is open. */

@@ -8,6 +8,7 @@ import { Iframe, Image, Link, Meter, Span, SVG } from './display'
 import { Gmap } from './gmap'
 import { Input } from './input'
 import { mobileClasses } from './ionic'
+import { StripeButton, StripeHandler, StripeInput } from './stripe'
 import { Swiper } from './swiper'
 
 export { AltContainer, Button, Container, Input }
@@ -24,6 +25,9 @@ export const widgetClasses = {
   Meter,
   Span,
   SVG,
+  StripeButton,
+  StripeHandler,
+  StripeInput,
   Swiper,
   ...mobileClasses,
 }

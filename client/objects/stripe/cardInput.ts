@@ -1,0 +1,243 @@
+// Where somebody types a card. The fields are the card service's own, out of reach of this page, which only gets a token for
+// the whole card.
+
+import type {
+  ConfirmCardPaymentData,
+  ConfirmCardSetupData,
+  Stripe,
+  StripeCardElement,
+  StripeCardNumberElement,
+  StripeElementStyle,
+  StripeElements,
+} from '@stripe/stripe-js'
+import { plainText } from '../../../common/texts'
+import { nextTurn } from '../../../common/turns'
+import { Element, declareCommands, declareProperties, elementCommands } from '../../widget'
+import type { PropertyTable } from '../../widget'
+import { create } from '../kit/create'
+import { answerWith, completePayment, completeSetup, openCards } from './cards'
+
+export interface CardInputOptions {
+  style?: StripeElementStyle
+  classes?: object
+  cardNumberPlaceholder?: string
+  cardExpiryPlaceholder?: string
+  cardCvcPlaceholder?: string
+}
+
+type FieldType = 'card' | 'cardNumber' | 'cardExpiry' | 'cardCvc'
+
+/** What the app uses of the service's fields, which are alike in it. */
+interface Field {
+  mount(node: HTMLElement): void
+  update(options: object): void
+  clear(): void
+  destroy(): void
+  on(event: 'change', listener: (change: FieldChange) => void): unknown
+}
+
+interface FieldChange {
+  complete: boolean
+  error?: { message: string } | undefined
+}
+
+/** By the number of rows. */
+const LAYOUTS: ReadonlyMap<unknown, readonly (readonly FieldType[])[]> = new Map([
+  [1, [['card']]],
+  [2, [['cardNumber'], ['cardExpiry', 'cardCvc']]],
+  [3, [['cardNumber'], ['cardExpiry'], ['cardCvc']]],
+])
+
+const commands = declareCommands<CardInput>(['clear', 'pay', 'handleCardSetup'], elementCommands)
+
+const properties = declareProperties<CardInput>({
+  apiKey: (input, key: unknown) => input.layOut({ apiKey: plainText(key ?? '') }),
+  rows: (input, rows: unknown) => input.layOut({ rows: LAYOUTS.has(rows) ? Number(rows) : 1 }),
+  options: (input, options: CardInputOptions | null) => input.refresh({ options: options ?? {} }),
+  disabled: (input, isDisabled: unknown) => input.refresh({ isDisabled: isDisabled === true }),
+  token: (input, token: object | null) => (input.token = token),
+})
+
+export class CardInput extends Element {
+  token: object | null = null
+  private apiKey = ''
+  private rows = 1
+  private options: CardInputOptions = {}
+  private isDisabled = false
+  private stripe: Stripe | undefined
+  private readonly fields = new Map<FieldType, Field>()
+  /** In the order of the fields. */
+  private readonly errors = new Map<FieldType, string | undefined>()
+  private readonly unfilled = new Set<FieldType>()
+  /** Counts what was typed: a token is good only for the card that it was made from. */
+  private edits = 0
+  private isBuilding = false
+  private readonly errorBox = create('div', 'stripe-input-error')
+
+  override get commands(): ReadonlySet<string> {
+    return commands
+  }
+
+  override get properties(): PropertyTable {
+    return properties
+  }
+
+  override get isSecret(): boolean {
+    return true
+  }
+
+  protected override createNode(): HTMLElement {
+    this.errorBox.role = 'alert'
+    this.layOut({})
+    return create('div', 'stripe-input')
+  }
+
+  override attachEvents(events: string[] = []): void {
+    this.reportsChange = events.includes('onChange')
+    super.attachEvents(events.filter((name) => name !== 'onChange'))
+  }
+  private reportsChange = false
+
+  override setError(message: string | undefined, fromServer?: boolean): void {
+    super.setError(message, fromServer)
+    this.errorBox.textContent = message ?? ''
+  }
+
+  override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    for (const field of this.fields.values()) field.destroy()
+    this.fields.clear()
+    super.close(firstLevel, triggerAnimation)
+  }
+
+  /** New and empty fields, once for all changes of a turn. */
+  layOut(change: { apiKey?: string; rows?: number }): void {
+    const isSame = Object.entries(change).every(([name, value]) => Reflect.get(this, name) === value)
+    Object.assign(this, change)
+    if (this.isBuilding || (isSame && this.fields.size > 0)) return
+    this.isBuilding = true
+    nextTurn(() => {
+      this.isBuilding = false
+      this.mount().catch((error: unknown) => {
+        console.error('The fields for a card are not there:', error)
+        this.setError('Il servizio di pagamento non è raggiungibile.')
+      })
+    })
+  }
+
+  /** The fields take it over as they are. */
+  refresh(change: { options?: CardInputOptions; isDisabled?: boolean }): void {
+    Object.assign(this, change)
+    for (const [type, field] of this.fields) field.update(this.settingsOf(type))
+  }
+
+  clear(): void {
+    for (const [type, field] of this.fields) {
+      field.clear()
+      this.unfilled.add(type)
+    }
+  }
+
+  pay(clientSecret: string, data: ConfirmCardPaymentData | null | undefined, cbId: unknown): void {
+    answerWith(this, cbId, async () => {
+      const { stripe, card } = this.card()
+      return completePayment(stripe, clientSecret, { payment_method: { card }, ...data })
+    })
+  }
+
+  handleCardSetup(clientSecret: string, data: ConfirmCardSetupData | null | undefined, cbId: unknown): void {
+    answerWith(this, cbId, async () => {
+      const { stripe, card } = this.card()
+      return completeSetup(stripe, clientSecret, { payment_method: { card }, ...data })
+    })
+  }
+
+  private async mount(): Promise<void> {
+    if (!this.apiKey || !this.domObj.isConnected) return
+    const { apiKey, rows } = this
+    const stripe = await openCards(this.client, apiKey)
+    // The key or the rows may have changed meanwhile.
+    if (apiKey !== this.apiKey || rows !== this.rows || !this.domObj.isConnected) return
+    for (const field of this.fields.values()) field.destroy()
+    this.fields.clear()
+    this.unfilled.clear()
+    this.errors.clear()
+    this.stripe = stripe
+    const elements = stripe.elements()
+    const lines = LAYOUTS.get(rows)!.map((types, at) => {
+      const containers = types.map((type) => this.mountField(elements, type))
+      const words = `stripe-input-row${at + 1}${types.length > 1 ? ' stripeInput-half-half' : ''}`
+      return create('div', words, ...containers)
+    })
+    this.setError(undefined)
+    this.domObj.replaceChildren(...lines, this.errorBox)
+    for (const [type, field] of this.fields) field.mount(this.domObj.querySelector(`.stripe-${type}`)!)
+  }
+
+  private mountField(elements: StripeElements, type: FieldType): HTMLElement {
+    // Its overloads know each kind by its own type.
+    const field = elements.create(type as 'card', this.settingsOf(type)) as unknown as Field
+    this.fields.set(type, field)
+    this.unfilled.add(type)
+    this.errors.set(type, undefined)
+    field.on('change', (change) => this.onType(type, change))
+    return create('div', `stripe-field stripe-${type}`)
+  }
+
+  /** The service's frame doesn't see the page's styles, so that it gets those of the text around it. */
+  private settingsOf(type: FieldType): object {
+    const { options, isDisabled } = this
+    const { color, fontFamily } = getComputedStyle(this.domObj)
+    const quiet = color.replace(/^rgb\((.*)\)$/, 'rgba($1, 0.7)')
+    const base = { color, iconColor: color, fontFamily, fontSize: '16px', '::placeholder': { color: quiet } }
+    const placeholder = Reflect.get(options, `${type}Placeholder`) as string | undefined
+    return {
+      style: options.style ?? { base, invalid: { color, iconColor: color } },
+      disabled: isDisabled,
+      ...(options.classes && { classes: options.classes }),
+      ...(placeholder && { placeholder }),
+      ...(type === 'card' && { hidePostalCode: true }),
+    }
+  }
+
+  private onType(type: FieldType, { complete, error }: FieldChange): void {
+    this.edits++
+    this.errors.set(type, error?.message)
+    if (complete) this.unfilled.delete(type)
+    else this.unfilled.add(type)
+    if (this.unfilled.size > 0) this.report(null)
+    else this.makeToken(type).catch((failure: unknown) => this.refuse(type, failure))
+  }
+
+  private async makeToken(type: FieldType): Promise<void> {
+    const { edits } = this
+    const { stripe, card } = this.card()
+    const result = await stripe.createPaymentMethod({ type: 'card', card })
+    if (edits !== this.edits) return
+    if (result.error) this.refuse(type, result.error)
+    else this.report(JSON.parse(JSON.stringify(result)) as object)
+  }
+
+  private refuse(type: FieldType, failure: unknown): void {
+    this.errors.set(type, plainText((Object(failure) as Partial<Error>).message ?? failure))
+    this.report(null)
+  }
+
+  private report(token: object | null): void {
+    const error = [...this.errors.values()].find(Boolean) ?? ''
+    if (token === this.token && error === (this.errorMessage ?? '')) return
+    this.token = token
+    this.setError(error)
+    this.client.mainFrame.sendEvents([
+      this.changeEvent('errorText', error),
+      this.changeEvent('token', token),
+      ...(this.reportsChange ? [{ obj: this.id, id: 'onChange', content: {} }] : []),
+    ])
+  }
+
+  /** The service finds the other fields of the card by the one with its number. */
+  private card(): { stripe: Stripe; card: StripeCardElement | StripeCardNumberElement } {
+    const field = this.fields.get('card') ?? this.fields.get('cardNumber')
+    if (!this.stripe || !field) throw new Error('Il servizio di pagamento non è raggiungibile.')
+    return { stripe: this.stripe, card: field as unknown as StripeCardElement }
+  }
+}

@@ -1,0 +1,83 @@
+// What concerns cards. Only the cloud decides whether something is paid: it asks the card service itself.
+
+import type { Reports } from '../../../common/widgetTable'
+import { askUser, callClient } from '../clientMethods'
+import type { PageEvent } from '../events'
+import { RemElem } from '../remElem'
+import { Button } from './button'
+
+/** A refusal has words for the user. */
+export interface CardAnswer {
+  error?: { message: string; code?: string }
+  paymentIntent?: { id: string; status: string }
+  setupIntent?: { id: string; status: string }
+}
+
+/** Lets the owner of a card confirm what waits for it; it shows nothing itself. */
+export class StripeHandler extends RemElem {
+  /** The one that pages may know. */
+  apiKey?: string
+
+  /** Without `data` the payment only waits for its owner. */
+  handleCardPayment(clientSecret: string, data?: object): Promise<CardAnswer> {
+    return askUser(this, 'handleCardPayment', [clientSecret, data])
+  }
+
+  handleCardAction(clientSecret: string): Promise<CardAnswer> {
+    return askUser(this, 'handleCardAction', [clientSecret])
+  }
+
+  handleCardSetup(clientSecret: string, data?: object): Promise<CardAnswer> {
+    return askUser(this, 'handleCardSetup', [clientSecret, data])
+  }
+}
+
+export class StripeInput extends RemElem {
+  static override readonly reports: Reports<keyof StripeInput> = {
+    ...RemElem.reports,
+    token: 'input',
+    errorText: 'input',
+  }
+
+  apiKey?: string
+  /** One field for all, or two or three rows. */
+  rows?: 1 | 2 | 3
+  /** There once the card is complete and the service takes it. */
+  token?: { paymentMethod: { id: string } } | null
+  options?: {
+    cardNumberPlaceholder?: string
+    cardExpiryPlaceholder?: string
+    cardCvcPlaceholder?: string
+    style?: object
+    classes?: object
+  }
+
+  onChange?(event: PageEvent, element: this): unknown
+
+  clear(): void {
+    callClient(this, 'clear')
+  }
+
+  pay(clientSecret: string, data?: object): Promise<CardAnswer> {
+    return askUser(this, 'pay', [clientSecret, data])
+  }
+
+  handleCardSetup(clientSecret: string, data?: object): Promise<CardAnswer> {
+    return askUser(this, 'handleCardSetup', [clientSecret, data])
+  }
+}
+
+/** Opens the payment panel of the native shell. */
+export class StripeButton extends Button {
+  key?: string
+  logo?: string
+  text?: string
+  /** In cents. */
+  amount?: number
+  currency?: string
+  email?: string
+  panelLabel?: string
+  allowRememberMe?: boolean
+
+  onPay?(token: object, element: this): unknown
+}
