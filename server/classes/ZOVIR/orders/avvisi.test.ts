@@ -7,6 +7,7 @@ import { installTown } from '../../../../test/support/borgochiaro'
 import { addLine, choose, findProducts, request, signIn } from '../../../../test/support/customers'
 import type { Product } from '../../../../test/support/customers'
 import { Outbox } from '../../../../tools/outbox/messages'
+import { cardService } from '../../../../tools/standIns/cards/service'
 import { startMessageServices } from '../../../../tools/standIns/messages'
 import type { MessageServices } from '../../../../tools/standIns/messages'
 import type { Failure } from '../../../../tools/standIns/standIn'
@@ -17,8 +18,11 @@ import { Appl } from '../tenants/appl'
 import { testTwilioAndroidIos } from './avvisi/sms.cloud'
 import { Ordine } from './ordine'
 import { OrdineNegozio } from './ordineNegozio'
+import { riordina } from './riordino.cloud'
 import type { ScelteOrdine } from './scelteOrdine'
 import { seguiOrdine } from './seguiti.cloud'
+
+const MINUTES = 60_000
 
 let outbox: Outbox
 let running: MessageServices
@@ -30,7 +34,11 @@ let application: Application
 beforeAll(async () => {
   outbox = new Outbox()
   running = await startMessageServices(outbox)
-  cloud = await openAppCloud({ install: installTown, services: running.environment })
+  running.services.cards = await cardService({ accounts: ['demo'] }).start()
+  cloud = await openAppCloud({
+    install: installTown,
+    services: { ...running.environment, STRIPE_URL: running.services.cards.origin },
+  })
   product = (await findProducts(cloud))[0]!
   await cloud.sql.query(
     `insert into "Dispositivo" ("Codice", "IDApp", "IDUtente", "TokenNotifiche")
@@ -192,6 +200,19 @@ test('the answer to a reservation reaches the customer once, however often the s
     parte!.Codice,
   )
   expect(history).toEqual([{ Stato: 'P' }, { Stato: 'R' }])
+  running.services.mail!.fail('error')
+  outbox.messages.length = 0
+  await change(shops[0]!.phone, 'A')
+  const sweep = (): Promise<void> =>
+    inOwnSession(application, (session) => riordina(session, Date.now() + 5 * MINUTES))
+  await sweep()
+  running.services.mail!.work()
+  await sweep()
+  await sweep()
+  expect(read()).toEqual({
+    'mail ada@borgochiaro.test': [expect.stringContaining('accettata')],
+    'push ada:1': ['La tua prenotazione è stata accettata'],
+  })
 })
 
 test('a town tries its account for text messages', async () => {

@@ -41,8 +41,10 @@ export async function cambiaStato(
 
 export async function seguiStato(parte: OrdineNegozio, phase: SavePhase): Promise<void> {
   const isNew = !parte.deleted && (parte.inserted || parte.getOriginalValue('Stato') !== parte.Stato)
-  if (phase === 'beforeSave' && isNew) annotaStato(parte)
-  if (phase === 'afterSave' && isNew) annunciaRisposta(parte)
+  if (phase === 'beforeSave' && isNew) {
+    annotaStato(parte)
+    annunciaRisposta(parte)
+  }
   // A new order has its state already.
   if (phase === 'afterSave' && !parte.inserted && !parte.deleted) await aggiornaTotale(parte)
 }

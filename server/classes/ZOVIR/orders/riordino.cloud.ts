@@ -3,11 +3,13 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import { plainText } from '../../../../common/texts'
 import { fn, join, op, source, tableOf, value } from '../../../runtime'
-import type { QueryToken, Session } from '../../../runtime'
+import type { QueryObject, QueryToken, Session } from '../../../runtime'
 import { inOwnSession } from '../../../session/serverSessions'
 import { dbVyk } from '../../DBVyk/dbVyk'
 import * as tables from '../../DBVyk/orderTables'
 import { Appl } from '../tenants/appl'
+import { ESITI } from './avvisi/esiti'
+import { rispondi } from './avvisi/risposta.cloud'
 import { Ordine } from './ordine'
 import { apriCarte, pagamentiRecenti } from './pagamento.cloud'
 import { seguiOrdine } from './seguiti.cloud'
@@ -34,41 +36,80 @@ export async function riordinaSempre(session: Session): Promise<void> {
 }
 
 export async function riordina(session: Session, now = Date.now()): Promise<void> {
-  for (const Codice of await ordiniDaSeguire(session, now))
-    await inOwnSession(session.application, (own) => seguiOrdine(own, Codice))
+  await riprendi(session, await ordiniDaSeguire(session, now), seguiOrdine)
+  await riprendi(session, await risposteDaDare(session, now), rispondi)
   await liberaImporti(session, now)
 }
 
+/** One that fails must not keep the others waiting for ever. */
+async function riprendi(
+  session: Session,
+  codici: readonly string[],
+  seguito: (own: Session, Codice: string) => Promise<void>,
+): Promise<void> {
+  const { application } = session
+  for (const Codice of codici)
+    try {
+      await inOwnSession(application, (own) => seguito(own, Codice))
+    } catch (error) {
+      application.log('WARN', `The sweep can't settle ${Codice}: ${String(error)}`, 'orders')
+    }
+}
+
 /** Those whose money isn't taken yet, and young ones of which customer or shop hasn't heard. */
-async function ordiniDaSeguire(session: Session, now: number): Promise<string[]> {
+function ordiniDaSeguire(session: Session, now: number): Promise<string[]> {
   const ordine = source(tables.Ordine, 'O')
   const parte = source(tables.OrdineNegozio, 'P')
-  const before = (age: number): QueryToken => value(new Date(now - age))
   const isUnpaid = op(
     'and',
     op('=', fn('coalesce', ordine.EsitoPagBool, value(true)), value(false)),
     op('is null', ordine.EsitoPagTesto),
   )
-  const isSilent = ({ EsitoMail }: { readonly EsitoMail: QueryToken }): QueryToken =>
-    op('=', fn('coalesce', EsitoMail, value('')), value(''))
   const isUntold = op(
     'and',
-    op('or', isSilent(ordine), isSilent(parte)),
-    op('>', ordine.DataOrdine, before(HOUR)),
+    op('or', isDue(ordine.EsitoMail), isDue(parte.EsitoMail)),
+    op('>', ordine.DataOrdine, before(now, HOUR)),
   )
-  const map = await dbVyk(session).query({
-    qry: {
-      dm: 'DBVyk',
-      type: 's',
-      select: [ordine.Codice],
-      from: [tableOf(ordine), join(parte, parte.IDOrdine, ordine.Codice)],
-      where: [
-        op('>', ordine.DataOrdine, before(WEEK)),
-        op('<', ordine.DataOrdine, before(SETTLED_AFTER)),
-        op('or', isUnpaid, isUntold),
-      ],
-    },
+  return keysIn(session, {
+    select: [ordine.Codice],
+    from: [tableOf(ordine), join(parte, parte.IDOrdine, ordine.Codice)],
+    where: [
+      op('>', ordine.DataOrdine, before(now, WEEK)),
+      op('<', ordine.DataOrdine, before(now, SETTLED_AFTER)),
+      op('or', isUnpaid, isUntold),
+    ],
   })
+}
+
+/** Answers to reservations of the last hour that the customer has not been written. */
+function risposteDaDare(session: Session, now: number): Promise<string[]> {
+  const parte = source(tables.OrdineNegozio, 'P')
+  const voce = source(tables.StoricoStatoOrdine, 'S')
+  return keysIn(session, {
+    select: [parte.Codice],
+    from: [tableOf(parte), join(voce, voce.IDOrdineNegozio, parte.Codice)],
+    where: [
+      op('in', parte.Stato, value([...ESITI.keys()])),
+      op('=', voce.Stato, parte.Stato),
+      isDue(parte.EsitoEmailPrenotazione),
+      op('>', voce.DataOra, before(now, HOUR)),
+      op('<', voce.DataOra, before(now, SETTLED_AFTER)),
+    ],
+  })
+}
+
+function before(now: number, age: number): QueryToken {
+  return value(new Date(now - age))
+}
+
+/** Of a mail's outcome. */
+function isDue(outcome: QueryToken): QueryToken {
+  return op('=', fn('coalesce', outcome, value('')), value(''))
+}
+
+/** Each once. */
+async function keysIn(session: Session, query: QueryObject): Promise<string[]> {
+  const map = await dbVyk(session).query({ qry: { dm: 'DBVyk', type: 's', ...query } })
   return [...new Set(Array.from(map, (row) => plainText(row.getColumn('Codice'))))]
 }
 

@@ -1,20 +1,22 @@
 // Sends the mails about an order, and tells the town of those that could not leave.
 //
-// `EsitoMail` of an order and of each part is null before the first try and empty while another one is due; else it holds
-// the service's status.
+// Their outcome (`EsitoMail`, `EsitoEmailPrenotazione`) is null before the first try and empty while another one is due;
+// else it is the service's status.
 
 import { htmlEscape } from '../../../../../common/texts'
 import { Mailer, MailError } from '../../../../connectors/mailer'
+import { op, source, value } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
 import * as tables from '../../../DBVyk/orderTables'
 import { translatorOf } from '../../../library/translation'
 import { logoAddress, sendEmail } from '../../../mail/sendEmail.cloud'
 import { fillPlaces, fillTemplate } from '../../../mail/templates.cloud'
-import { vlTipoLog } from '../../../valueLists/app'
+import { vlStatoOrdine, vlTipoLog } from '../../../valueLists/app'
 import { vlSendGridStatusCode } from '../../../valueLists/makerLibrary'
 import { scriviColonne } from '../../scriviColonne.cloud'
 import { AppTesto } from '../../tenants/appTesto'
 import { scriviLog } from '../../tenants/scriviLog.cloud'
+import type { OrdineNegozio } from '../ordineNegozio'
 import { nomeCompleto, riempimento, voce } from './corpo'
 import type { Fascicolo, Parte } from './fascicolo.cloud'
 import {
@@ -48,20 +50,28 @@ export async function scriviAlNegozio(session: Session, fascicolo: Fascicolo, le
     await segnalaEmailNonInviata(session, fascicolo, esito, " all'esercente")
 }
 
-/** `esito`: as the customer reads it. `messaggio`: what the shop adds to a refusal. */
+/** `risposta`: as the customer reads it. */
 export async function scriviRisposta(
   session: Session,
   fascicolo: Fascicolo,
-  { Codice, ...risposta }: { Codice: string | null; esito: string; messaggio: string | null },
+  { Codice, Stato, MsgPrenotazioneRifiutata, EsitoEmailPrenotazione: prima }: OrdineNegozio,
+  risposta: string,
 ): Promise<void> {
-  const esito = await invia(session, fascicolo, { modello: RISPOSTA_AL_CLIENTE, ...risposta })
-  if (esito) await scriviColonne(session, tables.OrdineNegozio, Codice, { EsitoEmailPrenotazione: esito })
+  const messaggio = Stato === vlStatoOrdine.PrenotazioneRifiutata ? MsgPrenotazioneRifiutata : null
+  const esito = await invia(session, fascicolo, { modello: RISPOSTA_AL_CLIENTE, risposta, messaggio })
+  const EsitoEmailPrenotazione = isDefinitivo(esito) ? esito : ''
+  // The shop may have changed its mind meanwhile.
+  const isSame = op('=', source(tables.OrdineNegozio).Stato, value(Stato))
+  await scriviColonne(session, tables.OrdineNegozio, Codice, { EsitoEmailPrenotazione }, isSame)
+  if (EsitoEmailPrenotazione || prima === null)
+    await segnalaEmailNonInviata(session, fascicolo, esito, ' al cliente')
 }
 
 interface Lettera {
   readonly modello: Modello
   readonly lettore?: Parte
-  readonly esito?: string
+  /** Of the shop, to a reservation. */
+  readonly risposta?: string
   readonly messaggio?: string | null
 }
 
@@ -125,10 +135,10 @@ async function componi(session: Session, fascicolo: Fascicolo, lettera: Lettera)
   })
 }
 
-function saluto(session: Session, { cliente }: Fascicolo, { modello, esito }: Lettera): string {
+function saluto(session: Session, { cliente }: Fascicolo, { modello, risposta }: Lettera): string {
   const translate = translatorOf(session)
   const nome = htmlEscape(nomeCompleto(cliente?.Cognome, cliente?.Nome))
-  const frase = modello.frase ? `,<br>${translate(modello.frase, { esito })}` : ''
+  const frase = modello.frase ? `,<br>${translate(modello.frase, { esito: risposta })}` : ''
   return translate(modello.saluto) + nome + frase
 }
 

@@ -5,8 +5,7 @@ import { inBackground } from '../../../../session/inBackground'
 import { inOwnSession } from '../../../../session/serverSessions'
 import { dbVyk } from '../../../DBVyk/dbVyk'
 import { translatorOf } from '../../../library/translation'
-import { vlStatoOrdine } from '../../../valueLists/app'
-import type { OrdineNegozio } from '../ordineNegozio'
+import { OrdineNegozio } from '../ordineNegozio'
 import { apriPerCliente } from '../seguiti.cloud'
 import { avvisaTutti } from './avvisaTutti.cloud'
 import { ESITI } from './esiti'
@@ -14,21 +13,31 @@ import { apriFascicolo } from './fascicolo.cloud'
 import { scriviRisposta } from './mail.cloud'
 import { avvisaCliente } from './notifiche.cloud'
 
-/** Of a part whose new state is being saved: the answer leaves once that is stored, and the shop doesn't wait for it. */
+/** Of a part whose new state is about to be saved: the answer leaves once that is stored, and the shop doesn't wait for it. */
 export function annunciaRisposta(parte: OrdineNegozio): void {
-  const { app, Codice, IDOrdine, Stato } = parte
-  const testo = ESITI.get(Stato ?? '')
-  if (!testo) return
-  const messaggio = Stato === vlStatoOrdine.PrenotazioneRifiutata ? parte.MsgPrenotazioneRifiutata : null
-  const annuncia = async (session: Session): Promise<void> => {
-    const ordine = await apriPerCliente(session, IDOrdine ?? '')
+  const { app, Codice, Stato } = parte
+  if (!ESITI.has(Stato ?? '')) return
+  // Whatever the customer has heard before, this is news.
+  parte.EsitoEmailPrenotazione = null
+  dbVyk(app).afterCommit(() =>
+    inBackground(app, () => inOwnSession(app.application, (session) => rispondi(session, Codice ?? ''))),
+  )
+}
+
+/** Leaves out what he has been told already. */
+export async function rispondi(session: Session, Codice: string): Promise<void> {
+  await dbVyk(session).exclusively(`risposta di ${Codice}`, async () => {
+    const parte = await OrdineNegozio.loadByKey(session, { Codice })
+    const testo = ESITI.get(parte?.Stato ?? '')
+    if (!parte || !testo || parte.EsitoEmailPrenotazione) return
+    const ordine = await apriPerCliente(session, parte.IDOrdine ?? '')
     if (!ordine) return
-    const esito = translatorOf(session)(testo)
     const fascicolo = await apriFascicolo(session, ordine)
+    const esito = translatorOf(session)(testo)
+    const isNew = parte.EsitoEmailPrenotazione === null
     await avvisaTutti(session, ordine, [
-      () => scriviRisposta(session, fascicolo, { Codice, esito, messaggio }),
-      () => avvisaCliente(session, fascicolo, esito),
+      () => scriviRisposta(session, fascicolo, parte, esito),
+      ...(isNew ? [() => avvisaCliente(session, fascicolo, esito)] : []),
     ])
-  }
-  dbVyk(app).afterCommit(() => inBackground(app, () => inOwnSession(app.application, annuncia)))
+  })
 }
