@@ -1,5 +1,5 @@
 // Serves the page that shows all widgets, at PORT. With a folder as argument it puts a picture of every group there, in
-// all looks, and ends: `npx tsx tools/gallery.ts /tmp/pictures Buttons Texts` takes those of two groups.
+// all looks, and ends: `npm run gallery -- /tmp/pictures Buttons Texts` takes those of two groups.
 
 import { mkdir } from 'node:fs/promises'
 import { createServer } from 'node:http'

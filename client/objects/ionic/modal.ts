@@ -3,11 +3,11 @@
 
 import type { ViewOptions } from '../../../common/screens'
 import { isRecord } from '../../../common/values'
+import { move } from '../../widget'
 import type { DialogElement, ElementDescription } from '../../widget'
 import { Container } from '../base/container'
 import { backRoadOf } from '../kit/back'
 import { addStyle, create } from '../kit/create'
-import { move } from '../kit/motion'
 import { Overlay } from '../kit/overlay'
 import { placeBeside } from '../kit/placement'
 import { platformOf } from '../kit/platform'

@@ -1,9 +1,9 @@
 // A panel that belongs to a field: wheels, a keypad. On a phone it slides up from the bottom, elsewhere it stands beside
 // the field and points to it.
 
+import { move } from '../../widget'
 import type { Client } from '../../widget'
 import { create } from './create'
-import { move } from './motion'
 import { Overlay } from './overlay'
 import { placeBeside } from './placement'
 import { isSmartphone } from './platform'

@@ -1,8 +1,8 @@
 // Nodes that answer to a finger: they look pressed, on Android a ripple spreads from the touch, and a tap that is
 // really the end of a scroll or a swipe does nothing. One set of listeners serves all of them.
 
+import { move, wantsLessMotion } from '../../widget'
 import type { Client } from '../../widget'
-import { move, wantsLessMotion } from './motion'
 import { platformOf } from './platform'
 
 type OnTap = (event: MouseEvent, node: HTMLElement) => void

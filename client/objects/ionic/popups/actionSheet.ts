@@ -2,11 +2,11 @@
 
 import { plainText } from '../../../../common/texts'
 import type { ActionSheetButton, ActionSheetOptions } from '../../../../common/popups'
+import { move } from '../../../widget'
 import type { Client } from '../../../widget'
 import { create } from '../../kit/create'
 import { setIcon } from '../../kit/icons'
 import { markup } from '../../kit/markup'
-import { move } from '../../kit/motion'
 import { Overlay } from '../../kit/overlay'
 import { platformOf } from '../../kit/platform'
 import { makePressable } from '../../kit/press'

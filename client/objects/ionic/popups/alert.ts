@@ -5,19 +5,17 @@ import type { AlertButton, AlertInput, AlertOptions } from '../../../../common/p
 import type { Client } from '../../../widget'
 import { addStyle, create } from '../../kit/create'
 import { markup } from '../../kit/markup'
-import { move } from '../../kit/motion'
 import { Overlay } from '../../kit/overlay'
 import { platformOf } from '../../kit/platform'
 import { makePressable } from '../../kit/press'
 import { Choices } from './choices'
 import type { ChoiceKind } from './choices'
 import { createFilter } from './filter'
+import { hideBox, showBox } from './middleBox'
 
 /** Gets the button's number, null without one, and the values of the inputs, if there are any. */
 export type OnAlertAnswer = (button: number | null, values?: Record<string, unknown>) => void
 
-const MOTION = { duration: 200 }
-const DIMMED = { ios: '0.3', md: '0.5' }
 /** In ms, so that the choice is seen before the box goes. */
 const ACCEPT_DELAY = 250
 /** More buttons stand one below the other. */
@@ -49,16 +47,7 @@ export function showAlert(
   const close = (button: number | null): void => {
     const values = inputs.length > 0 ? form.values() : undefined
     if (!overlay.end()) return
-    move(
-      box,
-      [
-        { opacity: '1', transform: 'scale(1)' },
-        { opacity: '0', transform: 'scale(0.9)' },
-      ],
-      MOTION,
-      () => node.remove(),
-    )
-    move(overlay.backdrop, [{ opacity: dimmed }, { opacity: '0' }], MOTION)
+    hideBox(overlay, box)
     onAnswer(button, values)
   }
   const accept = (): void => {
@@ -82,16 +71,7 @@ export function showAlert(
     event.preventDefault()
     accept()
   })
-  const dimmed = DIMMED[platformOf(client)]
-  move(
-    box,
-    [
-      { opacity: '0.01', transform: 'scale(1.1)' },
-      { opacity: '1', transform: 'scale(1)' },
-    ],
-    MOTION,
-  )
-  move(overlay.backdrop, [{ opacity: '0.01' }, { opacity: dimmed }], MOTION)
+  showBox(client, overlay, box)
   keepInside(box, node)
   const wanted = closers.find(({ hasFocus }) => hasFocus)?.node
   const first = form.start() ?? wanted ?? closers.at(-1)?.node

@@ -4,10 +4,9 @@ import type { LoadingOptions } from '../../../../common/popups'
 import { safeHtml } from '../../../widget'
 import type { Client } from '../../../widget'
 import { addStyle, create } from '../../kit/create'
-import { move } from '../../kit/motion'
 import { Overlay } from '../../kit/overlay'
-import { platformOf } from '../../kit/platform'
 import { createSpinner } from '../../kit/spinner'
+import { hideBox, showBox } from './middleBox'
 
 interface Cover {
   readonly overlay: Overlay
@@ -17,8 +16,6 @@ interface Cover {
 }
 
 const USUAL_ID = 'std-loading'
-const MOTION = { duration: 200 }
-const DIMMED = { ios: '0.3', md: '0.5' }
 
 const covers = new WeakMap<Client, Map<string, Cover>>()
 
@@ -56,33 +53,12 @@ function createCover(client: Client, { showSpinner, showBackdrop }: LoadingOptio
   box.append(message)
   const node = create('ion-loading', 'loading-cmp', box)
   const overlay = new Overlay(client, node, { box, role: 'status' })
-  move(
-    box,
-    [
-      { opacity: '0.01', transform: 'scale(1.1)' },
-      { opacity: '1', transform: 'scale(1)' },
-    ],
-    MOTION,
-  )
-  if (showBackdrop !== false)
-    move(overlay.backdrop, [{ opacity: '0.01' }, { opacity: DIMMED[platformOf(client)] }], MOTION)
+  showBox(client, overlay, box, showBackdrop !== false)
   return { overlay, box, message }
 }
 
 function uncover({ overlay, box, timer }: Cover, onGone: () => void): void {
   clearTimeout(timer)
   if (!overlay.end()) return
-  move(overlay.backdrop, [{ opacity: overlay.backdrop.style.opacity }, { opacity: '0' }], MOTION)
-  move(
-    box,
-    [
-      { opacity: '1', transform: 'scale(1)' },
-      { opacity: '0', transform: 'scale(0.9)' },
-    ],
-    MOTION,
-    () => {
-      overlay.node.remove()
-      onGone()
-    },
-  )
+  hideBox(overlay, box, onGone)
 }

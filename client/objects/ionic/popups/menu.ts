@@ -2,11 +2,11 @@
 
 import { plainText } from '../../../../common/texts'
 import type { MenuItem, MenuOptions } from '../../../../common/popups'
+import { move } from '../../../widget'
 import type { Client } from '../../../widget'
 import { addStyle, create } from '../../kit/create'
 import { setIcon } from '../../kit/icons'
 import { markup } from '../../kit/markup'
-import { move } from '../../kit/motion'
 import { Overlay } from '../../kit/overlay'
 import { placeBeside } from '../../kit/placement'
 import { platformOf } from '../../kit/platform'

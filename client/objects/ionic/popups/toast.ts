@@ -2,10 +2,10 @@
 
 import { plainText } from '../../../../common/texts'
 import type { ToastOptions } from '../../../../common/popups'
+import { move } from '../../../widget'
 import type { Client } from '../../../widget'
 import { addStyle, create } from '../../kit/create'
 import { markup } from '../../kit/markup'
-import { move } from '../../kit/motion'
 import { platformOf } from '../../kit/platform'
 
 const MOTION = { duration: 400, easing: 'cubic-bezier(.36,.66,.04,1)' }

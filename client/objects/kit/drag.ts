@@ -1,2 +1,0 @@
-export { onDrag } from '../../widget'
-export type { Drag, DragHandler } from '../../widget'

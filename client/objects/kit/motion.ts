@@ -1,2 +1,0 @@
-export { move, wantsLessMotion } from '../../widget'
-export type { Motion } from '../../widget'
