@@ -23,5 +23,5 @@ export function readKey(value: unknown): string {
 /** A whole number from 0 on. */
 export function readCount(value: unknown): number | undefined {
   const number = readNumber(value)
-  return number === null ? undefined : Math.max(0, Math.trunc(number))
+  return number === null ? undefined : Math.min(Math.max(0, Math.trunc(number)), Number.MAX_SAFE_INTEGER)
 }

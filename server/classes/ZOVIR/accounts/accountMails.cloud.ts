@@ -1,6 +1,7 @@
 // The mails about an account: its welcome by role, a new password, and a forgotten one.
 
 import { htmlEscape } from '../../../../common/texts'
+import { MailError } from '../../../connectors/mailer'
 import type { Session } from '../../../runtime'
 import { sendEmail } from '../../mail/sendEmail.cloud'
 import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
@@ -98,16 +99,19 @@ async function sendPassword(
 ): Promise<boolean> {
   const doApp = await appOf(session, user)
   const names = await namesFor(session, user, doApp, drawn ?? (await temporaryPassword(session, user)))
-  return sendEmail(
-    session,
-    {
-      oggetto: `${subject} - ${doApp?.Nome}`,
-      titolo: `Ciao ${user.Username}!`,
-      testo: `${text}<br><br>${credentials("sull'app", names)}<br>Buono shopping!`,
-      destinatario: user.Email ?? '',
-    },
-    doApp,
-  )
+  const mail = {
+    oggetto: `${subject} - ${doApp?.Nome}`,
+    titolo: `Ciao ${user.Username}!`,
+    testo: `${text}<br><br>${credentials("sull'app", names)}<br>Buono shopping!`,
+    destinatario: user.Email ?? '',
+  }
+  try {
+    return await sendEmail(session, mail, doApp)
+  } catch (error) {
+    // Whoever waits for the mail can ask for another one.
+    if (error instanceof MailError) return false
+    throw error
+  }
 }
 
 function appOf(session: Session, { IDApp }: Utente): Promise<Appl | null> {

@@ -9,6 +9,7 @@ import type { SentMail } from '../../../../tools/standIns/mail'
 import type { StandIn } from '../../../../tools/standIns/standIn'
 import { vlRuolo } from '../../valueLists/app'
 import { Cliente } from './cliente'
+import { resetPassword } from './resetPassword.cloud'
 import { Utente } from './utente'
 
 const launcher = 'l1'
@@ -153,4 +154,21 @@ test('an account stands also when the mail service is silent', async () => {
   const { phone } = await cloud.connect({ launcher })
   expect((await Utente.registra(phone, form('ada'))).EsitoBool).toBe(true)
   expect(await logins()).toHaveLength(1)
+})
+
+test('a new password counts once its mail has left', async () => {
+  await Utente.registra((await cloud.connect({ launcher })).phone, form('ada'))
+  const link = await cloud.connect({ launcher })
+  const [user] = await Utente.loadCollection(link.cloudSession(), { Username: 'ada' })
+  mailStandIn.fail('error')
+  expect(await resetPassword(user!)).toBe(false)
+  expect((await Utente.recuperaPassword(link.phone, 'ada@town.test')).Testo).toBe(
+    'Non è stato possibile inviare la mail',
+  )
+  mailStandIn.work()
+  expect((await signIn(link, 'ada')).EsitoBool).toBe(true)
+  mails = []
+  expect(await resetPassword(user!)).toBe(true)
+  expect((await signIn(link, 'ada')).Testo).toBe('Password non corretta')
+  expect(mails.map(({ subject }) => subject)).toEqual(['Modifca password - Vicino & Buono'])
 })

@@ -3,25 +3,31 @@
 import { isRecord } from '../../../../common/values'
 import type { Session } from '../../../runtime'
 import { dbVyk } from '../../DBVyk/dbVyk'
+import { perConnection } from '../../library/perConnection'
 import { readText } from '../../library/sent'
 import { vlTipoLog } from '../../valueLists/app'
 import { scriviLog } from '../tenants/scriviLog.cloud'
 import { Dispositivo } from './dispositivo'
 
+/** Browsers have long tokens. */
+const LONGEST_TEXT = 2000
+/** A phone registers each time that its first screen opens. */
+const mayRegister = perConnection(100)
+
 /** `sent`: what the phone says of itself. Whose it is, and in which app, the cloud knows. */
 export async function setDispositivoRemota(session: Session, sent: unknown): Promise<boolean> {
   const values = isRecord(sent) ? sent : {}
-  const DeviceID = readText(values.DeviceID)
+  const DeviceID = readText(values.DeviceID).slice(0, LONGEST_TEXT)
   const IDApp = session.appAttiva?.Codice
   // Phones without an id would take each other's messages.
-  if (!DeviceID || !IDApp) return false
+  if (!DeviceID || !IDApp || !mayRegister(session)) return false
   const [Nome, OS, OSVersione, Lingua, TokenNotifiche] = [
     values.Nome,
     values.OS,
     values.OSVersione,
     values.Lingua,
     values.TokenNotifiche,
-  ].map((value) => readText(value) || null)
+  ].map((value) => readText(value).slice(0, LONGEST_TEXT) || null)
   const IDUtente = session.visitor.user ?? null
   const said = { IDUtente, OS, OSVersione, TokenNotifiche, DataUltimaAttivazione: new Date() }
   const database = dbVyk(session)

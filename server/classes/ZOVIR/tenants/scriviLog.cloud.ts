@@ -6,6 +6,7 @@ import type { Session } from '../../../runtime'
 import { inBackground } from '../../../session/inBackground'
 import { dbVyk } from '../../DBVyk/dbVyk'
 import { LogTable } from '../../DBVyk/tenantTables'
+import { perConnection } from '../../library/perConnection'
 import { readText } from '../../library/sent'
 import { vlTipoLog } from '../../valueLists/app'
 import { Log } from './log'
@@ -49,16 +50,14 @@ const MOST_ENTRIES = 200
 const LONGEST_SUBJECT = 200
 const LONGEST_TEXT = 4000
 
-const written = new WeakMap<Session, number>()
+const mayWrite = perConnection(MOST_ENTRIES)
 
 export const log = cloudPart(Log, {
   call: {
     scriviLog: {
       by: 'everybody',
       run: async (session, oggetto, descrizione) => {
-        const count = (written.get(session) ?? 0) + 1
-        if (count > MOST_ENTRIES) return
-        written.set(session, count)
+        if (!mayWrite(session)) return
         const [subject, text] = [readText(oggetto), readText(descrizione)]
         await scriviLog(
           session,

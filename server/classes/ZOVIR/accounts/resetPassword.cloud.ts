@@ -1,0 +1,18 @@
+// Gives somebody a new password, which he reads in a mail. For the back office.
+
+import { getRandomPwd } from '../../library/codes'
+import { sendNewPassword } from './accountMails.cloud'
+import { storePassword } from './password'
+import type { Utente } from './utente'
+
+/** False when the mail doesn't leave: then the old one stays, since nobody would know the new one. */
+export async function resetPassword(user: Utente): Promise<boolean> {
+  const { app: session, Pwd: old } = user
+  const drawn = getRandomPwd()
+  user.Pwd = await storePassword(drawn, session.application.cloudServices.cipherKey)
+  if (!(await user.save())) return false
+  if (await sendNewPassword(session, user, drawn)) return true
+  user.Pwd = old
+  if (!(await user.save())) throw new Error(user.getDocErrors())
+  return false
+}
