@@ -9,6 +9,7 @@ import { TENANT } from '../../../tools/town/tenant'
 import type { Session } from '../../runtime'
 import { VCategoriaProdotto } from './catalogue/categoriaProdotto'
 import { duplicaProdotto } from './catalogue/prodotto.cloud'
+import { News } from './promotions/news'
 import { salva, elimina } from './salva.cloud'
 import { Negozio } from './shops/negozio'
 import {
@@ -20,6 +21,7 @@ import {
 } from './shops/negozioAdmin.cloud'
 import { Appl } from './tenants/appl'
 import { addGestore, addLanguage } from './tenants/applAdmin.cloud'
+import { testoDellUtente } from './testi'
 import { getCollCliente, getCollEsercente, getCollNews, getCollNotifiche } from './tenants/elenchi.cloud'
 
 let cloud: AppCloud
@@ -196,4 +198,25 @@ test('people and news of the app are listed page by page', async () => {
   expect(news.length).toBeGreaterThan(1)
   expect([...(await getCollNews(session, 1, 1))][0]!.Codice).toBe([...news][1]!.Codice)
   await getCollNotifiche(session)
+})
+
+test('news are checked, and take their texts and pictures along when they go', async () => {
+  const news = new News(session, { IDApp: TENANT, DataInizio: new Date(9), DataFine: new Date(9), Tipo: 1 })
+  news.inserted = true
+  const text = await testoDellUtente(news.collTesto)
+  expect(await testoDellUtente(news.collTesto)).toBe(text)
+  expect(await news.save()).toBe(false)
+  expect([...news.columnsErrors]).toEqual([
+    ['DataFine', 'Periodo non corretto'],
+    ['Link', 'Specifica un url'],
+  ])
+  Object.assign(news, { DataFine: new Date(), Link: 'https://town.test' })
+  const picture = await file('News', 'sagra.png')
+  Object.assign(text, { Titolo: 'Sagra', Descrizione: 'Domenica', Immagine1: 'sagra.png' })
+  expect([await news.save(), news.getDocErrors()]).toEqual([true, ''])
+  const stored = (await News.loadByKey(session, { Codice: news.Codice }))!
+  stored.deleted = true
+  expect([await stored.save(), stored.getDocErrors()]).toEqual([true, ''])
+  expect(await rows('select from "NewsLingua" where "IDNews" = $1', [news.Codice])).toEqual([])
+  await expect.poll(() => picture.exists()).toBe(false)
 })

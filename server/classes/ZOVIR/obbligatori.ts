@@ -6,7 +6,7 @@ import type { Document } from '../../runtime'
 import { isBlank } from '../library/texts'
 import { translatorOf } from '../library/translation'
 
-const CAMPO_OBBLIGATORIO = { t: 'Campo obbligatorio' }
+export const CAMPO_OBBLIGATORIO = { t: 'Campo obbligatorio' }
 
 /** Marks those that are empty, with that text. A number counts, also 0. */
 export function richiedi(

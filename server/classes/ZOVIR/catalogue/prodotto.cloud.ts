@@ -13,7 +13,7 @@ import { Prodotto, ProdottoLingua } from './prodotto'
 const FILES = ['Immagine1', 'Immagine2', 'Immagine3', 'FilePdf'] as const
 
 export const prodotto = cloudPart(Prodotto, {
-  onSave: (product, phase) => eliminaTesti(product, phase, product.collFullTesto),
+  onSave: (product, phase) => eliminaTesti(product, phase, product.collDelTesto),
 })
 
 export const prodottoLingua = cloudPart(ProdottoLingua, {
@@ -40,15 +40,15 @@ export function getProdLingua({ collTesto }: Prodotto): Promise<ProdottoLingua> 
 export async function duplicaProdotto(session: Session, Codice: string): Promise<Esito> {
   const source = await Prodotto.loadByKey(session, { Codice })
   if (!source) throw new Error('The product is not there')
-  const { collTag, collFullTesto, collFullCatOpz } = source
-  await Promise.all([collTag.load(), collFullTesto.load(), collFullCatOpz.load({ childLevel: 2 })])
+  const { collTag, collDelTesto, collFullCatOpz } = source
+  await Promise.all([collTag.load(), collDelTesto.load(), collFullCatOpz.load({ childLevel: 2 })])
   const copy = source.duplicate()
   copy.Attivo = false
   const files = new RecordFiles(session, 'Prodotto', await idAppOf(session, source))
   try {
     // Files that were copied go again when the product isn't stored.
     await dbVyk(session).transaction(async () => {
-      for (const text of copy.collFullTesto)
+      for (const text of copy.collDelTesto)
         for (const column of FILES) text[column] = (await files.copy(text[column])) || null
       if (!(await copy.save())) throw new NotStored()
     })
@@ -56,7 +56,7 @@ export async function duplicaProdotto(session: Session, Codice: string): Promise
     if (!(error instanceof NotStored)) throw error
     const own = copy.getErrors()
     const language = session.appAttiva?.IDLinguaDefault
-    const text = [...copy.collFullTesto].find(({ IDLingua }) => IDLingua === language)
+    const text = [...copy.collDelTesto].find(({ IDLingua }) => IDLingua === language)
     return { EsitoBool: false, Testo: (own.length > 0 ? own : (text?.getErrors() ?? [])).join('<br>') }
   }
   return { EsitoBool: true, Testo: '' }

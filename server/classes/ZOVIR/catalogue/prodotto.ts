@@ -4,19 +4,12 @@ import type { Validation, ValidationReason } from '../../../runtime'
 import * as tables from '../../DBVyk/catalogueTables'
 import { dataClass } from '../dataClass'
 import { richiedi } from '../obbligatori'
-import { testoInLingua } from '../queries'
+import { testiDi } from '../testi'
 
 export class Prodotto extends dataClass(tables.Prodotto, {
   defaults: { Attivo: true, Prezzo: 0, Assemblato: false, Whatsapp: false, MostraPrezzo: true },
   collections: {
-    /** Its text in the user's language. */
-    collTesto: {
-      of: 'ZOVIR.ProdottoLingua',
-      keys: { IDProdotto: 'Codice' },
-      query: testoInLingua(tables.ProdottoLingua, 'IDProdotto'),
-    },
-    /** Those in all languages. */
-    collFullTesto: { of: 'ZOVIR.ProdottoLingua', keys: { IDProdotto: 'Codice' } },
+    ...testiDi('ZOVIR.ProdottoLingua', tables.ProdottoLingua, 'IDProdotto'),
     collCatOpzioni: { of: 'ZOVIR.VCategoriaOpzioni', keys: { IDProdotto: 'Codice' }, orderBy: 'Nome' },
     collFullCatOpz: { of: 'ZOVIR.CategoriaOpzione', keys: { IDProdotto: 'Codice' } },
     collTag: { of: 'ZOVIR.ProdottoTag', keys: { IDProdotto: 'Codice' }, orderBy: 'Tag' },

@@ -3,8 +3,12 @@
 import * as tables from '../../DBVyk/promotionTables'
 import { dataClass } from '../dataClass'
 import { languageView } from '../languageView'
+import { testiDi } from '../testi'
 
-export class Banner extends dataClass(tables.Banner) {}
+export class Banner extends dataClass(tables.Banner, {
+  defaults: { Attiva: false },
+  collections: testiDi('ZOVIR.BannerLingua', tables.BannerLingua, 'IDBanner'),
+}) {}
 
 export class BannerLingua extends dataClass(tables.BannerLingua) {}
 

@@ -3,13 +3,22 @@
 import { asc, cloudPart, op, param, source, value } from '../../../runtime'
 import type { Collection, Session } from '../../../runtime'
 import { Negozio } from '../../DBVyk/shopTables'
+import { getCoupon } from '../../library/codes'
 import { startOfDay } from '../../library/dates'
 import { loadSelected, narrowed } from '../queries'
-import { VCoupon } from './coupon'
+import { Coupon, VCoupon } from './coupon'
 
 export const vCoupon = cloudPart(VCoupon, {
   call: { getMyCoupon: { by: 'everybody', run: (session) => getMyCoupon(session) } },
 })
+
+const CODE_LENGTH = 10
+
+/** Gives the coupon a code that no other one has. */
+export async function setCodeCoupon(coupon: Coupon): Promise<void> {
+  do coupon.CodeCoupon = getCoupon(CODE_LENGTH)
+  while ((await Coupon.loadCollection(coupon.app, { CodeCoupon: coupon.CodeCoupon })).length > 0)
+}
 
 /** Those that anybody may use, and those of the visitor. */
 function getMyCoupon(session: Session): Promise<Collection<VCoupon>> {

@@ -1,12 +1,43 @@
 // News of a tenant's app.
 
+import type { TranslatableText } from '../../../../common/texts'
+import type { ValidationReason } from '../../../runtime'
 import * as tables from '../../DBVyk/promotionTables'
+import { translatorOf } from '../../library/translation'
+import { vlTipoCollegamento } from '../../valueLists/app'
 import { dataClass } from '../dataClass'
 import { languageView } from '../languageView'
+import { CAMPO_OBBLIGATORIO, richiedi } from '../obbligatori'
+import { testiDi } from '../testi'
 
-export class News extends dataClass(tables.News) {}
+const PERIODO = { id: 'AVUU8hca+rriG4G5STTSJw==', t: 'Periodo non corretto' }
+const { UrlEsterno, SezioneInterna, Prodotto, Negozio } = vlTipoCollegamento
+/** What a link that leads nowhere lacks. */
+const DESTINAZIONI: ReadonlyMap<number, TranslatableText> = new Map([
+  [UrlEsterno, { t: 'Specifica un url' }],
+  ...[SezioneInterna, Prodotto, Negozio].map((tipo) => [tipo, { t: 'Specifica un opzione' }] as const),
+])
 
-export class NewsLingua extends dataClass(tables.NewsLingua) {}
+export class News extends dataClass(tables.News, {
+  collections: testiDi('ZOVIR.NewsLingua', tables.NewsLingua, 'IDNews'),
+}) {
+  override onValidate(reason: ValidationReason): void {
+    if (reason !== 'save' || this.deleted) return
+    const { DataInizio, DataFine, Tipo } = this
+    richiedi(this, ['DataInizio', 'DataFine'])
+    if (DataInizio && DataFine && DataInizio >= DataFine)
+      this.setError(translatorOf(this.app)(PERIODO), 'DataFine')
+    if (!Tipo) this.setError(translatorOf(this.app)(CAMPO_OBBLIGATORIO), 'Tipo')
+    const text = DESTINAZIONI.get(Tipo ?? 0)
+    if (text) richiedi(this, ['Link'], text)
+  }
+}
+
+export class NewsLingua extends dataClass(tables.NewsLingua) {
+  override onValidate(reason: ValidationReason): void {
+    if (reason === 'save' && !this.deleted) richiedi(this, ['Titolo', 'Descrizione', 'Immagine1'])
+  }
+}
 
 export class VNews extends languageView('ZOVIR.VNews', tables.News, {
   texts: tables.NewsLingua,

@@ -3,8 +3,12 @@
 import * as tables from '../../DBVyk/promotionTables'
 import { dataClass } from '../dataClass'
 import { languageView } from '../languageView'
+import { testiDi } from '../testi'
 
-export class Notifica extends dataClass(tables.Notifica) {}
+export class Notifica extends dataClass(tables.Notifica, {
+  defaults: { Inviata: false },
+  collections: testiDi('ZOVIR.NotificaLingua', tables.NotificaLingua, 'IDNotifica'),
+}) {}
 
 export class NotificaLingua extends dataClass(tables.NotificaLingua) {}
 

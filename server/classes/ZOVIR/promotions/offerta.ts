@@ -3,8 +3,12 @@
 import * as tables from '../../DBVyk/promotionTables'
 import { dataClass } from '../dataClass'
 import { languageView } from '../languageView'
+import { testiDi } from '../testi'
 
-export class Offerta extends dataClass(tables.Offerta) {}
+export class Offerta extends dataClass(tables.Offerta, {
+  defaults: { Attiva: false },
+  collections: testiDi('ZOVIR.OffertaLingua', tables.OffertaLingua, 'IDOfferta'),
+}) {}
 
 export class OffertaLingua extends dataClass(tables.OffertaLingua) {}
 

@@ -5,17 +5,17 @@ import type { CloudPart } from '../../../runtime'
 import { VBanner } from './banner'
 import { vCoupon } from './coupon.cloud'
 import { VNews } from './news'
-import { VNotifica, Notifica, NotificaLingua } from './notifica'
+import { VNotifica } from './notifica'
 import { VOfferta } from './offerta'
 import { VPremio } from './premio'
+import { pubblicazioni } from './pubblicazioni.cloud'
 
 export const promotionParts: readonly CloudPart[] = [
   vCoupon,
+  ...pubblicazioni,
   cloudPart(VBanner, { load: 'everybody' }),
   cloudPart(VNews, { load: 'everybody' }),
   cloudPart(VOfferta, { load: 'everybody' }),
   cloudPart(VNotifica, { load: 'everybody' }),
-  cloudPart(Notifica, { load: 'everybody' }),
-  cloudPart(NotificaLingua, { load: 'everybody' }),
   cloudPart(VPremio, { load: 'everybody' }),
 ]

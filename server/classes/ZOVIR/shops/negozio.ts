@@ -7,7 +7,7 @@ import { dataClass } from '../dataClass'
 import type { Appl } from '../tenants/appl'
 import type { Apertura } from './apertura'
 import type { VFasceOrarie } from './fasciaOraria'
-import { testoInLingua } from '../queries'
+import { testiDi } from '../testi'
 import * as queries from './negozioQueries'
 import type { NegozioTipoConsegna } from './negozioTipoConsegna'
 import type { Cerchio } from './zone'
@@ -52,14 +52,7 @@ export class Negozio extends dataClass(table, {
       keys: { IDNegozio: 'Codice' },
       orderBy: 'TipoConsegna',
     },
-    /** The shop's texts in the user's language. */
-    collTesto: {
-      of: 'ZOVIR.NegozioLingua',
-      keys: { IDNegozio: 'Codice' },
-      query: testoInLingua(NegozioLingua, 'IDNegozio'),
-    },
-    /** Those in all languages. */
-    collDelTesto: { of: 'ZOVIR.NegozioLingua', keys: { IDNegozio: 'Codice' } },
+    ...testiDi('ZOVIR.NegozioLingua', NegozioLingua, 'IDNegozio'),
     collScaglioni: { of: 'ZOVIR.Scaglione', orderBy: 'TipoConsegna', query: queries.scaglioni },
     collZoneConsegna: { of: 'ZOVIR.ZonaConsegna', keys: { IDNegozio: 'Codice' } },
     collTag: { of: 'ZOVIR.NegozioTag', keys: { IDNegozio: 'Codice' }, orderBy: 'Tag' },

@@ -8,8 +8,7 @@ import { premiInLingua } from './applQueries'
 import type { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
 import type { VProdotto } from '../catalogue/vProdotto'
 import { dataClass } from '../dataClass'
-import { testoInLingua } from '../queries'
-import { testoDellUtente } from '../testi'
+import { testiDi, testoDellUtente } from '../testi'
 import type { AppTesto as Testo } from './appTesto'
 import type { VCategoriaNegozio } from '../shops/categoriaNegozio'
 import type { Negozio } from '../shops/negozio'
@@ -38,10 +37,7 @@ export class Appl extends dataClass(App, {
     MdlWhatsapp: true,
   },
   collections: {
-    /** The app's texts in the user's language. */
-    collTesto: { of: 'ZOVIR.AppTesto', keys: { IDApp: 'Codice' }, query: testoInLingua(AppTesto, 'IDApp') },
-    /** Those in all languages. */
-    collDelTesto: { of: 'ZOVIR.AppTesto', keys: { IDApp: 'Codice' } },
+    ...testiDi('ZOVIR.AppTesto', AppTesto, 'IDApp'),
     collPremi: { of: 'ZOVIR.VPremio', query: premiInLingua },
     collZonaConsegna: { of: 'ZOVIR.ZoneConsegnaApp', keys: { IDApp: 'Codice' } },
   },
