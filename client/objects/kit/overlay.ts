@@ -47,7 +47,7 @@ export class Overlay {
     if (label) box.setAttribute('aria-label', label)
     client.root.append(node)
     setOverlays(client, [...overlaysOf(client), this])
-    if (dismiss) this.listen(dismiss)
+    this.listen(dismiss)
     if (dismiss && !isScreen) this.takeBack(dismiss)
     box.focus({ preventScroll: true })
   }
@@ -77,18 +77,31 @@ export class Overlay {
     this.stopTaking = road.take(dismiss)
   }
 
-  private listen(dismiss: (event?: Event) => void): void {
-    const { signal } = this.listening
+  private listen(dismiss: (event?: Event) => void = () => undefined): void {
+    const { isScreen, box } = this.options
     this.backdrop.addEventListener('click', dismiss)
-    // The app's own keys work in its screens, and go before this one; elsewhere they rest.
-    const { isScreen } = this.options
-    if (!isScreen) this.node.addEventListener('keydown', (event) => event.stopPropagation())
-    const listener = (event: KeyboardEvent): void => {
-      const isTop = overlaysOf(this.client).at(-1) === this
-      if (event.key === 'Escape' && !event.defaultPrevented && isTop) dismiss(event)
+    // The app's own keys work in its screens, and go before this one.
+    const onScreenKey = (event: KeyboardEvent): void => {
+      if (event.key === 'Escape' && !event.defaultPrevented && this.isTop()) dismiss(event)
     }
-    if (isScreen) window.addEventListener('keydown', listener, { signal })
-    else this.node.addEventListener('keydown', listener)
+    // Over a question or a cover they rest, wherever the focus is.
+    const onKey = (event: KeyboardEvent): void => {
+      if (!this.isTop()) return
+      if (event.key === 'Escape') dismiss(event)
+      else if (event.target instanceof Node && this.node.contains(event.target)) return
+      else box.focus({ preventScroll: true })
+      event.stopPropagation()
+    }
+    const { signal } = this.listening
+    if (isScreen) window.addEventListener('keydown', onScreenKey, { signal })
+    else {
+      window.addEventListener('keydown', onKey, { signal, capture: true })
+      this.node.addEventListener('keydown', (event) => event.stopPropagation())
+    }
+  }
+
+  private isTop(): boolean {
+    return overlaysOf(this.client).at(-1) === this
   }
 }
 

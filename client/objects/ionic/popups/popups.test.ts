@@ -12,10 +12,14 @@ let browser: Browser
 let page: Page
 beforeAll(async () => {
   browser = await launchBrowser()
-  page = await openMobileWidgets(browser, [{ class: 'IonButton', id: 'opener', label: 'Apri' }], {
-    reducedMotion: 'reduce',
-    stays: true,
-  })
+  page = await openMobileWidgets(
+    browser,
+    [{ class: 'IonButton', id: 'opener', label: 'Apri', events: ['onClick'] }],
+    {
+      reducedMotion: 'reduce',
+      stays: true,
+    },
+  )
   // The browser counts no steps back to where nobody has pressed anything.
   await page.locator('#opener').click()
 })
@@ -117,6 +121,23 @@ test('covers come and go by their ids, and no popup command uncovers the app', a
   await loading({ dismiss: true })
   // One answer to each call: the covers that stay answer at once.
   await expect.poll(() => page.evaluate(() => fixture.sent.length)).toBe(6)
+})
+
+test('under a cover the keys of the screen rest', async () => {
+  await page.evaluate(() => fixture.run([{ obj: 'opener', id: 'updateElement', cnt: { cmdKey: 'ENTER' } }]))
+  const clicks = (): Promise<number> =>
+    page.evaluate(() => fixture.sent.filter(({ id }) => id === 'onClick').length)
+  const pressEnter = async (): Promise<void> => {
+    await page.evaluate(() => fixture.client.root.focus())
+    await page.keyboard.press('Enter')
+  }
+  await pressEnter()
+  expect(await clicks()).toBe(1)
+  await run('popup', { options: { type: 'loading' }, cbId: 'l' })
+  await pressEnter()
+  expect(await clicks()).toBe(1)
+  await run('popup', { options: { type: 'loading', dismiss: true }, cbId: 'l' })
+  await expect.poll(() => page.locator('ion-loading').count()).toBe(0)
 })
 
 test('a long list is chosen from with the keys alone', async () => {

@@ -1,0 +1,59 @@
+// Names that merchants and guests type end up in every text of a screen: none of them may run a script.
+
+import { expect, onTestFinished, test } from 'vitest'
+import { mobileWidgets } from '../../../common/widgetTable'
+import type { Fixture } from '../../client.fixture'
+import { launchBrowser } from '../../../test/support/browser'
+import { openMobileWidgets } from '../../../test/support/widgetsPage'
+
+declare const fixture: Fixture
+
+const EVIL = [
+  '<img src=x onerror="window.isHit=true"><b onclick="window.isHit=true">x</b>',
+  '"><svg onload="window.isHit=true">',
+  'javascript:window.isHit=true',
+]
+const EVERYWHERE = [
+  'innerText',
+  'innerHTML',
+  'className',
+  'title',
+  'tooltip',
+  'errorText',
+  'value',
+  'src',
+  'href',
+  'placeholder',
+]
+
+test('no text property of any widget runs a script', async () => {
+  const browser = await launchBrowser()
+  onTestFinished(() => browser.close())
+  const page = await openMobileWidgets(browser, [])
+  const widgets = Object.entries(mobileWidgets).map(([name, row]) => {
+    const own = 'properties' in row ? Object.keys(row.properties) : []
+    return [name, [...EVERYWHERE, ...own]] as const
+  })
+  const refused = await page.evaluate(
+    ([kinds, texts]) => {
+      const failures: string[] = []
+      for (const [name, properties] of kinds)
+        for (const property of properties)
+          for (const [at, text] of texts.entries()) {
+            const id = `${name}-${property}-${at}`
+            const child = { id, class: name, [property]: text }
+            fixture.run([{ obj: 'view', id: 'insertBefore', cnt: { child } }])
+            const node = document.getElementById(id)
+            if (node) node.click()
+            else failures.push(id)
+          }
+      return failures
+    },
+    [widgets, EVIL] as const,
+  )
+  await page.waitForTimeout(200)
+  expect({ refused, isHit: await page.evaluate(() => 'isHit' in window) }).toEqual({
+    refused: [],
+    isHit: false,
+  })
+})
