@@ -4,10 +4,12 @@
 import type { Application } from '../../server/application'
 import { MobileSession } from '../../server/classes/session/mobileSession'
 import { groups, openedScreens } from './groups'
+import { SERVICES } from './services'
 
 class GallerySession extends MobileSession {
   override initSession(): void {
     super.initSession()
+    Object.assign(this.application.params, SERVICES)
     const wanted = new URLSearchParams(location.search)
     this.theme['ionPlatform'] = wanted.get('platform') ?? 'md'
     this.theme['darkMode'] = wanted.get('dark') ?? 'true'

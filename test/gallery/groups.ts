@@ -2,22 +2,26 @@
 
 import { Bars } from './bars'
 import { Buttons } from './buttons'
+import { Cards } from './cards'
 import { BoxDialog, HintBox, PageDialog, PasswordPage } from './dialogs'
 import { Lists } from './lists'
 import { Menu } from './menu'
 import { Level, Navigation } from './navigation'
 import { popupGroups } from './popups'
+import { Services } from './services'
 import { Slider } from './slider'
 import { Texts } from './texts'
 
 export const groups = [
   Bars,
   Buttons,
+  Cards,
   Lists,
   Menu,
   Navigation,
   PageDialog,
   BoxDialog,
+  Services,
   Slider,
   Texts,
   ...popupGroups,

@@ -48,6 +48,8 @@ const LAYOUTS: ReadonlyMap<unknown, readonly (readonly FieldType[])[]> = new Map
   [3, [['cardNumber'], ['cardExpiry'], ['cardCvc']]],
 ])
 
+const UNREACHABLE = 'Il servizio di pagamento non è raggiungibile.'
+
 const commands = declareCommands<CardInput>(['clear', 'pay', 'handleCardSetup'], elementCommands)
 
 const properties = declareProperties<CardInput>({
@@ -72,6 +74,7 @@ export class CardInput extends Element {
   /** Counts what was typed: a token is good only for the card that it was made from. */
   private edits = 0
   private isBuilding = false
+  private reportsChange = false
   private readonly errorBox = create('div', 'stripe-input-error')
 
   override get commands(): ReadonlySet<string> {
@@ -96,7 +99,6 @@ export class CardInput extends Element {
     this.reportsChange = events.includes('onChange')
     super.attachEvents(events.filter((name) => name !== 'onChange'))
   }
-  private reportsChange = false
 
   override setError(message: string | undefined, fromServer?: boolean): void {
     super.setError(message, fromServer)
@@ -119,7 +121,7 @@ export class CardInput extends Element {
       this.isBuilding = false
       this.mount().catch((error: unknown) => {
         console.error('The fields for a card are not there:', error)
-        this.setError('Il servizio di pagamento non è raggiungibile.')
+        this.setError(UNREACHABLE)
       })
     })
   }
@@ -168,7 +170,7 @@ export class CardInput extends Element {
       const words = `stripe-input-row${at + 1}${types.length > 1 ? ' stripeInput-half-half' : ''}`
       return create('div', words, ...containers)
     })
-    this.setError(undefined)
+    if (this.errorMessage === UNREACHABLE) this.setError(undefined)
     this.domObj.replaceChildren(...lines, this.errorBox)
     for (const [type, field] of this.fields) field.mount(this.domObj.querySelector(`.stripe-${type}`)!)
   }
@@ -237,7 +239,7 @@ export class CardInput extends Element {
   /** The service finds the other fields of the card by the one with its number. */
   private card(): { stripe: Stripe; card: StripeCardElement | StripeCardNumberElement } {
     const field = this.fields.get('card') ?? this.fields.get('cardNumber')
-    if (!this.stripe || !field) throw new Error('Il servizio di pagamento non è raggiungibile.')
+    if (!this.stripe || !field) throw new Error(UNREACHABLE)
     return { stripe: this.stripe, card: field as unknown as StripeCardElement }
   }
 }

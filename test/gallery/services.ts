@@ -1,0 +1,25 @@
+import { button, cardInput, item, label, list, map, screenOf, text } from '../../server/runtime'
+import { TOWN } from '../../tools/town/streets'
+import { samplePage } from './sample'
+
+/** Where `tools/gallery.ts` has the stand-ins of the services. */
+export const SERVICES = {
+  stripeScriptUrl: '/standIns/cards/stripe.js',
+  mapsScriptUrl: '/standIns/maps/script.js',
+  gmapKey: 'gallery',
+}
+
+const card = (rows: 1 | 2 | 3) =>
+  item({
+    children: { label: label({ children: { card: cardInput({ apiKey: 'pk_test_gallery', rows }) } }) },
+  })
+
+export class Services extends screenOf('Services', {
+  page: samplePage('Carte e mappe', {
+    cards: list({ noLines: true, children: { one: card(1), two: card(2) } }),
+    wrong: cardInput({ apiKey: 'pk_test_gallery', errorText: 'Il numero della carta non è valido.' }),
+    confirm: button({ label: 'Conferma', block: true, disabled: true }),
+    title: text({ type: 'h4', text: 'Dove consegniamo?' }),
+    map: map({ center: TOWN.centre, zoom: 16, marker: true, style: { height: '260px' } }),
+  }),
+}) {}
