@@ -52,6 +52,7 @@ import { Agenzia } from './tenants/agenzia'
 import { AppTesto } from './tenants/appTesto'
 import { Appl } from './tenants/appl'
 import { Config } from './tenants/config'
+import { Generico } from './tenants/generico'
 import { Icona } from './tenants/icona'
 import { Lingua, AppLingua } from './tenants/lingua'
 import { Log } from './tenants/log'
@@ -129,6 +130,7 @@ const classes = {
   AppTesto,
   Appl,
   Config,
+  Generico,
   Icona,
   Lingua,
   AppLingua,
