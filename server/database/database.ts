@@ -3,6 +3,7 @@
 import type { Session } from '../session/session'
 import type { DataMap } from '../data/dataMap'
 import type { View } from '../view/view'
+import type { Row } from './driver'
 import { getClientRefs } from './findClientRefs'
 import type { QueryObject } from './query'
 import type { ColumnDefinition } from './rows'
@@ -50,6 +51,13 @@ export abstract class Database extends SchemaUpdate {
     await map.load()
     if (map.elapsedTimes) map.elapsedTimes.tot = Date.now() - start
     return map
+  }
+
+  /** The rows of a select, as plain records. */
+  async rows(qry: QueryObject): Promise<readonly Row[]> {
+    const parameters: unknown[] = []
+    const text = this.createSqlStatement(qry, parameters)
+    return this.getRows(await this.executeSQL(text, true, parameters))
   }
 
   /** A data map that is still to be loaded. */

@@ -125,14 +125,12 @@ async function apreOpzioni(session: Session, password: string): Promise<boolean>
 
 async function getSaldoPunti(session: Session): Promise<number> {
   const entry = source(PuntoOrdine)
-  const map = await dbVyk(session).query({
-    qry: {
-      dm: 'DBVyk',
-      type: 's',
-      select: [as(fn('sum', entry.Punti), 'tot')],
-      from: [tableOf(entry)],
-      where: [op('=', entry.IDUtente, value(session.visitor.user))],
-    },
+  const rows = await dbVyk(session).rows({
+    dm: 'DBVyk',
+    type: 's',
+    select: [as(fn('sum', entry.Punti), 'tot')],
+    from: [tableOf(entry)],
+    where: [op('=', entry.IDUtente, value(session.visitor.user))],
   })
-  return Number(map.rows[0]?.getColumn('tot') ?? 0)
+  return Number(rows[0]?.tot ?? 0)
 }

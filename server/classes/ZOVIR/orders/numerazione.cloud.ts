@@ -25,19 +25,17 @@ export async function numera(session: Session, ordine: Ordine): Promise<string> 
 async function ultimo(session: Session, IDApp: string | null, year: string): Promise<number> {
   const ordine = source(tables.Ordine)
   const [first, next] = [`${year}0`, `${year}:`]
-  const map = await dbVyk(session).query({
-    qry: {
-      dm: 'DBVyk',
-      type: 's',
-      select: [as(fn('max', ordine.Numero), 'nMax')],
-      from: [tableOf(ordine)],
-      where: [
-        op('=', ordine.IDApp, value(IDApp)),
-        op('>=', ordine.Numero, value(first)),
-        op('<', ordine.Numero, value(next)),
-      ],
-    },
+  const rows = await dbVyk(session).rows({
+    dm: 'DBVyk',
+    type: 's',
+    select: [as(fn('max', ordine.Numero), 'nMax')],
+    from: [tableOf(ordine)],
+    where: [
+      op('=', ordine.IDApp, value(IDApp)),
+      op('>=', ordine.Numero, value(first)),
+      op('<', ordine.Numero, value(next)),
+    ],
   })
-  const found = map.rows[0]?.getColumn('nMax')
+  const found = rows[0]?.nMax
   return found ? Number(plainText(found).slice(year.length)) : 0
 }

@@ -109,8 +109,8 @@ function isDue(outcome: QueryToken): QueryToken {
 
 /** Each once. */
 async function keysIn(session: Session, query: QueryObject): Promise<string[]> {
-  const map = await dbVyk(session).query({ qry: { dm: 'DBVyk', type: 's', ...query } })
-  return [...new Set(Array.from(map, (row) => plainText(row.getColumn('Codice'))))]
+  const rows = await dbVyk(session).rows({ dm: 'DBVyk', type: 's', ...query })
+  return [...new Set(rows.map(({ Codice }) => plainText(Codice)))]
 }
 
 /** Money that was reserved for an order which never came. */
