@@ -25,7 +25,8 @@ function hide(element: Element): void {
   if (root.style.display === 'none') return
   const conceal = (): void => {
     element.oldDisplay = root.style.display
-    root.style.display = 'none'
+    // Also where the app's class words say how it is laid out.
+    root.style.setProperty('display', 'none', 'important')
   }
   if (root.isConnected && !element.startHidden) element.onAnimationTrigger('exit', { onEnd: conceal })
   else conceal()

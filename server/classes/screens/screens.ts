@@ -2,10 +2,22 @@
 
 import type { ViewClass } from '../../runtime'
 import { Login } from './account/login'
+import { MenuAccountEsercente, MenuAccountUtente } from './account/menus'
 import { Registrazione } from './account/registration'
 import { Home } from './catalogue/home'
 import { Main } from './navigation/main'
 import { Carrello } from './orders/checkout/checkout'
+import { MieiOrdini } from './orders/history'
 import { ThankYouPage } from './orders/summary'
 
-export const screens: readonly ViewClass[] = [Main, Home, Carrello, ThankYouPage, Login, Registrazione]
+export const screens: readonly ViewClass[] = [
+  Main,
+  Home,
+  Carrello,
+  ThankYouPage,
+  Login,
+  Registrazione,
+  MenuAccountUtente,
+  MenuAccountEsercente,
+  MieiOrdini,
+]

@@ -24,17 +24,12 @@ export async function numera(session: Session, ordine: Ordine): Promise<string> 
 
 async function ultimo(session: Session, IDApp: string | null, year: string): Promise<number> {
   const ordine = source(tables.Ordine)
-  const [first, next] = [`${year}0`, `${year}:`]
   const rows = await dbVyk(session).rows({
     dm: 'DBVyk',
     type: 's',
     select: [as(fn('max', ordine.Numero), 'nMax')],
     from: [tableOf(ordine)],
-    where: [
-      op('=', ordine.IDApp, value(IDApp)),
-      op('>=', ordine.Numero, value(first)),
-      op('<', ordine.Numero, value(next)),
-    ],
+    where: [op('=', ordine.IDApp, value(IDApp)), op('like', ordine.Numero, value(`${year}%`))],
   })
   const found = rows[0]?.nMax
   return found ? Number(plainText(found).slice(year.length)) : 0

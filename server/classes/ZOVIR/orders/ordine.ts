@@ -1,10 +1,20 @@
 // An order of a customer, with a part for each shop.
 
 import { onCloud } from '../../../runtime'
+import type { ListOf } from '../../../runtime'
 import * as tables from '../../DBVyk/orderTables'
 import { vlStatoOrdine } from '../../valueLists/app'
 import { dataClass } from '../dataClass'
 import type { RichiestaOrdine, RispostaOrdine, ScelteOrdine, TotaliOrdine } from './scelteOrdine'
+
+type ElencoOrdini = [
+  dataConsegna: Date | null,
+  /** A part of the number. */
+  numOrdine: string,
+  maxResults: number,
+  numOffset: number,
+  bFilter: boolean,
+]
 
 export class Ordine extends dataClass(tables.Ordine, {
   defaults: { Numero: '0', DataOrdine: 'now', StatoAttuale: vlStatoOrdine.Nuovo, EsitoPagBool: true },
@@ -46,6 +56,13 @@ export class Ordine extends dataClass(tables.Ordine, {
     calcolaTotali: onCloud<[scelte: ScelteOrdine], TotaliOrdine>(),
     /** Places the order, or answers why not. The same request again gets the same order. */
     inviaOrdine: onCloud<[richiesta: RichiestaOrdine], RispostaOrdine>(),
+    /**
+     * The orders of a customer, or those that a merchant's shop has received; the newest first. `bFilter`: only open
+     * ones.
+     */
+    getOrdiniWhere: onCloud<ElencoOrdini, ListOf<Ordine>>(),
+    /** The same, but reservations that wait for an answer don't count as open. */
+    getOrdiniWhereSub: onCloud<ElencoOrdini, ListOf<Ordine>>(),
     /** An order of the visitor's with its parts, lines and texts. */
     apri: onCloud<[codice: string], Ordine | null>(),
   },

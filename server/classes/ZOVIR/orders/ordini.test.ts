@@ -64,6 +64,12 @@ test('an order costs what the catalogue says, and stays one however often it is 
   expect(answers).toEqual(answers.map(() => ({ EsitoBool: true, Testo: '', Codice: sent.Codice, Numero })))
   expect(await countOrders()).toEqual([{ Numero, Totale, lines: 2, history: 1, points: 1 }])
   expect((await Carrello.loadCollection(phone, {})).length).toBe(0)
+
+  await addLine(phone, first!.Codice, { Quantita: 3 })
+  const next = await Ordine.inviaOrdine(phone, await checkout())
+  expect(next.Numero).toMatch(/^\d\d000002$/)
+  const listed = await Ordine.getOrdiniWhere(phone, null, '', 10, 0, false)
+  expect(Array.from(listed, (ordine) => ordine.Numero)).toEqual([next.Numero, answers[0]!.Numero])
 })
 
 test('what the customer would not expect is refused, and leaves cart and orders as they are', async () => {

@@ -1,10 +1,11 @@
 // Who may have what of carts and orders. Orders are placed, read and changed by operations alone.
 
 import { cloudPart } from '../../../runtime'
-import type { CloudPart } from '../../../runtime'
-import { readKey, readText } from '../../library/sent'
+import type { CloudPart, Session } from '../../../runtime'
+import { readCount, readKey, readText } from '../../library/sent'
 import { apriOrdine } from './apriOrdine.cloud'
 import { carrello } from './carrello.cloud'
+import { APERTI, IN_CORSO, elencoOrdini } from './elenchi.cloud'
 import { inviaOrdine } from './inviaOrdine.cloud'
 import { VModPagameto } from './modalitaPagamento'
 import { Ordine } from './ordine'
@@ -13,6 +14,20 @@ import { cambiaStato, seguiStato } from './ordineNegozio.cloud'
 import { calcolaTotali } from './preparazione.cloud'
 import { PuntoOrdine } from './puntoOrdine'
 import { leggiScelte } from './scelteOrdine'
+
+/** `aperti`: what the caller means by open orders. */
+const elenco =
+  (aperti: readonly string[]) =>
+  (session: Session, ...sent: unknown[]) => {
+    const [dataConsegna, numOrdine, maxResults, numOffset, bFilter] = sent
+    return elencoOrdini(session, {
+      dataConsegna: dataConsegna instanceof Date ? dataConsegna : undefined,
+      numOrdine: readText(numOrdine),
+      maxResults: readCount(maxResults),
+      numOffset: readCount(numOffset),
+      stati: bFilter === true ? aperti : undefined,
+    })
+  }
 
 export const orderParts: readonly CloudPart[] = [
   carrello,
@@ -23,6 +38,8 @@ export const orderParts: readonly CloudPart[] = [
         run: (session, scelte) => calcolaTotali(session, leggiScelte(scelte)),
       },
       inviaOrdine: { by: 'customer', run: inviaOrdine },
+      getOrdiniWhere: { by: 'user', run: elenco(APERTI) },
+      getOrdiniWhereSub: { by: 'user', run: elenco(IN_CORSO) },
       apri: { by: 'user', run: (session, codice) => apriOrdine(session, readKey(codice)) },
     },
   }),

@@ -91,6 +91,7 @@ export class Login extends screenOf('Login', {
     if (!EsitoBool) return showMessage(this.app, Testo)
     Main.hideItems(this.app)
     if (this.fromCarrello) Main.pop(this.app)
+    else if (this.app.esercente) Main.push(this.app, 'MenuAccountEsercente', { remove: 1 })
     else Main.push(this.app, 'Home', { remove: true })
   }
 }

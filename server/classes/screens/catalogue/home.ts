@@ -109,8 +109,7 @@ export class Home extends screenOf('Home', {
     const { Categorie, Attivita } = this.page.content
     const { tplNegozio } = Attivita.grid.row
     navbar.onMenuButton = () => Main.showMenu(this.app)
-    navbar.buttons.btnUtente.onClick = () =>
-      this.app.utente?.Codice ? Main.push(this.app, 'Carrello') : Main.push(this.app, 'Login')
+    navbar.buttons.btnUtente.onClick = () => Main.openAccount(this.app)
     const categories = this.addPart(new Collection<VCategoriaNegozio>(this, { name: 'dmCatNegozio' }))
     categories.setRowClass(VCategoriaNegozio)
     categories.onBind = () => {

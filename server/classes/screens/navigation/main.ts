@@ -78,6 +78,12 @@ export class Main extends screenOf(
     frameOf(session)?.showMenu()
   }
 
+  /** The menu of whoever has signed in; a guest can do so. */
+  static openAccount(session: Session): void {
+    const isMerchant = session.esercente !== null
+    frameOf(session)?.open(isMerchant ? MENU_ENTRIES.AreaRiservata : MENU_ENTRIES.Profilo)
+  }
+
   /** After another user has signed in or out. */
   static hideItems(session: Session): void {
     frameOf(session)?.hideItems()
@@ -105,8 +111,10 @@ export class Main extends screenOf(
       this.row(name).visible = app !== null && (isFor?.({ ruolo, app }) ?? true)
   }
 
-  private open(entry: MenuEntry): unknown {
-    return !entry.online || retePresente(this.app) ? entry.open(this.app) : undefined
+  open(entry: MenuEntry): void {
+    if (entry.online && !retePresente(this.app)) return
+    const [name, options] = entry.opens(this.app)
+    this.stack.push(name, options ?? {})
   }
 
   private row(name: string): EntryRow {

@@ -1,16 +1,35 @@
 // What the side menu offers. Each entry opens a screen.
 
 import type { Session } from '../../../runtime'
+import { vlRuolo } from '../../valueLists/app'
 import type { Appl } from '../../ZOVIR/tenants/appl'
+import type { OptionsOf, ScreenName } from './screens'
+
+type Target = { [Name in ScreenName]: readonly [Name, ...OptionsOf<Name>] }[ScreenName]
 
 export interface MenuEntry {
   readonly text: string
   readonly icon: string
   /** What it opens needs the cloud. */
   readonly online?: boolean
-  /** Everybody sees it without this. */
+  /** Everybody sees it without this. `ruolo`: null for a guest. */
   readonly isFor?: (user: { readonly ruolo: number | null; readonly app: Appl }) => boolean
-  open(session: Session): unknown
+  opens(session: Session): Target
 }
 
-export const MENU_ENTRIES = {} as const satisfies Readonly<Record<string, MenuEntry>>
+const { Cliente, Esercente } = vlRuolo
+
+export const MENU_ENTRIES = {
+  Profilo: {
+    text: 'Account',
+    icon: 'vyk-user',
+    isFor: ({ ruolo }) => ruolo === null || ruolo === Cliente,
+    opens: ({ utente }) => (utente?.Codice ? ['MenuAccountUtente'] : ['Login', { ruolo: Cliente }]),
+  },
+  AreaRiservata: {
+    text: 'Area esercente',
+    icon: 'vyk-chiave',
+    isFor: ({ ruolo }) => ruolo === null || ruolo === Esercente,
+    opens: ({ utente }) => (utente?.Codice ? ['MenuAccountEsercente'] : ['Login', { ruolo: Esercente }]),
+  },
+} as const satisfies Readonly<Record<string, MenuEntry>>

@@ -1,0 +1,71 @@
+// Lists of orders, the newest first. The visitor decides whose: a customer's own, those with a part of a merchant's shop,
+// or those of an agency's shops.
+
+import { as, columnsIn, desc, join, op, source, tableOf, value } from '../../../runtime'
+import type { Collection, QueryToken, Session } from '../../../runtime'
+import * as accounts from '../../DBVyk/accountTables'
+import * as tables from '../../DBVyk/orderTables'
+import { Negozio } from '../../DBVyk/shopTables'
+import { vlStatoOrdine } from '../../valueLists/app'
+import { contiene, loadSelected, pagina, select } from '../queries'
+import { Ordine } from './ordine'
+
+export interface FiltroOrdini {
+  readonly dataConsegna?: Date | undefined
+  /** A part of the number. */
+  readonly numOrdine?: string | undefined
+  /** Only orders in these states. */
+  readonly stati?: readonly string[] | undefined
+  readonly maxResults?: number | undefined
+  readonly numOffset?: number | undefined
+}
+
+const { Nuovo, InLavorazione, PrenotazioneAperta } = vlStatoOrdine
+export const IN_CORSO = [Nuovo, InLavorazione]
+export const APERTI = [...IN_CORSO, PrenotazioneAperta]
+const MOST_ROWS = 1000
+
+export async function elencoOrdini(
+  session: Session,
+  { dataConsegna, numOrdine = '', stati, maxResults = MOST_ROWS, numOffset }: FiltroOrdini,
+): Promise<Collection<Ordine>> {
+  const ordine = source(tables.Ordine, 'O')
+  const parte = source(tables.OrdineNegozio, 'P')
+  const utente = source(accounts.Utente, 'U')
+  const negozio = source(Negozio, 'N')
+  const { shop, agency, user } = session.visitor
+  const scope: QueryToken = shop
+    ? op('=', parte.IDNegozio, value(shop))
+    : agency
+      ? op('=', negozio.IDAgenzia, value(agency))
+      : op('=', ordine.IDUtente, value(user ?? null))
+  return loadSelected(
+    session,
+    Ordine,
+    select({
+      distinct: true,
+      select: [
+        ...columnsIn(ordine),
+        as(utente.Username, 'UsernameUte'),
+        as(utente.IDCodice, 'CodCliente'),
+        as(parte.Stato, 'StatoNegozio'),
+        as(parte.EsitoMail, 'EsitoMailNegozio'),
+      ],
+      from: [
+        tableOf(ordine),
+        join(parte, parte.IDOrdine, ordine.Codice),
+        join(utente, utente.Codice, ordine.IDUtente),
+        join(negozio, negozio.Codice, parte.IDNegozio),
+      ],
+      where: [
+        scope,
+        op('=', ordine.IDApp, value(session.appAttiva?.Codice ?? null)),
+        ...contiene(numOrdine, [ordine.Numero]),
+        ...(dataConsegna ? [op('=', ordine.DataConsegna, value(dataConsegna))] : []),
+        ...(stati ? [op('in', ordine.StatoAttuale, value(stati))] : []),
+      ],
+      order: [desc(ordine.Numero)],
+      ...pagina(Math.min(maxResults, MOST_ROWS), numOffset),
+    }),
+  )
+}
