@@ -114,7 +114,7 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
       const found = await whileWaiting(this.app, CARICAMENTO, () =>
         Ordine.getOrdiniWhere(this.app, null, '', PAGE, 0, false),
       )
-      this.ordini.collection = found as Collection<Ordine>
+      this.ordini.collection = found
       this.page.content.txtNoOrdini.visible = found.length === 0
     })
   }
