@@ -69,7 +69,7 @@ test('links and frames take no script address', async () => {
 test('hiding keeps the display value and tells the children; only guests see masked texts', async () => {
   const page = await open([{ id: '1', c: 'Box', s: { display: 'flex' }, d: true }])
   await run(page, '1', 'updateElement', { visible: false })
-  expect(await html(page)).toBe('<div id="1" style="display: none;"></div>')
+  expect(await html(page)).toBe('<div id="1" style="display: none !important;"></div>')
   await run(page, '1', 'updateElement', { visible: true, ds: true, innerText: 'Anna' })
   expect(await html(page)).toBe('<div id="1" style="display: flex;">Anna</div>')
   await page.evaluate(() => {
