@@ -280,3 +280,34 @@ export const mobileWidgets = {
     },
   },
 } as const satisfies WidgetRows
+
+/** The app's own screens have none of these: they are loaded with the first screen that does. */
+export const rareWidgets = {
+  IonSwipe: {
+    tag: 'ion-item-options',
+    properties: {
+      side: { own: ['left', 'right'] },
+      /** A choice closes the item. */
+      autoClose: { own: 'flag' },
+      /** A long press on the item offers the options too. */
+      longPress: { own: 'flag' },
+      iconPosition: { own: ['left', 'top', 'only'] },
+    },
+  },
+  IonTabs: {
+    tag: 'ion-tabs',
+    properties: {
+      color: colour,
+      placement: { own: ['top', 'bottom'] },
+      layout: { own: ['icon-top', 'icon-bottom', 'icon-left', 'icon-right', 'icon-hide', 'title-hide'] },
+    },
+  },
+  IonTab: {
+    tag: 'ion-tab',
+    properties: {
+      icon: { own: 'text' },
+      badge: { own: 'text' },
+      badgecolor: { own: COLOURS },
+    },
+  },
+} as const satisfies WidgetRows

@@ -8,6 +8,7 @@ import { Lists } from './lists'
 import { Menu } from './menu'
 import { Level, Navigation } from './navigation'
 import { popupGroups } from './popups'
+import { Tabs } from './rare'
 import { Services } from './services'
 import { Slider } from './slider'
 import { Texts } from './texts'
@@ -23,6 +24,7 @@ export const groups = [
   BoxDialog,
   Services,
   Slider,
+  Tabs,
   Texts,
   ...popupGroups,
 ] as const

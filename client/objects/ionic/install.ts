@@ -1,6 +1,6 @@
 // The mobile widgets: the screens of the app are made of them.
 
-import { mobileWidgets } from '../../../common/widgetTable'
+import { mobileWidgets, rareWidgets } from '../../../common/widgetTable'
 import type { Client } from '../../widget'
 import { backRoadOf } from '../kit/back'
 import type { HistoryEntry } from '../kit/back'
@@ -55,4 +55,7 @@ export function installMobileWidgets(client: Client): void {
   client.dialogClass = 'IonModal'
   registerRows(client, mobileWidgets)
   for (const [name, widget] of Object.entries(classes)) client.widgets.register(name, widget)
+  client.widgets.registerLater(Object.keys(rareWidgets), () =>
+    import('./rare').then(({ installRareWidgets }) => installRareWidgets),
+  )
 }

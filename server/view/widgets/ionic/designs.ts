@@ -29,6 +29,13 @@ export const chip = designOf('IonChip')
 export const list = designOf('IonList')
 export const item = designOf('IonItem')
 
+/** Options behind an item. */
+export const swipe = designOf('IonSwipe')
+
+// --- Tabs ---
+export const tabs = designOf('IonTabs')
+export const tab = designOf('IonTab')
+
 // --- The side menu ---
 export const menu = designOf('IonMenu')
 export const splitPane = designOf('IonSplitPane')

@@ -6,8 +6,9 @@ import { IonList } from './list'
 import { IonMenu, IonSplitPane } from './menu'
 import { IonNavBar } from './navBar'
 import { IonNavController } from './navController'
+import { IonSwipe, IonTab, IonTabs } from './rare'
 
-export { IonList, IonMenu, IonNavBar, IonNavController, IonSplitPane }
+export { IonList, IonMenu, IonNavBar, IonNavController, IonSplitPane, IonSwipe, IonTab, IonTabs }
 
 export const mobileClasses = {
   ...fromRows(mobileWidgets),
@@ -16,4 +17,7 @@ export const mobileClasses = {
   IonNavBar,
   IonNavController,
   IonSplitPane,
+  IonSwipe,
+  IonTab,
+  IonTabs,
 }

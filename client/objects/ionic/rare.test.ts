@@ -1,0 +1,154 @@
+// Items that are swiped aside, and tabs.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import type { Fixture } from '../base/widgets.fixture'
+import { launchBrowser } from '../../../test/support/browser'
+import { openMobileWidgets } from '../../../test/support/widgetsPage'
+
+declare const fixture: Fixture
+
+let browser: Browser
+let page: Page
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+afterAll(() => browser.close())
+
+const heard = (): Promise<unknown[]> =>
+  page.evaluate(() => fixture.sent.splice(0).map(({ obj, id, content }) => [obj, id, content]))
+
+describe('an item with options behind it', () => {
+  const STYLE = `ion-item-sliding { display: block; position: relative; width: 320px; overflow: hidden; user-select: none }
+    .item { display: block; height: 52px } .active-slide .item { position: relative; z-index: 2; background: white }
+    ion-item-options { position: absolute; top: 0; right: 0; display: none } .active-slide ion-item-options { display: flex }
+    ion-item-options[side=left] { right: auto; left: 0 }
+    ion-item-options .button { width: 50px; height: 52px; padding: 0; border: 0 }`
+  const item = (id: string, ...options: object[]): object => ({
+    class: 'IonItem',
+    id,
+    events: ['onClick'],
+    children: [
+      { class: 'IonLabel', id: `${id}-label`, innerText: `<b>${id}</b>` },
+      { class: 'IonSwipe', id: `${id}-right`, events: ['onSwipeSelected'], commands: options },
+    ],
+  })
+  const edit = { label: 'Modifica', code: 3 }
+  const remove = { n: 'Elimina', v: 'x', s: 'danger default' }
+
+  beforeAll(async () => {
+    page = await openMobileWidgets(
+      browser,
+      [item('a', edit, { label: 'Altro', code: 4 }), item('b', edit, remove)],
+      {
+        stays: true,
+        reducedMotion: 'reduce',
+      },
+    )
+    await page.addStyleTag({ content: STYLE })
+  })
+  beforeEach(async () => {
+    await expect.poll(() => page.evaluate(() => fixture.client.mainFrame.isClickPrevented())).toBe(false)
+  })
+
+  /** Slowly, so that the distance counts. */
+  async function slide(id: string, ...way: number[]): Promise<void> {
+    const { x, y } = (await page.locator(`#${id}`).boundingBox())!
+    await page.mouse.move(x + 280, y + 26)
+    await page.mouse.down()
+    for (const at of way) {
+      await page.mouse.move(x + 280 + at, y + 26)
+      await page.waitForTimeout(110)
+    }
+    await page.mouse.up()
+  }
+  const place = (id: string): Promise<number> =>
+    page.locator(`#${id}`).evaluate((node) => new DOMMatrix(getComputedStyle(node).transform).e)
+
+  test('opens when it is slid far enough, and closes with a choice or a press elsewhere', async () => {
+    await slide('a', -20, -45)
+    expect(await place('a')).toBe(0)
+    await slide('a', -20, -60)
+    expect(await place('a')).toBe(-100)
+    await expect.poll(() => page.evaluate(() => fixture.client.mainFrame.isClickPrevented())).toBe(false)
+    await page.locator('#b').click()
+    expect(await place('a')).toBe(0)
+    expect(await heard()).toEqual([])
+    await page.evaluate(() => fixture.run([{ obj: 'a-right', id: 'show', cnt: { params: [true] } }]))
+    expect(await place('a')).toBe(-100)
+    await expect.poll(() => page.evaluate(() => fixture.client.mainFrame.isClickPrevented())).toBe(false)
+    await page.getByRole('button', { name: 'Modifica' }).click()
+    expect(await heard()).toEqual([['a-right', 'onSwipeSelected', 3]])
+    expect(await place('a')).toBe(0)
+  })
+
+  test('takes its default option when it is slid all the way, unless the finger comes back', async () => {
+    await slide('b', -20, -170, -175, -140)
+    expect(await heard()).toEqual([])
+    await page.evaluate(() => fixture.run([{ obj: 'b-right', id: 'show', cnt: { params: [false] } }]))
+    await expect.poll(() => page.evaluate(() => fixture.client.mainFrame.isClickPrevented())).toBe(false)
+    await slide('b', -20, -170, -180, -190, -200)
+    expect(await heard()).toEqual([['b-right', 'onSwipeSelected', 'x']])
+    expect(await place('b')).toBe(0)
+  })
+
+  test('offers the same in a sheet after a long press', async () => {
+    const { x, y } = (await page.locator('#b').boundingBox())!
+    await page.mouse.move(x + 5, y + 5)
+    await page.mouse.down()
+    await page.locator('.action-sheet-title').filter({ hasText: '<b>b</b>' }).waitFor()
+    await page.mouse.up()
+    await expect.poll(() => page.evaluate(() => fixture.client.mainFrame.isClickPrevented())).toBe(false)
+    await page.locator('.action-sheet-destructive').click()
+    expect(await heard()).toEqual([['b-right', 'onSwipeSelected', 'x']])
+  })
+})
+
+describe('tabs', () => {
+  const tab = (id: string, more: object = {}): object => ({
+    class: 'IonTab',
+    id,
+    title: id,
+    children: [{ class: 'IonText', id: `${id}-text`, innerText: `Pagina ${id}` }],
+    ...more,
+  })
+  const STYLE = 'ion-tab { display: none } ion-tab.show-tab { display: block }'
+
+  test('are turned by a press or by keys, and tell so', async () => {
+    page = await openMobileWidgets(browser, [
+      {
+        class: 'IonTabs',
+        id: 'tabs',
+        events: ['onChangePage'],
+        children: [
+          tab('A'),
+          tab('B', { events: ['onClick'], badge: '3' }),
+          tab('C', { disabled: true }),
+          tab('D'),
+        ],
+      },
+    ])
+    await page.addStyleTag({ content: STYLE })
+    const shown = (): Promise<string[]> => page.getByRole('tabpanel').allInnerTexts()
+    expect(await shown()).toEqual(['Pagina A'])
+    await page.getByRole('tab', { name: 'B' }).click()
+    expect(await shown()).toEqual(['Pagina B'])
+    const change = expect.objectContaining({ name: 'selectedPage', value: 1 }) as object
+    expect(await heard()).toEqual([
+      ['B', 'onClick', expect.anything()],
+      ['tabs', 'chgProp', change],
+      ['tabs', 'onChangePage', { oldPage: 0, newPage: 1 }],
+    ])
+    await page.keyboard.press('ArrowRight')
+    await page.keyboard.press('Enter')
+    expect(await shown()).toEqual(['Pagina D'])
+    expect(await page.getByRole('tab', { selected: true }).allInnerTexts()).toEqual(['D'])
+    await page.evaluate((child) => {
+      fixture.run([
+        { obj: 'tabs', id: 'insertBefore', cnt: { child, sib: 'A' } },
+        { obj: 'tabs', id: 'removeChild', cnt: { id: 'D' } },
+      ])
+    }, tab('0'))
+    await expect.poll(() => page.getByRole('tab').allInnerTexts()).toEqual(['0', 'A', 'B3', 'C'])
+  })
+})

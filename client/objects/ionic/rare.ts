@@ -1,0 +1,11 @@
+// Mobile widgets that few apps need.
+
+import type { Client } from '../../widget'
+import { IonSwipe } from './swipe'
+import { IonTab, IonTabs } from './tabs'
+
+const classes = { IonSwipe, IonTab, IonTabs }
+
+export function installRareWidgets({ widgets }: Client): void {
+  for (const [name, widget] of Object.entries(classes)) widgets.register(name, widget)
+}

@@ -1,0 +1,218 @@
+// An item that a finger slides aside, over the options behind it. Let go far enough it stays open; slid all the way it takes
+// the default option. A long press offers the same options in a sheet, and so does the key for the context menu.
+
+import { move, onDrag } from '../../widget'
+import type { Client, Drag } from '../../widget'
+import { haptic } from '../kit/haptic'
+import { showActionSheet } from './popups/actionSheet'
+import type { IonSwipe, Side } from './swipe'
+
+const GLIDE = { duration: 300, easing: 'cubic-bezier(0.36, 0.66, 0.04, 1)' }
+/** In pixels a millisecond: faster, only the direction counts. */
+const FAST = 0.2
+const LONG_PRESS = 600
+/** A finger that holds still moves a little. */
+const STILL = 8
+/** How much further than the limit one must slide to take the default option, and back to leave it, in pixels. */
+const SLACK = 20
+/** A default option is taken only by somebody who has seen that it will be. */
+const SEEN = 200
+
+export class Sliding {
+  readonly strips: IonSwipe[] = []
+  /** Where the item stands, in pixels to the right. */
+  private place = 0
+  private openSide: Side | undefined
+  private armed: { since: number; farthest: number } | undefined
+  private limit = 0
+  private stopWatching: (() => void) | undefined
+  private longPress: ReturnType<typeof setTimeout> | undefined
+
+  constructor(
+    private readonly client: Client,
+    /** Holds the item and its options. */
+    private readonly root: HTMLElement,
+    private readonly item: () => HTMLElement,
+  ) {
+    let start = 0
+    let side: Side = 'right'
+    onDrag(client, root, {
+      axis: 'x',
+      start: ({ dx }) => {
+        side = this.openSide ?? (dx < 0 ? 'right' : 'left')
+        if (!this.openSide && this.width(side) === 0) return false
+        start = this.place
+        this.uncover(side)
+        this.limit = Math.max(this.width(side) + SLACK, root.offsetWidth / 2 - SLACK)
+        return true
+      },
+      move: ({ dx }) => this.follow(side, start + dx),
+      end: (drag) => this.release(side, drag),
+    })
+    root.addEventListener('pointerdown', (press) => this.awaitLongPress(press))
+    root.addEventListener('contextmenu', (event) => {
+      if (this.heldOptions().length === 0) return
+      event.preventDefault()
+      this.offerOptions()
+    })
+  }
+
+  open(side: Side): void {
+    if (this.openSide) return
+    this.uncover(side)
+    this.settle(side)
+  }
+
+  close(): void {
+    this.settle(undefined)
+  }
+
+  /** The options of a side lie behind the item from now on. */
+  private uncover(side: Side): void {
+    const { classList } = this.root
+    classList.remove('active-options-left', 'active-options-right')
+    classList.add('active-slide', `active-options-${side}`)
+  }
+
+  private visible(side: Side): IonSwipe[] {
+    return this.strips.filter((strip) => strip.isUsed && strip.side === side)
+  }
+
+  private width(side: Side): number {
+    // Hidden, they have none.
+    const isShown = this.root.classList.contains('active-slide')
+    this.root.classList.add('active-slide')
+    const width = this.visible(side).reduce((sum, strip) => sum + strip.width(), 0)
+    this.root.classList.toggle('active-slide', isShown)
+    return width
+  }
+
+  private follow(side: Side, to: number): void {
+    const width = this.width(side)
+    const way = Math.max(side === 'right' ? -to : to, 0)
+    const strip = this.visible(side).find(({ defaultButton }) => defaultButton)
+    if (strip) this.arm(side, way)
+    // Without anything behind the last option the item resists.
+    const free = strip || way <= width ? way : width + (way - width) / 2
+    this.placeAt(side, this.armed ? this.root.offsetWidth * 0.95 : free)
+  }
+
+  private arm(side: Side, way: number): void {
+    const { armed } = this
+    if (armed) {
+      armed.farthest = Math.max(armed.farthest, way)
+      if (way > armed.farthest - SLACK) return
+      this.armed = undefined
+    } else {
+      if (way <= this.limit + SLACK) return
+      this.armed = { since: performance.now(), farthest: way }
+    }
+    this.root.classList.toggle(`active-swipe-${side}`, this.armed !== undefined)
+    haptic(this.client, { type: '>m' })
+  }
+
+  private release(side: Side, { speed }: Drag): void {
+    const { armed } = this
+    this.armed = undefined
+    this.root.classList.remove('active-swipe-left', 'active-swipe-right')
+    const opening = side === 'right' ? -speed : speed
+    const isOpen = Math.abs(speed) > FAST ? opening > 0 : Math.abs(this.place) > this.width(side) / 2
+    if (armed && performance.now() - armed.since > SEEN) {
+      const strip = this.visible(side).find(({ defaultButton }) => defaultButton)
+      strip?.choose(strip.defaultButton)
+      if (strip?.autoClose) return
+    }
+    this.settle(isOpen ? side : undefined)
+  }
+
+  private settle(side: Side | undefined): void {
+    this.openSide = side
+    this.stopWatching?.()
+    this.stopWatching = side && this.closeFromOutside()
+    const from = this.place
+    this.placeAt(side ?? 'right', side ? this.width(side) : 0)
+    const frames = [from, this.place].map((at) => ({ transform: `translateX(${at}px)` })) as [
+      { transform: string },
+    ]
+    move(this.item(), frames, GLIDE, () => {
+      if (this.openSide || this.place !== 0) return
+      this.item().style.transform = ''
+      this.root.classList.remove('active-slide', 'active-options-left', 'active-options-right')
+    })
+  }
+
+  private placeAt(side: Side, way: number): void {
+    this.place = side === 'right' ? -way : way
+    this.item().style.transform = `translateX(${this.place}px)`
+  }
+
+  /** Whatever the user does elsewhere first closes the item, and nothing more. */
+  private closeFromOutside(): () => void {
+    const leave = new AbortController()
+    const { root } = this.client
+    for (const type of ['pointerdown', 'scroll'])
+      root.addEventListener(
+        type,
+        ({ target }) => {
+          if (target instanceof Node && this.root.contains(target)) return
+          this.client.mainFrame.preventClick()
+          this.close()
+        },
+        { capture: true, passive: true, signal: leave.signal },
+      )
+    return () => leave.abort()
+  }
+
+  private heldOptions(): { strip: IonSwipe; at: number }[] {
+    return this.strips
+      .filter(({ isUsed, longPress }) => isUsed && longPress)
+      .flatMap((strip) => strip.options.map((_, at) => ({ strip, at })))
+  }
+
+  private awaitLongPress(press: PointerEvent): void {
+    clearTimeout(this.longPress)
+    if (press.button !== 0 || this.openSide || this.heldOptions().length === 0) return
+    const { root } = this.client
+    const leave = new AbortController()
+    const cancel = (): void => {
+      clearTimeout(this.longPress)
+      leave.abort()
+    }
+    const options = { capture: true, signal: leave.signal }
+    for (const type of ['pointerup', 'pointercancel', 'scroll']) root.addEventListener(type, cancel, options)
+    root.addEventListener(
+      'pointermove',
+      ({ clientX, clientY }) => {
+        if (Math.hypot(clientX - press.clientX, clientY - press.clientY) > STILL) cancel()
+      },
+      options,
+    )
+    this.longPress = setTimeout(() => {
+      cancel()
+      this.client.mainFrame.preventClick(SEEN)
+      this.offerOptions()
+    }, LONG_PRESS)
+  }
+
+  private offerOptions(): void {
+    const held = this.heldOptions()
+    const buttons = held.map(({ strip, at }, index) => {
+      const { icon, label, style } = strip.options[at]!
+      const words = typeof style === 'string' && !style.includes(':') ? style : ''
+      return {
+        id: index + 1,
+        text: label,
+        icon,
+        destructive: words.includes('danger'),
+        ...(words && { cssClass: words }),
+      }
+    })
+    haptic(this.client, { type: '>m' })
+    const title = document.createElement('div')
+    title.textContent = this.item().querySelector('ion-label')?.textContent ?? ''
+    showActionSheet(this.client, { title: title.innerHTML, buttons }, (number) => {
+      const chosen = held[(number ?? 0) - 1]
+      if (chosen) chosen.strip.report(chosen.at)
+    })
+  }
+}

@@ -1,0 +1,141 @@
+// Options that lie behind an item of a list, until somebody swipes it aside.
+
+import { rareWidgets } from '../../../common/widgetTable'
+import { plainText } from '../../../common/texts'
+import { isRecord } from '../../../common/values'
+import { declareCommands, declareProperties, elementCommands } from '../../widget'
+import type { ElementDescription, PropertyTable } from '../../widget'
+import { Container } from '../base/container'
+import { create } from '../kit/create'
+import { setIcon } from '../kit/icons'
+import { platformOf } from '../kit/platform'
+import { makePressable } from '../kit/press'
+import { rowProperties } from '../kit/tableWidgets'
+import { IonItem } from './item'
+import { Sliding } from './sliding'
+import { readOptions, wordsOf } from './swipeOptions'
+import type { SwipeOption } from './swipeOptions'
+
+export type Side = 'left' | 'right'
+
+const items = new WeakMap<IonItem, Sliding>()
+
+const commands = declareCommands<IonSwipe>(['show'], elementCommands)
+
+const properties = declareProperties<IonSwipe>({
+  ...rowProperties(rareWidgets.IonSwipe),
+  side: (swipe, side: unknown) => swipe.setSide(side === 'left' ? 'left' : 'right'),
+  autoClose: (swipe, isClosing: unknown) => (swipe.autoClose = isClosing !== false),
+  longPress: (swipe, isOffered: unknown) => (swipe.longPress = isOffered === true),
+  iconPosition: (swipe, place: unknown) => swipe.setIconPosition(plainText(place ?? '')),
+  commands: (swipe, options: unknown) => swipe.setOptions(readOptions(options)),
+})
+
+export class IonSwipe extends Container {
+  side: Side = 'right'
+  autoClose = true
+  longPress = platformOf(this.client) === 'md'
+  options: SwipeOption[] = []
+  defaultButton: HTMLElement | undefined
+  private iconPosition = ''
+  private reportsChoice = false
+
+  override get commands(): ReadonlySet<string> {
+    return commands
+  }
+
+  override get properties(): PropertyTable {
+    return properties
+  }
+
+  protected override createNode(): HTMLElement {
+    return create('ion-item-options')
+  }
+
+  override build(description: ElementDescription): void {
+    super.build(description)
+    this.sliding()?.strips.push(this)
+  }
+
+  override attachEvents(events: string[] = []): void {
+    this.reportsChoice = events.includes('onSwipeSelected')
+  }
+
+  override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    const strips = this.sliding()?.strips
+    strips?.splice(strips.indexOf(this), 1)
+    super.close(firstLevel, triggerAnimation)
+  }
+
+  get isUsed(): boolean {
+    return this.visible !== false && this.options.length > 0
+  }
+
+  width(): number {
+    return [...this.domObj.children].reduce((sum, button) => sum + (button as HTMLElement).offsetWidth, 0)
+  }
+
+  setSide(side: Side): void {
+    this.side = side
+    this.domObj.setAttribute('side', side)
+  }
+
+  setIconPosition(place: string): void {
+    this.iconPosition = place
+    this.domObj.toggleAttribute('icon-left', place === 'left')
+    this.setOptions(this.options)
+  }
+
+  setOptions(options: SwipeOption[]): void {
+    this.options = options
+    this.defaultButton = undefined
+    this.domObj.replaceChildren(...options.map((option, at) => this.createButton(option, at)))
+  }
+
+  /** Opens or closes the item from this side. */
+  show(isOpen: boolean): void {
+    if (isOpen) this.sliding()?.open(this.side)
+    else this.sliding()?.close()
+  }
+
+  choose(button: HTMLElement | undefined): void {
+    this.report([...this.domObj.children].indexOf(button as HTMLElement))
+    if (this.autoClose) this.sliding()?.close()
+  }
+
+  report(at: number): void {
+    if (this.reportsChoice) this.sendEvent('onSwipeSelected', this.options[at]?.code)
+  }
+
+  private createButton(option: SwipeOption, at: number): HTMLElement {
+    const { icon, label, style } = option
+    const isIconOnly = this.iconPosition === 'only'
+    const inner = create('span', 'button-inner')
+    if (icon) {
+      const image = create('ion-icon')
+      setIcon(this.client, image, icon)
+      inner.append(image)
+    }
+    if (!isIconOnly) inner.append(label)
+    const words = [
+      'disable-hover button button-icon-left',
+      isIconOnly && 'button-icon-only',
+      ...wordsOf(option),
+    ]
+    const button = create('button', words.filter(Boolean).join(' '), inner)
+    if (isIconOnly) button.title = label
+    if (isRecord(style)) Object.assign(button.style, style)
+    else if (typeof style === 'string' && style.includes(':')) button.style.cssText = style
+    makePressable(button, () => this.choose(this.domObj.children[at] as HTMLElement))
+    if (button.classList.contains('button-expandable')) this.defaultButton = button
+    return button
+  }
+
+  private sliding(): Sliding | undefined {
+    const { parent } = this
+    if (!(parent instanceof IonItem)) return undefined
+    const known = items.get(parent) ?? new Sliding(this.client, parent.getRootObject(), () => parent.domObj)
+    items.set(parent, known)
+    return known
+  }
+}

@@ -1,0 +1,50 @@
+// The options of a swiped item: records in one of several spellings, such as the entries of a value list.
+
+import { plainText } from '../../../common/texts'
+import { isRecord } from '../../../common/values'
+import { COLOURS } from '../../../common/widgetTable'
+
+export interface SwipeOption {
+  icon: string
+  label: string
+  code: unknown
+  /** Class words, a text of styles, or styles by name. */
+  style: unknown
+}
+
+const SPELLINGS = {
+  icon: ['src', 'img', 'icon'],
+  label: ['n', 'name', 'label'],
+  code: ['v', 'code', 'cmd'],
+  style: ['s', 'style', 'class', 'cls', 'className'],
+} as const
+
+export function readOptions(given: unknown): SwipeOption[] {
+  const list: unknown = typeof given === 'string' && given !== '' ? JSON.parse(given) : given
+  return Array.isArray(list) ? list.filter(isRecord).map(readOption) : []
+}
+
+function readOption(record: Record<string, unknown>): SwipeOption {
+  const read = (role: keyof typeof SPELLINGS): unknown => {
+    const name = SPELLINGS[role].find((spelling) => record[spelling] !== undefined)
+    return name && record[name]
+  }
+  return {
+    icon: plainText(read('icon') ?? ''),
+    label: plainText(read('label') ?? ''),
+    code: read('code'),
+    style: read('style'),
+  }
+}
+
+/** The class words of an option's button. "default" makes it the one that a whole swipe means. */
+export function wordsOf({ style }: SwipeOption): string[] {
+  if (typeof style !== 'string' || style.includes(':')) return []
+  return style
+    .split(/\s+/)
+    .filter((word) => word !== '')
+    .map((word) => {
+      if (word === 'default') return 'button-expandable'
+      return COLOURS.some((colour) => colour === word) ? `button-${word}` : word
+    })
+}
