@@ -93,7 +93,7 @@ function delivery(): string {
     row(...titles.map((title) => heading(1, title))),
     row(...places.map((place) => cell(1, `%%${place}%%`))),
   ]
-  return row(cell(5, `<table ${TABLE}; font-size: 14px">${rows.join('')}</table>`, 'padding: 0'))
+  return row(cell(5, `<table ${TABLE}; font-size: 13px">${rows.join('')}</table>`, 'padding: 0'))
 }
 
 /** Lines that take no room while they are empty. */
@@ -105,11 +105,12 @@ function heading(columns: number, text: string, style = HEADING): string {
   return `<th colspan="${columns}" style="${style}">${text}</th>`
 }
 
-/** Without a background the mail takes the colours of its reader's screen, light or dark. */
+/** Without a background of its own the mail takes the colours of its reader's screen, light or dark. */
 function page(title: string, width: number, content: string, background?: string): string {
-  const [scheme, colours] = background
-    ? ['light', `background: ${background}; color: #222; `]
-    : ['light dark', '']
+  const scheme = background ? 'light' : 'light dark'
+  const colours = background
+    ? `background: ${background}; color: #222`
+    : 'background: Canvas; color: CanvasText'
   return `<!doctype html>
 <html lang="it">
   <head>
@@ -118,7 +119,7 @@ function page(title: string, width: number, content: string, background?: string
     <meta name="color-scheme" content="${scheme}">
     <title>${title}</title>
   </head>
-  <body style="margin: 0; padding: 16px; ${colours}${FONT}">
+  <body style="margin: 0; padding: 12px; ${colours}; ${FONT}">
     <div style="max-width: ${width}px; margin: 0 auto">
     ${content}
     </div>
