@@ -70,6 +70,19 @@ test.each([1, 2, 3])('walk %i never shows no page or two, and nothing stays over
   await page.close()
 })
 
+test('a step back from the first page stays in the app', async () => {
+  const page = await context.newPage()
+  for (const group of ['Texts', 'Navigation'])
+    await page.goto(`${server.origin}/client/gallery.html?group=${group}&platform=md&dark=true`)
+  await page.getByText('Pagina 1').click()
+  for (let i = 0; i < 3; i++) {
+    await page.evaluate(() => history.back())
+    await page.waitForTimeout(LONGEST_WAIT)
+    expect(await page.getByText('Pagina 1').isVisible()).toBe(true)
+  }
+  await page.close()
+})
+
 declare let whiteFrames: number
 
 function watchForWhite(): void {

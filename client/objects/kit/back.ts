@@ -20,6 +20,14 @@ export class BackRoad {
 
   constructor() {
     window.addEventListener('popstate', (event) => this.onStep(event), true)
+    // Browsers pass over entries that were made before the user touched the page. With one of its own, the first screen
+    // hears of the step that would leave the app.
+    const addFirst = (): void => {
+      if (!this.turnPage) return
+      window.removeEventListener('click', addFirst, true)
+      this.addStep()
+    }
+    window.addEventListener('click', addFirst, true)
   }
 
   /** One more step that the user can go back. */
