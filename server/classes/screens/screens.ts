@@ -5,6 +5,7 @@ import { Login } from './account/login'
 import { MenuAccountEsercente, MenuAccountUtente } from './account/menus'
 import { Registrazione } from './account/registration'
 import { Home } from './catalogue/home'
+import { Negozio } from './catalogue/negozio'
 import { Main } from './navigation/main'
 import { Carrello } from './orders/checkout/checkout'
 import { MieiOrdini } from './orders/history'
@@ -13,6 +14,7 @@ import { ThankYouPage } from './orders/summary'
 export const screens: readonly ViewClass[] = [
   Main,
   Home,
+  Negozio,
   Carrello,
   ThankYouPage,
   Login,

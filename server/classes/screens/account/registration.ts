@@ -110,7 +110,7 @@ export class Registrazione extends screenOf('Registrazione', {
       return showMessage(this.app, FATTO)
     }
     Main.pop(this.app, 'Carrello')
-    await showToast(this.app, ORA_ORDINA)
+    showToast(this.app, ORA_ORDINA)
   }
 
   private read(): Record<Column, string> {

@@ -123,6 +123,7 @@ export class Home extends screenOf('Home', {
       shops.linkElementToColumn('NomeBreve', tplNegozio.boxNegozio.text)
     }
     shops.onRowComposition = (shop: Negozio, element: typeof tplNegozio) => {
+      element.boxNegozio.onClick = () => Main.push(this.app, 'Negozio', { obj: shop })
       element.boxNegozio.style = backgroundOf(pictureOf(this.app, 'Negozio', shop.Immagine1))
     }
   }

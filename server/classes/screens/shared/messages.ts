@@ -23,8 +23,9 @@ export async function showMessage(session: Session, text: TranslatableText | str
   })
 }
 
-export function showToast(session: Session, text: TranslatableText | string): Promise<unknown> {
-  return session.popup({ type: 'toast', message: textOf(session, text) })
+/** Goes by itself; nobody waits for it. */
+export function showToast(session: Session, text: TranslatableText | string): void {
+  inBackground(session, () => session.popup({ type: 'toast', message: textOf(session, text) }))
 }
 
 /** False also when the question is left without an answer. */
@@ -59,7 +60,7 @@ export async function whileWaiting<T>(
 /** False when there is no network, which the user then reads. */
 export function retePresente(session: Session): boolean {
   const isThere = !NO_NETWORK.has(session.device.networkState ?? '')
-  if (!isThere) inBackground(session, () => showToast(session, SENZA_RETE))
+  if (!isThere) showToast(session, SENZA_RETE)
   return isThere
 }
 
