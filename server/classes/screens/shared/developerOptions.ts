@@ -33,8 +33,7 @@ export async function popupDevOpt(
   const taps = (parametri.CounterDevOpt ?? 0) + 1
   parametri.CounterDevOpt = taps % TAPS
   if (taps < TAPS) {
-    if (bToast && taps >= FIRST_HINT)
-      await showToast(session, translatorOf(session)(MANCANO, { num: TAPS - taps }))
+    if (bToast && taps >= FIRST_HINT) showToast(session, translatorOf(session)(MANCANO, { num: TAPS - taps }))
     return undefined
   }
   return (await knowsPassword(session)) ? chooseSegment(session, userSegment) : undefined
