@@ -29,13 +29,13 @@ export class IonToolbar extends Container {
     return node
   }
 
-  /** Buttons stand beside the content; those that come after the title stand at the end. */
+  /** Buttons stand beside the content; those that come after it stand at the end. */
   override appendChildObject(_child: TreeNode, node: HTMLElement): void {
     if (node.tagName !== 'ION-BUTTONS') {
       this.content.append(node)
       return
     }
-    if (this.content.querySelector('ion-title, ion-searchbar')) node.toggleAttribute('end', true)
+    if (this.content.firstElementChild) node.toggleAttribute('end', true)
     this.domObj.append(node)
   }
 }
