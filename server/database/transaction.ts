@@ -10,6 +10,8 @@ export interface TransactionOwner {
   report(thrown: unknown, step: string): Error
   /** The next transaction may begin. */
   ended(): void
+  /** Everything is stored, and whoever listened has heard of it. */
+  stored(transaction: Transaction): Promise<void>
 }
 
 export class Transaction extends Unit {
@@ -58,5 +60,6 @@ export class Transaction extends Unit {
     this.connection.release()
     this.owner.ended()
     await this.tellEnd()
+    if (this.isKept) await this.owner.stored(this)
   }
 }

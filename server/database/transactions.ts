@@ -71,6 +71,7 @@ export abstract class Transactions extends Execution {
         this.open = undefined
         endTurn()
       },
+      stored: (transaction) => runLateWork(this.lateWork.get(transaction) ?? [], this.app),
     })
     return this.open
   }
@@ -102,8 +103,8 @@ export abstract class Transactions extends Execution {
       return
     }
     unit.mustBeOpen()
-    const works = this.lateWorkOf(this.open!)
-    works.add(work)
+    const works = this.lateWork.get(this.open!) ?? new Set()
+    this.lateWork.set(this.open!, works.add(work))
     unit.onEnd((isStored) => {
       if (!isStored) works.delete(work)
     })
@@ -124,15 +125,6 @@ export abstract class Transactions extends Execution {
     const unit = this.currentUnit()
     // Work that outlives its transaction may still read. Writing on alone would store half of what was undone.
     return unit && (unit.isOpen || !readOnly) ? unit.use(use) : super.useConnection(readOnly, use)
-  }
-
-  private lateWorkOf(transaction: Transaction): Set<LateWork> {
-    const known = this.lateWork.get(transaction)
-    if (known) return known
-    const works = new Set<LateWork>()
-    this.lateWork.set(transaction, works)
-    transaction.onEnd((isStored) => (isStored ? runLateWork(works, this.app) : undefined))
-    return works
   }
 
   /** The unit that the caller is part of. One that was stored has let go of its callers; one that was undone hasn't. */

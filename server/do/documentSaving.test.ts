@@ -224,6 +224,20 @@ describe('hooks', () => {
     expect(await names()).toEqual(['inner', 'listed', 'outer'])
   })
 
+  test('can save their document again after the commit', async () => {
+    const shop = watched('Da Gino', function (this: Watched, phase) {
+      if (phase !== 'afterSave' || this.Rating) return
+      town.database.afterCommit(async () => {
+        this.Rating = 5
+        expect(await this.save()).toBe(true)
+      })
+    })
+    const shops = new Collection<Shop>(town.session, Shop)
+    for (const listed of [shop, newShop('Da Pia')]) shops.add(listed)
+    expect([await shops.save(), shop.Rating, shops.isModified()]).toEqual([true, 5, false])
+    expect(await town.sql('select "Rating" from "Shop" where "Rating" is not null')).toHaveLength(1)
+  })
+
   test('can’t save the list whose save they belong to', async () => {
     const list = new Collection<Shop>(town.session, Shop)
     const answers: boolean[] = []

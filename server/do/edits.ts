@@ -1,10 +1,11 @@
 // A save takes documents as they are when it begins, and their user goes on working. What is done to them from then on is
 // noted here, and put back as a new change on top of what the save has brought.
 
-import { childCollections, childDocuments } from './childCollections'
+import { childCollections, childDocuments, withDescendants } from './childCollections'
 import type { Collection } from './collection'
 import type { Document } from './document'
 import { heldDocuments } from './documentTree'
+import { Refusal } from './refusal'
 
 interface Taken {
   readonly dna: string
@@ -36,6 +37,9 @@ export class Edits {
     childLevel: number,
     readonly purpose: Purpose,
   ) {
+    // Another save may have taken one before it was moved here.
+    const taken = purpose === 'undo' ? [] : roots.flatMap((root) => withDescendants(root, childLevel))
+    if (taken.some(isTaken)) throw new Refusal()
     for (const root of roots) this.take(root, childLevel)
   }
 
@@ -148,8 +152,11 @@ function followRecord(document: Document, { collection, wasNew, wasDeleted, dele
 
 /** By a save of its own, or by one of what holds it. */
 export function isBeingSaved(document: Document): boolean {
-  const { savingLevel, edits = [] } = document.intProps
-  return savingLevel !== undefined || [...edits].some((each) => each.isSaving(document))
+  return document.intProps.savingLevel !== undefined || isTaken(document)
+}
+
+function isTaken(document: Document): boolean {
+  return [...(document.intProps.edits ?? [])].some((edits) => edits.isSaving(document))
 }
 
 /** A change of the user, who may be working on while saves run. */

@@ -10,6 +10,7 @@ import { documentPlugin } from './documentPlugin'
 import type { DocumentSaveOptions } from './documentSaving'
 import { Edits, isBeingSaved } from './edits'
 import { ALL_LEVELS } from './levels'
+import { Refusal } from './refusal'
 import { WrittenDocument } from './writtenDocument'
 
 export async function save(row: Document, given: DocumentSaveOptions): Promise<boolean> {
@@ -81,6 +82,7 @@ async function attempt<T>(
       return isValid ? await routine() : null
     })
   } catch (thrown) {
+    if (thrown instanceof Refusal) return null
     const error = toError(thrown)
     document.app.dttobj.addException('', error)
     document.setError(error.message)

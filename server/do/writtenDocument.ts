@@ -9,6 +9,7 @@ import type { Document } from './document'
 import { Edits } from './edits'
 import { ALL_LEVELS } from './levels'
 import { Refusal } from './refusal'
+import { refreshRelated } from './relatedProperties'
 import { runPhases } from './documentSaving'
 import { copyForSave } from './workingCopy'
 
@@ -18,6 +19,8 @@ export class WrittenDocument {
   /** How the transaction has ended, once it has. */
   private isStored: boolean | undefined
   private onEnd: ((isStored: boolean) => void) | undefined
+  /** Properties that were stored, each with its document. */
+  private readonly changed: [Document, string][] = []
 
   constructor(
     private readonly document: Document,
@@ -51,15 +54,10 @@ export class WrittenDocument {
     if (this.isStored === false) return
     // A transaction around the save may still be undone.
     const before = copy.dataStore && this.isStored === undefined ? copyForSave(document) : undefined
-    const made = withDescendants(copy, this.childLevel).filter(({ intProps }) => !intProps.original)
+    this.settle()
     document.copyFrom(copy, { fickle: true, edits })
-    // Hooks have added them, and they are stored with the others.
-    for (const each of made)
-      if (each.deleted) each.collection?.remove(each)
-      else each.setOriginal({ childLevel: 0 })
     edits.putBack(true)
-    // Its hooks may still have it.
-    copy.setOriginal()
+    for (const [each, name] of this.changed) refreshRelated(each, name)
     const isDropped = list !== undefined && document.deleted && copy.deleted
     if (isDropped) list.remove(document)
     if (!before) return
@@ -73,17 +71,40 @@ export class WrittenDocument {
 
   /** The document stays what it is. */
   dismiss(): void {
-    for (const { intProps } of [this.document, this.copy]) intProps.savingLevel = undefined
+    this.document.intProps.savingLevel = undefined
     this.edits.end()
   }
 
   private async run(store: Database): Promise<void> {
-    await runPhases(this.copy, this.childLevel)
     store.onTransactionEnd((isStored) => {
       this.isStored = isStored
+      // What hooks have left to do after the commit may change and save their document again.
+      if (isStored) this.settle()
       this.onEnd?.(isStored)
     })
+    await runPhases(this.copy, this.childLevel)
   }
+
+  /** The copy is as the database has it. */
+  private settle(): void {
+    const { copy, childLevel } = this
+    if (copy.intProps.savingLevel === undefined) return
+    copy.intProps.savingLevel = undefined
+    for (const { intProps, originalValues } of withDescendants(copy, childLevel))
+      for (const name of originalValues?.keys() ?? [])
+        if (intProps.original) this.changed.push([intProps.original, name])
+    copy.setOriginal({ childLevel })
+    for (const each of withDescendants(copy, childLevel)) if (!each.intProps.original) placeNew(each)
+  }
+}
+
+/** What hooks have added is about to belong to the document itself. */
+function placeNew({ intProps, parent, collection }: Document): void {
+  const holder = parent?.intProps.original
+  const definition = holder?.schema.getCollDefinition(collection?.index ?? -1)
+  if (!holder || !definition) return
+  intProps.oldParent = holder
+  intProps.oldCollection = holder.getColl(definition.name)
 }
 
 /** Those that hooks have found. */
