@@ -42,8 +42,10 @@ const sides = { 'the cloud': openCloud, 'a phone': connectPhone }
 
 describe.each(Object.entries(sides))('on %s', (_side, open) => {
   let session: Session
+  /** What happens to the session now and then. */
+  let disturb: (() => void) | undefined
   beforeEach(async () => {
-    session = await open()
+    ;({ session, disturb } = await open())
   })
 
   /** Hooks wait from the first one on until they are released. */
@@ -104,6 +106,16 @@ describe.each(Object.entries(sides))('on %s', (_side, open) => {
     }
   })
 
+  test('a stored child goes with a new parent that is deleted again', async () => {
+    const { order, part } = newOrder()
+    const line = part.lines.insert({ Quantity: 1 })
+    await expectSaved(order)
+    const other = order.parts.insert({ State: 0 })
+    other.lines.add(line)
+    other.setDeleted(true)
+    await expectSaved(order)
+  })
+
   test('a list keeps what comes into it during its save', async () => {
     const orders = new Collection<Order>(session, Order)
     orders.add(newOrder().order)
@@ -128,7 +140,7 @@ describe.each(Object.entries(sides))('on %s', (_side, open) => {
   })
 
   test.each(Array.from({ length: 15 }, (_value, seed) => seed + 1))('random work %i', (seed) =>
-    workAndSave(session, dice(seed)),
+    workAndSave(session, dice(seed), disturb),
   )
 })
 
@@ -138,15 +150,20 @@ async function expectSaved(order: Order): Promise<void> {
   await expectSameInTables([order])
 }
 
-async function openCloud(): Promise<Session> {
+interface Side {
+  session: Session
+  disturb?: () => void
+}
+
+async function openCloud(): Promise<Side> {
   const { application, session } = openSession({ offline: false, register: registerOrders })
   application.logWriter = () => undefined
   separateCallChains(application)
   session.defaultInstance.set('Orders', database)
-  return session
+  return { session }
 }
 
-async function connectPhone(): Promise<Session> {
+async function connectPhone(): Promise<Side> {
   const link = linkPhoneAndCloud({
     register(application) {
       application.logWriter = () => undefined
@@ -167,7 +184,7 @@ async function connectPhone(): Promise<Session> {
     await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0))
   })
   expect(await sync.connect()).toBe(true)
-  return link.phone
+  return { session: link.phone, disturb: link.cut }
 }
 
 /** Random numbers below a limit, the same ones for the same seed. */
@@ -179,7 +196,11 @@ function dice(seed: number): (limit: number) => number {
   }
 }
 
-async function workAndSave(session: Session, roll: (limit: number) => number): Promise<void> {
+async function workAndSave(
+  session: Session,
+  roll: (limit: number) => number,
+  disturb?: () => void,
+): Promise<void> {
   const pick = <T>(list: readonly T[]): T | undefined => list[roll(list.length)]
   const orders = new Collection<Order>(session, Order)
   for (const Note of ['one', 'two']) orders.insert({ Note }).parts.insert({ State: 0 })
@@ -204,6 +225,7 @@ async function workAndSave(session: Session, roll: (limit: number) => number): P
   ]
   for (let step = 0; step < 60; step++) {
     pick(work)!()
+    if (roll(10) === 0) disturb?.()
     if (roll(2) === 0) await pause(roll(4))
   }
   await Promise.all(saves)

@@ -45,12 +45,17 @@ export function remoteSaveCollection(
   })
 }
 
-/** New documents that were deleted again never reach the cloud: of the others some come back known by their order alone. */
+/**
+ * New documents that were deleted again never reach the cloud: of the others some come back known by their order alone.
+ * One goes all the same when there are stored documents below it, which are to be deleted.
+ */
 function withoutLost(json: unknown): unknown {
-  if (Array.isArray(json))
-    return json
-      .filter((item) => !(isRecord(item) && item['@s.inserted'] && item['@s.deleted']))
-      .map(withoutLost)
+  if (Array.isArray(json)) return json.map(withoutLost).filter((item) => !isLost(item))
   if (!isRecord(json)) return json
   return Object.fromEntries(Object.entries(json).map(([name, value]) => [name, withoutLost(value)]))
+}
+
+function isLost(json: unknown): boolean {
+  if (!isRecord(json) || !json['@s.inserted'] || !json['@s.deleted']) return false
+  return !Object.values(json).some((value) => Array.isArray(value) && value.length > 0)
 }
