@@ -74,6 +74,10 @@ export class IonButton extends Button {
   }
 
   override updateElement(props: PropertySet): void {
+    const { cmdKey, tooltip } = props
+    // Where there are keys to press.
+    if (cmdKey && typeof tooltip === 'string' && !this.client.mainFrame.device.isMobile)
+      props.tooltip = `${tooltip} (${plainText(cmdKey).toUpperCase()})`
     super.updateElement(props)
     setWords(this, 'widget', this.words())
   }

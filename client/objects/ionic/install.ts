@@ -9,6 +9,7 @@ import { watchPresses } from '../kit/press'
 import { registerRows } from '../kit/tableWidgets'
 import { IonButton } from './button'
 import { IonContent } from './content'
+import { IonGrid } from './grid'
 import { IonIcon } from './icon'
 import { IonItem } from './item'
 import { IonList } from './list'
@@ -22,6 +23,7 @@ import { IonNavController } from './navController'
 import { IonSpinner } from './spinner'
 import { followTheme } from './theme'
 import { installPopups } from './popups/popups'
+import { IonText } from './text'
 import { IonTitle } from './title'
 import { IonToolbar } from './toolbar'
 
@@ -29,6 +31,7 @@ const classes = {
   IonAvatar,
   IonButton,
   IonContent,
+  IonGrid,
   IonIcon,
   IonItem,
   IonList,
@@ -40,6 +43,7 @@ const classes = {
   IonNavBar,
   IonNavController,
   IonSpinner,
+  IonText,
   IonTitle,
   IonToolbar,
 }

@@ -2,16 +2,18 @@
 
 import { mobileWidgets } from '../../../../common/widgetTable'
 import { fromRows } from '../fromRows'
+import { IonGrid } from './grid'
 import { IonList } from './list'
 import { IonMenu, IonSplitPane } from './menu'
 import { IonNavBar } from './navBar'
 import { IonNavController } from './navController'
 import { IonSwipe, IonTab, IonTabs } from './rare'
 
-export { IonList, IonMenu, IonNavBar, IonNavController, IonSplitPane, IonSwipe, IonTab, IonTabs }
+export { IonGrid, IonList, IonMenu, IonNavBar, IonNavController, IonSplitPane, IonSwipe, IonTab, IonTabs }
 
 export const mobileClasses = {
   ...fromRows(mobileWidgets),
+  IonGrid,
   IonList,
   IonMenu,
   IonNavBar,

@@ -1,0 +1,24 @@
+// A heading, a paragraph or a few words. What is wrong with it is told when somebody points at it.
+
+import { mobileWidgets } from '../../../common/widgetTable'
+import { declareProperties } from '../../widget'
+import type { ElementDescription, PropertyTable } from '../../widget'
+import { Container } from '../base/container'
+import { rowNode, rowProperties } from '../kit/tableWidgets'
+
+const properties = declareProperties(rowProperties(mobileWidgets.IonText))
+
+export class IonText extends Container {
+  override get properties(): PropertyTable {
+    return properties
+  }
+
+  protected override createNode(description: ElementDescription): HTMLElement {
+    return rowNode(mobileWidgets.IonText, description)
+  }
+
+  override setError(message: string | undefined, fromServer?: boolean): void {
+    super.setError(message, fromServer)
+    this.addTooltip(message || undefined)
+  }
+}
