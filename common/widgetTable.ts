@@ -210,6 +210,9 @@ export const mobileWidgets = {
     },
   },
 
+  /** Holds the place of a text or a picture that is still to come. */
+  IonSkeleton: { tag: 'ion-skeleton' },
+
   // --- The side menu ---
   IonMenu: {
     tag: 'ion-menu',

@@ -12,6 +12,7 @@ import {
   note,
   page,
   screenOf,
+  skeleton,
   text,
   thumbnail,
   title,
@@ -84,6 +85,16 @@ export class Lists extends screenOf('Lists', {
               coloured: item({
                 color: 'primary',
                 children: { label: label({ text: 'Colore primario' }), icon: icon({ icon: 'star' }) },
+              }),
+              coming: item({
+                children: {
+                  label: label({
+                    children: {
+                      first: skeleton({ style: { width: '55%' } }),
+                      second: skeleton({ style: { width: '80%' } }),
+                    },
+                  }),
+                },
               }),
               divider: item({ type: 'divider', children: { label: label({ text: 'Divisore' }) } }),
               note: item({

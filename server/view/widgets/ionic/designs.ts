@@ -29,6 +29,7 @@ export const chip = designOf('IonChip')
 export const list = designOf('IonList')
 export const item = designOf('IonItem')
 
+export const skeleton = designOf('IonSkeleton')
 /** Options behind an item. */
 export const swipe = designOf('IonSwipe')
 
