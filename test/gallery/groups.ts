@@ -4,6 +4,7 @@ import { Bars } from './bars'
 import { Buttons } from './buttons'
 import { Cards } from './cards'
 import { BoxDialog, HintBox, PageDialog, PasswordPage } from './dialogs'
+import { Fields } from './fields'
 import { Lists } from './lists'
 import { Menu } from './menu'
 import { Level, Navigation } from './navigation'
@@ -17,6 +18,7 @@ export const groups = [
   Bars,
   Buttons,
   Cards,
+  Fields,
   Lists,
   Menu,
   Navigation,

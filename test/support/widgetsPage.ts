@@ -1,7 +1,11 @@
 // Opens a page with one screen of base widgets.
 
 import type { Browser, Page } from 'playwright-core'
+import type { Fixture } from '../../client/client.fixture'
+import type { ClientEvent, PropertyChange } from '../../common/protocol'
 import { openScreen } from './rendererPage'
+
+declare const fixture: Fixture
 
 /** The renderer is there as the page's global `fixture`; the screen has the id "view". */
 export function openWidgets(
@@ -22,4 +26,21 @@ export function openMobileWidgets(
   options: Parameters<typeof openScreen>[2] = {},
 ): Promise<Page> {
   return openScreen(browser, elements, { fixture: 'client/objects/ionic/mobile.fixture.ts', ...options })
+}
+
+export function update(page: Page, id: string, cnt: object): Promise<void> {
+  return page.evaluate(([command]) => fixture.run([command]), [
+    { obj: id, id: 'updateElement', cnt },
+  ] as const)
+}
+
+/** What the application side was told since the last call: "id.property" with the value, or the event's name. */
+export async function told(page: Page): Promise<unknown[]> {
+  // Events hold page events, which don't leave the page.
+  const events = await page.evaluate(() => JSON.stringify(fixture.sent.splice(0)))
+  return (JSON.parse(events) as ClientEvent[]).map(({ obj, id, content }) => {
+    if (id !== 'chgProp') return `${obj} ${id}`
+    const { name, value } = content as PropertyChange
+    return [`${obj}.${name}`, value]
+  })
 }

@@ -2,9 +2,8 @@
 
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { ClientEvent, PropertyChange } from '../../../common/protocol'
 import { launchBrowser } from '../../../test/support/browser'
-import { openWidgets } from '../../../test/support/widgetsPage'
+import { openWidgets, told, update } from '../../../test/support/widgetsPage'
 import type * as WidgetsFixture from './widgets.fixture'
 
 declare const fixture: WidgetsFixture.Fixture
@@ -19,23 +18,6 @@ afterAll(() => browser.close())
 
 const open = (elements: object[], options?: Parameters<typeof openWidgets>[2]): Promise<Page> =>
   openWidgets(browser, elements, options)
-
-function update(page: Page, id: string, cnt: object): Promise<void> {
-  return page.evaluate(([command]) => fixture.run([command]), [
-    { obj: id, id: 'updateElement', cnt },
-  ] as const)
-}
-
-/** What the application side was told since the last call: "id.property" with the value, or the event's name. */
-async function told(page: Page): Promise<unknown[]> {
-  // Events hold page events, which don't leave the page.
-  const events = await page.evaluate(() => JSON.stringify(fixture.sent.splice(0)))
-  return (JSON.parse(events) as ClientEvent[]).map(({ obj, id, content }) => {
-    if (id !== 'chgProp') return `${obj} ${id}`
-    const { name, value } = content as PropertyChange
-    return [`${obj}.${name}`, value]
-  })
-}
 
 test.each<[properties: object, keys: string[], name: string, value: unknown]>([
   [{ type: 'text', v: 'ab' }, ['End', 'c'], 'value', 'abc'],

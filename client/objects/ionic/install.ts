@@ -11,6 +11,7 @@ import { IonButton } from './button'
 import { IonContent } from './content'
 import { IonGrid } from './grid'
 import { IonIcon } from './icon'
+import { IonInput } from './input'
 import { IonItem } from './item'
 import { IonList } from './list'
 import { IonMenu } from './menu'
@@ -33,6 +34,7 @@ const classes = {
   IonContent,
   IonGrid,
   IonIcon,
+  IonInput,
   IonItem,
   IonList,
   IonMenu,

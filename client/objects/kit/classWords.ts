@@ -7,8 +7,8 @@ type Owner = 'widget' | 'screen'
 
 const words = new WeakMap<Element, Map<Owner, readonly string[]>>()
 
-export function setWords(element: Element, owner: Owner, text: string): void {
-  const { classList } = element.domObj
+export function setWords(element: Element, owner: Owner, text: string, node = element.domObj): void {
+  const { classList } = node
   const owned = words.get(element) ?? new Map<Owner, readonly string[]>()
   words.set(element, owned)
   classList.remove(...(owned.get(owner) ?? []))

@@ -1,82 +1,131 @@
-// What stands around the field of a widget: a label in front of it, an error line and a clear button behind it. The item
-// that holds them shows whether the field has a value or the focus.
+// What stands around the control of a field: a label before it, a clear button and an error line behind it. The list item
+// around the field looks different with a value and with the focus; a field without one has these marks itself.
 
 import { plainText } from '../../../common/texts'
+import { COLOURS } from '../../../common/widgetTable'
+import { nextTurn } from '../../../common/turns'
 import type { Element } from '../../widget'
+import { setWords } from './classWords'
+import { create } from './create'
 
-export interface FieldParts {
-  /** Outermost node of the widget, without the label. */
+export interface FieldOptions {
+  /** Of the outermost node. */
+  readonly tag: string
+  /** Begins the class words of the field: "input" gives "item-input" and "input-error-message". */
+  readonly kind: string
+  readonly onClear: (event: Event) => void
+}
+
+export interface FieldElement extends Element {
+  readonly field: Field
+}
+
+export interface FieldMarks {
+  hasValue?: boolean
+  hasFocus?: boolean
+}
+
+const POSITIONS = ['fixed', 'stacked', 'floating', 'hidden']
+
+/** For `declareProperties` of a widget with a field. */
+export const fieldProperties = {
+  className: (element: FieldElement, value: unknown) =>
+    setWords(element, 'screen', plainText(value ?? ''), element.field.root),
+  label: ({ field }: FieldElement, value: unknown) => field.setLabel(plainText(value ?? '')),
+  labelPosition: ({ field }: FieldElement, value: unknown) => field.setLabelPosition(value),
+  color: ({ field }: FieldElement, value: unknown) => field.setColour(value),
+  clear: ({ field }: FieldElement, value: unknown) =>
+    field.root.classList.toggle('can-clear', value === true),
+}
+
+export class Field {
   readonly root: HTMLElement
-  readonly label: HTMLElement
-  readonly clearButton: HTMLButtonElement
-}
+  private readonly label = create('ion-label')
+  private readonly errorLine = create('div')
 
-const LABEL_POSITIONS = ['fixed', 'stacked', 'floating', 'hidden']
+  /** `control` takes the focus. It can be replaced later. */
+  constructor(
+    private readonly element: Element,
+    private control: HTMLElement,
+    { tag, kind, onClear }: FieldOptions,
+  ) {
+    this.root = create(tag, '', control, createClearButton(kind, onClear))
+    this.errorLine.className = `${kind}-error-message`
+    this.errorLine.id = `${element.id}-message`
+    this.errorLine.setAttribute('role', 'alert')
+    this.marked.classList.add(`item-${kind}`)
+    this.root.addEventListener('focusin', () => this.mark({ hasFocus: true }))
+    this.root.addEventListener('focusout', () => this.mark({ hasFocus: false }))
+    // The item's own label comes before the field or behind it.
+    nextTurn(() => this.takeName())
+  }
 
-export function createField(tag: string): FieldParts {
-  const label = document.createElement('ion-label')
-  const clearButton = document.createElement('button')
-  clearButton.type = 'button'
-  clearButton.className = 'text-input-clear-icon disable-hover button button-clear want-click'
-  clearButton.hidden = true
-  clearButton.setAttribute('aria-label', 'Cancella')
-  const root = document.createElement(tag)
-  root.append(clearButton)
-  return { root, label, clearButton }
-}
+  setLabel(text: string): void {
+    this.label.textContent = text
+    if (text) this.root.prepend(this.label)
+    else this.label.remove()
+    this.takeName()
+  }
 
-/** The label belongs to the field, also for those who don't see it; a hidden one still says what the field is. */
-export function setLabel({ label }: FieldParts, field: HTMLElement, text: unknown): void {
-  label.textContent = plainText(text ?? '')
-  if (label.textContent) field.setAttribute('aria-label', label.textContent)
-  else field.removeAttribute('aria-label')
-}
+  /** A hidden label still says what the field is to those who don't see it. */
+  setLabelPosition(position: unknown): void {
+    for (const known of POSITIONS) {
+      this.label.toggleAttribute(known, known === position)
+      this.marked.classList.toggle(`item-label-${known}`, known === position)
+    }
+  }
 
-export function setLabelPosition({ root, label }: FieldParts, position: unknown): void {
-  const item = itemAround(root)
-  for (const known of LABEL_POSITIONS) {
-    label.toggleAttribute(known, known === position)
-    item?.classList.toggle(`item-label-${known}`, known === position)
+  setColour(colour: unknown): void {
+    for (const known of COLOURS) this.label.toggleAttribute(known, known === colour)
+  }
+
+  mark({ hasValue, hasFocus }: FieldMarks): void {
+    const { classList } = this.marked
+    if (hasValue !== undefined) classList.toggle('input-has-value', hasValue)
+    if (hasFocus !== undefined) classList.toggle('input-has-focus', hasFocus)
+  }
+
+  showError(message = ''): void {
+    const { control, errorLine, root } = this
+    errorLine.textContent = message
+    control.setAttribute('aria-invalid', String(message !== ''))
+    if (message) {
+      root.append(errorLine)
+      control.setAttribute('aria-describedby', errorLine.id)
+    } else {
+      errorLine.remove()
+      control.removeAttribute('aria-describedby')
+    }
+  }
+
+  setControl(control: HTMLElement): void {
+    this.control = control
+  }
+
+  private get marked(): HTMLElement {
+    const { domObj } = this.element.parent
+    return domObj.classList.contains('item') ? domObj : this.root
+  }
+
+  private takeName(): void {
+    const { control, label, marked } = this
+    const name = label.textContent ? label : marked.querySelector<HTMLElement>('ion-label[id]')
+    if (!name) control.removeAttribute('aria-labelledby')
+    else control.setAttribute('aria-labelledby', (name.id ||= `${this.element.id}-label`))
   }
 }
 
-/** The item looks different with a value and with the focus. */
-export function showState({ root }: FieldParts, state: { hasValue?: boolean; hasFocus?: boolean }): void {
-  const item = itemAround(root)
-  if (state.hasValue !== undefined) item?.classList.toggle('input-has-value', state.hasValue)
-  if (state.hasFocus !== undefined) item?.classList.toggle('input-has-focus', state.hasFocus)
-}
-
-/** `prefix` begins the class word of the error line: "input", "select". */
-export function showError(
-  element: Element,
-  root: HTMLElement,
-  prefix: string,
-  message: string | undefined,
-): void {
-  const words = `${prefix}-error-message`
-  const known = [...root.children].find((child) => child.classList.contains(words))
-  root.parentElement?.classList.toggle('is-invalid', Boolean(message))
-  element.domObj.setAttribute('aria-invalid', String(Boolean(message)))
-  if (!message && !known) return
-  const line = known ?? root.appendChild(document.createElement('div'))
-  line.className = words
-  line.id = `${element.id}-message`
-  line.textContent = message ?? ''
-  line.toggleAttribute('hidden', !message)
-  line.setAttribute('role', 'alert')
-  element.domObj.setAttribute('aria-describedby', line.id)
-}
-
-/** Runs `clear` on a press, before the field could lose the focus by it. */
-export function onClear({ clearButton }: FieldParts, clear: (event: Event) => void): void {
-  clearButton.addEventListener('pointerdown', (event) => event.preventDefault())
-  clearButton.addEventListener('click', (event) => {
+/** Those who use the keys empty a field with them. */
+function createClearButton(kind: string, onClear: (event: Event) => void): HTMLElement {
+  const words = `text-input-clear-icon disable-hover button button-clear want-click ${kind}-clear-icon`
+  const button = create('button', words)
+  button.tabIndex = -1
+  button.setAttribute('aria-label', 'Cancella')
+  // The field keeps the focus, and with it a phone its keyboard.
+  button.addEventListener('mousedown', (event) => event.preventDefault())
+  button.addEventListener('click', (event) => {
     event.stopPropagation()
-    clear(event)
+    onClear(event)
   })
-}
-
-export function itemAround(node: HTMLElement): HTMLElement | null {
-  return node.closest<HTMLElement>('.item')
+  return button
 }

@@ -1,13 +1,29 @@
 // Enter and Tab lead from field to field of a page, round and round.
 
-import type { View } from '../../widget'
+import type { Element, View } from '../../widget'
 
 /** Buttons and text areas would open no keyboard on a phone, or close it. */
 const ON_PHONES = 'input'
 const ELSEWHERE = 'input, textarea, button.item-cover, div.range-knob-handle'
 
+/** Enter goes on from a field, unless the page has a button for that key. */
+export function goOnWithEnter(element: Element, root: HTMLElement): void {
+  root.addEventListener('keydown', (event) => {
+    const { target } = event
+    if (event.key !== 'Enter' || event.isComposing || event.defaultPrevented) return
+    if (!(target instanceof HTMLElement) || !target.matches(ELSEWHERE) || target.matches('textarea')) return
+    const isField = target.matches(ON_PHONES)
+    if (!isField && (element.client.mainFrame.device.isMobile || !element.handleCustomNavigation())) return
+    // With what has been typed so far.
+    if (element.view.findElementToActivate('ENTER')) return
+    event.preventDefault()
+    if (isField) target.blur()
+    if (element.handleCustomNavigation()) focusNextInput(element.view, target)
+  })
+}
+
 export function focusNextInput(view: View, current: HTMLElement, isBack = false): void {
-  const page = view.elements[0]?.getRootObject()
+  const page = view.getRootObject()
   const isPhone = view.client.mainFrame.device.isMobile
   const fields = [...(page?.querySelectorAll<HTMLElement>(isPhone ? ON_PHONES : ELSEWHERE) ?? [])]
   const at = fields.indexOf(current)

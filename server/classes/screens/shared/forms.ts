@@ -1,6 +1,6 @@
 // Fields with their captions, as the app's forms have them.
 
-import { box, button, buttons, icon, item, plainInput as input, text } from '../../../runtime'
+import { box, button, buttons, icon, input, item, text } from '../../../runtime'
 import type { Design } from '../../../runtime'
 
 interface FieldProperties {

@@ -17,6 +17,9 @@ export const spinner = designOf('IonSpinner')
 // --- Buttons ---
 export const button = designOf('IonButton')
 
+// --- Fields ---
+export const input = designOf('IonInput')
+
 // --- Texts ---
 export const label = designOf('IonLabel')
 export const note = designOf('IonNote')

@@ -3,17 +3,30 @@
 import { mobileWidgets } from '../../../../common/widgetTable'
 import { fromRows } from '../fromRows'
 import { IonGrid } from './grid'
+import { IonInput } from './input'
 import { IonList } from './list'
 import { IonMenu, IonSplitPane } from './menu'
 import { IonNavBar } from './navBar'
 import { IonNavController } from './navController'
 import { IonSwipe, IonTab, IonTabs } from './rare'
 
-export { IonGrid, IonList, IonMenu, IonNavBar, IonNavController, IonSplitPane, IonSwipe, IonTab, IonTabs }
+export {
+  IonGrid,
+  IonInput,
+  IonList,
+  IonMenu,
+  IonNavBar,
+  IonNavController,
+  IonSplitPane,
+  IonSwipe,
+  IonTab,
+  IonTabs,
+}
 
 export const mobileClasses = {
   ...fromRows(mobileWidgets),
   IonGrid,
+  IonInput,
   IonList,
   IonMenu,
   IonNavBar,

@@ -1,0 +1,74 @@
+// The field to type into, with what stands around it.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { launchBrowser } from '../../../test/support/browser'
+import { openMobileWidgets, told, update } from '../../../test/support/widgetsPage'
+
+let browser: Browser
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+afterAll(() => browser.close())
+
+const field = (id: string, properties: object = {}): object => ({
+  class: 'IonItem',
+  id: `${id}Item`,
+  children: [{ class: 'IonInput', id, ...properties }],
+})
+const marks = (page: Page, id: string): Promise<string> =>
+  page.locator(`#${id}Item`).evaluate((item) => item.className)
+
+test('the item shows the focus and whether there is a text, and the clear button empties the field', async () => {
+  const page = await openMobileWidgets(browser, [
+    field('x', { events: ['onChange'], clear: true, value: 0, label: '<img src=x onerror=alert(1)>' }),
+  ])
+  expect(await marks(page, 'x')).toMatch(/item-input input-has-value$/)
+  await page.getByLabel('<img src=x onerror=alert(1)>').fill('abc')
+  expect(await marks(page, 'x')).toContain('input-has-focus')
+  await page.getByRole('button', { name: 'Cancella' }).click()
+  expect(await told(page)).toEqual([['x.errorText', ''], ['x.value', ''], 'x onChange'])
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('x')
+  expect(await marks(page, 'x')).not.toContain('input-has-value')
+})
+
+test('an error of the application side is read out with the field until its value changes', async () => {
+  const page = await openMobileWidgets(browser, [field('x', { value: 'anna' })])
+  await update(page, 'x', { errorText: 'Già preso' })
+  const input = page.locator('#x')
+  const description = (): Promise<string | null | undefined> =>
+    input.evaluate(
+      (node) => document.getElementById(node.getAttribute('aria-describedby') ?? '')?.textContent,
+    )
+  expect(await description()).toBe('Già preso')
+  await input.fill('anna2')
+  expect(await description()).toBeUndefined()
+})
+
+test("Enter goes through the fields, and presses the page's own button if there is one", async () => {
+  const elements = [field('a'), field('off', { disabled: true }), field('b', { type: 'password' })]
+  const page = await openMobileWidgets(browser, elements)
+  await page.locator('#a').fill('anna')
+  const goOn = async (): Promise<unknown[]> => {
+    await page.keyboard.press('Enter')
+    return [await page.evaluate(() => document.activeElement?.id), ...(await told(page))]
+  }
+  expect(await goOn()).toEqual(['b', ['a.errorText', ''], ['a.value', 'anna']])
+  expect(await goOn()).toEqual(['a'])
+
+  const button = { class: 'IonButton', id: 'login', cmdKey: 'ENTER', events: ['onClick'] }
+  const form = await openMobileWidgets(browser, [...elements, button])
+  await form.locator('#a').fill('anna')
+  await form.keyboard.press('Enter')
+  expect(await told(form)).toEqual([['a.errorText', ''], ['a.value', 'anna'], 'login onClick'])
+})
+
+test('a field that changes between hidden and readable text stays the same field', async () => {
+  const page = await openMobileWidgets(browser, [field('x', { type: 'password', label: 'Password' })])
+  await page.getByLabel('Password').fill('segreta')
+  await update(page, 'x', { type: 'text' })
+  expect(await page.getByRole('textbox', { name: 'Password' }).inputValue()).toBe('segreta')
+  await update(page, 'x', { type: 'textarea' })
+  await page.getByLabel('Password').pressSequentially('X')
+  expect(await marks(page, 'x')).toContain('input-has-value')
+})
