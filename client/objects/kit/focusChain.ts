@@ -23,9 +23,12 @@ export function goOnWithEnter(element: Element, root: HTMLElement): void {
 }
 
 export function focusNextInput(view: View, current: HTMLElement, isBack = false): void {
-  const page = view.getRootObject()
   const isPhone = view.client.mainFrame.device.isMobile
-  const fields = [...(page?.querySelectorAll<HTMLElement>(isPhone ? ON_PHONES : ELSEWHERE) ?? [])]
+  const kinds = isPhone ? ON_PHONES : ELSEWHERE
+  const fields = view
+    .rootNodes()
+    .flatMap((root) => [root, ...root.querySelectorAll<HTMLElement>(kinds)])
+    .filter((node) => node.matches(kinds))
   const at = fields.indexOf(current)
   if (at < 0) return
   const others = [...fields.slice(at + 1), ...fields.slice(0, at)]
