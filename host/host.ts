@@ -15,6 +15,7 @@ import { isRecord } from '../common/values'
 import { browserOf, cookiesOf, nameBrowser } from './browserCookie'
 import { connectHosts, HOST_CONNECTIONS } from './broadcast'
 import { createDatabase } from './databases'
+import { Intake } from './intake'
 import { hideInLog, log } from './log'
 import type { LogLevel } from './log'
 import { Parameters } from './parameters'
@@ -38,7 +39,8 @@ const APP_ADDRESS = '/app'
 const BROADCAST = 'syncBroad'
 /** The session in which the application settles what was left open. */
 const HOUSEKEEPING = 'housekeeping'
-const MOST_MESSAGE_BYTES = 10 * 1024 * 1024
+/** Files come by uploads, and a long message would keep all processes that it passes busy. */
+const MOST_MESSAGE_BYTES = 1024 * 1024
 
 export interface Host {
   port: number
@@ -78,6 +80,8 @@ export async function startHost(
     parser: textParser,
     serveClient: false,
   })
+  const intake = new Intake()
+  io.engine.on('connection', (connection) => intake.guard(connection))
   const disconnectHosts = await connectHosts(io, settings.databaseUrl)
   await new Promise<void>((done, failed) => {
     http.once('error', failed)

@@ -15,6 +15,7 @@ import { DatabaseCreation } from './session/databaseCreation'
 import { makeExceptionHandler } from './session/exceptions'
 import type { ExceptionHandler, FailureOptions } from './session/exceptions'
 import { writeToConsole } from './session/log'
+import { LongWork } from './session/longWork'
 import type { LogLevel, LogWriter } from './session/log'
 import { processAppMessage } from './session/messageIntake'
 import { SchemaPreparation } from './session/schemaPreparation'
@@ -69,6 +70,7 @@ export class Application {
   uncaughtExceptionHandler: ((options: FailureOptions) => void) | null = null
   readonly observer = new Observer(this.handleException)
   readonly documents = new Documents()
+  readonly longWork = new LongWork()
 
   // --- Bound by the entry module of the place where the application runs ---
   fileDriver: FileDriver | null = null

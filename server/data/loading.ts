@@ -202,7 +202,7 @@ async function bringRows(map: DataMap, options: RunningOptions, isLate: () => bo
   map.app.application.observer.markObservers()
   if (isLate()) return
   map.checkSchema(result, store)
-  const last = addRows(map, result, options)
+  const last = await addRows(map, result, options)
   const brought = map.getResultCount(result)
   map.pages.note(options.page, { brought, lastKeys: last && lastKeys(map, query, result, last) })
   map.elapsedTimes = 'affectedRows' in result ? result.times : result.elapsedTimes
@@ -228,7 +228,11 @@ function completeSelect(map: DataMap, query: QueryObject, options: RunningOption
 }
 
 /** Gives the last row. */
-function addRows(map: DataMap, result: LoadResult, options: RunningOptions): DataRow | undefined {
+async function addRows(
+  map: DataMap,
+  result: LoadResult,
+  options: RunningOptions,
+): Promise<DataRow | undefined> {
   const { page, dataStore: store, pagingCount } = options
   const found = map.getResultCount(result)
   const count = map.maxRows > 0 ? Math.min(found, map.maxRows) : found
@@ -236,7 +240,11 @@ function addRows(map: DataMap, result: LoadResult, options: RunningOptions): Dat
   const firstPosition = page > 0 ? placeOfPage(map, start) : 0
   const unset = unsetColumns(map, result)
   let row: DataRow | undefined
+  const { app } = map
+  // Nobody sees the rows before all are there.
+  const pieces = app.sync?.isServerProxy() ? app.application.longWork.begin(app) : undefined
   for (let i = 0; i < count; i++) {
+    if (pieces?.isOver()) await pieces.next()
     row = loadedRow(map, map.getResultRow(result, i, store), unset)
     map.add(row, page > 0 ? { index: start + i, position: firstPosition + i } : undefined)
   }

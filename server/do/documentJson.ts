@@ -183,8 +183,25 @@ function valueOf(
     if (!DocumentOfType) throw new Error(`Class ${property.objectType} not found`)
     return fromJSON(DocumentOfType, app, value, options)
   }
-  return isText(property) ? property.stringToValue(value, app) : value
+  return isText(property) ? readText(document, property, value) : value
 }
+
+/** As `written` has written it. A date in any other form takes long to read, and a phone could send thousands. */
+function readText({ app }: Document, property: DocumentProperty, value: unknown): unknown {
+  if (property.datatype === 'dt' && typeof value === 'string' && ISO_MOMENT.test(value)) {
+    const moment = new Date(value)
+    return Number.isNaN(moment.getTime()) ? null : moment
+  }
+  const isStrange = typeof value === 'string' && DATES.get(property.datatype)?.test(value) === false
+  return isStrange && app.sync?.isServerProxy() ? null : property.stringToValue(value, app)
+}
+
+const ISO_MOMENT = /^\d{4}-\d\d-\d\dT\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:\d\d)$/
+const DATES = new Map<unknown, RegExp>([
+  ['dt', ISO_MOMENT],
+  ['da', /^\d{4}-\d\d-\d\d$/],
+  ['ti', /^\d\d:\d\d(:\d\d(\.\d+)?)?$/],
+])
 
 /** A document that is there already takes over the values of the one that comes. */
 function assign(

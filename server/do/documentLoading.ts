@@ -150,6 +150,9 @@ export async function loadChildren(
 ): Promise<boolean> {
   const { collections } = document.schema
   if (document.inserted || childLevel < 0 || collections.length === 0) return false
+  const { app } = document
+  // A phone may ask for the children of thousands.
+  if (mayBring) await app.application.longWork.turn(app)
   const children = collections
     .map(({ name }) => document.getColl(name))
     .filter((collection) => mayBring?.(collection) ?? true)

@@ -13,6 +13,7 @@ import { Document } from '../do/document'
 import { findDocumentClass } from '../do/documentClass'
 import type { DocumentClass } from '../do/documentClass'
 import { getCurrentFilters } from '../do/documentFilters'
+import { DATA_TYPE_CLASSES } from '../session/convert'
 import type { Session } from '../session/session'
 import { allowedRows, ANY_ROW, findRows, holds, mustOwn } from './documentAccess'
 import type { RowCondition, RowConditions } from './documentAccess'
@@ -29,8 +30,13 @@ const LARGEST_PAGE = 1000
 /** Rows that a phone may pass over; nobody scrolls that far. */
 const FARTHEST_ROW = 1_000_000
 const MOST_LEVELS = 9999
-/** Of all filters of a load together; each is read by itself, those on dates slowly. */
+/** Of one load; whoever needs more loads them page by page. */
+const MOST_ROWS = 10_000
+/** Lists of children that come along with it, each by a query of its own. */
+const MOST_CHILD_LISTS = 3000
+/** Of all filters of a load together, and of those on dates, which are read slowly. */
 const MOST_ALTERNATIVES = 2000
+const MOST_DATES = 50
 const SENT_ALONE = { childLevel: 0 }
 const ANSWERED = { skipStatus: false, skipType: false, skipOriginals: false } as const
 /** In the JSON of a page's last row: its sorted columns as exactly as the database has them. */
@@ -63,13 +69,9 @@ export async function handleRemoteLoad({ sync }: SyncDO, command: Command): Prom
   const { loadType } = isRecord(command.opts) ? command.opts : {}
   switch (loadType) {
     case loadTypes.load:
-      return answerWith(session, await loadDocument(sync.DO, source, options))
+      return answerWith(await loadDocument(sync.DO, source, options))
     case loadTypes.loadChildCollection:
-      return answerWith(
-        session,
-        await loadChildren(sync.DO, source, String(command.collName), options),
-        ANY_ROW,
-      )
+      return answerWith(await loadChildren(sync.DO, source, String(command.collName), options), ANY_ROW)
     case loadTypes.loadCollection:
       return loadByExample(sync.DO, source, command, options)
     default:
@@ -141,16 +143,23 @@ function loadOptions(sent: unknown): CollectionLoadOptions {
   }
 }
 
+/** For a load without pages. One row more tells that there are too many. */
+function limited(options: CollectionLoadOptions): CollectionLoadOptions {
+  return { ...options, maxRows: Math.min(options.maxRows || Infinity, MOST_ROWS + 1) }
+}
+
 function whole(value: unknown, otherwise: number): number {
   return typeof value === 'number' && Number.isSafeInteger(value) && value >= 0 ? value : otherwise
 }
 
 /** Below a public document lie those of many people. What the phone may not load isn't even read. */
 function allowedChildren(session: Session): ChildChoice {
+  let lists = 0
   return (children) => {
     const ChildClass = children.rowClass
     const conditions = ChildClass && findRows(session, ChildClass.schema, 'load', ANY_ROW)
     if (!conditions) return false
+    if (++lists > MOST_CHILD_LISTS) throw new Error('Too many documents at once')
     children.beforeLoad = (query) => addConditions(children, query, conditions)
     return true
   }
@@ -188,7 +197,7 @@ async function loadChildren(
   const answer = await plugin.fireOnRemoteCall(children, 'load', [options])
   if (answer instanceof Collection) return answer
   children.beforeLoad = (query) => addConditions(children, query, conditions)
-  await children.load(checkedOrder(session, ChildClass, options))
+  await children.load(checkedOrder(session, ChildClass, limited(options)))
   return children
 }
 
@@ -202,7 +211,7 @@ async function loadByExample(
   const ContentClass = template.constructor as DocumentClass
   const conditions = allowedRows(session, ContentClass.schema, 'load')
   const answer = await plugin.fireOnRemoteCall(ContentClass, 'loadCollection', [template, options])
-  if (answer instanceof Collection) return answerWith(session, answer)
+  if (answer instanceof Collection) return answerWith(answer)
   const collection = new Collection(session, ContentClass)
   const { likeType } = isRecord(command.searchOptions) ? command.searchOptions : {}
   if (LIKE_TYPES.has(likeType)) collection.searchOptions = { likeType } as typeof collection.searchOptions
@@ -228,13 +237,10 @@ async function loadByExample(
     takeFilters(collection, command.filters)
     addConditions(collection, query, conditions)
   }
-  await template.loadCollectionByExample(collection, checkedOrder(session, ContentClass, options))
+  const checked = checkedOrder(session, ContentClass, pages ? options : limited(options))
+  await template.loadCollectionByExample(collection, checked)
   const { lastKeys } = collection.pages.get(page) ?? {}
-  const json = visibleJson(
-    session,
-    collection.intoJSON(pages ? { ...ANSWERED, page } : ANSWERED),
-    ContentClass,
-  )
+  const json = await answerRows(collection, { content: ContentClass, page: pages ? page : undefined })
   if (pages && preCount === true && page === 0) {
     return { sent: { data: { length: collection.length, coll: json, lastKeys } } }
   }
@@ -246,14 +252,17 @@ function takeFilters(collection: Collection, sent: unknown): void {
   collection.clearFilters()
   const { app, rowClass } = collection
   let alternatives = 0
+  let dates = 0
   for (const [name, column] of collection.schema?.columns ?? []) {
     const filters = Object.hasOwn(sent, name) ? sent[name] : undefined
     if (!Array.isArray(filters) || !isSearchable(app, rowClass!.schema, name)) continue
     for (const filter of filters.filter(isRecord)) {
-      alternatives += Array.isArray(filter.v)
+      const count = Array.isArray(filter.v)
         ? filter.v.length
         : plainText(filter.v).split(column.getQBESep()).length
-      if (alternatives > MOST_ALTERNATIVES) throw new Error('Too many filters')
+      alternatives += count
+      if (column.datatype && DATA_TYPE_CLASSES[column.datatype] === 'dateTime') dates += count
+      if (alternatives > MOST_ALTERNATIVES || dates > MOST_DATES) throw new Error('Too many filters')
       collection.addFilter(name, filter.v, filter.or === true, filter.qbe !== false)
     }
   }
@@ -311,7 +320,30 @@ function rowValues(session: Session, ContentClass: DocumentClass, sent: unknown)
   )
 }
 
-function answerWith(session: Session, collection: Collection, children?: RowCondition): CommandResult {
-  const data = visibleJson(session, collection.intoJSON(ANSWERED), undefined, children)
-  return { sent: { type: 'coll', data } }
+async function answerWith(collection: Collection, children?: RowCondition): Promise<CommandResult> {
+  return { sent: { type: 'coll', data: await answerRows(collection, { children }) } }
+}
+
+interface AnswerOptions {
+  content?: DocumentClass
+  children?: RowCondition | undefined
+  page?: number | undefined
+}
+
+/** The documents as the phone may see them; an empty place where one isn't loaded. */
+async function answerRows(
+  { app, rows, pages, dataPageSize }: Collection,
+  { content, children, page }: AnswerOptions,
+): Promise<unknown[]> {
+  const start = page === undefined ? 0 : pages.start(page)
+  const shown = rows.slice(start, page === undefined ? undefined : start + dataPageSize)
+  const pieces = app.application.longWork.begin(app)
+  if (shown.length > MOST_ROWS) throw new Error('Too many documents at once')
+  const json: unknown[] = []
+  for (const document of shown) {
+    if (pieces.isOver()) await pieces.next()
+    const visible = document ? visibleJson(app, document.intoJSON(ANSWERED), content, children) : null
+    if (visible !== undefined) json.push(visible)
+  }
+  return json
 }

@@ -6,8 +6,9 @@ import { plainText } from '../../common/texts'
 import { isRecord } from '../../common/values'
 import type { Timer } from './clock'
 import { deserializeError, serializeError } from './errors'
+import { hasMoreRecords } from './records'
 import { SyncPlugin } from './syncPlugin'
-import { WorkPlaces } from './workPlaces'
+import { WorkPlaces } from '../session/workPlaces'
 import type { ConnectOutcome, SyncMessage } from './types'
 import { deserializeObject, serializeObject } from './taggedValues'
 import type { SerializeOptions } from './taggedValues'
@@ -30,6 +31,8 @@ export type CommandHandler = (command: Command) => Promise<CommandResult | void>
 /** Of one phone. A stranger may ask for all there is a thousand times, and others would wait behind him. */
 const MOST_AT_WORK = 8
 const MOST_TAKEN = 200
+/** Records of an answer that others behind it don't notice. */
+const SMALL_ANSWER = 500
 
 interface PendingCommand {
   command: Command
@@ -109,9 +112,15 @@ export class SyncCmd extends SyncPlugin {
     await this.places.run(async () => {
       // The phone has gone before it was this one's turn, and will ask again.
       if (!this.sync.isConnected()) return
-      this.sendAnswer(message, await this.outcomeOf(message.cmd))
-      // Large answers leave slowly. They must not pile up.
-      await this.sync.app.application.host?.taken?.()
+      const outcome = await this.outcomeOf(message.cmd)
+      const { host, longWork } = this.sync.app.application
+      const send = async (): Promise<void> => {
+        this.sendAnswer(message, outcome)
+        // Large answers leave slowly. They must not pile up.
+        await host?.taken?.()
+      }
+      if (hasMoreRecords(outcome.result, SMALL_ANSWER)) await longWork.alone(send)
+      else await send()
     })
   }
 

@@ -14,6 +14,7 @@ import { handleRemoteCall, remoteCall } from './remoteCall'
 import { handleRemoteLoad, remoteLoad } from './remoteLoad'
 import { remoteSave, remoteSaveCollection } from './remoteSave'
 import { handleRemoteSave, handleRemoteSaveCollection, handleSaveOutcome } from './sentSaves'
+import { hasMoreRecords } from './records'
 import type { Sync } from './sync'
 import type { Command, CommandHandler, SyncCmd } from './syncCmd'
 import { SyncPlugin } from './syncPlugin'
@@ -34,6 +35,8 @@ export interface RemoteFailure {
 }
 
 const LONGEST_HASH = 64
+/** Documents and others in one command: making them takes far longer than reading them. */
+const MOST_RECORDS = 2000
 
 const COMMANDS: Record<string, (plugin: SyncDO, command: Command) => ReturnType<CommandHandler>> = {
   remoteLoad: handleRemoteLoad,
@@ -156,6 +159,9 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
 
   private onCommand(command: Command): ReturnType<CommandHandler> {
     if (!Object.hasOwn(COMMANDS, command.id)) throw new Error(`Command ${command.id} not supported`)
+    // Filters are counted where they are read.
+    if (hasMoreRecords({ ...command, filters: undefined }, MOST_RECORDS))
+      throw new Error('Too many documents')
     return COMMANDS[command.id]!(this, command)
   }
 

@@ -1,0 +1,63 @@
+// Long work of the sessions that share one process. It goes on in short pieces, of which one runs between two turns of the
+// event loop, so that whoever wants little never waits for long. Sessions take turns.
+
+import { nextTurn } from '../../common/turns'
+import { WorkPlaces } from './workPlaces'
+
+/** Milliseconds of a piece, and between two things that can't be parted. */
+const LONGEST_PIECE = 8
+const PAUSE = 50
+
+export class LongWork {
+  private readonly waiting = new Map<object, (() => void)[]>()
+  private readonly place = new WorkPlaces(1)
+
+  /** For a loop that may be long: `if (pieces.isOver()) await pieces.next()`. */
+  begin(session: object): Pieces {
+    return new Pieces(() => this.turn(session))
+  }
+
+  /** Resolves when the session may run its next piece. */
+  turn(session: object): Promise<void> {
+    if (this.waiting.size === 0) nextTurn(() => this.letOneGoOn())
+    return new Promise((goOn) => {
+      const queue = this.waiting.get(session)
+      if (queue) queue.push(goOn)
+      else this.waiting.set(session, [goOn])
+    })
+  }
+
+  /** For what can't be parted, such as a large message. */
+  alone(routine: () => Promise<void>): Promise<void> {
+    return this.place.run(async () => {
+      await routine()
+      await new Promise((resolve) => setTimeout(resolve, PAUSE))
+    })
+  }
+
+  private letOneGoOn(): void {
+    const [next] = this.waiting
+    if (!next) return
+    const [session, queue] = next
+    this.waiting.delete(session)
+    queue.shift()?.()
+    // Behind the others.
+    if (queue.length > 0) this.waiting.set(session, queue)
+    if (this.waiting.size > 0) nextTurn(() => this.letOneGoOn())
+  }
+}
+
+export class Pieces {
+  private end = performance.now() + LONGEST_PIECE
+
+  constructor(private readonly turn: () => Promise<void>) {}
+
+  isOver(): boolean {
+    return performance.now() > this.end
+  }
+
+  async next(): Promise<void> {
+    await this.turn()
+    this.end = performance.now() + LONGEST_PIECE
+  }
+}
