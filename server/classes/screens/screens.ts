@@ -6,6 +6,9 @@ import { MenuAccountEsercente, MenuAccountUtente } from './account/menus'
 import { Registrazione } from './account/registration'
 import { Home } from './catalogue/home'
 import { Negozio } from './catalogue/negozio'
+import { NegozioInfo } from './catalogue/negozioInfo'
+import { ProdottiList } from './catalogue/prodottiList'
+import { ProdottoDettaglio } from './catalogue/prodottoDettaglio'
 import { Main } from './navigation/main'
 import { Carrello } from './orders/checkout/checkout'
 import { MieiOrdini } from './orders/history'
@@ -15,6 +18,9 @@ export const screens: readonly ViewClass[] = [
   Main,
   Home,
   Negozio,
+  NegozioInfo,
+  ProdottiList,
+  ProdottoDettaglio,
   Carrello,
   ThankYouPage,
   Login,

@@ -1,15 +1,21 @@
 // The cart of whoever uses the app. The cloud keeps and prices it; the session has it as the cloud has it.
 
 import { sameKey } from '../../../common/ids'
+import { htmlEscape } from '../../../common/texts'
 import type { Session } from '../../runtime'
+import { formatData, inTown } from '../library/dates'
 import { decodeHTML } from '../library/texts'
+import { translatorOf } from '../library/translation'
 import { vlTipoAssemblato, vlTipoCarrello } from '../valueLists/app'
 import type { OpzioneDescritta } from '../ZOVIR/catalogue/prezzoProdotto'
 import type { VProdotto } from '../ZOVIR/catalogue/vProdotto'
 import { Carrello } from '../ZOVIR/orders/carrello'
 import { DatiOrdine } from '../ZOVIR/orders/datiOrdine'
 import { calcolaRiga, compilaRiga, isPrenotabile } from '../ZOVIR/orders/righeCarrello'
+import { chiusuraInCorso } from '../ZOVIR/shops/apertura'
+import type { ChiusuraNegozio } from '../ZOVIR/shops/chiusuraNegozio'
 import { Negozio } from '../ZOVIR/shops/negozio'
+import { Log } from '../ZOVIR/tenants/log'
 
 /** `opzioni`: those that the customer has chosen, with their keys. */
 export interface Aggiunta {
@@ -19,31 +25,86 @@ export interface Aggiunta {
   readonly TestoBundle?: string
 }
 
-const ALTRO_NEGOZIO = (name: string): string =>
-  `Completa il tuo ordine da '${name}' prima di iniziarne uno nuovo oppure svuota il carrello per cambiare negozio`
-const C_E_PRENOTABILE =
-  'Nel tuo carrello è presente un articolo "prenotabile".<br>Completa la prenotazione prima di iniziarne uno nuovo oppure svuota il carrello.'
-const E_PRENOTABILE =
-  'Questo è un prodotto di tipo "prenotabile".<br>Non è possibile aggiungere un prodotto di questa tipologia in un carrello con altri prodotti.'
+export interface Rifiuto {
+  /** Markup. */
+  readonly testo: string
+  /** The customer has to finish or empty his cart first. */
+  readonly apreCarrello?: boolean
+}
+
+const ALTRO_NEGOZIO = {
+  t: "Completa il tuo ordine da '@nome' prima di iniziarne uno nuovo oppure svuota il carrello per cambiare negozio",
+}
+const C_E_PRENOTABILE = {
+  t: 'Nel tuo carrello è presente un articolo "prenotabile".<br>Completa la prenotazione prima di iniziarne uno nuovo oppure svuota il carrello.',
+}
+const E_PRENOTABILE = {
+  t: 'Questo è un prodotto di tipo "prenotabile".<br>Non è possibile aggiungere un prodotto di questa tipologia in un carrello con altri prodotti.',
+}
+const NEGOZIO_CHIUSO = {
+  t: 'Questo negozio è chiuso attualmente.<br>Potrai ordinare nuovamente dal giorno @data.',
+}
 
 export async function loadCart(session: Session): Promise<void> {
   session.carrello = await Carrello.loadCollection(session, {})
+}
+
+/** A cart of an earlier day. It is dropped when its shop takes no orders any more. */
+export async function restoreCart(session: Session): Promise<void> {
+  await loadCart(session)
+  const [first] = session.carrello ?? []
+  const shop = first && (await Negozio.loadByKey(session, { Codice: first.IDNegozio }))
+  if (!shop) return
+  if (!shop.Attivo)
+    await Log.scriviLog(
+      session,
+      'deleteCarrelloNegozioNonAttivo() ',
+      'Negozio del carrello recuperato non attivo',
+    )
+  else if (await closureOf(session, shop))
+    await Log.scriviLog(session, 'deleteCarrelloNegozioChiuso() ', 'Negozio del carrello recuperato chiuso')
+  else return
+  await deleteCarrello(session)
 }
 
 export function newCheckout(session: Session): void {
   session.doDatiOrdine = new DatiOrdine(session)
 }
 
-/** Why the product can't go into the cart; empty when it can. */
-export async function refusalOf(session: Session, prodotto: VProdotto): Promise<string> {
+/** False when the cloud has kept it. */
+export async function deleteCarrello(session: Session): Promise<boolean> {
+  const righe = session.carrello
+  for (const riga of righe ?? []) riga.deleted = true
+  const isDeleted = righe ? await righe.save() : true
+  await Log.scriviLog(
+    session,
+    'deleteCarrello() ',
+    isDeleted ? 'Carrello eliminato' : 'Carrello non eliminato',
+  )
+  newCheckout(session)
+  await loadCart(session)
+  return isDeleted
+}
+
+/** Why the product can't go into the cart. */
+export async function refusalOf(session: Session, prodotto: VProdotto): Promise<Rifiuto | undefined> {
+  const translate = translatorOf(session)
   const [first] = session.carrello ?? []
-  if (!first) return ''
+  if (!first) {
+    const shop = await Negozio.loadByKey(session, { Codice: prodotto.IDNegozio })
+    const closure = shop && (await closureOf(session, shop))
+    if (!closure) return undefined
+    const data = formatData(inTown(closure.DataAl!).add(1, 'day'), 'DD MMMM', session.langCode ?? 'it')
+    return { testo: translate(NEGOZIO_CHIUSO, { data }) }
+  }
   if (!sameKey(first.IDNegozio, prodotto.IDNegozio)) {
     const shop = await Negozio.loadByKey(session, { Codice: first.IDNegozio })
-    return ALTRO_NEGOZIO(decodeHTML(shop?.Nome ?? ''))
+    const nome = htmlEscape(decodeHTML(shop?.Nome ?? ''))
+    return { testo: translate(ALTRO_NEGOZIO, { nome }), apreCarrello: true }
   }
-  if (isPrenotabile(first)) return C_E_PRENOTABILE
-  return prodotto.Assemblato && prodotto.Tipo === vlTipoAssemblato.Prenotabile ? E_PRENOTABILE : ''
+  if (isPrenotabile(first)) return { testo: translate(C_E_PRENOTABILE) }
+  const isToBook = prodotto.Assemblato && prodotto.Tipo === vlTipoAssemblato.Prenotabile
+  return isToBook ? { testo: translate(E_PRENOTABILE) } : undefined
 }
 
 /** False when the cloud doesn't take it. A simple product has one line, whatever its quantity. */
@@ -64,6 +125,11 @@ export async function addToCarrello(
   const isStored = await riga.save()
   await loadCart(session)
   return isStored
+}
+
+async function closureOf(session: Session, shop: Negozio): Promise<ChiusuraNegozio | undefined> {
+  if (!session.appAttiva?.MdlChiusura) return undefined
+  return chiusuraInCorso([...(await shop.collChiusureAttive.load())])
 }
 
 function newLine(session: Session): Carrello {

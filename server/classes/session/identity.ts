@@ -8,7 +8,7 @@ import { Esercente } from '../ZOVIR/accounts/esercente'
 import { Utente } from '../ZOVIR/accounts/utente'
 import type { SignedIn } from '../ZOVIR/accounts/utente'
 import { Carrello } from '../ZOVIR/orders/carrello'
-import { loadCart, newCheckout } from './cart'
+import { loadCart, newCheckout, restoreCart } from './cart'
 import { claimIdentity, launcherOf } from './cloudChannel'
 import type { Claim } from './visitor'
 
@@ -44,7 +44,7 @@ export async function signedIn(session: Session, login: SignedIn): Promise<void>
   if (!user) throw new Error('The cloud has forgotten the login')
   await becomeUser(session, user)
   if (user.Ruolo === vlRuolo.Cliente) await Carrello.prendiCarrello(session)
-  await loadCart(session)
+  await restoreCart(session)
 }
 
 /** Once the cloud has signed him out. His cart stays there for the next time. */

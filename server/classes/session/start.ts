@@ -7,7 +7,7 @@ import type { Session } from '../../runtime'
 import { setNorbexParameters } from '../library/parametri'
 import { Appl } from '../ZOVIR/tenants/appl'
 import { Negozio } from '../ZOVIR/shops/negozio'
-import { loadCart, newCheckout } from './cart'
+import { newCheckout, restoreCart } from './cart'
 import { joinCloud } from './cloudChannel'
 import { keep, loadIdentity, rememberedClaim } from './identity'
 import type { Claim } from './visitor'
@@ -28,7 +28,7 @@ export async function startApp(session: Session): Promise<void> {
   const isKnown = await untilItWorks(session, () => loadIdentity(session, claim))
   // Only the cloud's refusal ends a login.
   if (!isKnown || !claim.username) keep(session)
-  await untilItWorks(session, () => loadCart(session))
+  await untilItWorks(session, () => restoreCart(session))
   await openFirstScreen(session, app)
 }
 

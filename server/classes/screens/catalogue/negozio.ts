@@ -1,4 +1,4 @@
-// A shop with all that it sells.
+// The page of a shop: where it is, when it delivers, and the categories of what it sells.
 
 import {
   box,
@@ -6,6 +6,8 @@ import {
   buttons,
   content,
   header,
+  icon,
+  image,
   item,
   label,
   list,
@@ -13,21 +15,21 @@ import {
   page,
   screenOf,
   text,
-  title,
 } from '../../../runtime'
-import { Collection } from '../../../do/collection'
-import { addToCarrello, refusalOf } from '../../session/cart'
-import type { Aggiunta } from '../../session/cart'
-import { VCategoriaOpzioni } from '../../ZOVIR/catalogue/opzione'
-import { etichettaOpzione } from '../../ZOVIR/catalogue/prezzoProdotto'
-import { VProdotto } from '../../ZOVIR/catalogue/vProdotto'
+import type { Collection } from '../../../runtime'
+import { resMap } from '../../resMap'
+import { VCategoriaProdotto } from '../../ZOVIR/catalogue/categoriaProdotto'
 import { Negozio as Shop } from '../../ZOVIR/shops/negozio'
-import { euro } from '../orders/parts'
+import { NegozioLingua } from '../../ZOVIR/shops/negozioLingua'
+import { Appl } from '../../ZOVIR/tenants/appl'
+import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
-import { cartButton, showCart } from '../shared/cartButton'
-import { choose } from '../shared/choice'
-import { showMessage, showToast, whileWaiting } from '../shared/messages'
-import { backgroundOf, pictureOf } from '../shared/pictures'
+import { cartButton, openCarrello, showCart } from '../shared/cartButton'
+import { deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
+import { openDirections } from '../shared/outside'
+import { whileWaiting } from '../shared/messages'
+import { showPicture } from '../shared/pictures'
+import { listOn } from '../shared/rows'
 
 interface Options {
   readonly obj: Shop
@@ -40,9 +42,6 @@ declare module '../navigation/screens' {
 }
 
 const CARICAMENTO = { t: 'Caricamento dati...' }
-const AGGIUNTO = { t: 'Prodotto aggiunto al carrello' }
-const ERRORE = { t: 'ATTENZIONE! Si è verificato un errore' }
-const NESSUNA_OPZIONE = { t: 'Nessuna opzione disponibile' }
 
 export class Negozio extends screenOf('Negozio', {
   page: page({
@@ -53,116 +52,128 @@ export class Negozio extends screenOf('Negozio', {
             backButton: true,
             backButtonText: '<',
             noBorderBottom: true,
-            children: { title: title({}), buttons: buttons({ children: { cart: cartButton() } }) },
+            children: {
+              buttons: buttons({
+                children: { btnUtente: button({ icon: 'vyk-user', title: 'Account' }), cart: cartButton() },
+              }),
+            },
           }),
         },
       }),
       content: content({
         children: {
-          picture: box({ style: { height: '140px', backgroundSize: 'cover', backgroundPosition: 'center' } }),
-          apertura: text({ type: 'p', className: 'px-3 py-2 m-0' }),
-          prodotti: list({
+          picture: box({
+            className: 'picture box-with-gradient shop-hero',
+            children: { lblNomeAttivita: text({ type: 'h2' }) },
+          }),
+          address: item({
+            type: 'button',
+            detail: 'none',
+            wrapText: true,
+            children: { icon: icon({ icon: 'vyk-pin-mappa' }), label: label({}) },
+          }),
+          info: item({
+            type: 'button',
+            detail: 'none',
+            children: { icon: icon({ icon: 'vyk-info1' }), label: label({ text: 'Info e costi' }) },
+          }),
+          orari: item({
+            wrapText: true,
+            visible: false,
+            children: { icon: icon({ icon: 'vyk-orologio2' }), label: label({}) },
+          }),
+          apertura: box({
+            className: 'shop-opening',
+            visible: false,
+            children: { icon: icon({ icon: 'vyk-orologio2' }), text: text({ type: 'span' }) },
+          }),
+          consegna: deliveryKinds(),
+          lstCategorie: list({
+            noLines: true,
             children: {
-              tplProdotto: item({
+              tplCategoria: item({
+                type: 'button',
                 detail: 'none',
-                wrapText: true,
                 children: {
-                  label: label({
-                    children: {
-                      nome: text({ className: 'd-block font-weight-semibold' }),
-                      descrizione: text({ className: 'd-block font-13 g-color-gray-dark-v5' }),
-                      prezzo: text({ textColor: 'primary' }),
-                    },
+                  circle: box({
+                    className: 'category-circle mr-3 ml-0',
+                    children: { icon: image({ width: 34 }) },
                   }),
-                  add: button({ icon: 'add', round: true, size: 'small', title: 'Aggiungi al carrello' }),
+                  label: label({ className: 'font-weight-semibold' }),
                 },
               }),
             },
+          }),
+          cntNoData: text({
+            type: 'h6',
+            alignment: 'center',
+            className: 'p-4',
+            visible: false,
           }),
         },
       }),
     },
   }),
 }) {
-  declare prodotti: Collection<VProdotto>
   private readonly actions = new Actions(this.app)
+  private shop!: Shop
+  private texts: NegozioLingua | null = null
+  private categorie!: Collection<VCategoriaProdotto>
 
   override onBuild(): void {
-    const { tplProdotto } = this.page.content.prodotti
-    const prodotti = this.addPart(new Collection<VProdotto>(this, { name: 'dmProdotti' }))
-    this.prodotti = prodotti
-    prodotti.setRowClass(VProdotto)
-    prodotti.onBind = () => {
-      prodotti.template = tplProdotto
-      prodotti.linkElementToColumn('Nome', tplProdotto.label.nome)
-      prodotti.linkElementToColumn('DescrizioneSintetica', tplProdotto.label.descrizione)
-    }
-    prodotti.onRowComposition = (prodotto: VProdotto, element: typeof tplProdotto) => {
-      element.label.prezzo.innerText = prodotto.Prezzo ? euro(prodotto.Prezzo) : ''
-      element.add.onClick = () => this.actions.run(() => this.add(prodotto))
-    }
+    const { navbar } = this.page.header
+    const { address, info, lstCategorie } = this.page.content
+    const isOnlyShop = this.app.appAttiva?.MonoNegozio === true
+    navbar.backButton = !isOnlyShop
+    navbar.menuButton = isOnlyShop
+    navbar.onMenuButton = () => Main.showMenu(this.app)
+    navbar.buttons.btnUtente.visible = isOnlyShop
+    navbar.buttons.btnUtente.onClick = () => Main.openAccount(this.app)
+    navbar.buttons.cart.btnCarrello.onClick = () => openCarrello(this.app, this.actions)
+    address.onClick = () => openDirections(this.app, this.shop.IndirizzoGeo)
+    info.onClick = () => this.actions.open('NegozioInfo', { objNeg: this.shop, objLin: this.texts })
+    this.categorie = listOn(this, VCategoriaProdotto, lstCategorie.tplCategoria, (categoria, element) => {
+      element.label.innerText = categoria.Descrizione ?? ''
+      element.circle.icon.src = resMap.get(categoria.Filename ?? '') ?? ''
+      element.onClick = () => this.actions.open('ProdottiList', { objNeg: this.shop, objCat: categoria })
+    })
   }
 
   override async onLoad(options: unknown): Promise<void> {
     const { obj: shop } = options as Options
-    const { header: top, content: shown } = this.page
-    top.navbar.title.innerText = shop.Nome ?? ''
-    shown.picture.style = {
-      ...shown.picture.style,
-      ...backgroundOf(pictureOf(this.app, 'Negozio', shop.Immagine1)),
-    }
-    showCart(this.app, top.navbar.buttons.cart)
-    await this.actions.run(async () => {
-      const [products, [state]] = await whileWaiting(this.app, CARICAMENTO, () =>
-        Promise.all([
-          VProdotto.loadCollection(this.app, { IDNegozio: shop.Codice, Attivo: true }),
-          Shop.statoNegozi(this.app, [shop.Codice!]),
-        ]),
-      )
-      shown.apertura.innerHTML = state?.MsgApertura ?? ''
-      this.prodotti.collection = products
-    })
+    this.shop = shop
+    const { picture, address } = this.page.content
+    picture.lblNomeAttivita.innerText = shop.Nome ?? ''
+    showPicture(picture, this.app, 'Negozio', shop.Immagine1)
+    address.label.innerText = shop.Indirizzo ?? ''
+    showCart(this.app, this.page.header.navbar.buttons.cart)
+    await this.actions.run(() => whileWaiting(this.app, CARICAMENTO, () => this.loadShop()))
   }
 
   override onBack(): void {
     showCart(this.app, this.page.header.navbar.buttons.cart)
   }
 
-  private async add(prodotto: VProdotto): Promise<void> {
-    const refusal = await refusalOf(this.app, prodotto)
-    if (refusal) return showMessage(this.app, refusal)
-    const opzioni = prodotto.Assemblato ? await this.chooseOptions(prodotto) : []
-    if (!opzioni) return
-    const isAdded = await addToCarrello(this.app, prodotto, { Quantita: 1, opzioni })
-    showCart(this.app, this.page.header.navbar.buttons.cart)
-    if (isAdded) showToast(this.app, AGGIUNTO)
-    else await showMessage(this.app, ERRORE)
-  }
-
-  /** One of each group. Nothing when the customer leaves a group that he must choose from. */
-  private async chooseOptions(prodotto: VProdotto): Promise<Aggiunta['opzioni'] | undefined> {
-    const groups = await VCategoriaOpzioni.loadCollection(this.app, { IDProdotto: prodotto.Codice })
-    const chosen: Aggiunta['opzioni'][number][] = []
-    for (const group of groups) {
-      const options = [...(await group.collOpzioni.load())]
-      const option =
-        options.find(({ Fisso }) => Fisso) ??
-        (await choose(this.app, {
-          title: { t: group.Nome ?? '' },
-          rows: options,
-          label: (row) => etichettaOpzione(row, prodotto),
-          empty: NESSUNA_OPZIONE,
-        }))
-      if (!option && group.Obbligatorio) return undefined
-      if (option)
-        chosen.push({
-          Codice: option.Codice,
-          Nome: option.Nome,
-          Prezzo: option.Prezzo,
-          Quantita: 1,
-          DescCategoria: group.Nome,
-        })
-    }
-    return chosen
+  private async loadShop(): Promise<void> {
+    const { app, shop } = this
+    const { Codice: IDNegozio } = shop
+    const IDLingua = app.utente?.IDLinguaApp ?? ''
+    const { MdlOrarioPreordina, MdlPrenotazione } = app.appAttiva!
+    const [texts, categorie, [stato]] = await Promise.all([
+      NegozioLingua.loadByKey(app, { IDNegozio, IDLingua }),
+      Appl.getCollCatProd(app, IDNegozio!, IDLingua, true, MdlPrenotazione),
+      Shop.statoNegozi(app, [IDNegozio!]),
+    ])
+    const { apertura, consegna, orari, cntNoData } = this.page.content
+    this.texts = texts
+    this.categorie.collection = categorie
+    cntNoData.visible = categorie.length === 0
+    cntNoData.innerHTML = 'Clicca su <b>info e costi</b>'
+    orari.visible = !MdlOrarioPreordina && Boolean(texts?.OrariApertura)
+    orari.label.innerText = texts?.OrariApertura ?? ''
+    apertura.visible = Boolean(MdlOrarioPreordina && stato?.MsgApertura)
+    apertura.text.innerHTML = stato?.MsgApertura ?? ''
+    apertura.className = `shop-opening${stato?.Chiuso ? ' is-closed' : ''}`
+    showDeliveryKinds(consegna, stato?.tipiConsegna)
   }
 }

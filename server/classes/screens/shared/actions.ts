@@ -2,8 +2,12 @@
 
 import type { Session } from '../../../runtime'
 import { toError } from '../../../session/exceptions'
+import { Main } from '../navigation/main'
+import type { OptionsOf, ScreenName } from '../navigation/screens'
 import { retePresente, showMessage } from './messages'
 
+/** Milliseconds in which the next screen covers the button that has opened it. */
+const OPENING_TIME = 400
 const ERRORE = { t: 'Si è verificato un errore inatteso' }
 
 export class Actions {
@@ -24,5 +28,12 @@ export class Actions {
     } finally {
       this.isBusy = false
     }
+  }
+
+  open<Name extends ScreenName>(name: Name, ...options: OptionsOf<Name>): Promise<void> {
+    return this.run(async () => {
+      Main.push(this.session, name, ...options)
+      await this.session.sleep(OPENING_TIME)
+    })
   }
 }

@@ -1,17 +1,32 @@
 // The way to the cart, in the bars of the screens that sell.
 
-import { button } from '../../../runtime'
+import { badge, box, button } from '../../../runtime'
 import type { Design, Session } from '../../../runtime'
-import { Main } from '../navigation/main'
+import type { Actions } from './actions'
+import { showMessage } from './messages'
 
-export const cartButton = () => button({ icon: 'vyk-carrello', title: 'Carrello' })
+const VUOTO = { t: 'Il carrello è vuoto' }
+
+export const cartButton = () =>
+  box({
+    className: 'cart-button',
+    children: {
+      btnCarrello: button({ icon: 'vyk-carrello', title: 'Carrello', clear: true }),
+      cntBadge: badge({ color: 'primary', visible: false }),
+    },
+  })
 
 type CartButton = ReturnType<typeof cartButton> extends Design<infer Button> ? Button : never
 
-/** Shown while there is something in the cart, with how much it is. */
+/** With how much is in the cart. Merchants have none. */
 export function showCart(session: Session, shown: CartButton): void {
   const pieces = [...(session.carrello ?? [])].reduce((sum, { Quantita }) => sum + (Quantita ?? 0), 0)
-  shown.visible = pieces > 0
-  shown.label = String(pieces)
-  shown.onClick = () => Main.push(session, 'Carrello')
+  shown.visible = !session.esercente
+  shown.cntBadge.visible = pieces > 0
+  shown.cntBadge.innerText = String(pieces)
+}
+
+export async function openCarrello(session: Session, actions: Actions): Promise<void> {
+  if (session.carrello?.length) await actions.open('Carrello')
+  else await showMessage(session, VUOTO)
 }

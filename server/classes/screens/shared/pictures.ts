@@ -18,3 +18,12 @@ export function pictureOf(
 export function backgroundOf(address: string | undefined): Record<string, string> {
   return { backgroundImage: address ? `url('${address}')` : 'none' }
 }
+
+/** Fills the element with the picture of a record. */
+export function showPicture(
+  element: { style?: object },
+  session: Session,
+  ...picture: [kind: Parameters<typeof recordFileAddress>[0], name: string | null | undefined]
+): void {
+  element.style = { ...element.style, ...backgroundOf(pictureOf(session, ...picture)) }
+}

@@ -1,0 +1,209 @@
+// The products of one category of a shop.
+
+import {
+  box,
+  button,
+  buttons,
+  content,
+  header,
+  item,
+  label,
+  list,
+  navBar,
+  page,
+  screenOf,
+  text,
+  title,
+} from '../../../runtime'
+import type { Collection } from '../../../runtime'
+import type { VCategoriaProdotto } from '../../ZOVIR/catalogue/categoriaProdotto'
+import { prezzoDaOpzioni } from '../../ZOVIR/catalogue/prezzoProdotto'
+import { VProdotto } from '../../ZOVIR/catalogue/vProdotto'
+import type { Negozio } from '../../ZOVIR/shops/negozio'
+import { Appl } from '../../ZOVIR/tenants/appl'
+import { euro } from '../orders/parts'
+import { Actions } from '../shared/actions'
+import { putIntoCart } from '../shared/addToCart'
+import { cartButton, openCarrello, showCart } from '../shared/cartButton'
+import { whileWaiting } from '../shared/messages'
+import { chiediInformazioni } from '../shared/outside'
+import { showPicture } from '../shared/pictures'
+import { listOn } from '../shared/rows'
+import { searchField } from '../shared/searchField'
+
+interface Options {
+  readonly objNeg: Negozio
+  readonly objCat: VCategoriaProdotto
+}
+
+declare module '../navigation/screens' {
+  interface Screens {
+    ProdottiList: Options
+  }
+}
+
+const CARICAMENTO = { t: 'Caricamento dati...' }
+/** Products that one call brings, and rows that the list grows by. */
+const PAGE = 100
+const ROWS = 20
+
+export class ProdottiList extends screenOf('ProdottiList', {
+  page: page({
+    children: {
+      header: header({
+        children: {
+          navbar: navBar({
+            backButton: true,
+            backButtonText: '<',
+            noBorderBottom: true,
+            children: { title: title({}), buttons: buttons({ children: { cart: cartButton() } }) },
+          }),
+        },
+      }),
+      content: content({
+        children: {
+          lblNomeNegozio: text({ type: 'p', className: 'px-3 m-0 g-color-gray-dark-v5 font-14' }),
+          cntSearchbar: searchField('Cerca prodotto'),
+          lstProdotti: list({
+            noLines: true,
+            children: {
+              tplProdotto: item({
+                type: 'button',
+                detail: 'none',
+                wrapText: true,
+                children: {
+                  cntImgProdotto: box({ className: 'picture product-picture' }),
+                  label: label({
+                    children: {
+                      lblNomeProdotto: text({ className: 'd-block font-weight-semibold line-clamp-2' }),
+                      lblDescProdotto: text({
+                        className: 'd-block font-13 g-color-gray-dark-v5 line-clamp-2',
+                      }),
+                      lblPrezzoProdotto: text({ className: 'font-14 color-primary' }),
+                    },
+                  }),
+                  btnAggiungi: button({
+                    icon: 'add',
+                    round: true,
+                    size: 'small',
+                    title: 'Aggiungi al carrello',
+                  }),
+                  btnWhatsapp: button({
+                    icon: 'logo-whatsapp',
+                    color: 'secondary',
+                    round: true,
+                    size: 'small',
+                    title: 'Richiedi informazioni',
+                  }),
+                },
+              }),
+            },
+          }),
+          cntNoData: text({
+            type: 'h6',
+            alignment: 'center',
+            className: 'p-4',
+            visible: false,
+            text: 'Nessun prodotto trovato',
+          }),
+        },
+      }),
+    },
+  }),
+}) {
+  private readonly actions = new Actions(this.app)
+  private categoria!: VCategoriaProdotto
+  private prodotti!: Collection<VProdotto>
+  /** As the list has them; a search begins anew. */
+  private loaded: Collection<VProdotto> | undefined
+  private isComplete = false
+
+  override onBuild(): void {
+    const { header: top, content: shown } = this.page
+    top.navbar.buttons.cart.btnCarrello.onClick = () => openCarrello(this.app, this.actions)
+    shown.cntSearchbar.field.onChange = () => this.actions.run(() => this.search())
+    this.prodotti = listOn(
+      this,
+      VProdotto,
+      shown.lstProdotti.tplProdotto,
+      (prodotto, element) => this.showProduct(prodotto, element),
+      { pageSize: ROWS },
+    )
+    this.prodotti.onNextPage = ({ limit }) => this.loadMore(limit)
+  }
+
+  override async onLoad(options: unknown): Promise<void> {
+    const { objNeg, objCat } = options as Options
+    this.categoria = objCat
+    this.page.header.navbar.title.innerText = objCat.Descrizione ?? ''
+    this.page.content.lblNomeNegozio.innerText = objNeg.Nome ?? ''
+    this.onBack()
+    await this.actions.run(() => this.search())
+  }
+
+  override onBack(): void {
+    showCart(this.app, this.page.header.navbar.buttons.cart)
+  }
+
+  private async search(): Promise<void> {
+    const found = await whileWaiting(this.app, CARICAMENTO, () => this.loadProdotti(0))
+    this.loaded = found
+    this.isComplete = found.length < PAGE
+    this.prodotti.collection = found
+    this.page.content.cntNoData.visible = found.length === 0
+  }
+
+  private loadProdotti(offset: number): Promise<Collection<VProdotto>> {
+    const { utente, appAttiva } = this.app
+    const text = String(this.page.content.cntSearchbar.field.value ?? '').trim()
+    const language = utente?.IDLinguaApp ?? ''
+    const category = this.categoria.Codice!
+    return Appl.getCollProdotti(
+      this.app,
+      category,
+      language,
+      PAGE,
+      offset,
+      text || null,
+      true,
+      appAttiva?.MdlPrenotazione,
+    )
+  }
+
+  /** Before the rows run out. */
+  private async loadMore(shown: number): Promise<void> {
+    const { loaded } = this
+    if (!loaded || this.isComplete || loaded.length - shown > PAGE / 2) return
+    const next = [...(await this.loadProdotti(loaded.length))]
+    if (loaded !== this.loaded) return
+    this.isComplete = next.length < PAGE
+    for (const prodotto of next) loaded.add(prodotto)
+  }
+
+  private showProduct(
+    prodotto: VProdotto,
+    element: ProdottiList['page']['content']['lstProdotti']['tplProdotto'],
+  ): void {
+    const { cntImgProdotto, label: texts, btnAggiungi, btnWhatsapp } = element
+    const isCustomer = !this.app.esercente
+    const isSimple = !prodotto.Assemblato && !prodotto.FilePdf
+    showPicture(cntImgProdotto, this.app, 'Prodotto', prodotto.Immagine1)
+    texts.lblNomeProdotto.innerText = prodotto.Nome ?? ''
+    texts.lblDescProdotto.innerText = prodotto.Sottotitolo ?? ''
+    texts.lblPrezzoProdotto.innerText = `${prezzoDaOpzioni(prodotto) ? 'da ' : ''}${euro(prodotto.Prezzo)}`
+    texts.lblPrezzoProdotto.visible = prodotto.MostraPrezzo === true
+    btnAggiungi.visible = isCustomer && !prodotto.Whatsapp
+    btnWhatsapp.visible = isCustomer && prodotto.Whatsapp === true
+    element.onClick = () => this.actions.open('ProdottoDettaglio', { objPro: prodotto })
+    btnWhatsapp.onClick = () => this.actions.run(() => chiediInformazioni(this.app, prodotto))
+    btnAggiungi.onClick = () =>
+      isSimple
+        ? this.actions.run(() => this.add(prodotto))
+        : this.actions.open('ProdottoDettaglio', { objPro: prodotto })
+  }
+
+  private async add(prodotto: VProdotto): Promise<void> {
+    await putIntoCart(this.app, prodotto, { Quantita: 1, opzioni: [] })
+    this.onBack()
+  }
+}

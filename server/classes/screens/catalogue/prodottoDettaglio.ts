@@ -1,0 +1,334 @@
+// One product, as the customer wants it: how many, and with which options.
+
+import {
+  box,
+  button,
+  buttons,
+  content,
+  footer,
+  header,
+  image,
+  item,
+  label,
+  list,
+  navBar,
+  page,
+  plainInput,
+  screenOf,
+  slider,
+  text,
+  title,
+} from '../../../runtime'
+import type { Collection } from '../../../runtime'
+import { sameKey } from '../../../../common/ids'
+import { toCents, toEuro } from '../../library/money'
+import { vlTipoAssemblato } from '../../valueLists/app'
+import { VCategoriaOpzioni } from '../../ZOVIR/catalogue/opzione'
+import type { VOpzione } from '../../ZOVIR/catalogue/opzione'
+import { prezzoDaOpzioni } from '../../ZOVIR/catalogue/prezzoProdotto'
+import type { VProdotto } from '../../ZOVIR/catalogue/vProdotto'
+import { euro } from '../orders/parts'
+import { Actions } from '../shared/actions'
+import { putIntoCart } from '../shared/addToCart'
+import { cartButton, openCarrello, showCart } from '../shared/cartButton'
+import { choose } from '../shared/choice'
+import { showMessage, whileWaiting } from '../shared/messages'
+import { chiediInformazioni } from '../shared/outside'
+import { pictureOf } from '../shared/pictures'
+import { quantityButtons } from '../shared/quantity'
+import { listOn } from '../shared/rows'
+
+interface Options {
+  readonly objPro: VProdotto
+}
+
+declare module '../navigation/screens' {
+  interface Screens {
+    ProdottoDettaglio: Options
+  }
+}
+
+const CARICAMENTO = { t: 'Caricamento dati in corso..' }
+const MANCANO_OPZIONI = { t: 'Compila tutte le opzioni obbligatorie' }
+const MANCA_TESTO = { t: 'È necessario compilare il box per aggiungere al carrello' }
+const NESSUNA_OPZIONE = { t: 'Nessuna opzione disponibile' }
+const SCEGLI = 'Scegli un’opzione'
+const NESSUNA = 'Nessuna'
+
+const slide = () => image({ className: 'product-slide', alt: '', visible: false })
+
+export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
+  page: page({
+    children: {
+      header: header({
+        children: {
+          navbar: navBar({
+            backButton: true,
+            backButtonText: '<',
+            noBorderBottom: true,
+            children: { title: title({}), buttons: buttons({ children: { cart: cartButton() } }) },
+          }),
+        },
+      }),
+      footer: footer({
+        children: {
+          container: box({
+            className: 'p-3',
+            children: {
+              btnAggiungi: button({
+                label: 'Aggiungi al tuo ordine',
+                className: 'button-highlight',
+                block: true,
+                round: true,
+              }),
+              btnWhatsapp: button({
+                label: 'Richiedi Informazioni',
+                icon: 'logo-whatsapp',
+                block: true,
+                round: true,
+                visible: false,
+              }),
+            },
+          }),
+        },
+      }),
+      content: content({
+        children: {
+          pictures: slider({
+            pagination: 'bullets',
+            children: { Immagine1: slide(), Immagine2: slide(), Immagine3: slide() },
+          }),
+          InfoProdotto: box({
+            className: 'px-3 pt-3',
+            children: {
+              txtNome: text({ type: 'h2', className: 'm-0 font-weight-semibold' }),
+              txtSottotitolo: text({ type: 'h5', className: 'mt-1 mb-2' }),
+              txtDescBreve: text({ type: 'p', className: 'g-color-gray-dark-v5 m-0' }),
+              txtDescrizione: text({ type: 'p' }),
+            },
+          }),
+          cntAssemblato: list({
+            noLines: true,
+            children: {
+              tplCatOpz: box({
+                className: 'px-3 pb-2',
+                children: {
+                  labelCategoria: text({ type: 'p', className: 'mb-1 mt-2 font-14' }),
+                  itmCatOpzione: item({
+                    type: 'button',
+                    className: 'input-stacked',
+                    detail: 'none',
+                    children: { label: label({}) },
+                  }),
+                  QuantitaOpt: quantityButtons(),
+                },
+              }),
+            },
+          }),
+          QuantitaSemplice: quantityButtons(),
+          cntBundle: box({
+            className: 'p-3',
+            visible: false,
+            children: {
+              btnPdf: button({ label: 'visualizza opzioni', block: true, outline: true }),
+              itmBundle: item({
+                className: 'input-stacked text-box',
+                children: {
+                  fldBundle: plainInput({
+                    type: 'textarea',
+                    title: 'I prodotti che ti interessano',
+                    placeholder: 'Scarica il pdf e inserisci qui i prodotti che ti interessano',
+                  }),
+                },
+              }),
+            },
+          }),
+          cntPrezzo: box({
+            className: 'd-flex justify-content-between px-3 py-2',
+            children: {
+              lblPrezzo: text({ type: 'h6', text: 'Prezzo:' }),
+              txtPrezzo: text({ type: 'h6', className: 'font-weight-semibold color-primary' }),
+            },
+          }),
+        },
+      }),
+    },
+  }),
+}) {
+  private readonly actions = new Actions(this.app)
+  private prodotto!: VProdotto
+  private gruppi!: Collection<VCategoriaOpzioni>
+
+  override onBuild(): void {
+    const { header: top, content: shown, footer: bottom } = this.page
+    top.navbar.buttons.cart.btnCarrello.onClick = () => openCarrello(this.app, this.actions)
+    bottom.container.btnAggiungi.onClick = () => this.actions.run(() => this.add())
+    bottom.container.btnWhatsapp.onClick = () =>
+      this.actions.run(() => chiediInformazioni(this.app, this.prodotto))
+    shown.QuantitaSemplice.btnAggiungi.onClick = () => this.changeQuantity(1)
+    shown.QuantitaSemplice.btnSottrai.onClick = () => this.changeQuantity(-1)
+    shown.cntBundle.btnPdf.onClick = () => this.openDocument()
+    this.gruppi = listOn(this, VCategoriaOpzioni, shown.cntAssemblato.tplCatOpz, (gruppo, element) =>
+      this.showGroup(gruppo, element),
+    )
+  }
+
+  override async onLoad(options: unknown): Promise<void> {
+    const { objPro } = options as Options
+    this.prodotto = objPro
+    objPro.assignValue('Quantita', 1)
+    objPro.assignValue('Totale', objPro.Prezzo)
+    objPro.collOptSelected.clear()
+    this.onBack()
+    this.showProduct()
+    if (!objPro.Assemblato) return
+    await this.actions.run(() => whileWaiting(this.app, CARICAMENTO, () => this.loadCatOpzioni()))
+  }
+
+  override onBack(): void {
+    showCart(this.app, this.page.header.navbar.buttons.cart)
+  }
+
+  // --- What it is ---
+
+  private showProduct(): void {
+    const { app, prodotto } = this
+    const { InfoProdotto, QuantitaSemplice, cntAssemblato, cntBundle, cntPrezzo, pictures } =
+      this.page.content
+    const { btnAggiungi, btnWhatsapp } = this.page.footer.container
+    const isCustomer = !app.esercente
+    const isEnquiry = prodotto.Whatsapp === true
+    const isBundle = Boolean(prodotto.FilePdf)
+    InfoProdotto.txtNome.innerText = prodotto.Nome ?? ''
+    InfoProdotto.txtSottotitolo.innerText = prodotto.Sottotitolo ?? ''
+    InfoProdotto.txtDescBreve.innerText = prodotto.DescrizioneSintetica ?? ''
+    InfoProdotto.txtDescrizione.innerText = prodotto.Descrizione ?? ''
+    for (const name of ['Immagine1', 'Immagine2', 'Immagine3'] as const) {
+      const address = pictureOf(app, 'Prodotto', prodotto[name])
+      if (address) pictures[name].src = address
+      pictures[name].visible = address !== undefined
+    }
+    pictures.visible = Boolean(prodotto.Immagine1 || prodotto.Immagine2 || prodotto.Immagine3)
+    btnAggiungi.visible = isCustomer && !isEnquiry
+    btnWhatsapp.visible = isCustomer && isEnquiry
+    cntBundle.visible = isBundle
+    cntBundle.btnPdf.label = prodotto.CtaPdf || 'VISUALIZZA PDF'
+    cntBundle.itmBundle.visible = isCustomer && !isEnquiry
+    cntAssemblato.visible = prodotto.Assemblato === true && !isBundle && !(isCustomer && isEnquiry)
+    const isCounted = !prodotto.Assemblato || prodotto.Tipo === vlTipoAssemblato.Fisso
+    QuantitaSemplice.visible = isCustomer && !isEnquiry && !isBundle && isCounted
+    cntPrezzo.visible = prodotto.MostraPrezzo === true
+    this.showTotal()
+  }
+
+  /** Options make the price of some products, and the quantity that of the others. */
+  private showTotal(): void {
+    const { prodotto } = this
+    if (prezzoDaOpzioni(prodotto)) prodotto.setPrzTotale()
+    else prodotto.Totale = toEuro(toCents(prodotto.Prezzo) * (prodotto.Quantita ?? 1))
+    this.page.content.QuantitaSemplice.Qta.innerText = String(prodotto.Quantita ?? 1)
+    this.page.content.cntPrezzo.txtPrezzo.innerText = euro(prodotto.Totale)
+  }
+
+  private changeQuantity(step: number): void {
+    this.prodotto.Quantita = Math.max(1, (this.prodotto.Quantita ?? 1) + step)
+    this.showTotal()
+  }
+
+  private async openDocument(): Promise<void> {
+    const address = pictureOf(this.app, 'Prodotto', this.prodotto.FilePdf)
+    if (address) await this.app.open(address, '_blank')
+  }
+
+  // --- Options ---
+
+  private async loadCatOpzioni(): Promise<void> {
+    const gruppi = await VCategoriaOpzioni.loadCollection(this.app, { IDProdotto: this.prodotto.Codice })
+    await this.prodotto.loadOptSelected(gruppi)
+    this.gruppi.collection = gruppi
+    this.showTotal()
+  }
+
+  private chosenIn({ Codice }: VCategoriaOpzioni): VOpzione | undefined {
+    return [...this.prodotto.collOptSelected].find(({ IDCategoriaOpzione }) =>
+      sameKey(IDCategoriaOpzione, Codice),
+    )
+  }
+
+  private showGroup(
+    gruppo: VCategoriaOpzioni,
+    element: ProdottoDettaglio['page']['content']['cntAssemblato']['tplCatOpz'],
+  ): void {
+    const { labelCategoria, itmCatOpzione, QuantitaOpt } = element
+    const isFixed = [...gruppo.collOpzioni].some(({ Fisso }) => Fisso)
+    const show = (): void => {
+      const chosen = this.chosenIn(gruppo)
+      itmCatOpzione.label.innerText = chosen?.NomePrezzo ?? SCEGLI
+      QuantitaOpt.Qta.innerText = String(gruppo.QtaOpt ?? 1)
+      this.showTotal()
+    }
+    const changeQuantity = (step: number): void => {
+      gruppo.assignValue('QtaOpt', Math.max(1, (gruppo.QtaOpt ?? 1) + step))
+      this.chosenIn(gruppo)?.assignValue('Quantita', gruppo.QtaOpt)
+      show()
+    }
+    labelCategoria.innerText = `${gruppo.Nome ?? ''}${gruppo.Obbligatorio ? ' *' : ''}`
+    QuantitaOpt.visible =
+      !this.app.esercente && this.prodotto.Tipo === vlTipoAssemblato.Variabile && gruppo.QtaVisibile === true
+    QuantitaOpt.btnAggiungi.onClick = () => changeQuantity(1)
+    QuantitaOpt.btnSottrai.onClick = () => changeQuantity(-1)
+    show()
+    if (isFixed) return
+    itmCatOpzione.onClick = () =>
+      this.actions.run(async () => {
+        await this.chooseOption(gruppo)
+        show()
+      })
+  }
+
+  /** At most one of each group. */
+  private async chooseOption(gruppo: VCategoriaOpzioni): Promise<void> {
+    const { collOptSelected } = this.prodotto
+    const before = this.chosenIn(gruppo)
+    const options: (VOpzione | null)[] = [...gruppo.collOpzioni]
+    const answer = await choose(this.app, {
+      title: { t: gruppo.Nome ?? '' },
+      rows: gruppo.Obbligatorio || options.length === 0 ? options : [null, ...options],
+      label: (option) => option?.NomePrezzo ?? NESSUNA,
+      isChosen: (option) => option === (before ?? null),
+      empty: NESSUNA_OPZIONE,
+    })
+    if (answer === undefined) return
+    if (before) collOptSelected.remove(before)
+    if (!answer) return
+    answer.assignValue('DescCategoria', gruppo.Nome)
+    answer.assignValue('Quantita', gruppo.QtaOpt)
+    collOptSelected.add(answer, { takeOwnership: false })
+  }
+
+  // --- Into the cart ---
+
+  private async add(): Promise<void> {
+    const { app, prodotto } = this
+    const testo = String(this.page.content.cntBundle.itmBundle.fldBundle.value ?? '').trim()
+    const isMissing = [...this.gruppi].some((gruppo) => gruppo.Obbligatorio && !this.chosenIn(gruppo))
+    if (prodotto.FilePdf && !testo) return showMessage(app, MANCA_TESTO)
+    if (!prodotto.FilePdf && isMissing) return showMessage(app, MANCANO_OPZIONI)
+    const opzioni = Array.from(
+      prodotto.collOptSelected,
+      ({ Codice, Nome, Prezzo, DescCategoria, Quantita }) => ({
+        Codice,
+        Nome,
+        Prezzo,
+        DescCategoria,
+        Quantita: Quantita ?? 1,
+      }),
+    )
+    await putIntoCart(app, prodotto, {
+      Quantita: prodotto.Quantita ?? 1,
+      opzioni,
+      ...(prodotto.FilePdf ? { TestoBundle: testo } : {}),
+    })
+    this.onBack()
+  }
+}

@@ -1,0 +1,40 @@
+// Puts a product into the cart and leads on from there.
+
+import type { Session } from '../../../runtime'
+import { translatorOf } from '../../library/translation'
+import { addToCarrello, refusalOf } from '../../session/cart'
+import type { Aggiunta } from '../../session/cart'
+import type { VProdotto } from '../../ZOVIR/catalogue/vProdotto'
+import { Main } from '../navigation/main'
+import { showMessage, whileWaiting } from './messages'
+
+const ATTENDI = { t: 'Un momento...' }
+const AGGIUNTO = { t: 'Prodotto aggiunto al carrello' }
+const ERRORE = { t: 'ATTENZIONE! Si è verificato un errore' }
+const CONTINUA = { t: 'Continua la spesa' }
+const VAI = { t: 'Vai al Carrello' }
+
+const GO_ON = 1
+const TO_CART = 3
+
+export async function putIntoCart(session: Session, prodotto: VProdotto, aggiunta: Aggiunta): Promise<void> {
+  const outcome = await whileWaiting(session, ATTENDI, async () => {
+    return (await refusalOf(session, prodotto)) ?? addToCarrello(session, prodotto, aggiunta)
+  })
+  if (typeof outcome === 'object') {
+    await showMessage(session, outcome.testo)
+    if (outcome.apreCarrello) Main.push(session, 'Carrello')
+    return
+  }
+  const translate = translatorOf(session)
+  const answer = await session.popup({
+    type: 'alert',
+    message: outcome ? `<h6 style='font-weight:bold'>${translate(AGGIUNTO)}</h6>` : translate(ERRORE),
+    buttons: [
+      { id: GO_ON, text: translate(CONTINUA), destructive: true },
+      { id: TO_CART, text: translate(VAI) },
+    ],
+  })
+  if (answer === GO_ON) Main.pop(session, 'ProdottiList')
+  if (answer === TO_CART) Main.push(session, 'Carrello', { remove: 1 })
+}

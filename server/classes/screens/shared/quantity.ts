@@ -1,0 +1,14 @@
+// How many of something.
+
+import { box, button, text } from '../../../runtime'
+
+export const quantityButtons = () =>
+  box({
+    className: 'd-flex align-items-center px-3 py-2',
+    children: {
+      label: text({ type: 'p', text: 'Seleziona la quantità:', className: 'm-0 mr-auto' }),
+      btnSottrai: button({ icon: 'remove', round: true, size: 'small', title: 'Uno in meno' }),
+      Qta: text({ type: 'p', className: 'm-0 px-3' }),
+      btnAggiungi: button({ icon: 'add', round: true, size: 'small', title: 'Uno in più' }),
+    },
+  })
