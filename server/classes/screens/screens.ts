@@ -10,6 +10,7 @@ import { NegozioInfo } from './catalogue/negozioInfo'
 import { ProdottiList } from './catalogue/prodottiList'
 import { ProdottoDettaglio } from './catalogue/prodottoDettaglio'
 import { Main } from './navigation/main'
+import { CartaDiCredito } from './orders/card'
 import { Carrello } from './orders/checkout/checkout'
 import { MieiOrdini } from './orders/history'
 import { ThankYouPage } from './orders/summary'
@@ -22,6 +23,7 @@ export const screens: readonly ViewClass[] = [
   ProdottiList,
   ProdottoDettaglio,
   Carrello,
+  CartaDiCredito,
   ThankYouPage,
   Login,
   Registrazione,

@@ -17,6 +17,7 @@ export const formField = ({ label, icon: iconName, type = 'text', autocomplete }
       caption: text({ text: label, className: 'd-block font-14' }),
       item: item({
         type: 'default',
+        className: 'input-stacked',
         children: {
           ...(iconName ? { icon: icon({ icon: iconName }) } : {}),
           field: input({ type, title: label, ...(autocomplete ? { autocomplete } : {}) }),
@@ -33,6 +34,7 @@ export const passwordField = (label: string, autocomplete: 'current-password' | 
       caption: text({ text: label, className: 'd-block font-14' }),
       item: item({
         type: 'default',
+        className: 'input-stacked',
         children: {
           icon: icon({ icon: 'vyk-chiave' }),
           field: input({ type: 'password', title: label, autocomplete }),

@@ -2,6 +2,7 @@
 // are the cloud's.
 
 import { screenOf } from '../../../../runtime'
+import type { View } from '../../../../runtime'
 import { Collection } from '../../../../do/collection'
 import { formatData, inTown, startOfDay } from '../../../library/dates'
 import { vlTipoConsegna } from '../../../valueLists/app'
@@ -16,6 +17,8 @@ import { choose } from '../../shared/choice'
 import { Actions } from '../../shared/actions'
 import { showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
 import { describeBand, euro, showAmounts, showDetail } from '../parts'
+import { publishableKey } from '../card'
+import type { NewCard } from '../card'
 import { design } from './design'
 import { sendOrder } from './sending'
 
@@ -58,7 +61,9 @@ export class Carrello extends screenOf('Carrello', design) {
     FasciaOraria.onClick = () => this.actions.run(() => this.chooseBand())
     MetodoPagamento.onClick = () => this.actions.run(() => this.choosePayment())
     Indirizzo.visible = false
-    this.page.footer.container.btnInviaOrdine.onClick = () => this.actions.run(() => sendOrder(this.app))
+    this.page.footer.container.btnInviaOrdine.onClick = () =>
+      this.actions.run(() => sendOrder(this.app, this.page.stripeHandler))
+    this.page.stripeHandler.apiKey = publishableKey(this.app)
   }
 
   override async onLoad(): Promise<void> {
@@ -68,9 +73,12 @@ export class Carrello extends screenOf('Carrello', design) {
     })
   }
 
-  override async onBack(): Promise<void> {
+  override async onBack(_sender: View, info: unknown): Promise<void> {
     await this.prepare()
     await this.refresh()
+    const { paymentMethodId } = info as Partial<NewCard>
+    if (paymentMethodId)
+      await this.actions.run(() => sendOrder(this.app, this.page.stripeHandler, paymentMethodId))
   }
 
   /** The cart as the cloud has it, and what it costs. */

@@ -3,6 +3,7 @@
 import {
   box,
   button,
+  cardHandler,
   content,
   footer,
   header,
@@ -122,6 +123,7 @@ export const design = {
           Totale: amounts(),
         },
       }),
+      stripeHandler: cardHandler(),
     },
   }),
 }
