@@ -4,7 +4,9 @@ import type { ViewClass } from '../../runtime'
 import { Login } from './account/login'
 import { MenuAccountEsercente, MenuAccountUtente } from './account/menus'
 import { Registrazione } from './account/registration'
+import { CategorieNegozio } from './catalogue/categorieNegozio'
 import { Home } from './catalogue/home'
+import { NegoziLista } from './catalogue/negoziLista'
 import { Negozio } from './catalogue/negozio'
 import { NegozioInfo } from './catalogue/negozioInfo'
 import { ProdottiList } from './catalogue/prodottiList'
@@ -18,6 +20,8 @@ import { ThankYouPage } from './orders/summary'
 export const screens: readonly ViewClass[] = [
   Main,
   Home,
+  CategorieNegozio,
+  NegoziLista,
   Negozio,
   NegozioInfo,
   ProdottiList,

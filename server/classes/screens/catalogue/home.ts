@@ -1,4 +1,4 @@
-// The first screen: the town's kinds of shops, and the shops that it features.
+// The first screen: the town's kinds of shops, the shops that it features, and its banners.
 
 import {
   box,
@@ -6,6 +6,7 @@ import {
   buttons,
   col,
   content,
+  footer,
   grid,
   header,
   image,
@@ -13,15 +14,22 @@ import {
   page,
   row,
   screenOf,
+  slider,
   text,
 } from '../../../runtime'
-import { Collection } from '../../../do/collection'
+import type { Collection } from '../../../runtime'
+import { formatHttpUrl } from '../../library/texts'
 import { resMap } from '../../resMap'
+import { VBanner } from '../../ZOVIR/promotions/banner'
 import { VCategoriaNegozio } from '../../ZOVIR/shops/categoriaNegozio'
 import { Negozio } from '../../ZOVIR/shops/negozio'
+import { Appl } from '../../ZOVIR/tenants/appl'
 import { Main } from '../navigation/main'
+import { Actions } from '../shared/actions'
 import { whileWaiting } from '../shared/messages'
-import { backgroundOf, pictureOf } from '../shared/pictures'
+import { showPicture } from '../shared/pictures'
+import { listOn } from '../shared/rows'
+import { searchField } from '../shared/searchField'
 
 declare module '../navigation/screens' {
   interface Screens {
@@ -30,6 +38,8 @@ declare module '../navigation/screens' {
 }
 
 const CARICAMENTO = { t: 'Caricamento dati...' }
+/** Milliseconds that a banner stays when there are several. */
+const BANNER_TIME = 4000
 
 export class Home extends screenOf('Home', {
   page: page({
@@ -53,16 +63,35 @@ export class Home extends screenOf('Home', {
           }),
         },
       }),
+      footer: footer({
+        visible: false,
+        children: {
+          swiper: slider({
+            spaceBetween: 16,
+            children: {
+              tplBanner: box({
+                className: 'picture box-with-darkoverlay banner',
+                children: {
+                  txtTitoloBanner: text({ type: 'h3' }),
+                  txtDescrizioneBanner: text({ type: 'span' }),
+                  btnCloseBanner: button({ icon: 'close', clear: true, title: 'Chiudi' }),
+                },
+              }),
+            },
+          }),
+        },
+      }),
       content: content({
         children: {
+          cntSearchbar: searchField('Cerca prodotti'),
           Categorie: box({
             className: 'slider-categorie',
             children: {
               tplCategorie: box({
-                className: 'box-categoria',
+                className: 'box-categoria cursor-pointer',
                 children: {
-                  circle: box({ className: 'circle', children: { icon: image({ width: 40 }) } }),
-                  text: text({ type: 'p', className: 'text-truncate font-weight-bold' }),
+                  circle: box({ className: 'category-circle', children: { icon: image({ width: 34 }) } }),
+                  text: text({ type: 'p', className: 'text-truncate font-weight-bold font-13 mt-2' }),
                 },
               }),
             },
@@ -84,8 +113,7 @@ export class Home extends screenOf('Home', {
                         xs: '6',
                         children: {
                           boxNegozio: box({
-                            className: 'box-with-gradient d-flex align-items-end p-2',
-                            style: { height: '100px' },
+                            className: 'picture box-with-gradient shop-tile',
                             children: { text: text({ type: 'h5' }) },
                           }),
                         },
@@ -101,42 +129,91 @@ export class Home extends screenOf('Home', {
     },
   }),
 }) {
-  declare dmCatNegozio: Collection<VCategoriaNegozio>
-  declare dmNegozio: Collection<Negozio>
+  private readonly actions = new Actions(this.app)
+  private categorie!: Collection<VCategoriaNegozio>
+  private negozi!: Collection<Negozio>
+  private banner!: Collection<VBanner>
 
   override onBuild(): void {
+    const { app, actions } = this
     const { navbar } = this.page.header
-    const { Categorie, Attivita } = this.page.content
-    const { tplNegozio } = Attivita.grid.row
-    navbar.onMenuButton = () => Main.showMenu(this.app)
-    navbar.buttons.btnUtente.onClick = () => Main.openAccount(this.app)
-    const categories = this.addPart(new Collection<VCategoriaNegozio>(this, { name: 'dmCatNegozio' }))
-    categories.setRowClass(VCategoriaNegozio)
-    categories.onBind = () => {
-      categories.template = Categorie.tplCategorie
-      categories.linkElementToColumn('Titolo', Categorie.tplCategorie.text)
-    }
-    const shops = this.addPart(new Collection<Negozio>(this, { name: 'dmNegozio' }))
-    shops.setRowClass(Negozio)
-    shops.onBind = () => {
-      shops.template = tplNegozio
-      shops.linkElementToColumn('NomeBreve', tplNegozio.boxNegozio.text)
-    }
-    shops.onRowComposition = (shop: Negozio, element: typeof tplNegozio) => {
-      element.boxNegozio.onClick = () => Main.push(this.app, 'Negozio', { obj: shop })
-      element.boxNegozio.style = backgroundOf(pictureOf(this.app, 'Negozio', shop.Immagine1))
-    }
+    const { cntSearchbar, Categorie, Attivita } = this.page.content
+    navbar.onMenuButton = () => Main.showMenu(app)
+    navbar.buttons.btnUtente.onClick = () => Main.openAccount(app)
+    cntSearchbar.field.onChange = () => this.search()
+    Attivita.title.btnVediTutti.onClick = () => actions.open('NegoziLista')
+    this.categorie = listOn(this, VCategoriaNegozio, Categorie.tplCategorie, (categoria, element) => {
+      element.text.innerText = categoria.Titolo ?? ''
+      element.circle.icon.src = resMap.get(categoria.Filename ?? '') ?? ''
+      element.onClick = () => actions.open('NegoziLista', { objCat: categoria })
+    })
+    this.negozi = listOn(this, Negozio, Attivita.grid.row.tplNegozio, (shop, { boxNegozio }) => {
+      boxNegozio.text.innerText = shop.NomeBreve ?? shop.Nome ?? ''
+      showPicture(boxNegozio, app, 'Negozio', shop.Immagine1)
+      boxNegozio.onClick = () => actions.open('Negozio', { obj: shop })
+    })
+    this.banner = listOn(this, VBanner, this.page.footer.swiper.tplBanner, (banner, element) => {
+      element.txtTitoloBanner.innerText = banner.Titolo ?? ''
+      element.txtDescrizioneBanner.innerText = banner.Descrizione ?? ''
+      element.txtDescrizioneBanner.visible = Boolean(banner.Descrizione)
+      showPicture(element, app, 'Banner', banner.Immagine)
+      element.btnCloseBanner.onClick = () => this.closeBanners()
+      // Others name a place in the app.
+      if (banner.Link?.includes('.')) element.onClick = () => app.open(formatHttpUrl(banner.Link!), '_blank')
+    })
   }
 
   override async onLoad(): Promise<void> {
-    await whileWaiting(this.app, CARICAMENTO, async () => {
-      const { Codice: IDApp } = this.app.appAttiva!
-      const [categories, shops] = await Promise.all([
-        VCategoriaNegozio.loadCollection(this.app, { IDApp }),
-        Negozio.loadCollection(this.app, { IDApp, Attivo: true, Evidenza: true }),
-      ])
-      this.dmCatNegozio.collection = categories
-      this.dmNegozio.collection = shops
-    })
+    this.showUser()
+    await this.actions.run(() => whileWaiting(this.app, CARICAMENTO, () => this.caricaHome()))
+  }
+
+  override async onBack(): Promise<void> {
+    this.showUser()
+    await this.loadBanner()
+  }
+
+  private showUser(): void {
+    this.page.header.navbar.buttons.btnUtente.color = this.app.utente?.Codice ? 'primary' : null
+  }
+
+  private async caricaHome(): Promise<void> {
+    const { app } = this
+    const { Codice: IDApp } = app.appAttiva!
+    const [categorie, negozi] = await Promise.all([
+      Appl.getCollCatNeg(app, IDApp!, app.utente?.IDLinguaApp ?? ''),
+      Negozio.loadCollection(app, { IDApp, Attivo: true, Evidenza: true }, { orderBy: 'Nome' }),
+      this.loadBanner(),
+    ])
+    this.categorie.collection = categorie
+    this.negozi.collection = negozi
+  }
+
+  private async loadBanner(): Promise<void> {
+    const { app } = this
+    const { Codice: IDApp, MdlBanner } = app.appAttiva!
+    if (!MdlBanner || app.closeBanner) return
+    const all = await VBanner.loadCollection(app, { IDApp, Attiva: true }, { orderBy: 'DataInizio' })
+    const now = new Date()
+    const past = [...all].filter(
+      ({ DataInizio, DataFine }) => !DataInizio || !DataFine || DataInizio >= now || DataFine <= now,
+    )
+    for (const banner of past) all.remove(banner)
+    this.banner.collection = all
+    this.page.footer.visible = all.length > 0
+    if (all.length > 1) this.page.footer.swiper.autoPlayDelay = BANNER_TIME
+  }
+
+  private closeBanners(): void {
+    this.app.closeBanner = true
+    this.page.footer.visible = false
+  }
+
+  private async search(): Promise<void> {
+    const { field } = this.page.content.cntSearchbar
+    const strSearch = String(field.value ?? '').trim()
+    if (!strSearch) return
+    field.value = ''
+    await this.actions.open('NegoziLista', { strSearch })
   }
 }

@@ -26,6 +26,13 @@ export const MENU_ENTRIES = {
     isFor: ({ ruolo }) => ruolo === null || ruolo === Cliente,
     opens: ({ utente }) => (utente?.Codice ? ['MenuAccountUtente'] : ['Login', { ruolo: Cliente }]),
   },
+  Categorie: {
+    text: 'Categorie commerciali',
+    icon: 'vyk-negozio',
+    online: true,
+    isFor: ({ app }) => !app.MonoNegozio,
+    opens: () => ['CategorieNegozio'],
+  },
   AreaRiservata: {
     text: 'Area esercente',
     icon: 'vyk-chiave',

@@ -1,0 +1,156 @@
+// Shops as cards: all of them, those of one kind, or those that a search has found.
+
+import { box, buttons, content, header, navBar, page, screenOf, text, title } from '../../../runtime'
+import type { Collection } from '../../../runtime'
+import { vlTipoConsegna } from '../../valueLists/app'
+import type { VCategoriaNegozio } from '../../ZOVIR/shops/categoriaNegozio'
+import { Negozio } from '../../ZOVIR/shops/negozio'
+import type { StatoNegozio } from '../../ZOVIR/shops/negozio'
+import { Appl } from '../../ZOVIR/tenants/appl'
+import { Actions } from '../shared/actions'
+import { cartButton, openCarrello, showCart } from '../shared/cartButton'
+import { deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
+import { whileWaiting } from '../shared/messages'
+import { showPicture } from '../shared/pictures'
+import { listOn } from '../shared/rows'
+import { searchField } from '../shared/searchField'
+
+/** The kind counts before the search. */
+interface Options {
+  readonly objCat?: VCategoriaNegozio
+  readonly strSearch?: string
+}
+
+declare module '../navigation/screens' {
+  interface Screens {
+    NegoziLista: Options
+  }
+}
+
+const CARICAMENTO = { t: 'Caricamento negozi in corso..' }
+
+export class NegoziLista extends screenOf('NegoziLista', {
+  page: page({
+    children: {
+      header: header({
+        children: {
+          navbar: navBar({
+            backButton: true,
+            backButtonText: '<',
+            noBorderBottom: true,
+            children: {
+              title: title({ text: 'Negozi' }),
+              buttons: buttons({ children: { cart: cartButton() } }),
+            },
+          }),
+        },
+      }),
+      content: content({
+        children: {
+          txtDescrizioneCat: text({ type: 'p', className: 'px-3 m-0 g-color-gray-dark-v5', visible: false }),
+          cntSearchbar: searchField('Cerca azienda o negozio'),
+          mainContent: box({
+            children: {
+              tplNegozio: box({
+                className: 'px-3 pb-2',
+                children: {
+                  cntImage: box({
+                    className: 'picture box-with-gradient shop-card',
+                    children: {
+                      lblNomeNegozio: text({ type: 'h3' }),
+                      lblCittaNegozio: text({ type: 'span', className: 'shop-state' }),
+                      bdgConsGratis: text({
+                        type: 'span',
+                        text: 'Consegna GRATIS',
+                        className: 'free-delivery',
+                        visible: false,
+                      }),
+                    },
+                  }),
+                  cntInfoConsegna: deliveryKinds(),
+                },
+              }),
+            },
+          }),
+          cntNoData: text({
+            type: 'h6',
+            alignment: 'center',
+            className: 'p-4',
+            visible: false,
+            text: 'Attualmente non sono presenti negozi per questa categoria',
+          }),
+        },
+      }),
+    },
+  }),
+}) {
+  private readonly actions = new Actions(this.app)
+  private negozi!: Collection<Negozio>
+  private stati: ReadonlyMap<string, StatoNegozio> = new Map()
+  private readonly cards = new Map<Negozio, { visible?: boolean }>()
+
+  override onBuild(): void {
+    const { header: top, content: shown } = this.page
+    top.navbar.buttons.cart.btnCarrello.onClick = () => openCarrello(this.app, this.actions)
+    shown.cntSearchbar.field.onInput = () => this.filter()
+    this.negozi = listOn(this, Negozio, shown.mainContent.tplNegozio, (shop, card) => {
+      this.cards.set(shop, card)
+      this.showShop(shop, card)
+    })
+  }
+
+  override async onLoad(options: unknown): Promise<void> {
+    const { objCat, strSearch } = (options ?? {}) as Options
+    const { txtDescrizioneCat, cntNoData } = this.page.content
+    if (objCat) this.page.header.navbar.title.innerText = objCat.Titolo ?? ''
+    txtDescrizioneCat.visible = Boolean(objCat?.Descrizione)
+    txtDescrizioneCat.innerText = objCat?.Descrizione ?? ''
+    this.onBack()
+    await this.actions.run(() =>
+      whileWaiting(this.app, CARICAMENTO, async () => {
+        const found = await this.loadNegozi(objCat, strSearch)
+        const stati = await Negozio.statoNegozi(
+          this.app,
+          Array.from(found, ({ Codice }) => Codice!),
+        )
+        this.stati = new Map(stati.map((stato) => [stato.Codice.toUpperCase(), stato]))
+        this.negozi.collection = found
+        cntNoData.visible = found.length === 0
+      }),
+    )
+  }
+
+  override onBack(): void {
+    showCart(this.app, this.page.header.navbar.buttons.cart)
+  }
+
+  private loadNegozi(objCat?: VCategoriaNegozio, strSearch?: string): Promise<Collection<Negozio>> {
+    const { app } = this
+    const { Codice: IDApp } = app.appAttiva!
+    if (strSearch && !objCat) return Appl.getCollNegozi(app, IDApp!, strSearch, app.utente?.IDLinguaApp ?? '')
+    const which = objCat ? { IDCategoria: objCat.Codice } : {}
+    return Negozio.loadCollection(app, { IDApp, Attivo: true, ...which }, { orderBy: 'Nome' })
+  }
+
+  private showShop(shop: Negozio, card: NegoziLista['page']['content']['mainContent']['tplNegozio']): void {
+    const { cntImage, cntInfoConsegna } = card
+    const stato = this.stati.get((shop.Codice ?? '').toUpperCase())
+    const isLater = this.app.appAttiva?.MdlOrarioPreordina && !stato?.ConsegnaOggi
+    cntImage.lblNomeNegozio.innerText = shop.Nome ?? ''
+    cntImage.lblCittaNegozio.innerHTML = stato?.MsgApertura || shop.Citta || ''
+    cntImage.bdgConsGratis.visible =
+      stato?.tipiConsegna.some(
+        ({ TipoConsegna, ConsegnaGratuita }) => TipoConsegna === vlTipoConsegna.Domicilio && ConsegnaGratuita,
+      ) ?? false
+    showPicture(cntImage, this.app, 'Negozio', shop.Immagine1)
+    card.style = { opacity: isLater ? '0.5' : '1' }
+    showDeliveryKinds(cntInfoConsegna, stato?.tipiConsegna)
+    cntImage.onClick = () => this.actions.open('Negozio', { obj: shop })
+  }
+
+  /** By name, among those that are there. */
+  private filter(): void {
+    const text = String(this.page.content.cntSearchbar.field.value ?? '').toLowerCase()
+    for (const [shop, card] of this.cards) card.visible = (shop.Nome ?? '').toLowerCase().includes(text)
+  }
+}
