@@ -242,7 +242,7 @@ async function addRows(
   let row: DataRow | undefined
   const { app } = map
   // Nobody sees the rows before all are there.
-  const pieces = app.sync?.isServerProxy() ? app.application.longWork.begin(app) : undefined
+  const pieces = app.sync?.isServer ? app.application.longWork.begin(app) : undefined
   for (let i = 0; i < count; i++) {
     if (pieces?.isOver()) await pieces.next()
     row = loadedRow(map, map.getResultRow(result, i, store), unset)

@@ -18,7 +18,7 @@ export async function loadCached(document: Document, read: () => Promise<boolean
   for (;;) {
     const text = getFromCache(document, cache)
     if (text !== undefined) {
-      document.loadFromJSON(text, { childLevel: 0 })
+      document.loadFromJSON(text, { childLevel: 0, source: 'own' })
       document.loaded = true
       return read()
     }
@@ -48,7 +48,7 @@ export async function loadCached(document: Document, read: () => Promise<boolean
 function getFromCache(document: Document, cache: DocumentCache): string | undefined {
   if (hasKeys(document)) return cache.get(getCacheId(document))
   return cache.find((text) =>
-    document.class.fromJSON(document.app, text, { childLevel: 0 }).matches(document),
+    document.class.fromJSON(document.app, text, { childLevel: 0, source: 'own' }).matches(document),
   )
 }
 

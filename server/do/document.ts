@@ -78,6 +78,8 @@ export interface DocumentState extends InternalState {
   edits?: Set<Edits> | undefined
   /** What this is a copy of, made for a save. */
   original?: Document | undefined
+  /** A phone has sent it, and nobody has asked yet whether it may save it. */
+  isSent?: boolean
   /** Sessions that wait until this one lets go of the document. */
   waitingSessions?: (() => void)[]
   /** The document was made to apply a change that another device has sent. */
@@ -576,7 +578,7 @@ export class Document extends DataRow {
 
   /** The document serves a phone that is connected. */
   isRemoted(): boolean {
-    return this.app.sync?.isServerProxy() === true
+    return this.app.sync?.isServer === true
   }
 
   isSynchronizing(): boolean {

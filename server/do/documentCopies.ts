@@ -41,6 +41,7 @@ export function copyFrom(document: Document, source: Document, options: CopyFrom
 
 function copyState(document: Document, source: Document, options: CopyFromOptions): void {
   const { childLevel = ALL_LEVELS, fickle = false, edits } = options
+  if (source.intProps.isSent) document.intProps.isSent = true
   for (const property of document.schema.properties) {
     const { name } = property
     const value = source.getColumn(name)
@@ -108,6 +109,7 @@ function makeNew(copy: Document, source: Document, childLevel: number, given: re
 /** Changes the document to what the new one says; its originals stay, so that a save writes the difference. */
 export function applyChanges(document: Document, changed: Document, options: ApplyOptions): void {
   const { childLevel = ALL_LEVELS, patch = false } = options
+  if (changed.intProps.isSent) document.intProps.isSent = true
   for (const { name } of document.schema.properties) {
     const value = changed.getColumn(name)
     if (value !== undefined || !patch) document.setValue(name, value)

@@ -9,6 +9,7 @@ import type { Session } from '../session/session'
 import type { Document } from './document'
 import type { DocumentClass } from './documentClass'
 import { findDocumentClass } from './documentClasses'
+import { documentPlugin } from './documentPlugin'
 import type { DocumentProperty } from './documentProperty'
 import { replaceAttributes } from './jsonReplacer'
 import type { JsonReplacer } from './jsonReplacer'
@@ -43,6 +44,12 @@ export interface JsonReadOptions {
   skipOriginals?: boolean
   childLevel?: number
   replacer?: JsonReplacer
+  /**
+   * "own": the application has made the JSON, or answers for it. In a session that serves a phone all other counts as
+   * sent by the phone: it is cut to what phones may say ("cut": that is done), and saving the document asks for the
+   * phone's rights.
+   */
+  source?: 'own' | 'cut'
 }
 
 const STATES = ['inserted', 'updated', 'deleted', 'loaded', 'hidden'] as const
@@ -111,8 +118,14 @@ function writeChildren(document: Document, json: DocumentJson, options: JsonOpti
 }
 
 /** Hooks of the documents that are read hear nothing of it. */
-export function loadFromJSON(document: Document, read: unknown, options: JsonReadOptions): void {
-  const json = replaceAttributes(document, recordOf(read), options.replacer)
+export function loadFromJSON(document: Document, read: unknown, given: JsonReadOptions): void {
+  const isSent = given.source !== 'own' && document.isRemoted()
+  const sent = recordOf(read)
+  const isCut = !isSent || given.source === 'cut'
+  const known = isCut ? sent : recordOf(documentPlugin(document.app).cutJson(sent, document.class))
+  const options: JsonReadOptions = isSent ? { ...given, source: 'cut' } : given
+  const json = replaceAttributes(document, known, options.replacer)
+  if (isSent) document.intProps.isSent = true
   document.stopEvents()
   try {
     readState(document, json, options)
@@ -187,13 +200,13 @@ function valueOf(
 }
 
 /** As `written` has written it. A date in any other form takes long to read, and a phone could send thousands. */
-function readText({ app }: Document, property: DocumentProperty, value: unknown): unknown {
+function readText(document: Document, property: DocumentProperty, value: unknown): unknown {
   if (property.datatype === 'dt' && typeof value === 'string' && ISO_MOMENT.test(value)) {
     const moment = new Date(value)
     return Number.isNaN(moment.getTime()) ? null : moment
   }
   const isStrange = typeof value === 'string' && DATES.get(property.datatype)?.test(value) === false
-  return isStrange && app.sync?.isServerProxy() ? null : property.stringToValue(value, app)
+  return isStrange && document.isRemoted() ? null : property.stringToValue(value, document.app)
 }
 
 const ISO_MOMENT = /^\d{4}-\d\d-\d\dT\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:\d\d)$/

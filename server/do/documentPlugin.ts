@@ -30,6 +30,12 @@ export interface DocumentPlugin {
     options: RemoteCallOptions,
   ): Promise<unknown>
 
+  /** What counts of a document that a phone has sent. */
+  cutJson(json: unknown, content: DocumentClass): unknown
+
+  /** Fails unless the phone that has sent the document may save it. */
+  mustAllowSave(document: Document): Promise<void>
+
   notifyDocUpdate(document: Document, options: DocUpdateOptions): void
 
   /** Records what a save changes, for those who keep copies. Gives the topics that it concerns, if any. */

@@ -2,7 +2,7 @@
 // so that the same save can be tried again; what is done to the documents meanwhile stays a change for the next one.
 
 import { toError } from '../session/exceptions'
-import { withDescendants } from './childCollections'
+import { childDocuments, withDescendants } from './childCollections'
 import { saveOnCloud } from './cloudSaves'
 import { lendStore } from './dataStores'
 import type { Document } from './document'
@@ -78,6 +78,7 @@ async function attempt<T>(
 ): Promise<T | null> {
   try {
     return await lendStore(document, dataStore, async () => {
+      await checkSender(document)
       const isValid = !revalidate || (await document.validate({ reason: 'save', childLevel }))
       return isValid ? await routine() : null
     })
@@ -88,4 +89,10 @@ async function attempt<T>(
     document.setError(error.message)
     return null
   }
+}
+
+/** Whoever has a document saved that a phone has sent has the phone's rights, and no others. */
+async function checkSender(document: Document): Promise<void> {
+  if (document.intProps.isSent) await documentPlugin(document.app).mustAllowSave(document)
+  else if (document.isRemoted()) for (const child of childDocuments(document)) await checkSender(child)
 }

@@ -4,7 +4,7 @@ import { sameKey } from '../../common/ids'
 import { isNull } from '../../common/values'
 import type { CloudPart } from '../do/cloudPart'
 import type { Document } from '../do/document'
-import type { DocumentSchema } from '../do/documentSchema'
+import type { CollDefinition, DocumentSchema } from '../do/documentSchema'
 import type { Session } from '../session/session'
 import type { AllowedRows, Caller, OwnRows } from './access'
 
@@ -85,12 +85,22 @@ export async function mustAllowSave(
   const operation = document.deleted ? 'delete' : document.inserted ? 'insert' : 'update'
   const stored = await mustOwn(session, document, operation, siblings)
   if (operation !== 'delete') await keepToColumns(session, document, operation, stored)
-  for (const { name, fks, pks } of document.schema.collections) {
-    // Without such keys nothing tells whose child a record is.
-    const children =
-      fks.length > 0 ? new Map(fks.map((fk, i) => [fk, document.getColumn(pks[i]!)])) : undefined
-    for (const child of document.getColl(name, true) ?? []) await mustAllowSave(session, child, children)
-  }
+  for (const definition of document.schema.collections)
+    for (const child of document.getColl(definition.name, true) ?? [])
+      await mustAllowSave(session, child, keysBelow(document, definition))
+  document.intProps.isSent = false
+}
+
+/** By what a document that stands below another one belongs to it. */
+export function keysOfParent({ parent, collection }: Document): RowCondition | undefined {
+  const definition =
+    collection?.index === undefined ? undefined : parent?.schema.getCollDefinition(collection.index)
+  return parent && definition && keysBelow(parent, definition)
+}
+
+/** Without such keys nothing tells whose child a record is. */
+function keysBelow(parent: Document, { fks, pks }: CollDefinition): RowCondition | undefined {
+  return fks.length > 0 ? new Map(fks.map((fk, i) => [fk, parent.getColumn(pks[i]!)])) : undefined
 }
 
 export async function maySave(session: Session, document: Document): Promise<boolean> {

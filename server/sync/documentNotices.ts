@@ -32,7 +32,7 @@ export class DocumentNotices {
     const { app } = this.plugin.sync
     let document: Document
     try {
-      document = Document.fromJSON(app, doc)
+      document = Document.fromJSON(app, doc, { source: 'own' })
     } catch (error) {
       this.plugin.sync.warn(`A notice of a changed document was dropped: ${String(error)}`)
       return

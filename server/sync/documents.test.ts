@@ -31,6 +31,8 @@ import { columnsOf, defineSchema } from '../do/documentSchema'
 import type { Session } from '../session/session'
 import { autoConnectTypes } from './types'
 
+const SESSION = { session: true }
+
 /** A shop that its town's people may edit, with rules that only the cloud knows. */
 const schema = defineSchema({
   name: 'Test.Bottega',
@@ -41,7 +43,15 @@ const schema = defineSchema({
     collTag: { of: 'Test.Etichetta', keys: { IDNegozio: 'Codice' } },
     collSegreti: { of: 'Test.Segreto', keys: { IDNegozio: 'Codice' } },
   },
-  remoteMethods: { greet: { session: true }, chiudi: {}, vota: {}, votaTutti: {}, wipe: {} },
+  remoteMethods: {
+    greet: SESSION,
+    chiudi: {},
+    vota: {},
+    votaTutti: {},
+    scrivi: SESSION,
+    scriviComunque: SESSION,
+    wipe: {},
+  },
 })
 
 class Etichetta extends documentClass(
@@ -86,6 +96,15 @@ class Bottega extends documentClass(schema) {
     return `${name} dal ${since.getFullYear()}, ${app.locale.language}`
   }
 
+  /** As an operation does that gets its document as a text. */
+  static async scrivi(app: Session, sent: string | object): Promise<boolean> {
+    return Bottega.fromJSON(app, sent).save()
+  }
+
+  static async scriviComunque(app: Session, sent: string): Promise<boolean> {
+    return Bottega.fromJSON(app, sent, { source: 'own' }).save()
+  }
+
   static wipe(): void {
     throw new Error('must not run')
   }
@@ -115,7 +134,14 @@ class Bottega extends documentClass(schema) {
   }
 }
 
-const RIGHTS = { greet: 'everybody', chiudi: 'user', vota: 'everybody', votaTutti: 'everybody' } as const
+const RIGHTS = {
+  greet: 'everybody',
+  chiudi: 'user',
+  vota: 'everybody',
+  votaTutti: 'everybody',
+  scrivi: 'everybody',
+  scriviComunque: 'everybody',
+} as const
 const TOWN = 'ABC'
 const PASSWORD = 'a secret'
 const LOGIN = { user: 'ada', password: PASSWORD }
@@ -419,6 +445,31 @@ test('a method that saves what it gets takes no changes from who may not make th
   own.Nome = 'Forno Rossi'
   expect(await own.rfc('vota')).toBe(true)
   expect(await stored(codes[0]!)).toMatchObject({ Nome: 'Forno Rossi' })
+})
+
+test('a document that an operation reads from a text or a record is as much the phone’s as any other', async () => {
+  const [own, foreign] = [await insertShop('Forno'), await insertShop('Altrove', 'XYZ')]
+  const guest = (await connect()).phone
+  const member = (await connect(LOGIN)).phone
+  const stolen = async (phone: Session, code: string): Promise<object> => {
+    const shop = (await Bottega.loadByKey(phone, code))!
+    shop.Nome = 'Rubato'
+    return shop.intoJSON({ skipStatus: false, skipOriginals: false })
+  }
+  for (const [phone, code, isAllowed] of [
+    [guest, own, false],
+    [member, foreign, false],
+    [member, own, true],
+  ] as const) {
+    const json = await stolen(phone, code)
+    for (const sent of [JSON.stringify(json), json])
+      expect(await Bottega.rfc(phone, 'scrivi', [sent])).toBe(isAllowed)
+    expect((await stored(code))?.Nome === 'Rubato').toBe(isAllowed)
+  }
+  // Unless the operation answers for it.
+  const text = JSON.stringify(await stolen(guest, foreign))
+  expect(await Bottega.rfc(guest, 'scriviComunque', [text])).toBe(true)
+  expect(await stored(foreign)).toMatchObject({ Nome: 'Rubato' })
 })
 
 function newShop(phone: Session): Bottega {

@@ -8,7 +8,6 @@ import type { RemoteCallOptions } from '../do/documentPlugin'
 import type { Session } from '../session/session'
 import { findOperation } from '../do/cloudPart'
 import { isCaller, mustAllowCall, mustOwn } from './documentAccess'
-import { acceptedJson } from './documentFilter'
 import { forMethod } from './methodDocuments'
 import { dropFiles, sendArgument } from './sentFiles'
 import type { Command, CommandResult } from './syncCmd'
@@ -87,7 +86,7 @@ async function findTarget(
   const document = isStored
     ? await Document.loadByDNA(session, dna)
     : isRecord(doc)
-      ? Document.fromJSON(session, acceptedJson(session, doc))
+      ? Document.fromJSON(session, doc)
       : null
   if (!document) throw new Error('Document not found')
   await mustOwn(session, document, 'load')

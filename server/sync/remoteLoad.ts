@@ -17,7 +17,7 @@ import { DATA_TYPE_CLASSES } from '../session/convert'
 import type { Session } from '../session/session'
 import { allowedRows, ANY_ROW, findRows, holds, mustOwn } from './documentAccess'
 import type { RowCondition, RowConditions } from './documentAccess'
-import { acceptedJson, isSearchable, visibleJson } from './documentFilter'
+import { isSearchable, visibleJson } from './documentFilter'
 import type { Command, CommandResult } from './syncCmd'
 import type { SyncDO } from './syncDO'
 
@@ -65,7 +65,7 @@ export async function remoteLoad(
 export async function handleRemoteLoad({ sync }: SyncDO, command: Command): Promise<CommandResult> {
   const session = sync.app
   const options = { ...loadOptions(command.opts), mayBring: allowedChildren(session) }
-  const source = Document.fromJSON(session, acceptedJson(session, command.doc))
+  const source = Document.fromJSON(session, command.doc)
   const { loadType } = isRecord(command.opts) ? command.opts : {}
   switch (loadType) {
     case loadTypes.load:
@@ -310,7 +310,7 @@ function checkedOrder(
 
 function rowValues(session: Session, ContentClass: DocumentClass, sent: unknown): Record<string, unknown> {
   const json = parseObject(sent)
-  const row = ContentClass.fromJSON(session, acceptedJson(session, json, ContentClass))
+  const row = ContentClass.fromJSON(session, json)
   const exact = isRecord(json) && isRecord(json[EXACT_KEYS]) ? json[EXACT_KEYS] : {}
   return Object.fromEntries(
     [...ContentClass.schema.columns.keys()].map((name) => {

@@ -12,7 +12,7 @@ import { ALL_LEVELS } from '../do/levels'
 import type { Session } from '../session/session'
 import { answerOnce, answerOrForget } from './answerOnce'
 import { mayWrite, mustAllowSave, RefusedError } from './documentAccess'
-import { acceptedJson, visibleJson } from './documentFilter'
+import { visibleJson } from './documentFilter'
 import type { Command, CommandResult } from './syncCmd'
 import type { SyncDO } from './syncDO'
 import { serializeObject } from './taggedValues'
@@ -29,7 +29,7 @@ const ANSWERED: JsonOptions = {
 export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<CommandResult> {
   const session = plugin.sync.app
   return saveOnce(session, command, [command.doc], async () => {
-    const document = Document.fromJSON(session, acceptedJson(session, command.doc))
+    const document = Document.fromJSON(session, command.doc)
     const options = saveOptions(command.opts)
     await mustAllowSave(session, document)
     const given = await plugin.fireOnRemoteCall(document, 'save', [options])
@@ -43,7 +43,7 @@ export function handleRemoteSaveCollection(plugin: SyncDO, command: Command): Pr
   const session = plugin.sync.app
   const sent = Array.isArray(command.coll) ? command.coll : []
   return saveOnce(session, command, sent, async () => {
-    const collection = Collection.fromJSON(session, acceptedJson(session, sent))
+    const collection = Collection.fromJSON(session, sent)
     const documents = [...collection] as Document[]
     if (documents[0]) collection.setRowClass(documents[0].constructor as DocumentClass)
     for (const document of documents) await mustAllowSave(session, document)

@@ -9,6 +9,8 @@ import type { DocumentSaveOptions } from '../do/documentSaving'
 import { compareData } from './dataComparison'
 import type { ComparisonOptions } from './dataComparison'
 import { getDataStoreHash } from './dataStoreHash'
+import { keysOfParent, mustAllowSave } from './documentAccess'
+import { acceptedJson } from './documentFilter'
 import { DocumentNotices } from './documentNotices'
 import { handleRemoteCall, remoteCall } from './remoteCall'
 import { handleRemoteLoad, remoteLoad } from './remoteLoad'
@@ -127,6 +129,14 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
     options: CallOptions = {},
   ): Promise<unknown> {
     return remoteCall(this, target, method, args, options)
+  }
+
+  cutJson(json: unknown, content: DocumentClass): unknown {
+    return acceptedJson(this.sync.app, json, content)
+  }
+
+  mustAllowSave(document: Document): Promise<void> {
+    return mustAllowSave(this.sync.app, document, keysOfParent(document))
   }
 
   notifyDocUpdate(document: Document, options: DocUpdateOptions = {}): void {

@@ -8,7 +8,7 @@ import { Document } from '../do/document'
 import type { JsonOptions } from '../do/documentJson'
 import type { File } from '../fs/file'
 import type { Session } from '../session/session'
-import { acceptedJson, withoutSecrets } from './documentFilter'
+import { withoutSecrets } from './documentFilter'
 import { deserializeError, serializeError } from './errors'
 
 export type SerializeOptions = JsonOptions
@@ -60,13 +60,13 @@ export function deserializeObject(session: Session, sent: unknown): unknown {
   const { type, data } = sent
   switch (type) {
     case 'coll': {
-      const collection = Collection.fromJSON(session, received(session, data))
+      const collection = Collection.fromJSON(session, data)
       if (isRecord(sent.lastKeys))
         collection.pages.note(0, { brought: collection.length, lastKeys: sent.lastKeys })
       return collection
     }
     case 'doc':
-      return Document.fromJSON(session, received(session, data))
+      return Document.fromJSON(session, data)
     case 'dm': {
       const map = new DataMap(session)
       map.loadFromJSON(data)
@@ -88,9 +88,4 @@ function findSentFile({ fs }: Session, path: unknown): File {
   const file = [...fs.tempFiles].find((sent) => sent.path === path)
   if (!file) throw new Error('The file has not arrived')
   return file
-}
-
-/** What comes from a phone is cut to what it may say. */
-function received(session: Session, json: unknown): unknown {
-  return session.servesPhone ? acceptedJson(session, json) : json
 }
