@@ -91,6 +91,8 @@ test('a dialog changes the row it was opened from; a press outside or a question
   await page.getByText('Pane di casa').dblclick()
   await page.getByTitle('Nuovo articolo').fill('Focaccia')
   await page.getByRole('button', { name: 'Salva' }).click()
+  // It fades out, and would stand beside the next one.
+  await page.getByText('Cambia articolo').waitFor({ state: 'detached' })
   await page.getByText('Focaccia').click()
   await page.getByText('Cambia articolo').waitFor()
   await page.mouse.click(5, 5)
