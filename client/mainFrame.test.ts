@@ -63,9 +63,9 @@ test('the shell hears once that the app has started, after the first screens sta
       ]
       fixture.run([{ id: 'openView', cnt: { id, elements } }])
     }
-    return fixture
+    return Object.assign(fixture, { early: [...fixture.device.posted] })
   })
-  expect(await fixture.evaluate(({ device }) => device.posted)).toEqual([])
+  expect(await fixture.evaluate(({ early }) => early)).toEqual([])
   await page.clock.runFor(1000)
   expect(await fixture.evaluate(({ device }) => device.posted)).toEqual([
     { viewmsg: 'appStarted', params: {} },

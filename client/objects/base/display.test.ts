@@ -45,13 +45,16 @@ test('only a picture that lets itself be waited for is seen to arrive', async ()
   const page = await openWidgets(browser, [
     { id: 'x', class: 'Image', events: ['onEndAnimation'], animations: [fade] },
   ])
+  let arrive = (): void => undefined
+  const arrived = new Promise<void>((resolve) => (arrive = resolve))
   await page.route('**/slow.svg', async (route) => {
-    await wait(300)
+    await arrived
     await route.fulfill({ contentType: 'image/svg+xml', body: PICTURE })
   })
   const image = page.locator('#x')
   await update(page, 'x', { src: '/slow.svg' })
   await expect.poll(() => image.isVisible()).toBe(false)
+  arrive()
   await expect.poll(() => image.isVisible()).toBe(true)
   await expect.poll(() => page.evaluate(() => fixture.sent.length)).toBe(1)
   await update(page, 'x', { src: AT_HAND })
