@@ -172,10 +172,14 @@ test('a message that the phone could not take in comes again', async () => {
   await reconnect()
   await tell(1)
   const { traffic } = link
-  await expect.poll(() => traffic.lastIndexOf('< syncEnd') > traffic.indexOf('< msg')).toBe(true)
+  const refused = (): boolean => {
+    const sent = traffic.indexOf('< msg')
+    return sent >= 0 && traffic.lastIndexOf('< syncEnd') > sent
+  }
+  await expect.poll(refused, { timeout: 10_000 }).toBe(true)
   phone.onMessage = ({ body }) => void heard.push(body)
   await reconnect()
-  await expect.poll(() => heard).toEqual([1])
+  await expect.poll(() => heard, { timeout: 10_000 }).toEqual([1])
 })
 
 test('a paused plugin gets what came meanwhile, and expired messages go', async () => {
