@@ -57,9 +57,9 @@ export class ServerSessions {
   }
 
   private async place(name: string, session: ServerSession): Promise<void> {
-    const worker = await this.workers.whenRunning()
-    if (this.sessions.get(name) !== session) return
-    if (!worker) throw new Error('no process runs the application')
+    // However long that takes: nobody would start it again.
+    const worker = await this.workers.whenRunning(Infinity)
+    if (!worker || this.sessions.get(name) !== session) return
     session.worker = worker
     const { sid, request } = session
     worker.send({ type: 'appmsg', sid, serverSession: name, request, content: [{ id: 'onStart' }] })

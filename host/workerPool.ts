@@ -12,6 +12,7 @@ const START_QUESTION_INTERVAL = 100
 
 export class WorkerPool {
   private readonly workers: AppWorker[]
+  private stopped = false
 
   constructor(
     count: number,
@@ -31,8 +32,8 @@ export class WorkerPool {
   }
 
   /** The same, after waiting for a process to start when none runs. */
-  async whenRunning(): Promise<AppWorker | undefined> {
-    for (let waited = 0; waited < START_PATIENCE; waited += START_QUESTION_INTERVAL) {
+  async whenRunning(patience = START_PATIENCE): Promise<AppWorker | undefined> {
+    for (let waited = 0; waited < patience && !this.stopped; waited += START_QUESTION_INTERVAL) {
       const worker = this.leastBusy()
       if (worker) return worker
       await delay(START_QUESTION_INTERVAL)
@@ -45,6 +46,7 @@ export class WorkerPool {
   }
 
   async stop(): Promise<void> {
+    this.stopped = true
     await Promise.all(this.workers.map((worker) => worker.stop(STOP_PATIENCE)))
   }
 }

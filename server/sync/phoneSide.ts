@@ -11,8 +11,6 @@ import type { ConnectOutcome, ConnectRequest } from './types'
 const NO_LIMIT = 9_999_999
 const FIRST_RECONNECT_DELAY = 125
 const LONGEST_RECONNECT_DELAY = 4000
-/** Milliseconds. A timer that is later than that has slept with its device. */
-const LATEST_TIMER = 5000
 const BACKGROUND_CLOSE_IN_SHELL = 20_000
 const BACKGROUND_CLOSE_IN_BROWSER = 5 * 60_000
 
@@ -116,12 +114,8 @@ async function attempt(sync: Sync): Promise<void> {
       if (!isCurrent()) return
       forgetReconnect(sync)
       if (sync.connectionTimeout <= 0) return
-      const latest = clock.now().getTime() + sync.connectionTimeout + LATEST_TIMER
-      sync.connectTimer = clock.start(sync.connectionTimeout, () => {
-        if (clock.now().getTime() < latest) sync.run(() => answerMissing(sync))
-        // The answer came to a device that slept, or the cloud has given it up.
-        else socket.close()
-      })
+      // A bad network or a sleeping device has swallowed the answer: the next attempt may get one.
+      sync.connectTimer = clock.start(sync.connectionTimeout, () => socket.close())
     },
     onEnvelope(envelope) {
       sync.app.application.observer.markObservers()
@@ -156,14 +150,6 @@ function connectRequest(sync: Sync): ConnectRequest {
   if (device.uuid) request.uuid = device.uuid
   else sync.warn('Device uuid is undefined upon connection')
   return request
-}
-
-/** The transport is up, but the cloud's session never answered. */
-async function answerMissing(sync: Sync): Promise<void> {
-  sync.connectTimer = undefined
-  sync.enabled = false
-  sync.warn('synchronization has been disabled because the connection was not established within the timeout')
-  await finishAttempt(sync, { timeout: true })
 }
 
 async function closed(sync: Sync, end: SocketEnd): Promise<void> {

@@ -93,7 +93,10 @@ test('attempts follow each other at growing distances', async () => {
   sync.enabled = false
 })
 
-test('a phone that fell asleep while it connected tries again when it wakes', async () => {
+test.each([
+  ['got no answer', 0],
+  ['fell asleep while it connected', 3_600_000],
+])('a phone that %s tries again', async (_what, asleep) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
   let answer = (): Promise<void> => new Promise(() => undefined)
   const { sync, traffic } = connectAlways({
@@ -103,7 +106,7 @@ test('a phone that fell asleep while it connected tries again when it wakes', as
   })
   await vi.waitFor(() => expect([traffic, sync.connectTimer !== undefined]).toEqual([['> connect'], true]))
   answer = () => Promise.resolve()
-  vi.setSystemTime(Date.now() + 3_600_000)
+  vi.setSystemTime(Date.now() + asleep)
   await vi.advanceTimersByTimeAsync(sync.connectionTimeout)
   await vi.waitFor(() => expect(sync.connectionStatus).toBe('connected'))
 })
