@@ -45,12 +45,18 @@ export async function sendPublicFile(
   const path = folder && filePath(folder, pathname.slice(folder.prefix.length))
   const found = path ? await stat(path).catch(() => null) : null
   if (!folder || !path || !found?.isFile()) return false
-  const tag = `"${found.size.toString(36)}-${Math.trunc(found.mtimeMs).toString(36)}"`
+  const {
+    ending = '',
+    encoding,
+    size,
+  }: SentForm = (await compressedForm(path, found.mtimeMs, request)) ?? { size: found.size }
+  const tag = `"${size.toString(36)}-${Math.trunc(found.mtimeMs).toString(36)}"`
   const headers = {
     // A file keeps its name when it changes, except for those with a hash in it.
     'cache-control': /-[A-Z0-9]{8}\.\w+$/.test(path) ? 'public, max-age=31536000, immutable' : 'no-cache',
     'x-content-type-options': 'nosniff',
     etag: tag,
+    vary: 'accept-encoding',
     ...folder.headers,
   }
   if (request.headers['if-none-match'] === tag) {
@@ -60,11 +66,43 @@ export async function sendPublicFile(
   response.writeHead(200, {
     ...headers,
     'content-type': TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream',
-    'content-length': found.size,
+    'content-length': size,
+    ...(encoding && { 'content-encoding': encoding }),
   })
   if (request.method === 'HEAD') response.end()
-  else await pipeline(createReadStream(path), response)
+  else await pipeline(createReadStream(path + ending), response)
   return true
+}
+
+interface SentForm {
+  /** What the name of the file beside the original adds to it. */
+  ending?: string
+  encoding?: string
+  size: number
+}
+
+const ENCODINGS = [
+  { encoding: 'br', ending: '.br' },
+  { encoding: 'gzip', ending: '.gz' },
+]
+
+/** The smallest form that the build has written and the browser takes. One that is older than its file is passed over. */
+async function compressedForm(
+  path: string,
+  changed: number,
+  { headers }: IncomingMessage,
+): Promise<SentForm | null> {
+  const accepted = (headers['accept-encoding'] ?? '')
+    .replaceAll(' ', '')
+    .split(',')
+    .filter((one) => !one.endsWith(';q=0'))
+    .map((one) => one.split(';')[0])
+  for (const { encoding, ending } of ENCODINGS) {
+    if (!accepted.includes(encoding)) continue
+    const form = await stat(path + ending).catch(() => null)
+    if (form && form.mtimeMs >= changed) return { encoding, ending, size: form.size }
+  }
+  return null
 }
 
 /** The file below the folder, or null for an address that leads out of it or into what is hidden. */

@@ -7,6 +7,7 @@ import { readdir, rm } from 'node:fs/promises'
 import { join, relative, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { createBuildRecord } from './buildRecord'
+import { compressFiles } from './compress'
 import { writeResources } from './resources'
 import { sheets } from './sheets'
 import { writeWidgetSheets } from './widgetSheets'
@@ -52,6 +53,8 @@ export interface BuildSettings {
   app?: string
   /** Adds the pages that run code sent by a development server. */
   development?: boolean
+  /** Writes compressed forms beside what browsers load, which takes as long as all the rest. */
+  compressed?: boolean
   /**
    * Origins, parted by blanks, of the pages that may hold the phone's page in a frame as its native shell. Its own
    * origin always may.
@@ -64,6 +67,7 @@ export async function buildAll(settings: BuildSettings = {}): Promise<void> {
   const [{ metafile }] = await Promise.all([build({ ...pages, metafile: true }), build(cloud)])
   await removeOldChunks(publicFolder(settings), metafile)
   await Promise.all([writeResources(publicFolder(settings)), writeWidgetSheets(publicFolder(settings))])
+  if (settings.compressed) await compressFiles(publicFolder(settings))
 }
 
 export function publicFolder({ folder = 'dist' }: BuildSettings): string {
@@ -135,7 +139,11 @@ async function removeOldChunks(folder: string, { outputs }: Metafile): Promise<v
   const chunks = join(folder, CHUNKS)
   const current = new Set(Object.keys(outputs).map((path) => relative(chunks, resolve(path))))
   const files = await readdir(chunks).catch(() => [])
-  await Promise.all(files.filter((file) => !current.has(file)).map((file) => rm(join(chunks, file))))
+  await Promise.all(
+    files
+      .filter((file) => !current.has(file.replace(/\.(br|gz)$/, '')))
+      .map((file) => rm(join(chunks, file))),
+  )
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
@@ -143,5 +151,6 @@ if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
     development: process.argv.includes('--development'),
     shellOrigins: process.env.SHELL_ORIGINS,
   }
-  await (process.argv.includes('--watch') ? watch(settings) : buildAll(settings))
+  if (process.argv.includes('--watch')) await watch(settings)
+  else await buildAll({ ...settings, compressed: true })
 }

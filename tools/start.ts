@@ -19,7 +19,7 @@ import { welcomeVisitors } from './town/visitors'
 try {
   const settings = readSettings(process.env, process.env.DATABASE_URL ?? '')
   if (settings.databaseUrl) await checkDatabase(settings.databaseUrl)
-  await buildAll({ shellOrigins: settings.shellOrigins })
+  await buildAll({ shellOrigins: settings.shellOrigins, compressed: true })
   const embedded = settings.databaseUrl ? null : await startEmbedded(settings.dataFolder)
   const stopped = stopSignal()
   // A database that somebody has named is theirs, and its orders are real.
