@@ -39,7 +39,16 @@ export class Tries {
   }
 
   noteSuccess(name: string, address: string): void {
+    this.takeBack(name, address)
     this.counts.delete(keyOf(name, address))
+  }
+
+  /** One that was noted as failed, but wasn't. */
+  takeBack(name: string, address: string): void {
+    for (const key of [keyOf(name, address), address]) {
+      const known = this.counts.get(key)
+      if (known && known.failed > 0) known.failed -= 1
+    }
   }
 
   private failed(key: string): number {

@@ -47,10 +47,16 @@ export async function limited<A extends LoginAnswer>(
   const { tries } = application
   const [account, address] = [`${appAttiva?.Codice} ${name}`, device.ipAddress ?? '']
   if (!tries.mayTry(account, address)) return refusal(TROPPI_TENTATIVI)
-  const answer = await attempt()
-  if (answer.EsitoBool) tries.noteSuccess(account, address)
-  else tries.noteFailure(account, address)
-  return answer
+  // Noted before the outcome is known, or any number of tries at once would pass.
+  tries.noteFailure(account, address)
+  try {
+    const answer = await attempt()
+    if (answer.EsitoBool) tries.noteSuccess(account, address)
+    return answer
+  } catch (error) {
+    tries.takeBack(account, address)
+    throw error
+  }
 }
 
 /** The one login of the session's tenant with these values; two are as good as none. */

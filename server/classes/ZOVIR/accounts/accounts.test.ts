@@ -133,6 +133,27 @@ test('signing in, out, and with a new password; each refusal has its text', asyn
   expect((await cloud.connect({ launcher, ...changed.login })).cloudSession().visitor).toHaveProperty('user')
 })
 
+test('nobody guesses a password without end: not by many tries at once, nor by registering again', async () => {
+  const own = form('ada')
+  await Utente.registra((await cloud.connect({ launcher })).phone, own)
+  const guesses = Array.from({ length: 30 }, (_, i) => `Sbagliata${i}!`)
+  const ways = {
+    accedi: (link: PhoneAndCloud, guess: string) => signIn(link, 'ada', guess),
+    registra: ({ phone }: PhoneAndCloud, Pwd: string) => Utente.registra(phone, { ...own, Pwd }),
+  }
+  for (const [way, guess] of Object.entries(ways)) {
+    const link = await cloud.connect({ launcher })
+    const { tries } = link.cloudSession().application
+    const address = link.cloudSession().device.ipAddress ?? ''
+    const answers = await Promise.all(guesses.map((password) => guess(link, password)))
+    const refused = answers.filter(({ Testo }) => Testo.startsWith('Troppi tentativi'))
+    expect(refused, way).toHaveLength(20)
+    expect((await guess(link, PASSWORD)).EsitoBool, way).toBe(false)
+    tries.noteSuccess('vyk001 ada', address)
+    expect((await guess(link, PASSWORD)).EsitoBool, way).toBe(true)
+  }
+})
+
 test('a forgotten password comes back by a mail that holds a temporary one', async () => {
   await Utente.registra((await cloud.connect({ launcher })).phone, form('ada'))
   mails = []

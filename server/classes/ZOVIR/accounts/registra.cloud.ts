@@ -6,11 +6,11 @@ import { isRecord } from '../../../../common/values'
 import type { Session } from '../../../runtime'
 import { isCorrectPwd } from '../../library/checks'
 import { offeredLanguage } from '../../session/identity.cloud'
-import { vlTipoLogin } from '../../valueLists/app'
-import { knowsPassword, refusal, signIn } from './accedi.cloud'
+import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
+import { knowsPassword, limited, refusal, signIn } from './accedi.cloud'
 import { Cliente } from './cliente'
 import { Utente } from './utente'
-import type { RegistrationAnswer } from './utente'
+import type { LoginAnswer, RegistrationAnswer } from './utente'
 
 /** What a form may fill; everything else is the cloud's. */
 const TEXTS = [
@@ -38,8 +38,8 @@ export async function registra(session: Session, sent: unknown): Promise<Registr
   const code = typeof form.Codice === 'string' && isGuid(form.Codice) ? form.Codice.toUpperCase() : null
   const password = plainText(form.Pwd ?? '')
   if (!session.appAttiva || !code) return { ...refusal(VERIFICARE), errori: {} }
-  const first = await findFirst(session, code, password)
-  if (first) return { EsitoBool: true, Testo: '', errori: {}, login: await signIn(session, first) }
+  const first = await findFirst(session, code)
+  if (first) return { ...(await signInAgain(session, first, password)), errori: {} }
   const rule = isCorrectPwd(password.trim())
   if (!rule.EsitoBool) return { ...rule, errori: { Pwd: rule.Testo } }
 
@@ -57,9 +57,19 @@ export async function registra(session: Session, sent: unknown): Promise<Registr
 }
 
 /** The login that the same form has made before. */
-async function findFirst(session: Session, IDCodice: string, password: string): Promise<Utente | undefined> {
-  const [user] = await Utente.loadCollection(session, { IDCodice })
-  return user && (await knowsPassword(session, user, password)) ? user : undefined
+async function findFirst(session: Session, IDCodice: string): Promise<Utente | undefined> {
+  const IDApp = session.appAttiva?.Codice
+  const [user] = await Utente.loadCollection(session, { IDCodice, IDApp, Ruolo: vlRuolo.Cliente })
+  return user
+}
+
+/** Whoever knows the code of a profile could guess its password here as well as where one signs in. */
+function signInAgain(session: Session, user: Utente, password: string): Promise<LoginAnswer> {
+  return limited(session, user.Username ?? '', async () =>
+    (await knowsPassword(session, user, password))
+      ? { EsitoBool: true, Testo: '', login: await signIn(session, user) }
+      : refusal(VERIFICARE),
+  )
 }
 
 function errorsOf({ columnsErrors }: Cliente): Record<string, string> {
