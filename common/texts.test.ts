@@ -5,6 +5,7 @@ import {
   htmlDecode,
   htmlEncode,
   htmlEscape,
+  plainText,
   sqlEscape,
   t,
   unCamelCase,
@@ -62,4 +63,8 @@ test('a stack is shortened once', () => {
 
 test('camel case to dashes', () => {
   expect(unCamelCase('alignItems')).toBe('align-items')
+})
+
+test('whatever a stranger sends has a text', () => {
+  for (const sent of ['{"toString":1}', '[{"toString":null}]']) expect(plainText(JSON.parse(sent))).toBe(sent)
 })

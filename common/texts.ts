@@ -150,7 +150,12 @@ export function plainText(value: unknown): string {
   if (typeof value === 'object' && value !== null && value.toString === Object.prototype.toString) {
     return JSON.stringify(value)
   }
-  return String(value)
+  try {
+    return String(value)
+  } catch {
+    // What a stranger sends can have a `toString` that is no function.
+    return JSON.stringify(value)
+  }
 }
 
 function isTranslatable<T>(text: T | TranslatableText<T>): text is TranslatableText<T> {

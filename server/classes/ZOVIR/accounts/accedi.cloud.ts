@@ -18,7 +18,7 @@ export async function accedi(
   session: Session,
   typedName: string,
   password: string,
-  ruolo: number,
+  ruolo: number | null,
 ): Promise<LoginAnswer> {
   const username = normalized(typedName) ?? ''
   return limited(session, username, async () => {

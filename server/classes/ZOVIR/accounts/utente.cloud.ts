@@ -7,7 +7,7 @@ import { dbVyk } from '../../DBVyk/dbVyk'
 import { PuntoOrdine } from '../../DBVyk/orderTables'
 import { isCorrectPwd } from '../../library/checks'
 import type { Esito } from '../../library/esitoFx'
-import { readText } from '../../library/sent'
+import { readNumber, readText } from '../../library/sent'
 import { becomeGuest, loginKeyOf, offeredLanguage, setLanguage } from '../../session/identity.cloud'
 import { vlTipoLogin } from '../../valueLists/app'
 import { accedi, findUser, knowsPassword, limited, refusal } from './accedi.cloud'
@@ -28,7 +28,7 @@ export const utente = cloudPart(Utente, {
     accedi: {
       by: 'everybody',
       run: (session, username, password, ruolo) =>
-        accedi(session, plainText(username), plainText(password), Number(ruolo)),
+        accedi(session, plainText(username), plainText(password), readNumber(ruolo)),
     },
     accediFacebook: { by: 'everybody', run: (session, token) => accediFacebook(session, readText(token)) },
     registra: { by: 'everybody', run: registra },

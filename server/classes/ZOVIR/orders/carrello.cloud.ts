@@ -7,6 +7,7 @@ import { plainText } from '../../../../common/texts'
 import { cloudPart } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { dbVyk } from '../../DBVyk/dbVyk'
+import { readNumber } from '../../library/sent'
 import { translatorOf } from '../../library/translation'
 import { vlTipoCarrello } from '../../valueLists/app'
 import { controllaScelta } from '../catalogue/sceltaOpzioni'
@@ -72,9 +73,10 @@ async function compilaNuovaRiga(riga: Carrello): Promise<void> {
 
 function leggiScelte(sent: unknown): Scelta[] {
   if (!Array.isArray(sent)) return []
-  return sent
-    .filter(isRecord)
-    .map(({ IDOpzione, Quantita }) => ({ IDOpzione: plainText(IDOpzione), Quantita: Number(Quantita) }))
+  return sent.filter(isRecord).map(({ IDOpzione, Quantita }) => ({
+    IDOpzione: plainText(IDOpzione),
+    Quantita: readNumber(Quantita) ?? Number.NaN,
+  }))
 }
 
 interface GruppoConPrezzi extends GruppoOpzioni {
