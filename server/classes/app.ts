@@ -6,6 +6,8 @@ import { MobileSession } from './session/mobileSession'
 import { registerDataClasses } from './ZOVIR/classes'
 
 export function register(application: Application): void {
+  // Phones keep no rows of this app. Preparing tables for them would load an SQL engine before the first screen.
+  if (application.isOffline()) application.databaseList = []
   registerDataClasses(application)
   application.classes.register('Session', MobileSession)
   for (const screen of screens) application.classes.register(nameOf(screen), screen)
