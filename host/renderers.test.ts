@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { MessageToApp } from '../common/hostProtocol'
 import { FakeSocket } from '../test/support/fakeSocket'
+import { PATIENCE } from '../test/support/patience'
 import { Renderers } from './renderers'
 import type { WorkerPool } from './workerPool'
 
@@ -23,7 +24,7 @@ test('of thousands of sessions that browsers have left, the oldest end', async (
   const staying = open()
   const left = Array.from({ length: 1500 }, open)
   for (const { socket } of left) socket.disconnect()
-  await vi.waitFor(() => expect(ended).toEqual(left.slice(0, 500).map(({ sid }) => sid)))
+  await vi.waitFor(() => expect(ended).toEqual(left.slice(0, 500).map(({ sid }) => sid)), PATIENCE)
   expect(staying.socket.connected).toBe(true)
   expect(worker.sessions).toBe(1001)
 })

@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { ServerSessions } from './serverSessions'
 import type { AppWorker } from './worker'
 import { WorkerPool } from './workerPool'
+import { PATIENCE } from '../test/support/patience'
 
 /** Time passes at once. */
 vi.mock('node:timers/promises', () => ({ setTimeout: () => new Promise(setImmediate) }))
@@ -13,6 +14,6 @@ test('a session begins as soon as a process runs, however long that takes', asyn
   for (let i = 0; i < 1000; i++) await delay(100)
   const send = vi.fn<AppWorker['send']>()
   vi.spyOn(pool, 'leastBusy').mockReturnValue({ send } as unknown as AppWorker)
-  await vi.waitFor(() => expect(send).toHaveBeenCalledOnce())
+  await vi.waitFor(() => expect(send).toHaveBeenCalledOnce(), PATIENCE)
   expect(send.mock.lastCall).toMatchObject([{ serverSession: 'sweep' }])
 })

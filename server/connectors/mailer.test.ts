@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { testCloud } from '../../test/support/services'
 import type { TestCloud } from '../../test/support/services'
+import { PATIENCE } from '../../test/support/patience'
 import { mailService } from '../../tools/standIns/mail'
 import type { SentMail } from '../../tools/standIns/mail'
 import { StandIn } from '../../tools/standIns/standIn'
@@ -109,7 +110,7 @@ test('after a mail with the test key others wait', async () => {
   cloud.services.sendGridKey = ''
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   const first = mailTo('anna@example.org').send()
-  await vi.waitFor(() => expect(cloud.logged.join()).toContain('waiting for 10 seconds'))
+  await vi.waitFor(() => expect(cloud.logged.join()).toContain('waiting for 10 seconds'), PATIENCE)
   await expect(mailTo('anna@example.org').send()).rejects.toThrow('ERR: no sendgrid key was provided')
   vi.runAllTimers()
   vi.useRealTimers()

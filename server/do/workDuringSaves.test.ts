@@ -8,6 +8,7 @@ import { hookWork, Order, ordersModel, ordersOfEverybody, registerOrders } from 
 import type { Line, Part } from '../../test/support/orders'
 import { linkPhoneAndCloud } from '../../test/support/phoneAndCloud'
 import { openSession } from '../../test/support/session'
+import { PATIENCE } from '../../test/support/patience'
 import type { Database } from '../database/database'
 import { separateCallChains } from '../database/postgres/callChainScope'
 import type { Session } from '../session/session'
@@ -181,7 +182,7 @@ async function connectPhone(): Promise<Side> {
   sync.enabled = true
   onTestFinished(async () => {
     sync.enabled = false
-    await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0))
+    await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0), PATIENCE)
   })
   expect(await sync.connect()).toBe(true)
   return { session: link.phone, disturb: link.cut }

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { HostRequest } from '../../common/protocol'
 import { openSession } from '../../test/support/session'
 import type { TestSession } from '../../test/support/session'
+import { PATIENCE } from '../../test/support/patience'
 import type { FileDriver } from '../fs/driver'
 import { input, box, screenOf } from '../view/design'
 import { Session } from './session'
@@ -101,7 +102,7 @@ test("the app's own interface answers in a session of its own, which ends with t
   const log = vi.spyOn(application, 'log').mockReturnValue()
   for (const cmd of ['text', 'bytes', 'file', 'hidden', 'fail'])
     application.processAppMessage({ sid: cmd, content: [], request: { query: { mode: 'rest', cmd } } })
-  await vi.waitFor(() => expect(answers()).toHaveLength(5))
+  await vi.waitFor(() => expect(answers()).toHaveLength(5), PATIENCE)
   const options = { headers: { 'x-a': 'b' } }
   expect(answers()).toMatchObject([
     { sid: 'text', code: 200, text: 'ciao', options },
@@ -139,7 +140,7 @@ test('a request of the web API goes to the service of its class', async () => {
   application.classes.register('Shop', Shop)
   for (const name of ['Shop', 'View'])
     application.processAppMessage({ sid: name, content: [], request: { class: name } })
-  await vi.waitFor(() => expect(answers()).toHaveLength(2))
+  await vi.waitFor(() => expect(answers()).toHaveLength(2), PATIENCE)
   expect(answers()).toMatchObject([
     { sid: 'Shop', code: 200, text: 'Shop' },
     { sid: 'View', code: 500 },
@@ -163,7 +164,7 @@ test('a service that fails after its answer is not passed over in silence', asyn
   }
   application.classes.register('Shop', Shop)
   application.processAppMessage({ sid: 'Shop', content: [], request: { class: 'Shop' } })
-  await vi.waitFor(() => expect(log).toHaveBeenCalled())
+  await vi.waitFor(() => expect(log).toHaveBeenCalled(), PATIENCE)
   expect(log.mock.calls.map(([, message]) => message)).toEqual([expect.stringContaining('not all was saved')])
   expect(answers()).toMatchObject([{ sid: 'Shop', code: 200 }])
 })

@@ -7,6 +7,7 @@ import { linkPhoneAndCloud } from '../../test/support/phoneAndCloud'
 import type { PhoneAndCloud } from '../../test/support/phoneAndCloud'
 import { createTestDatabase } from '../../test/support/postgres'
 import type { TestDatabase } from '../../test/support/postgres'
+import { PATIENCE } from '../../test/support/patience'
 import { installDatabase } from '../../tools/installDatabase'
 import type { Application } from '../application'
 import { defineDBVyk } from '../classes/DBVyk/dbVyk'
@@ -216,7 +217,7 @@ async function connect(connectOptions: Record<string, unknown> = {}): Promise<Ph
   sync.enabled = true
   onTestFinished(async () => {
     sync.enabled = false
-    await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0))
+    await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0), PATIENCE)
   })
   expect(await sync.connect()).toBe(true)
   return link
@@ -407,7 +408,7 @@ test('a phone whose synchronised tables are made in another way is refused', asy
     sync.enabled = true
     expect(await sync.connect()).toBe(expected)
     sync.enabled = false
-    await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0))
+    await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0), PATIENCE)
   }
 })
 
@@ -517,12 +518,14 @@ test.each(['alone', 'in a list'])(
 
 test('what was stored without an answer can be changed and saved again', async () => {
   const link = await connect(LOGIN)
+  const { DO } = link.phone.sync!
   const shop = newShop(link.phone)
   for (const name of ['Forno', 'Forno Rossi', 'Forno Neri']) {
     shop.Nome = name
     link.unreachable = true
-    link.phone.sync!.DO.commandTimeout = 200
+    DO.commandTimeout = 200
     expect(await saveAndCut(link, shop)).toBe(false)
+    DO.commandTimeout = 30_000
     await expect.poll(() => stored(shop.Codice!)).toMatchObject({ Nome: name })
     link.unreachable = false
     expect(await link.phone.sync!.connect()).toBe(true)

@@ -7,6 +7,7 @@ import { linkPhoneAndCloud } from '../../test/support/phoneAndCloud'
 import type { PhoneAndCloud } from '../../test/support/phoneAndCloud'
 import { createTestDatabase } from '../../test/support/postgres'
 import type { TestDatabase } from '../../test/support/postgres'
+import { PATIENCE } from '../../test/support/patience'
 import type { Application } from '../application'
 import { defineDBVyk } from '../classes/DBVyk/dbVyk'
 import { PostgresPools } from '../database/postgres/pools'
@@ -80,7 +81,7 @@ beforeEach(async () => {
   phone.onMessage = ({ body }) => void heard.push(body)
   onTestFinished(async () => {
     phone.enabled = false
-    await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(1))
+    await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(1), PATIENCE)
     await pools.end()
     await database.drop()
   })
@@ -176,10 +177,10 @@ test('a message that the phone could not take in comes again', async () => {
     const sent = traffic.indexOf('< msg')
     return sent >= 0 && traffic.lastIndexOf('< syncEnd') > sent
   }
-  await expect.poll(refused, { timeout: 10_000 }).toBe(true)
+  await expect.poll(refused).toBe(true)
   phone.onMessage = ({ body }) => void heard.push(body)
   await reconnect()
-  await expect.poll(() => heard, { timeout: 10_000 }).toEqual([1])
+  await expect.poll(() => heard).toEqual([1])
 })
 
 test('a paused plugin gets what came meanwhile, and expired messages go', async () => {

@@ -1,6 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { linkPhoneAndCloud } from '../../test/support/phoneAndCloud'
 import type { PhoneAndCloud } from '../../test/support/phoneAndCloud'
+import { PATIENCE } from '../../test/support/patience'
 import { systemClock } from './clock'
 import type { Session } from '../session/session'
 import type { Sync } from './sync'
@@ -48,14 +49,14 @@ test('a phone connects, and the cloud speaks its language and time', async () =>
   expect(cloud.locale.timeZone).toBe('Europe/Rome')
   expect(cloud.locale.moment('2026-01-05', 'YYYY-MM-DD').format('MMMM')).toBe('gennaio')
   sync.enabled = false
-  await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0))
+  await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0), PATIENCE)
 })
 
 test('a lost connection comes back, and every caller is answered', async () => {
   const { sync, cut } = connectAlways()
   await sync.connect()
   cut()
-  await vi.waitFor(() => expect(sync.connectionStatus).toBe('disconnected'))
+  await vi.waitFor(() => expect(sync.connectionStatus).toBe('disconnected'), PATIENCE)
   expect(await sync.connect()).toBe(true)
   sync.enabled = false
   expect(await sync.connect()).toBe(false)
@@ -66,7 +67,7 @@ test('closing a socket that never came up still ends the attempt', async () => {
   const answer = sync.connect()
   sync.enabled = false
   expect(await answer).toBe(false)
-  await vi.waitFor(() => expect(sync.connectionStatus).toBe('disconnected'))
+  await vi.waitFor(() => expect(sync.connectionStatus).toBe('disconnected'), PATIENCE)
 })
 
 test('attempts follow each other at growing distances', async () => {
@@ -104,11 +105,14 @@ test.each([
       if (!application.isOffline()) application.identify = () => answer()
     },
   })
-  await vi.waitFor(() => expect([traffic, sync.connectTimer !== undefined]).toEqual([['> connect'], true]))
+  await vi.waitFor(
+    () => expect([traffic, sync.connectTimer !== undefined]).toEqual([['> connect'], true]),
+    PATIENCE,
+  )
   answer = () => Promise.resolve()
   vi.setSystemTime(Date.now() + asleep)
   await vi.advanceTimersByTimeAsync(sync.connectionTimeout)
-  await vi.waitFor(() => expect(sync.connectionStatus).toBe('connected'))
+  await vi.waitFor(() => expect(sync.connectionStatus).toBe('connected'), PATIENCE)
 })
 
 test('a refusal of the cloud reaches the phone and switches the channel off', async () => {
@@ -152,7 +156,7 @@ test('a visitor who can’t be identified now is asked to come again, not sent a
   sync.autoConnect = autoConnectTypes.alwaysConnected
   sync.connectionTimeout = 1_000_000
   sync.enabled = true
-  await vi.waitFor(() => expect(sync.connectionStatus).toBe('connected'), { timeout: 30_000 })
+  await vi.waitFor(() => expect(sync.connectionStatus).toBe('connected'), PATIENCE)
   expect(cloudSession().visitor).toEqual({ user: 'U1' })
 })
 
@@ -175,7 +179,10 @@ test('commands are answered, fail with the cloud’s text, and never wait for ev
 
   const interrupted = sync.cmd.sendCommand({ id: 'wait', password: 'secret' })
   interrupted.catch(() => undefined)
-  await vi.waitFor(() => expect(link.traffic.filter((envelope) => envelope === '> msg')).toHaveLength(3))
+  await vi.waitFor(
+    () => expect(link.traffic.filter((envelope) => envelope === '> msg')).toHaveLength(3),
+    PATIENCE,
+  )
   link.cut()
   const error = await interrupted.catch((thrown: Error) => thrown.message)
   expect(error).toMatch(/^The connection was unexpectedly interrupted/)

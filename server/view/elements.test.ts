@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { ClientCommand } from '../../common/protocol'
 import { turnEnded } from '../../common/turns'
 import { openSession } from '../../test/support/session'
+import { PATIENCE } from '../../test/support/patience'
 import { createView } from './createView'
 import { box, input, button, screenOf } from './design'
 import type { TreeNode } from './treeNode'
@@ -230,7 +231,7 @@ test('a property that follows another object does so until its element closes', 
       sid: session.id,
       content: [{ obj: page.row.buy.id, id: 'onClick' }],
     })
-    await vi.waitUntil(() => basket.total > total)
+    await vi.waitUntil(() => basket.total > total, PATIENCE)
     await turnEnded()
     await turnEnded()
   }

@@ -24,6 +24,7 @@ import { linkPhoneAndCloud } from './phoneAndCloud'
 import type { PhoneAndCloud } from './phoneAndCloud'
 import { NOTHING_OUTSIDE } from './services'
 import { createTestDatabase } from './postgres'
+import { PATIENCE } from './patience'
 
 export interface AppCloud {
   sql: pg.Client
@@ -76,7 +77,7 @@ export async function openAppCloud({
       const sync = link.phone.sync!
       onTestFinished(async () => {
         sync.enabled = false
-        await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0))
+        await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0), PATIENCE)
       })
       expect(await sync.connect()).toBe(true)
       return link

@@ -168,7 +168,7 @@ describe('the emulator of the shell', () => {
       kit.device.processRequest({ obj: 'device-lscookies', id: 'getCookies', cnt })
       kit.device.processRequest({ obj: 'device-lscookies', id: 'getCookies', cbId: 'c' })
     })
-    await page.waitForFunction(() => kit.sent.some(({ id }) => id === 'getCookiesCB'))
+    await page.waitForFunction(() => kit.ran.length > 0 && kit.sent.some(({ id }) => id === 'getCookiesCB'))
     expect(await page.evaluate(() => kit.ran)).toEqual([{ id: 'startWithCookies', cnt: { guest: '1' } }])
     expect(await page.evaluate(() => kit.sent.find(({ id }) => id === 'getCookiesCB'))).toEqual({
       obj: 'device-lscookies',

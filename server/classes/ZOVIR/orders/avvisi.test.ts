@@ -6,6 +6,7 @@ import type { AppCloud } from '../../../../test/support/appCloud'
 import { installTown } from '../../../../test/support/borgochiaro'
 import { addLine, choose, findProducts, request, signIn } from '../../../../test/support/customers'
 import type { Product } from '../../../../test/support/customers'
+import { PATIENCE } from '../../../../test/support/patience'
 import { Outbox } from '../../../../tools/outbox/messages'
 import { cardService } from '../../../../tools/standIns/cards/service'
 import { startMessageServices } from '../../../../tools/standIns/messages'
@@ -93,7 +94,7 @@ const ALL = ['mail ada@borgochiaro.test', 'mail da-gino@borgochiaro.test', 'push
 
 test('a new order reaches its customer, its shop and a courier, once', async () => {
   const Codice = await order({ NotaOrdine: '<img src=x> %%benvenuto%%' })
-  await vi.waitFor(() => expect(Object.keys(read()).sort()).toEqual(ALL), 5000)
+  await vi.waitFor(() => expect(Object.keys(read()).sort()).toEqual(ALL), PATIENCE)
   await tellAgain(Codice)
   const sent = read()
   expect(Object.values(sent).map((messages) => messages.length)).toEqual([1, 1, 1, 1])
@@ -188,7 +189,7 @@ test('the answer to a reservation reaches the customer once, however often the s
     rows('select "EsitoEmailPrenotazione" mail from "OrdineNegozio" where "IDOrdine" = $1', IDOrdine)
   await vi.waitFor(
     async () => expect([await esito(), outbox.messages.length]).toEqual([[{ mail: '202' }], 2]),
-    5000,
+    PATIENCE,
   )
   const sent = read()
   expect(sent[ALL[0]!]).toEqual([

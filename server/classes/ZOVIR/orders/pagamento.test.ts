@@ -7,6 +7,7 @@ import { installTown } from '../../../../test/support/borgochiaro'
 import { addLine, choose, findProducts, request, signIn } from '../../../../test/support/customers'
 import type { Product } from '../../../../test/support/customers'
 import { testCloud } from '../../../../test/support/services'
+import { PATIENCE } from '../../../../test/support/patience'
 import { CARD_KEYS } from '../../../../tools/standIns/accounts'
 import { cardService } from '../../../../tools/standIns/cards/service'
 import type { Failure, StandIn } from '../../../../tools/standIns/standIn'
@@ -67,7 +68,7 @@ async function stored(): Promise<unknown[]> {
 test('the money is taken once the order is stored', async () => {
   const sent = await order('pm_card_visa')
   const { Numero } = await Ordine.inviaOrdine(phone, sent)
-  await vi.waitFor(async () => expect(await stored()).toEqual([{ paid: true, Numero }]))
+  await vi.waitFor(async () => expect(await stored()).toEqual([{ paid: true, Numero }]), PATIENCE)
   const cents = Math.round(sent.Totale * 100)
   expect(await payments()).toEqual([['succeeded', cents, `Ordine #${Numero}`]])
 })
@@ -81,8 +82,13 @@ test('after a refused card the same order goes on with another one', async () =>
   expect(await stored()).toEqual([])
   const { carta } = await order('pm_card_visa')
   expect((await Ordine.inviaOrdine(phone, { ...sent, carta })).EsitoBool).toBe(true)
-  await vi.waitFor(async () =>
-    expect((await payments()).map((payment) => (payment as string[])[0])).toEqual(['succeeded', 'canceled']),
+  await vi.waitFor(
+    async () =>
+      expect((await payments()).map((payment) => (payment as string[])[0])).toEqual([
+        'succeeded',
+        'canceled',
+      ]),
+    PATIENCE,
   )
 })
 
