@@ -1,4 +1,5 @@
 import {
+  autoComplete,
   content,
   header,
   icon,
@@ -67,6 +68,20 @@ export class Fields extends screenOf('Fields', {
                   type: 'textarea',
                   rows: 2,
                   value: 'Suonare al secondo piano',
+                }),
+              ),
+              fruit: row(
+                autoComplete({
+                  label: 'Frutta',
+                  labelPosition: 'stacked',
+                  openOnFocus: true,
+                  clear: true,
+                  value: 'm',
+                  list: [
+                    { v: 'm', n: 'Mele' },
+                    { v: 'p', n: 'Pere', d: 'di stagione' },
+                    { v: 'u', n: 'Uva', src: 'ion:wine' },
+                  ],
                 }),
               ),
               divider: item({

@@ -7,6 +7,7 @@ import type { HistoryEntry } from '../kit/back'
 import { followKeyboard } from '../kit/keyboard'
 import { watchPresses } from '../kit/press'
 import { registerRows } from '../kit/tableWidgets'
+import { IonAutoComplete } from './autoComplete'
 import { IonButton } from './button'
 import { IonContent } from './content'
 import { IonGrid } from './grid'
@@ -29,6 +30,7 @@ import { IonTitle } from './title'
 import { IonToolbar } from './toolbar'
 
 const classes = {
+  IonAutoComplete,
   IonAvatar,
   IonButton,
   IonContent,

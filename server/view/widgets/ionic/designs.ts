@@ -19,6 +19,7 @@ export const button = designOf('IonButton')
 
 // --- Fields ---
 export const input = designOf('IonInput')
+export const autoComplete = designOf('IonAutoComplete')
 
 // --- Texts ---
 export const label = designOf('IonLabel')

@@ -2,6 +2,7 @@
 
 import { mobileWidgets } from '../../../../common/widgetTable'
 import { fromRows } from '../fromRows'
+import { IonAutoComplete } from './autoComplete'
 import { IonGrid } from './grid'
 import { IonInput } from './input'
 import { IonList } from './list'
@@ -11,6 +12,7 @@ import { IonNavController } from './navController'
 import { IonSwipe, IonTab, IonTabs } from './rare'
 
 export {
+  IonAutoComplete,
   IonGrid,
   IonInput,
   IonList,
@@ -25,6 +27,7 @@ export {
 
 export const mobileClasses = {
   ...fromRows(mobileWidgets),
+  IonAutoComplete,
   IonGrid,
   IonInput,
   IonList,

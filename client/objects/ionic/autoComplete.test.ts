@@ -1,0 +1,120 @@
+// The field that suggests what could be meant.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { launchBrowser } from '../../../test/support/browser'
+import { openMobileWidgets, told, update } from '../../../test/support/widgetsPage'
+
+let browser: Browser
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+afterAll(() => browser.close())
+
+const FRUIT = [
+  { v: 1, n: 'Mela' },
+  { v: 2, n: 'Pera (bio)', d: 'di stagione' },
+  { v: 3, n: 'Melone' },
+]
+
+/** The field "x", and below it a button that takes the focus. */
+async function open(properties: object = {}, options: object = {}): Promise<Page> {
+  const field = { class: 'IonAutoComplete', id: 'x', label: 'Frutta', events: ['onChange'], ...properties }
+  const page = await openMobileWidgets(
+    browser,
+    [
+      { class: 'IonItem', id: 'item', children: [field] },
+      { class: 'IonButton', id: 'other', label: 'Altro' },
+    ],
+    { reducedMotion: 'reduce', ...options },
+  )
+  await page.evaluate(() => {
+    Object.assign(document.querySelector<HTMLElement>('#app-ui')!.style, {
+      height: '100vh',
+      boxSizing: 'border-box',
+    })
+  })
+  return page
+}
+
+const offered = (page: Page): Promise<string[]> => page.getByRole('option').allInnerTexts()
+const shown = (page: Page): Promise<string> => page.getByLabel('Frutta').inputValue()
+
+test('what is typed finds choices anywhere and literally; a tap takes one and leaves the focus in the field', async () => {
+  const page = await open({ list: FRUIT }, { hasTouch: true })
+  await page.getByLabel('Frutta').fill('mel')
+  expect(await offered(page)).toEqual(['Mela', 'Melone'])
+  await page.getByLabel('Frutta').fill('(B')
+  expect(await offered(page)).toEqual([expect.stringMatching(/^Pera \(bio\)\s+di stagione$/)])
+  await page.getByRole('option').tap()
+  expect(await told(page)).toEqual([['x.value', 2], ['x.selectedText', 'Pera (bio)'], 'x onChange'])
+  expect([await shown(page), await offered(page)]).toEqual(['Pera (bio)', []])
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('x')
+})
+
+test('keys choose, and take the text back', async () => {
+  const page = await open({ list: FRUIT, value: 2 })
+  await expect.poll(() => shown(page)).toBe('Pera (bio)')
+  await page.getByLabel('Frutta').fill('mel')
+  await page.keyboard.press('Escape')
+  expect([await shown(page), await offered(page), await told(page)]).toEqual(['Pera (bio)', [], []])
+  await page.getByLabel('Frutta').fill('mel')
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key)
+  expect([await shown(page), (await told(page))[0]]).toEqual(['Melone', ['x.value', 3]])
+})
+
+test('the application side finds the choices; whoever has left before they came gets the first one', async () => {
+  const page = await open({ events: ['onChange', 'onFilter'], autoAccept: true })
+  await page.getByLabel('Frutta').fill('verde')
+  expect(await told(page)).toEqual([['x.filter', 'verde'], ['x.selectedText', 'verde'], 'x onFilter'])
+  await update(page, 'x', { list: FRUIT })
+  await expect.poll(() => offered(page)).toHaveLength(3)
+  await page.getByLabel('Frutta').fill('rossa')
+  await update(page, 'x', { list: [] })
+  await expect.poll(() => offered(page)).toEqual([])
+  await page.getByRole('button', { name: 'Altro' }).focus()
+  await told(page)
+  await update(page, 'x', { list: FRUIT })
+  await expect.poll(() => shown(page)).toBe('Mela')
+  expect(await told(page)).toEqual([['x.value', 1], ['x.selectedText', 'Mela'], 'x onChange'])
+})
+
+test('new values and the empty one, where they are allowed', async () => {
+  const page = await open({ list: FRUIT, acceptNewValues: true, allowNull: true, openOnFocus: true })
+  await page.getByLabel('Frutta').click()
+  expect(await offered(page)).toHaveLength(4)
+  await page.getByLabel('Frutta').fill('Kiwi')
+  expect(await offered(page)).toEqual(['+Kiwi'])
+  await page.keyboard.press('Enter')
+  expect([await shown(page), (await told(page))[0]]).toEqual(['Kiwi', ['x.value', 'Kiwi']])
+  await page.getByLabel('Frutta').fill('')
+  await page.keyboard.press('Enter')
+  expect([await shown(page), (await told(page))[0]]).toEqual(['', ['x.value', null]])
+})
+
+test('near the end of the page the list opens upwards, and the keys turn with it', async () => {
+  const page = await open({ list: FRUIT }, { viewport: { width: 390, height: 600 } })
+  await page.addStyleTag({ content: 'ion-item, ion-list { display: block } #app-ui { padding-top: 580px }' })
+  await page.getByLabel('Frutta').fill('mel')
+  expect(await page.locator('.ion-autocomplete-cmp.is-above').count()).toBe(1)
+  for (const key of ['ArrowUp', 'Enter']) await page.keyboard.press(key)
+  expect(await shown(page)).toBe('Melone')
+})
+
+test('rows of a data map are choices, by the names of their columns', async () => {
+  const page = await open()
+  const data = [
+    ['Da Gino', 'Via Roma', 'a'],
+    ['Vesuvio', 'Corso Italia', 'b'],
+  ]
+  await update(page, 'x', { data: { columns: ['Name', 'Detail', 'Code'], data } })
+  await update(page, 'x', { data: { data: ['Sakura', 'Via Po', 'c'] } })
+  await update(page, 'x', { data: { pos: 1 } })
+  await update(page, 'x', { value: 'c' })
+  await expect.poll(() => shown(page)).toBe('Sakura')
+  await page.keyboard.press('Tab')
+  await page.getByLabel('Frutta').press('ArrowDown')
+  expect(await offered(page)).toEqual(
+    ['Da Gino', 'Sakura'].map((name) => expect.stringContaining(name) as string),
+  )
+})

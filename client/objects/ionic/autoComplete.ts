@@ -1,0 +1,339 @@
+// A field to type into that suggests what could be meant. It has a value, and shows that value's text. The choices lie in
+// the page, or the application side finds new ones for each text that is typed.
+
+import { plainText } from '../../../common/texts'
+import { nextTurn } from '../../../common/turns'
+import { isRecord } from '../../../common/values'
+import { declareCommands, declareProperties, Element, elementCommands } from '../../widget'
+import type { PropertySet, PropertyTable } from '../../widget'
+import { Combo } from '../kit/combo'
+import type { ComboEntry, ComboOptions } from '../kit/combo'
+import { create } from '../kit/create'
+import { Field, fieldProperties } from '../kit/field'
+import { goOnWithEnter } from '../kit/focusChain'
+import { isSameValue, OptionList } from '../kit/optionList'
+import type { Places } from '../kit/optionList'
+
+const SWITCHES = [
+  /** A text that no choice has can become the value. */
+  'acceptNewValues',
+  /** Whoever leaves the field takes the selected choice, or the first one. */
+  'autoAccept',
+  /** A tap on the field offers all choices. */
+  'openOnFocus',
+  /** Offers an empty choice. */
+  'allowNull',
+  /** The list stays when the user leaves the field. */
+  'dontClose',
+  /** The user can only choose. */
+  'noFilter',
+] as const
+type Switch = (typeof SWITCHES)[number]
+
+const properties = declareProperties<IonAutoComplete>({
+  ...fieldProperties,
+  ...Object.fromEntries(
+    SWITCHES.map((name) => [
+      name,
+      (field: IonAutoComplete, isOn: unknown) => field.turn(name, isOn === true),
+    ]),
+  ),
+  backdrop: (field, sides: unknown) => (field.backdrop = sides as ComboOptions['backdrop']),
+  comboClass: (field, words: unknown) => (field.comboClass = plainText(words ?? '')),
+})
+
+const commands = declareCommands<IonAutoComplete>(['openCombo', 'setSelection'], elementCommands)
+
+/** Asks the application side for all choices. */
+const ALL = ' '
+
+export class IonAutoComplete extends Element {
+  field!: Field
+  declare domObj: HTMLInputElement
+  value: unknown = ''
+  backdrop: ComboOptions['backdrop'] = 'combo'
+  comboClass = ''
+  private readonly on = new Set<Switch>()
+  private readonly arrow = create('div', 'select-icon', create('div', 'select-icon-inner'))
+  private readonly choices = new OptionList(placesByName)
+  private combo: Combo | undefined
+  private reportsChange = false
+  /** The application side finds the choices. */
+  private asksForChoices = false
+  /** What the field shows while nothing is typed, where the application side has said so. */
+  private filter: string | undefined
+  /** What the field had when it was last looked at. */
+  private text = ''
+  private isOpen = false
+  /** The user has left before there were choices: the first one counts when they come. */
+  private takesFirst = false
+  private isRefreshing = false
+
+  override get commands(): ReadonlySet<string> {
+    return commands
+  }
+
+  override get properties(): PropertyTable {
+    return properties
+  }
+
+  override getRootObject(): HTMLElement {
+    return this.field.root
+  }
+
+  protected override createNode(): HTMLElement {
+    const node = create('input', 'text-input')
+    node.id = this.id
+    node.autocomplete = 'off'
+    this.field = new Field(this, node, { tag: 'ion-input', kind: 'input', onClear: () => this.clear() })
+    const { root } = this.field
+    root.classList.add('ion-autocomplete')
+    node.addEventListener('input', () => this.onType())
+    node.addEventListener('focus', () => (this.takesFirst = false))
+    node.addEventListener('blur', () => this.onLeave())
+    node.addEventListener('keydown', (event) => this.onKey(event))
+    root.addEventListener('click', () => this.onTap())
+    goOnWithEnter(this, root)
+    return node
+  }
+
+  override attachEvents(events: string[] = []): void {
+    this.reportsChange = events.includes('onChange')
+    this.asksForChoices ||= events.includes('onFilter')
+    super.attachEvents(events.filter((name) => name !== 'onChange' && name !== 'onFilter'))
+  }
+
+  override updateElement(props: PropertySet): void {
+    this.purgeMyProp(props)
+    const { value, filter, selectedText, data, clid } = props
+    for (const name of ['value', 'filter', 'selectedText']) delete props[name]
+    if (isRecord(data) && data.columns) this.asksForChoices = true
+    if (this.choices.take(props)) this.refresh()
+    if (props.disabled === true) this.hide()
+    super.updateElement(props)
+    if (value !== undefined) {
+      this.filter = undefined
+      this.setValue(value)
+      // Somebody else has chosen.
+      if (clid) this.hide()
+    }
+    if (filter !== undefined) this.filter = plainText(filter ?? '')
+    const text = selectedText ?? filter
+    if (text !== undefined) this.showText(plainText(text ?? ''))
+  }
+
+  turn(name: Switch, isOn: boolean): void {
+    if (isOn) this.on.add(name)
+    else this.on.delete(name)
+    if (name === 'noFilter') this.domObj.readOnly = isOn
+    if (name !== 'openOnFocus') return
+    if (isOn) this.field.root.append(this.arrow)
+    else this.arrow.remove()
+  }
+
+  /** Without a text only what surrounds the list is dimmed. */
+  openCombo(text?: string | null, takesFocus = false): void {
+    if (takesFocus) this.domObj.focus()
+    if (typeof text === 'string') this.open(text)
+    else this.show([])
+  }
+
+  setSelection(start: number, end: number): void {
+    this.domObj.setSelectionRange(start, end)
+  }
+
+  override setError(message: string | undefined, fromServer = false): void {
+    super.setError(message, fromServer)
+    this.field.showError(message)
+  }
+
+  override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    this.hide()
+    super.close(firstLevel, triggerAnimation)
+  }
+
+  // --- What the user does ---
+
+  private onType(): void {
+    const { value: text } = this.domObj
+    if (text === this.text) return
+    this.showText(text)
+    if (this.asksForChoices) this.ask(text)
+    else this.open(text)
+  }
+
+  private onTap(): void {
+    this.domObj.focus()
+    if (this.on.has('openOnFocus') && !this.isOpen && !this.domObj.disabled) this.openAll()
+  }
+
+  private onLeave(): void {
+    if (!this.isOpen || this.on.has('dontClose')) return
+    if (!this.on.has('autoAccept')) this.dismiss()
+    else if (this.combo?.isShowing) this.accept()
+    else this.takesFirst = true
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    const { key } = event
+    const isShowing = this.combo?.isShowing === true
+    const isArrow = key === 'ArrowDown' || key === 'ArrowUp'
+    if (isArrow && isShowing) this.combo?.move(key === 'ArrowDown' ? 'down' : 'up')
+    else if (isArrow) this.open('')
+    else if (key === 'Enter' && isShowing && !event.isComposing) this.accept()
+    else if (key === 'Escape' && this.isOpen) this.dismiss()
+    else return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+
+  private clear(): void {
+    this.domObj.value = ''
+    if (this.on.has('allowNull')) this.choose({ v: null, n: '' })
+    else this.onType()
+    this.domObj.focus()
+  }
+
+  private accept(): void {
+    const entry = this.combo?.current
+    if (entry) this.choose(entry)
+  }
+
+  /** The field shows again what it had. */
+  private dismiss(): void {
+    if (this.filter !== undefined) this.showText(this.filter)
+    else if (!this.setValue(this.value)) this.showText('')
+    this.hide()
+  }
+
+  private choose({ v, isNew }: ComboEntry, event?: Event): void {
+    this.hide()
+    if (!this.setValue(v)) this.showText('')
+    if (isNew) this.filter = this.text
+    const { client, id } = this
+    const news = [this.changeEvent('value', this.value), this.changeEvent('selectedText', this.text)]
+    const how: object = event ? this.saveEvent(event) : { fromAccept: true }
+    if (isNew) Object.assign(how, { newValue: true })
+    const change = this.reportsChange ? [{ obj: id, id: 'onChange', content: how }] : []
+    client.mainFrame.sendEvents([...news, ...change])
+  }
+
+  private ask(filter: string): void {
+    this.isOpen = true
+    const { client, id } = this
+    client.mainFrame.sendEvents([
+      this.changeEvent('filter', filter),
+      this.changeEvent('selectedText', this.text),
+      { obj: id, id: 'onFilter' },
+    ])
+  }
+
+  // --- The list ---
+
+  private openAll(): void {
+    if (this.asksForChoices) this.ask(ALL)
+    this.open('')
+  }
+
+  private open(filter: string): void {
+    const entries = this.entriesFor(filter)
+    const exact = entries.findLastIndex(({ n }) => n !== '' && n === filter)
+    const known = exact >= 0 ? exact : entries.findIndex(({ isChosen, isNew }) => isChosen || isNew)
+    // Those who use the keys see what Enter would take.
+    const usual = this.client.mainFrame.device.isMobile ? -1 : 0
+    this.show(entries, known >= 0 ? known : usual)
+  }
+
+  private entriesFor(filter: string): ComboEntry[] {
+    const { text, value, on, choices } = this
+    const wanted = filter.toLowerCase()
+    const found: ComboEntry[] = choices.options
+      .filter(({ n }) => n !== '' && n.toLowerCase().includes(wanted))
+      .map((option) => ({ ...option, isChosen: isSameValue(option.v, value) }))
+    if (on.has('allowNull') && (text === '' || filter === '')) return [{ v: null, n: '' }, ...found]
+    const isKnown = text === '' || found.some(({ isChosen, n }) => isChosen || n === text)
+    if (!on.has('acceptNewValues') || isKnown) return found
+    return [...found, { v: text, n: `+${text}`, isNew: true }]
+  }
+
+  private show(entries: readonly ComboEntry[], selected?: number): void {
+    this.isOpen = true
+    const { root } = this.field
+    this.combo ??= new Combo(this.client, {
+      field: this.domObj,
+      backdrop: this.backdrop,
+      words: this.comboClass,
+      anchor: root.closest<HTMLElement>('.item') ?? root,
+      onPick: (entry, event) => this.choose(entry, event),
+    })
+    this.combo.show(entries, selected)
+  }
+
+  private hide(): void {
+    this.isOpen = false
+    this.takesFirst = false
+    this.combo?.hide()
+  }
+
+  /** New choices often come one by one. */
+  private refresh(): void {
+    if (this.isRefreshing) return
+    this.isRefreshing = true
+    nextTurn(() => {
+      this.isRefreshing = false
+      if (!this.isOpen) {
+        // The value may have come before its text.
+        if (this.filter === undefined) this.setValue(this.value)
+        return
+      }
+      const takesFirst = this.takesFirst
+      // The application side has found them for this text.
+      this.open(this.asksForChoices ? '' : this.text)
+      if (!takesFirst) return
+      if (this.combo?.isShowing) this.accept()
+      else this.hide()
+    })
+  }
+
+  // --- Value and text ---
+
+  /** False when nobody knows the value's text: the field keeps what it had. */
+  private setValue(value: unknown): boolean {
+    this.value = value ?? (this.on.has('allowNull') ? null : '')
+    const isEmpty = this.value === '' || this.value === null
+    const known = isEmpty ? undefined : this.choices.options.findLast(({ v }) => isSameValue(v, this.value))
+    if (known) this.showText(known.n)
+    else if (isEmpty) this.showText('')
+    else if (this.on.has('acceptNewValues')) this.showText(plainText(this.value))
+    else return false
+    return true
+  }
+
+  private showText(text: string): void {
+    this.text = text
+    // Writing the same again would move the caret.
+    if (this.domObj.value !== text) this.domObj.value = text
+    this.field.mark({ hasValue: text !== '' })
+    this.checkError()
+  }
+}
+
+/** By names such as "id", "code" and "value", "name", "image", "detail" and "style". */
+function placesByName(columns: readonly string[]): Places {
+  const names = columns.map((name) => name.toLowerCase())
+  const last = (pattern: RegExp): number => names.findLastIndex((name) => pattern.test(name))
+  const value = last(/^(id|code|value|v)$/)
+  const name = last(/name|^n$/)
+  const text = name >= 0 ? name : names.findIndex((other) => other.includes('description'))
+  const n = text >= 0 ? text : Math.min(1, names.length - 1)
+  const others = {
+    d: names.findLastIndex((other, at) => at !== n && /description|detail|^d$/.test(other)),
+    s: last(/^(style|class|s)$/),
+    src: last(/image|icon|^src$/),
+  }
+  return {
+    v: Math.max(0, value),
+    n,
+    ...Object.fromEntries(Object.entries(others).filter(([, at]) => at >= 0)),
+  }
+}

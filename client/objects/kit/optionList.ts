@@ -1,0 +1,76 @@
+// The choices of a field: a list of values with their texts, or the rows of a data map, which come all at once and then
+// change one by one.
+
+import { plainText } from '../../../common/texts'
+import { isRecord } from '../../../common/values'
+import type { PropertySet } from '../../widget'
+
+export interface Option {
+  readonly v: unknown
+  readonly n: string
+  /** A line below the text. */
+  readonly d?: string
+  /** Styles, or class words. */
+  readonly s?: string
+  /** Address of a picture, or "ion:" and the name of an icon. */
+  readonly src?: string
+}
+
+/** Where a row has what, by the names of its columns. */
+export type Places = Readonly<Record<'v' | 'n', number>> &
+  Readonly<Partial<Record<'d' | 's' | 'src', number>>>
+
+/** A value, and then its text. */
+const IN_ORDER: Places = { v: 0, n: 1 }
+
+export class OptionList {
+  options: readonly Option[] = []
+  private places = IN_ORDER
+
+  constructor(private readonly placesIn: (columns: readonly string[]) => Places = () => IN_ORDER) {}
+
+  /** Takes `list` and `data` out of the set; false when it had neither. */
+  take(props: PropertySet): boolean {
+    const { list, data } = props
+    delete props.list
+    delete props.data
+    if (list) this.options = readItems(typeof list === 'string' ? JSON.parse(list) : list)
+    if (isRecord(data)) this.takeRows(data)
+    return Boolean(list) || isRecord(data)
+  }
+
+  private takeRows({ columns, data, pos }: Readonly<Record<string, unknown>>): void {
+    if (Array.isArray(columns)) {
+      this.places = this.placesIn(columns.map((name) => plainText(name ?? '')))
+      this.options = Array.isArray(data) ? data.map((row) => this.read(row)) : []
+    } else if (typeof pos !== 'number') this.options = [...this.options, this.read(data)]
+    else if (pos in this.options)
+      this.options = this.options.toSpliced(pos, 1, ...(data === undefined ? [] : [this.read(data)]))
+  }
+
+  private read(row: unknown): Option {
+    const values: readonly unknown[] = Array.isArray(row) ? row : []
+    const named = Object.entries(this.places).map(([name, place]) => [name, values[place]])
+    return readItem(Object.fromEntries(named))
+  }
+}
+
+/** A number equals its text. */
+export function isSameValue(a: unknown, b: unknown): boolean {
+  if (a === b) return true
+  if (isEmpty(a) || isEmpty(b)) return false
+  const isNumber = typeof a === 'number' || typeof b === 'number'
+  return isNumber ? Number(a) === Number(b) : plainText(a) === plainText(b)
+}
+
+const isEmpty = (value: unknown): boolean => value === null || value === undefined || value === ''
+
+function readItems(items: unknown): Option[] {
+  return Array.isArray(items) ? items.filter(isRecord).map(readItem) : []
+}
+
+function readItem({ v, n, d, s, src }: Readonly<Record<string, unknown>>): Option {
+  const texts = Object.entries({ d, s, src }).filter(([, text]) => !isEmpty(text))
+  const others = Object.fromEntries(texts.map(([name, text]) => [name, plainText(text)]))
+  return { v, n: plainText(n ?? ''), ...others }
+}
