@@ -43,6 +43,8 @@ export async function limited<A extends LoginAnswer>(
   { application, device, appAttiva }: Session,
   name: string,
   attempt: () => Promise<A>,
+  /** Also what succeeds counts, because it costs somebody else something. */
+  { countAll = false } = {},
 ): Promise<A | LoginAnswer> {
   const { tries } = application
   const [account, address] = [`${appAttiva?.Codice} ${name}`, device.ipAddress ?? '']
@@ -51,7 +53,7 @@ export async function limited<A extends LoginAnswer>(
   tries.noteFailure(account, address)
   try {
     const answer = await attempt()
-    if (answer.EsitoBool) tries.noteSuccess(account, address)
+    if (answer.EsitoBool && !countAll) tries.noteSuccess(account, address)
     return answer
   } catch (error) {
     tries.takeBack(account, address)

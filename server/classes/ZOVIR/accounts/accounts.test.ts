@@ -170,6 +170,17 @@ test('a forgotten password comes back by a mail that holds a temporary one', asy
   expect((await signIn(link, 'ada', temporary)).EsitoBool).toBe(false)
 })
 
+test('nobody fills the mailbox of somebody else, who can sign in meanwhile', async () => {
+  await Utente.registra((await cloud.connect({ launcher })).phone, form('dora'))
+  mails = []
+  const link = await cloud.connect({ launcher })
+  const ask = () => Utente.recuperaPassword(link.phone, 'dora@town.test')
+  const answers = await Promise.all(Array.from({ length: 15 }, ask))
+  expect(answers.filter(({ EsitoBool }) => EsitoBool)).toHaveLength(10)
+  expect(mails).toHaveLength(10)
+  expect((await signIn(link, 'dora')).EsitoBool).toBe(true)
+})
+
 test('an account stands also when the mail service is silent', async () => {
   mailStandIn.fail('silent', { times: 1 })
   const { phone } = await cloud.connect({ launcher })

@@ -58,8 +58,9 @@ export const utente = cloudPart(Utente, {
 
 type Passwords = [oldPwd: string, newPwd: string, confPwd: string]
 
+/** Anybody may ask for it, so nobody's mailbox may be filled by it. */
 async function recuperaPassword(session: Session, email: string): Promise<Esito> {
-  return limited(session, email, async () => {
+  const send = async (): Promise<Esito> => {
     if (!email) return refusal("Inserire l'email")
     const user = await findUser(session, { Email: email })
     if (!user) return refusal('Email non esistente')
@@ -67,7 +68,8 @@ async function recuperaPassword(session: Session, email: string): Promise<Esito>
     return (await sendForgottenPassword(session, user))
       ? { EsitoBool: true, Testo: '' }
       : refusal('Non è stato possibile inviare la mail')
-  })
+  }
+  return limited(session, `mail ${email}`, send, { countAll: true })
 }
 
 /** The temporary password of the mail counts as the old one. */
