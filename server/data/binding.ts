@@ -3,7 +3,7 @@
 
 import type { ElementDescription } from '../view/description'
 import { setFromDesign } from '../view/buildElement'
-import { RemElem } from '../view/remElem'
+import { RemElem, showingOf } from '../view/remElem'
 import type { TreeNode } from '../view/treeNode'
 import type { DataGroup } from './dataGroup'
 import type { DataMap } from './dataMap'
@@ -31,15 +31,6 @@ export interface ElementToUpdate {
   style: boolean
 }
 
-/** What shows the value of an element that is linked without saying how. */
-const SHOWING_PROPERTIES = new Map([
-  ['Input', 'value'],
-  ['Meter', 'value'],
-  ['Autocomplete', 'value'],
-  ['IonInput', 'value'],
-  ['Image', 'src'],
-  ['Iframe', 'src'],
-])
 const STYLE_PREFIX = 'style.'
 
 /** The template leaves the screen; its parent gets a copy of it for each row. */
@@ -88,7 +79,7 @@ export function linkElementToColumn(map: DataMap, column: string, element: RemEl
   const outer = map.parentDatamap?.template
   data.elements.push({
     element,
-    prop: style ? property.slice(STYLE_PREFIX.length) : (property ?? showingProperty(element)),
+    prop: style ? property.slice(STYLE_PREFIX.length) : (property ?? showingOf(element).property),
     style,
     template: isPartOf(element, map.template),
     templateParent: isPartOf(element, outer),
@@ -148,11 +139,6 @@ function elementFor(map: DataMap, link: ColumnLink, row: DataRow | null): RemEle
 function copyIn(row: DataRow, element: RemElem): RemElem | undefined {
   const copy: TreeNode | undefined = row.map?.get(element.id)
   return copy instanceof RemElem ? copy : undefined
-}
-
-function showingProperty(element: RemElem): string {
-  if (element.class === 'Input' && element.get('type') === 'checkbox') return 'checked'
-  return SHOWING_PROPERTIES.get(element.class) ?? 'innerText'
 }
 
 function isPartOf(element: RemElem, template: RemElem | undefined): boolean {

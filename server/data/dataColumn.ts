@@ -7,6 +7,7 @@ import { op, sql } from '../database/query'
 import type { QueryObject, QueryToken } from '../database/query'
 import type { DataType } from '../session/convert'
 import type { Session } from '../session/session'
+import { showingOf } from '../view/remElem'
 import type { RemElem } from '../view/remElem'
 import type { DataMap } from './dataMap'
 import type { DataRow, RowClass } from './dataRow'
@@ -49,12 +50,6 @@ export interface FormattedLink {
   element: RemElem
 }
 
-const LOCAL_DATE_TIME = 'YYYY-MM-DDTHH:mm'
-const INPUT_FORMATS = new Map([
-  ['date', 'YYYY-MM-DD'],
-  ['datetime-local', LOCAL_DATE_TIME],
-  ['time', 'HH:mm'],
-])
 const NOT_COMPARABLE: ReadonlySet<DataType> = new Set(['bl', 'cl', 'j'])
 
 export class DataColumn {
@@ -93,11 +88,15 @@ export class DataColumn {
   /** The value that the text stands for, null when it can't be read; `link`: the element that it comes from. */
   stringToValue(text: unknown, app: Session, link?: FormattedLink): unknown {
     const { datatype: dstDT, maxlength: maxLength } = this
-    return app.locale.convertValue(text, { dstDT, maxLength, format: link && getElementFormat(link) })
+    return app.locale.convertValue(text, {
+      dstDT,
+      maxLength,
+      format: link && showingOf(link.element).dateFormat,
+    })
   }
 
   valueToString(value: unknown, app: Session, link?: FormattedLink): unknown {
-    const format = link && getElementFormat(link)
+    const format = link && showingOf(link.element).dateFormat
     return app.locale.convertValue(value, { dstDT: 'vc', srcDT: this.datatype, format })
   }
 
@@ -175,9 +174,3 @@ export class DataColumn {
 
 /** Own fields of a row, which no column or value may replace either. */
 export const rowFields = { intProps: true, uiProps: true, observed: true }
-
-/** The format in which a field of the page gives and takes dates. */
-export function getElementFormat({ element }: FormattedLink): string | undefined {
-  if (element.class === 'IonDateTime') return LOCAL_DATE_TIME
-  return element.class === 'Input' ? INPUT_FORMATS.get(String(element.get('type'))) : undefined
-}

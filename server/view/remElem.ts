@@ -51,6 +51,13 @@ export interface ClientRect {
   left: number
 }
 
+/** How a widget shows the value of a column that is linked to it. */
+export interface Showing {
+  property: string
+  /** In which the property takes and gives dates. */
+  dateFormat?: string | undefined
+}
+
 export class RemElem extends TreeNode {
   /** Properties of the widget that its renderer may change. A widget class adds its own to those of its parent. */
   static readonly reports: Reports = {
@@ -58,6 +65,11 @@ export class RemElem extends TreeNode {
     scrollLeft: 'state',
     clientWidth: 'state',
     clientHeight: 'state',
+  }
+
+  /** `element` is one of this class. */
+  static showingOf(_element: RemElem): Showing {
+    return { property: 'innerText' }
   }
 
   // --- Kept by the runtime, never sent (see `internalProperties`) ---
@@ -413,4 +425,8 @@ export class RemElem extends TreeNode {
   addFormula(name: string, object: ObservedObject, property: string, formula: () => unknown): void {
     observeFormula(this, name, object, property, formula)
   }
+}
+
+export function showingOf(element: RemElem): Showing {
+  return (element.constructor as typeof RemElem).showingOf(element)
 }

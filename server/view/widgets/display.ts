@@ -3,6 +3,9 @@
 import type { Reports } from '../../../common/widgetTable'
 import type { PageEvent } from '../events'
 import { RemElem } from '../remElem'
+import type { Showing } from '../remElem'
+
+const showsSource = (): Showing => ({ property: 'src' })
 
 export class Image extends RemElem {
   static override readonly reports: Reports<keyof Image> = {
@@ -12,6 +15,8 @@ export class Image extends RemElem {
     naturalWidth: 'state',
     naturalHeight: 'state',
   }
+
+  static override showingOf = showsSource
 
   src?: string | null
   /** What the picture shows, for those who can't see it. Without it the picture is there for the looks only. */
@@ -33,6 +38,10 @@ export class Link extends RemElem {
 export class Span extends RemElem {}
 
 export class Meter extends RemElem {
+  static override showingOf(): Showing {
+    return { property: 'value' }
+  }
+
   value?: number
   min?: number
   max?: number
@@ -47,5 +56,7 @@ export class SVG extends RemElem {
 }
 
 export class Iframe extends RemElem {
+  static override showingOf = showsSource
+
   src?: string | null
 }

@@ -6,6 +6,7 @@ import { askClient, callClient } from '../clientMethods'
 import type { File } from '../../fs/file'
 import type { PageEvent } from '../events'
 import { RemElem } from '../remElem'
+import type { Showing } from '../remElem'
 
 export type InputType =
   | 'text'
@@ -30,6 +31,13 @@ export type InputType =
   /** Text that can't be edited. */
   | 'static'
 
+export const LOCAL_DATE_TIME = 'YYYY-MM-DDTHH:mm'
+const DATE_FORMATS: ReadonlyMap<unknown, string> = new Map([
+  ['date', 'YYYY-MM-DD'],
+  ['datetime-local', LOCAL_DATE_TIME],
+  ['time', 'HH:mm'],
+])
+
 export interface TextSelection {
   start: number
   end: number
@@ -42,6 +50,11 @@ export class Input extends RemElem {
     value: 'input',
     checked: 'input',
     errorText: 'input',
+  }
+
+  static override showingOf(element: RemElem): Showing {
+    const type = element.get('type')
+    return { property: type === 'checkbox' ? 'checked' : 'value', dateFormat: DATE_FORMATS.get(type) }
   }
 
   type?: InputType
