@@ -3,6 +3,7 @@
 import { Bars } from './bars'
 import { Buttons } from './buttons'
 import { Cards } from './cards'
+import { Choices } from './choices'
 import { BoxDialog, HintBox, PageDialog, PasswordPage } from './dialogs'
 import { Fields } from './fields'
 import { Lists } from './lists'
@@ -18,6 +19,7 @@ export const groups = [
   Bars,
   Buttons,
   Cards,
+  Choices,
   Fields,
   Lists,
   Menu,

@@ -26,6 +26,12 @@ const EVERYWHERE = [
   'placeholder',
 ]
 
+/** Widgets that are no rows of the table, with the texts that only they have. */
+const OTHERS = {
+  IonInput: ['label', 'labelPosition'],
+  IonSelect: ['label', 'subtitle', 'selectedText', 'popupClass', 'okText', 'filterText'],
+}
+
 test('no text property of any widget runs a script', async () => {
   const browser = await launchBrowser()
   onTestFinished(() => browser.close())
@@ -34,6 +40,7 @@ test('no text property of any widget runs a script', async () => {
     const own = 'properties' in row ? Object.keys(row.properties) : []
     return [name, [...EVERYWHERE, ...own]] as const
   })
+  for (const [name, own] of Object.entries(OTHERS)) widgets.push([name, [...EVERYWHERE, ...own]])
   const refused = await page.evaluate(
     ([kinds, texts]) => {
       const failures: string[] = []
@@ -44,7 +51,7 @@ test('no text property of any widget runs a script', async () => {
             const child = { id, class: name, [property]: text }
             fixture.run([{ obj: 'view', id: 'insertBefore', cnt: { child } }])
             const node = document.getElementById(id)
-            if (node) node.click()
+            if (node) (node.querySelector<HTMLElement>('.item-cover') ?? node).click()
             else failures.push(id)
           }
       return failures

@@ -22,6 +22,7 @@ import { IonSplitPane } from './splitPane'
 import { IonModal } from './modal'
 import { IonNavBar } from './navBar'
 import { IonNavController } from './navController'
+import { IonSelect } from './select'
 import { IonSpinner } from './spinner'
 import { followTheme } from './theme'
 import { installPopups } from './popups/popups'
@@ -46,6 +47,7 @@ const classes = {
   IonModal,
   IonNavBar,
   IonNavController,
+  IonSelect,
   IonSpinner,
   IonText,
   IonTitle,

@@ -4,9 +4,11 @@
 import { plainText } from '../../../common/texts'
 import { COLOURS } from '../../../common/widgetTable'
 import { nextTurn } from '../../../common/turns'
-import type { Element } from '../../widget'
+import type { Client, Element } from '../../widget'
 import { setWords } from './classWords'
 import { create } from './create'
+import { setIcon } from './icons'
+import { platformOf } from './platform'
 
 export interface FieldOptions {
   /** Of the outermost node. */
@@ -14,6 +16,8 @@ export interface FieldOptions {
   /** Begins the class words of the field: "input" gives "item-input" and "input-error-message". */
   readonly kind: string
   readonly onClear: (event: Event) => void
+  /** Says the value where the control doesn't. */
+  readonly shown?: HTMLElement
 }
 
 export interface FieldElement extends Element {
@@ -42,14 +46,16 @@ export class Field {
   readonly root: HTMLElement
   private readonly label = create('ion-label')
   private readonly errorLine = create('div')
+  private readonly shown: HTMLElement | undefined
 
   /** `control` takes the focus. It can be replaced later. */
   constructor(
     private readonly element: Element,
     private control: HTMLElement,
-    { tag, kind, onClear }: FieldOptions,
+    { tag, kind, onClear, shown }: FieldOptions,
   ) {
-    this.root = create(tag, '', control, createClearButton(kind, onClear))
+    this.shown = shown
+    this.root = create(tag, '', control, createClearButton(element.client, kind, onClear))
     this.errorLine.className = `${kind}-error-message`
     this.errorLine.id = `${element.id}-message`
     this.errorLine.setAttribute('role', 'alert')
@@ -102,23 +108,38 @@ export class Field {
     this.control = control
   }
 
+  /** The text that names the field on the page. */
+  get name(): string {
+    return this.nameNode()?.textContent ?? ''
+  }
+
   private get marked(): HTMLElement {
     const { domObj } = this.element.parent
     return domObj.classList.contains('item') ? domObj : this.root
   }
 
+  private nameNode(): HTMLElement | null {
+    const { label, marked } = this
+    return label.textContent ? label : marked.querySelector<HTMLElement>('ion-label[id]')
+  }
+
   private takeName(): void {
-    const { control, label, marked } = this
-    const name = label.textContent ? label : marked.querySelector<HTMLElement>('ion-label[id]')
-    if (!name) control.removeAttribute('aria-labelledby')
-    else control.setAttribute('aria-labelledby', (name.id ||= `${this.element.id}-label`))
+    const { control, shown } = this
+    const name = this.nameNode()
+    if (name) name.id ||= `${this.element.id}-label`
+    // Without a label the control may have a name of its own, which the value must not take the place of.
+    const ids = [name ?? (shown && control), shown].flatMap((node) => node?.id ?? [])
+    if (ids.length === 0) control.removeAttribute('aria-labelledby')
+    else control.setAttribute('aria-labelledby', ids.join(' '))
   }
 }
 
 /** Those who use the keys empty a field with them. */
-function createClearButton(kind: string, onClear: (event: Event) => void): HTMLElement {
+function createClearButton(client: Client, kind: string, onClear: (event: Event) => void): HTMLElement {
   const words = `text-input-clear-icon disable-hover button button-clear want-click ${kind}-clear-icon`
-  const button = create('button', words)
+  const icon = create('ion-icon')
+  setIcon(client, icon, platformOf(client) === 'ios' ? 'close-circle' : 'close')
+  const button = create('button', words, icon)
   button.tabIndex = -1
   button.setAttribute('aria-label', 'Cancella')
   // The field keeps the focus, and with it a phone its keyboard.

@@ -20,6 +20,7 @@ export const button = designOf('IonButton')
 // --- Fields ---
 export const input = designOf('IonInput')
 export const autoComplete = designOf('IonAutoComplete')
+export const select = designOf('IonSelect')
 
 // --- Texts ---
 export const label = designOf('IonLabel')

@@ -10,6 +10,7 @@ import { IonMenu, IonSplitPane } from './menu'
 import { IonNavBar } from './navBar'
 import { IonNavController } from './navController'
 import { IonSwipe, IonTab, IonTabs } from './rare'
+import { IonSelect } from './select'
 
 export {
   IonAutoComplete,
@@ -19,6 +20,7 @@ export {
   IonMenu,
   IonNavBar,
   IonNavController,
+  IonSelect,
   IonSplitPane,
   IonSwipe,
   IonTab,
@@ -34,6 +36,7 @@ export const mobileClasses = {
   IonMenu,
   IonNavBar,
   IonNavController,
+  IonSelect,
   IonSplitPane,
   IonSwipe,
   IonTab,

@@ -1,0 +1,216 @@
+// Lets the user choose one value of several, or several, in a box over the page. Several values are one text, with commas
+// between them.
+
+import type { AlertOptions } from '../../../common/popups'
+import { htmlEscape, plainText } from '../../../common/texts'
+import { Element, declareProperties } from '../../widget'
+import type { PropertySet, PropertyTable } from '../../widget'
+import { create } from '../kit/create'
+import { fieldProperties } from '../kit/field'
+import { drawIcon } from '../kit/icons'
+import { takeOptions } from '../kit/options'
+import type { Option } from '../kit/options'
+import { PickField } from '../kit/pickField'
+import { platformOf } from '../kit/platform'
+import { showAlert } from './popups/alert'
+
+/** What the box takes as it is. */
+const BOX_SETTINGS = [
+  'subtitle',
+  'multiple',
+  'canFilter',
+  'filterText',
+  'maxWidth',
+  'maxHeight',
+  'clickToAccept',
+] as const satisfies (keyof AlertOptions)[]
+
+interface Settings extends Pick<AlertOptions, 'title' | (typeof BOX_SETTINGS)[number]> {
+  placeholder?: string
+  okText?: string
+  cancelText?: string
+  /** Class words or styles of the box. */
+  popupClass?: string
+  /** The box opens over the field. */
+  inplace?: boolean
+  useChips?: boolean
+}
+
+const store =
+  (name: keyof Settings) =>
+  ({ settings }: IonSelect, value: unknown): void =>
+    void Object.assign(settings, { [name]: value ?? undefined })
+
+const properties = declareProperties<IonSelect>({
+  ...fieldProperties,
+  ...Object.fromEntries(
+    ([...BOX_SETTINGS, 'okText', 'cancelText', 'popupClass', 'inplace', 'useChips'] as const).map((name) => [
+      name,
+      store(name),
+    ]),
+  ),
+  placeholder: store('placeholder'),
+  placeHolder: store('placeholder'),
+  title: (select, title: unknown) => {
+    select.settings.title = plainText(title ?? '')
+    select.field.setName(select.settings.title)
+  },
+  disabled: ({ field, domObj }, isDisabled: unknown) => {
+    Object.assign(domObj, { disabled: isDisabled === true })
+    field.disable(isDisabled === true)
+  },
+  selectedText: (select, text: unknown) => (select.selectedText = plainText(text ?? '')),
+})
+
+export class IonSelect extends Element {
+  field!: PickField
+  value = ''
+  selectedText = ''
+  readonly settings: Settings = {}
+  private options: readonly Option[] = []
+  private reportsChange = false
+
+  override get properties(): PropertyTable {
+    return properties
+  }
+
+  protected override createNode(): HTMLElement {
+    this.field = new PickField(this, {
+      tag: 'ion-select',
+      kind: 'select',
+      onOpen: () => this.open(),
+      onClear: () => this.change(''),
+    })
+    this.field.text.after(create('div', 'select-icon', create('div', 'select-icon-inner')))
+    return this.field.root
+  }
+
+  override updateElement(props: PropertySet): void {
+    this.purgeMyProp(props)
+    const options = takeOptions(this.options, props)
+    const { value = this.value, multiple = this.settings.multiple } = props
+    const isNew = options !== undefined || 'value' in props || 'multiple' in props
+    delete props.value
+    // The options say it themselves.
+    if (isNew) delete props.selectedText
+    this.options = options ?? this.options
+    this.settings.multiple = multiple === true
+    if (isNew) {
+      const before = this.selectedText
+      this.take(plainText(value ?? ''))
+      if (this.selectedText !== before) this.client.mainFrame.sendEvents([this.textChange()])
+    }
+    super.updateElement(props)
+    this.show()
+  }
+
+  override attachEvents(events: string[] = []): void {
+    this.reportsChange = events.includes('onChange')
+    super.attachEvents(events.filter((name) => name !== 'onChange'))
+  }
+
+  override setError(message: string | undefined, fromServer = false): void {
+    super.setError(message, fromServer)
+    this.field.showError(message)
+  }
+
+  private take(value: string): void {
+    this.value = value
+    this.selectedText = this.chosen()
+      .map(({ text }) => text)
+      .join(', ')
+    this.checkError(true)
+  }
+
+  /** By the user. */
+  private change(value: string): void {
+    if (this.field.cover.disabled) return
+    this.take(value)
+    this.show()
+    this.client.mainFrame.sendEvents([
+      this.changeEvent('value', value),
+      this.textChange(),
+      ...(this.reportsChange ? [{ obj: this.id, id: 'onChange' }] : []),
+    ])
+  }
+
+  /** Nobody needs to hear that it changes in a hidden or disabled field. */
+  private textChange() {
+    return { ...this.changeEvent('selectedText', this.selectedText), warn: false }
+  }
+
+  private values(): string[] {
+    if (!this.settings.multiple) return [this.value]
+    return this.value === '' ? [] : this.value.split(',')
+  }
+
+  private chosen(): Option[] {
+    const values = new Set(this.values())
+    return this.options.filter(({ value }) => values.has(value))
+  }
+
+  private show(): void {
+    const { field, settings, selectedText } = this
+    field.show(selectedText, plainText(settings.placeholder ?? ''))
+    const hasChips = settings.useChips === true && selectedText !== ''
+    if (hasChips) field.text.replaceChildren(...this.chosen().map((option) => this.createChip(option)))
+    // The names of the chips' buttons are no part of the value.
+    field.text.ariaLabel = hasChips ? selectedText : null
+    field.mark({ hasValue: this.value !== '' })
+  }
+
+  private createChip({ value, text }: Option): HTMLElement {
+    const platform = platformOf(this.client)
+    const icon = create('ion-icon')
+    icon.className = drawIcon(this.client, icon, 'close-circle')
+    const button = create('button', 'disable-hover button button-clear', create('span', 'button-inner', icon))
+    button.ariaLabel = `Togli ${text}`
+    button.addEventListener('click', (event) => {
+      event.stopPropagation()
+      this.change(
+        this.values()
+          .filter((other) => other !== value)
+          .join(','),
+      )
+      this.field.cover.focus()
+    })
+    return create('ion-chip', `chip chip-${platform}`, create('ion-label', '', text), button)
+  }
+
+  private open(): void {
+    const { client, options, settings } = this
+    const values = new Set(this.values())
+    const type = settings.multiple ? 'checkbox' : 'radio'
+    showAlert(
+      client,
+      {
+        ...Object.fromEntries(BOX_SETTINGS.map((name) => [name, settings[name]])),
+        title: settings.title || htmlEscape(this.field.name),
+        ...(settings.popupClass && { style: settings.popupClass }),
+        ...(settings.inplace && { rect: this.placeOfBox() }),
+        inputs: options.map(({ value, text }) => ({
+          type,
+          id: value,
+          label: text,
+          checked: values.has(value),
+        })),
+        buttons: [settings.cancelText ?? 'Cancel', settings.okText ?? 'Ok'],
+      },
+      (button, chosen = {}) => {
+        if (button !== 1) return
+        const ids = Object.keys(chosen).filter((id) => chosen[id] === true)
+        this.change(settings.multiple ? ids.join(',') : plainText(chosen.value ?? ''))
+      },
+    )
+  }
+
+  /** Just below the field, or over it where the box has a title to take its place. */
+  private placeOfBox(): NonNullable<AlertOptions['rect']> {
+    const { domObj, client, settings } = this
+    const anchor = domObj.closest('.input-wrapper') ?? domObj
+    const { left, top, width, height } = anchor.getBoundingClientRect()
+    const root = client.root.getBoundingClientRect()
+    const hasHead = Boolean(settings.title || settings.subtitle)
+    return { left: left - root.left, top: top - root.top + (hasHead ? 0 : height), width }
+  }
+}

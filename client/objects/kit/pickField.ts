@@ -1,0 +1,54 @@
+// A field whose value is chosen, not typed: it shows a text under a button that opens the choice.
+
+import type { Element } from '../../widget'
+import { create } from './create'
+import { Field } from './field'
+import { goOnWithEnter } from './focusChain'
+import { makePressable } from './press'
+
+export interface PickFieldOptions {
+  readonly tag: string
+  readonly kind: string
+  readonly onOpen: () => void
+  readonly onClear: () => void
+}
+
+export class PickField extends Field {
+  /** Takes the taps, the keys and the focus. */
+  readonly cover: HTMLButtonElement
+  readonly text: HTMLElement
+
+  constructor(
+    element: Element,
+    private readonly options: PickFieldOptions,
+  ) {
+    const { kind, onOpen } = options
+    const cover = create('button', 'item-cover disable-hover item-cover-default')
+    const text = create('div', `${kind}-text`)
+    cover.id = `${element.id}-button`
+    text.id = `${element.id}-text`
+    cover.setAttribute('aria-haspopup', 'dialog')
+    super(element, cover, { ...options, shown: text })
+    this.cover = cover
+    this.text = text
+    this.root.prepend(text)
+    makePressable(cover, onOpen)
+    goOnWithEnter(element, this.root)
+  }
+
+  /** Without a text the placeholder stands there. */
+  show(text: string, placeholder: string): void {
+    this.text.textContent = text || placeholder
+    this.text.classList.toggle(`${this.options.kind}-placeholder`, text === '')
+  }
+
+  /** For a field without a label. */
+  setName(name: string): void {
+    this.cover.ariaLabel = name
+  }
+
+  disable(isDisabled: boolean): void {
+    this.cover.disabled = isDisabled
+    this.root.classList.toggle(`${this.options.kind}-disabled`, isDisabled)
+  }
+}

@@ -1,0 +1,50 @@
+import type { ListItem } from '../../../../common/screens'
+import type { Reports } from '../../../../common/widgetTable'
+import type { PageEvent } from '../../events'
+import { RemElem } from '../../remElem'
+import type { Showing } from '../../remElem'
+import type { WithField } from './field'
+
+const Base: WithField<typeof RemElem> = RemElem
+
+/** Its choices are a list, or the rows of a data map: `map.attachElement(select, 'data', ['Codice', 'Nome'])`. */
+export class IonSelect extends Base {
+  static override readonly reports: Reports<keyof IonSelect> = {
+    ...RemElem.reports,
+    value: 'input',
+    selectedText: 'state',
+  }
+
+  static override showingOf(): Showing {
+    return { property: 'value' }
+  }
+
+  /** With `multiple` all chosen values, with commas between them. */
+  value?: string | number | boolean | null
+  /** The texts of the chosen values, as the renderer last told them. */
+  selectedText?: string
+  /** In a design `id` makes the texts of a choice translatable. */
+  list?: readonly (ListItem & { id?: string })[]
+  multiple?: boolean
+  /** Shows the chosen texts one by one, each with a button that takes it away. */
+  useChips?: boolean
+
+  // --- The box with the choices; its title is `title`, or else the label ---
+  subtitle?: string
+  okText?: string
+  cancelText?: string
+  /** A field above the choices shortens their list. */
+  canFilter?: boolean
+  filterText?: string
+  /** A tap on a choice is enough. */
+  clickToAccept?: boolean
+  /** Over the field instead of the middle of the page. */
+  inplace?: boolean
+  maxWidth?: string
+  /** Of the list of choices. */
+  maxHeight?: string
+  /** Class words or styles. */
+  popupClass?: string
+
+  onChange?(event: PageEvent | undefined, element: this): unknown
+}
