@@ -15,8 +15,10 @@ import {
 } from '../../../../test/support/customers'
 import type { Product } from '../../../../test/support/customers'
 import type { Session } from '../../../runtime'
+import { vlStatoOrdine } from '../../valueLists/app'
 import { Carrello } from './carrello'
 import { Ordine } from './ordine'
+import { OrdineNegozio } from './ordineNegozio'
 import type { RichiestaOrdine, ScelteOrdine } from './scelteOrdine'
 
 let cloud: AppCloud
@@ -149,4 +151,33 @@ test('nobody else gets at a cart or an order', async () => {
   await expect(Ordine.apri(guest, sent.Codice)).rejects.toThrow()
   await expect(Ordine.loadCollection(guest, {})).rejects.toThrow()
   expect(await Ordine.apri(phone, sent.Codice)).toMatchObject({ DescTipoConsegna: 'Consegna a Domicilio' })
+})
+
+test('a merchant reads and changes the orders of his own shop alone', async () => {
+  await addLine(phone, products[0]!.Codice, { Quantita: 5 })
+  const { Codice } = await Ordine.inviaOrdine(phone, await checkout())
+  const parts = (): Promise<{ Codice: string; Stato: string }[]> =>
+    rows('select "Codice", "Stato" from "OrdineNegozio" where "IDOrdine" = $1', [Codice])
+  const [part] = await parts()
+  const reached = async (): Promise<unknown> => {
+    const { phone: merchant } = await signIn(cloud, 'gino')
+    return [
+      (await Ordine.apri(merchant, Codice!)) !== null,
+      (await Ordine.getOrdiniWhere(merchant, null, '', 10, 0, false)).length,
+      await OrdineNegozio.cambiaStato(merchant, part!.Codice, vlStatoOrdine.InLavorazione, '').then(
+        () => true,
+        () => false,
+      ),
+      (await parts())[0]!.Stato,
+    ]
+  }
+  const moveTo = (condition: string): Promise<unknown> =>
+    rows(
+      `update "Esercente" set "IDNegozio" = (select "Codice" from "Negozio" where "Codice" ${condition} $1 limit 1)`,
+      [products[0]!.IDNegozio],
+    )
+  await moveTo('<>')
+  expect(await reached()).toEqual([false, 0, false, vlStatoOrdine.Nuovo])
+  await moveTo('=')
+  expect(await reached()).toEqual([true, 1, true, vlStatoOrdine.InLavorazione])
 })
