@@ -67,6 +67,11 @@ export async function restoreCart(session: Session): Promise<void> {
   await deleteCarrello(session)
 }
 
+/** The cart is a request for a reservation: nothing is delivered, and the shop answers. */
+export function isReservation({ carrello }: Session): boolean {
+  return [...(carrello ?? [])].some(isPrenotabile)
+}
+
 export function newCheckout(session: Session): void {
   session.doDatiOrdine = new DatiOrdine(session)
 }

@@ -54,8 +54,10 @@ export class DatiOrdine extends documentClass(
       DescPremio: { type: 'vc' },
       /** Of a coupon that counts. */
       IDCoupon: { type: 'vc' },
-      /** As typed, until the coupon counts. */
+      /** As typed. */
       CodCoupon: { type: 'vc' },
+      /** The code that counts, whatever is being typed. */
+      CodApplicato: { type: 'vc' },
       DescCoupon: { type: 'vc' },
       Fattura: { type: 'b' },
       RagSoc: { type: 'vc' },
@@ -69,21 +71,28 @@ export class DatiOrdine extends documentClass(
     },
   }),
 ) {
-  /** As they travel to the cloud. */
+  /** As they travel to the cloud. A coupon that is only typed isn't chosen yet. */
   get scelte(): ScelteOrdine {
     const values = this.schema.properties.map(({ name }) => [name, this.getColumn(name)])
     const Giorno = this.DataConsegna ? inTown(this.DataConsegna).format('YYYY-MM-DD') : ''
-    return leggiScelte({ ...Object.fromEntries(values), Giorno })
+    return leggiScelte({ ...Object.fromEntries(values), Giorno, CodCoupon: this.CodApplicato })
   }
 
-  /** Has the cloud add up the cart anew. A coupon that had counted is tried again, one that is only typed isn't. */
+  /** Has the cloud add up the cart anew, and try its coupon again. */
   setTotale(): Promise<Esito | undefined> {
-    return this.calcola(this.IDCoupon ? this.scelte : { ...this.scelte, CodCoupon: '' })
+    return this.calcola(this.scelte)
   }
 
   /** Tries the coupon that was typed. Without one nothing happens. */
   async applicaCoupon(): Promise<Esito | undefined> {
-    return this.CodCoupon?.trim() ? this.calcola(this.scelte) : undefined
+    const CodCoupon = this.CodCoupon?.trim().toUpperCase() ?? ''
+    this.CodCoupon = CodCoupon || null
+    return CodCoupon ? this.calcola({ ...this.scelte, CodCoupon }) : undefined
+  }
+
+  /** The next calculation goes without one. */
+  togliCoupon(): void {
+    Object.assign(this, { IDCoupon: null, CodCoupon: null, CodApplicato: null, ImportoCoupon: 0 })
   }
 
   resetFileds(): void {
@@ -98,8 +107,8 @@ export class DatiOrdine extends documentClass(
     if (running.get(this) !== run) return undefined
     running.delete(this)
     // What is being typed stays.
-    const { CodCoupon } = scelte.CodCoupon ? totali : this
-    Object.assign(this, totali, { CodCoupon })
+    const { CodCoupon } = (this.CodCoupon ?? '') === scelte.CodCoupon ? totali : this
+    Object.assign(this, totali, { CodCoupon, CodApplicato: totali.CodCoupon })
     return esitoCoupon
   }
 }

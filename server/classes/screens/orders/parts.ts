@@ -23,8 +23,13 @@ export const detailRow = (iconName: string, name: string, missing = '') =>
       icon: icon({ icon: iconName }),
       label: label({
         children: {
-          titolo: text({ text: `${name} `, className: 'font-13 font-weight-semibold' }),
-          missing: text({ text: missing, textColor: 'danger', className: 'font-13 font-weight-semibold' }),
+          titolo: text({ type: 'span', text: `${name} `, className: 'font-13 font-weight-semibold' }),
+          missing: text({
+            type: 'span',
+            text: missing,
+            textColor: 'danger',
+            className: 'font-13 font-weight-semibold',
+          }),
           chosen: text({ className: 'd-block' }),
         },
       }),
@@ -52,7 +57,7 @@ export const amounts = () =>
     },
   })
 
-type ElementOf<D> = D extends (...parameters: never[]) => Design<infer Element> ? Element : never
+export type ElementOf<D> = D extends (...parameters: never[]) => Design<infer Element> ? Element : never
 export type DetailRow = ElementOf<typeof detailRow>
 export type Amounts = ElementOf<typeof amounts>
 

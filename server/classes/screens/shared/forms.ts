@@ -1,18 +1,33 @@
 // Fields with their captions, as the app's forms have them.
 
-import { box, button, buttons, icon, input, item, text } from '../../../runtime'
+import {
+  box,
+  button,
+  buttons,
+  icon,
+  input,
+  item,
+  label as itemLabel,
+  plainInput,
+  text,
+} from '../../../runtime'
 import type { Design } from '../../../runtime'
 
 interface FieldProperties {
   readonly label: string
   readonly icon?: string
   readonly autocomplete?: string
-  readonly type?: 'text' | 'email' | 'tel'
+  readonly type?: 'text' | 'email' | 'tel' | 'textarea'
+  readonly maxLength?: number
+  /** Of a row in a "form-grid". */
+  readonly width?: 'half' | 'quarter'
 }
 
-export const formField = ({ label, icon: iconName, type = 'text', autocomplete }: FieldProperties) =>
+const TEXT_ROWS = 5
+
+export const formField = ({ label, icon: iconName, type = 'text', width, ...more }: FieldProperties) =>
   box({
-    className: 'form-field',
+    className: width ? `form-field ${width}` : 'form-field',
     children: {
       caption: text({ text: label, className: 'd-block font-14' }),
       item: item({
@@ -20,9 +35,21 @@ export const formField = ({ label, icon: iconName, type = 'text', autocomplete }
         className: 'input-stacked',
         children: {
           ...(iconName ? { icon: icon({ icon: iconName }) } : {}),
-          field: input({ type, title: label, ...(autocomplete ? { autocomplete } : {}) }),
+          field: input({ type, title: label, ...(type === 'textarea' ? { rows: TEXT_ROWS } : {}), ...more }),
         },
       }),
+    },
+  })
+
+/** Something that is wanted or not. */
+export const switchRow = (label: string, iconName?: string) =>
+  item({
+    detail: 'none',
+    wrapText: true,
+    children: {
+      ...(iconName ? { icon: icon({ icon: iconName }) } : {}),
+      label: itemLabel({ text: label }),
+      field: plainInput({ type: 'checkbox', className: 'switch', title: label }),
     },
   })
 

@@ -6,12 +6,13 @@ import type { View } from '../../../../runtime'
 import { Collection } from '../../../../do/collection'
 import { formatData, inTown, startOfDay } from '../../../library/dates'
 import { vlTipoConsegna } from '../../../valueLists/app'
+import { VProdotto } from '../../../ZOVIR/catalogue/vProdotto'
 import { Carrello as Riga } from '../../../ZOVIR/orders/carrello'
 import { VModPagameto } from '../../../ZOVIR/orders/modalitaPagamento'
-import { calcolaRiga, isPrenotabile } from '../../../ZOVIR/orders/righeCarrello'
+import { calcolaRiga } from '../../../ZOVIR/orders/righeCarrello'
 import { Negozio } from '../../../ZOVIR/shops/negozio'
 import { NegozioTipoConsegna } from '../../../ZOVIR/shops/negozioTipoConsegna'
-import { loadCart, newCheckout } from '../../../session/cart'
+import { isReservation, loadCart, newCheckout } from '../../../session/cart'
 import { Main } from '../../navigation/main'
 import { choose } from '../../shared/choice'
 import { Actions } from '../../shared/actions'
@@ -20,6 +21,7 @@ import { describeBand, euro, showAmounts, showDetail } from '../parts'
 import { publishableKey } from '../card'
 import type { NewCard } from '../card'
 import { design } from './design'
+import { Extras } from './extras'
 import { sendOrder } from './sending'
 
 declare module '../../navigation/screens' {
@@ -40,6 +42,7 @@ const DAYS_AHEAD = 7
 export class Carrello extends screenOf('Carrello', design) {
   declare righe: Collection<Riga>
   private readonly actions = new Actions(this.app)
+  private extras!: Extras
 
   override onBuild(): void {
     const { lstProdotti, btnAggiungiProdotto } = this.page.content.Prodotti
@@ -53,7 +56,7 @@ export class Carrello extends screenOf('Carrello', design) {
       righe.linkElementToColumn('Quantita', tplProdotto.right.cntBtnQuantita.Qta)
     }
     righe.onRowComposition = (riga: Riga, element: typeof tplProdotto) => this.showLine(riga, element)
-    btnAggiungiProdotto.onClick = () => Main.pop(this.app)
+    btnAggiungiProdotto.onClick = () => this.goOnShopping()
     const { TipoConsegna, Indirizzo, DataConsegna, FasciaOraria, MetodoPagamento } =
       this.page.content.Consegna.lstConsegna
     TipoConsegna.onClick = () => this.actions.run(() => this.chooseDelivery())
@@ -61,24 +64,30 @@ export class Carrello extends screenOf('Carrello', design) {
     FasciaOraria.onClick = () => this.actions.run(() => this.chooseBand())
     MetodoPagamento.onClick = () => this.actions.run(() => this.choosePayment())
     Indirizzo.visible = false
-    this.page.footer.container.btnInviaOrdine.onClick = () =>
-      this.actions.run(() => sendOrder(this.app, this.page.stripeHandler))
+    this.extras = new Extras(this.page.content.Extra, {
+      view: this,
+      actions: this.actions,
+      refresh: () => this.refresh(),
+    })
+    this.page.footer.container.btnInviaOrdine.onClick = () => this.actions.run(() => this.send())
     this.page.stripeHandler.apiKey = publishableKey(this.app)
   }
 
   override async onLoad(): Promise<void> {
     await this.actions.run(async () => {
       await this.prepare()
+      this.extras.open()
       await this.refresh()
     })
   }
 
   override async onBack(_sender: View, info: unknown): Promise<void> {
-    await this.prepare()
-    await this.refresh()
     const { paymentMethodId } = info as Partial<NewCard>
-    if (paymentMethodId)
-      await this.actions.run(() => sendOrder(this.app, this.page.stripeHandler, paymentMethodId))
+    await this.actions.run(async () => {
+      await this.prepare()
+      await this.refresh()
+      if (paymentMethodId) await this.send(paymentMethodId)
+    })
   }
 
   /** The cart as the cloud has it, and what it costs. */
@@ -87,6 +96,19 @@ export class Carrello extends screenOf('Carrello', design) {
     this.righe.collection = carrello ?? undefined
     await doDatiOrdine!.setTotale()
     this.showCheckout()
+  }
+
+  /** An order that doesn't go is shown as the cloud sees it now. */
+  private async send(carta?: string): Promise<void> {
+    if (await sendOrder(this.app, this.page.stripeHandler, carta)) return
+    await loadCart(this.app)
+    await this.refresh()
+  }
+
+  private goOnShopping(): void {
+    const obj = this.app.doDatiOrdine?.DoNegozio as Negozio | null
+    if (obj && this.app.carrello?.length) Main.push(this.app, 'Negozio', { obj })
+    else Main.push(this.app, 'CategorieNegozio')
   }
 
   /** What the customer had chosen before stays, unless its day has passed. */
@@ -102,6 +124,7 @@ export class Carrello extends screenOf('Carrello', design) {
       })
     }
     dati.Regalo ??= false
+    if (isReservation(app)) dati.Carta = false
     if (first && !dati.DoNegozio) dati.DoNegozio = await Negozio.loadByKey(app, { Codice: first.IDNegozio })
     const { cliente } = app
     if (cliente && !dati.IndirizzoGeo) {
@@ -114,16 +137,25 @@ export class Carrello extends screenOf('Carrello', design) {
 
   private showLine(
     riga: Riga,
-    { label, right }: Carrello['page']['content']['Prodotti']['lstProdotti']['tplProdotto'],
+    element: Carrello['page']['content']['Prodotti']['lstProdotti']['tplProdotto'],
   ): void {
+    const { label, right } = element
+    element.onClick = () => this.actions.run(() => this.openProduct(riga))
     label.txtLista.innerHTML = riga.DescOpzioni || riga.DescBreveProdotto || ''
     right.price.lblPrezzoProdotto.innerText = euro(riga.Totale)
     const buttons = right.cntBtnQuantita
-    buttons.visible = !isPrenotabile(riga)
+    const isToBook = isReservation(this.app)
+    buttons.visible = !isToBook
+    right.price.lblPrezzoProdotto.visible = !isToBook || (riga.Totale ?? 0) > 0
     buttons.btnAggiungi.onClick = () => this.actions.run(() => this.changeQuantity(riga, 1))
     buttons.btnSottrai.onClick = () =>
       this.actions.run(() => (riga.Quantita === 1 ? this.removeLine(riga) : this.changeQuantity(riga, -1)))
     right.price.btnEliminaProdotto.onClick = () => this.actions.run(() => this.removeLine(riga))
+  }
+
+  private async openProduct({ IDProdotto }: Riga): Promise<void> {
+    const objPro = await VProdotto.loadByKey(this.app, { Codice: IDProdotto })
+    if (objPro) Main.push(this.app, 'ProdottoDettaglio', { objPro })
   }
 
   private async changeQuantity(riga: Riga, by: number): Promise<void> {
@@ -172,6 +204,7 @@ export class Carrello extends screenOf('Carrello', design) {
       DescNegozioTipoConsegna: vlTipoConsegna.getText(TipoConsegna),
     })
     await this.refresh()
+    await this.extras.showPremi()
   }
 
   private async chooseDay(): Promise<void> {
@@ -245,8 +278,13 @@ export class Carrello extends screenOf('Carrello', design) {
     showDetail(rows.FasciaOraria, dati.DescFasciaOraria)
     showDetail(rows.MetodoPagamento, dati.DescMetodoPagamento)
     rows.Indirizzo.visible = dati.TipoConsegna === vlTipoConsegna.Domicilio
+    const isToBook = isReservation(this.app)
+    Prodotti.btnAggiungiProdotto.visible = !isToBook
+    rows.visible = !isToBook
+    Totale.Subtotale.visible = !isToBook
+    Totale.CostoConsegna.visible = !isToBook
     const ordMin = shop?.OrdineMinimo ?? 0
-    const isBelow = (dati.SubTotale ?? 0) < ordMin
+    const isBelow = !isToBook && (dati.SubTotale ?? 0) < ordMin
     Prodotti.ordineMinimo.visible = isBelow
     if (isBelow) Prodotti.ordineMinimo.innerText = ORDINE_MINIMO.t.replace('@ordMin', String(ordMin))
     showAmounts(Totale, dati)

@@ -16,6 +16,7 @@ import {
   title,
 } from '../../../../runtime'
 import { amounts, band, detailRow } from '../parts'
+import { extras } from './extras'
 
 export const design = {
   page: page({
@@ -103,7 +104,12 @@ export const design = {
                   }),
                 },
               }),
-              btnAggiungiProdotto: button({ label: 'Aggiungi prodotto', clear: true, size: 'small' }),
+              btnAggiungiProdotto: button({
+                label: 'Aggiungi prodotto',
+                clear: true,
+                size: 'small',
+                className: 'd-block mx-auto',
+              }),
             },
           }),
           Consegna: box({
@@ -120,6 +126,7 @@ export const design = {
               }),
             },
           }),
+          Extra: extras(),
           Totale: amounts(),
         },
       }),

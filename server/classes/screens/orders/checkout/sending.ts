@@ -1,14 +1,21 @@
 // Sends the order, as often as it takes to know what became of it.
 
+import type { TranslatableText } from '../../../../../common/texts'
 import { generateUID36 } from '../../../../../common/ids'
 import type { Session } from '../../../../runtime'
-import { loadCart, newCheckout } from '../../../session/cart'
+import { isReservation, loadCart, newCheckout } from '../../../session/cart'
 import { Utente } from '../../../ZOVIR/accounts/utente'
-import { isPrenotabile } from '../../../ZOVIR/orders/righeCarrello'
+import { verificaDati } from '../../../ZOVIR/orders/controlliOrdine'
 import { Ordine } from '../../../ZOVIR/orders/ordine'
-import type { RichiestaOrdine, RispostaOrdine } from '../../../ZOVIR/orders/scelteOrdine'
+import type { RichiestaOrdine } from '../../../ZOVIR/orders/scelteOrdine'
 import type { StripeHandler } from '../../../../view/widgets/stripe'
+import type { Negozio } from '../../../ZOVIR/shops/negozio'
+import { controllaDestinazione } from '../../../ZOVIR/shops/zone'
+import { toCents } from '../../../library/money'
+import { translatorOf } from '../../../library/translation'
+import { vlTipoConsegna } from '../../../valueLists/app'
 import { Main } from '../../navigation/main'
+import type { OptionsOf, ScreenName } from '../../navigation/screens'
 import { showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
 
 const CONFERMI_ORDINE = { t: "Confermi l'invio dell'ordine?" }
@@ -27,36 +34,87 @@ const CARTA_NUOVA = { t: 'No, inserisci nuova' }
 const CONFERMA = { t: 'Conferma' }
 const ALTRA_CARTA = "<br>Prova con un'altra carta o scegli un altro metodo di pagamento"
 
-/** `carta`: a new one, which the customer has just entered for this order. */
-export async function sendOrder(session: Session, handler: StripeHandler, carta?: string): Promise<void> {
-  if (!session.utente?.Codice) {
-    Main.push(session, 'Login', { fromCarrello: true })
-    return
-  }
-  const isReservation = [...(session.carrello ?? [])].some(isPrenotabile)
-  const question = isReservation ? CONFERMI_PRENOTAZIONE : CONFERMI_ORDINE
-  if (!carta && !(await showConfirmMessage(session, question))) return
+/** `carta`: a new one, which the customer has just entered for this order. False while there is no order. */
+export async function sendOrder(session: Session, handler: StripeHandler, carta?: string): Promise<boolean> {
+  const problem = missing(session)
+  if (problem) return refuse(session, problem)
+  if (!session.utente?.Codice) return lead(session, 'Login', { fromCarrello: true })
+  const refusal = await refusalOfPlace(session)
+  if (refusal) return refuse(session, refusal)
+  const question = isReservation(session) ? CONFERMI_PRENOTAZIONE : CONFERMI_ORDINE
+  if (!carta && !(await showConfirmMessage(session, question))) return false
   const { Carta, Totale } = session.doDatiOrdine!
   const card = Carta && Totale ? (carta ?? (await cardInUse(session))) : ''
-  if (card === undefined) {
-    Main.push(session, 'CartaDiCredito')
-    return
+  if (card === undefined) return lead(session, 'CartaDiCredito')
+  const send = () => {
+    const request = { ...requestOf(session), carta: card }
+    return whileWaiting(session, IN_CORSO, () =>
+      untilAnswered(session, () => Ordine.inviaOrdine(session, request)),
+    )
   }
-  const send = () =>
-    whileWaiting(session, IN_CORSO, () => untilAnswered(session, { ...requestOf(session), carta: card }))
   let answer = await send()
   if (answer?.clientSecret) {
     const { error } = await handler.handleCardPayment(answer.clientSecret)
-    if (error) return showMessage(session, error.message + ALTRA_CARTA)
+    if (error) return refuse(session, error.message + ALTRA_CARTA)
     answer = await send()
   }
-  if (!answer) return showMessage(session, SENZA_RISPOSTA)
-  if (!answer.EsitoBool) return showMessage(session, answer.Testo)
-  const order = await Ordine.apri(session, answer.Codice!)
-  newCheckout(session)
-  await loadCart(session)
-  Main.push(session, 'ThankYouPage', { objOrd: order!, remove: true })
+  if (!answer?.EsitoBool) return refuse(session, answer?.Testo ?? SENZA_RISPOSTA)
+  await showOrder(session, answer.Codice!)
+  return true
+}
+
+async function refuse(session: Session, text: TranslatableText | string): Promise<false> {
+  await showMessage(session, text)
+  return false
+}
+
+/** The order waits until the customer comes back from there. */
+function lead<Name extends ScreenName>(session: Session, name: Name, ...options: OptionsOf<Name>): false {
+  Main.push(session, name, ...options)
+  return false
+}
+
+/** It is placed, whatever becomes of the connection now. */
+async function showOrder(session: Session, codice: string): Promise<void> {
+  const objOrd = await whileWaiting(session, IN_CORSO, async () => {
+    newCheckout(session)
+    await untilAnswered(session, () => loadCart(session))
+    return untilAnswered(session, () => Ordine.apri(session, codice))
+  })
+  if (objOrd) Main.push(session, 'ThankYouPage', { objOrd, remove: true })
+  else Main.push(session, 'Home', { remove: true })
   await showMessage(session, INVIATO)
+}
+
+/** The first thing that an order still needs. Empty when there is all of it. */
+function missing(session: Session): string {
+  const { scelte, SubTotale, TipoConsegna, DoNegozio } = session.doDatiOrdine!
+  const { Testo } = verificaDati(
+    {
+      scelte,
+      subTotale: toCents(SubTotale),
+      righe: session.carrello?.length ?? 0,
+      prenotazione: isReservation(session),
+      OrdineMinimo: (DoNegozio as Negozio | null)?.OrdineMinimo ?? null,
+      TipoConsegna,
+    },
+    translatorOf(session),
+  )
+  return Testo
+}
+
+/** Before anybody enters a card for a place where nobody delivers. */
+async function refusalOfPlace(session: Session): Promise<string> {
+  const { scelte, TipoConsegna, DoNegozio } = session.doDatiOrdine!
+  if (TipoConsegna !== vlTipoConsegna.Domicilio) return ''
+  const { appAttiva: app } = session
+  const [zone, zoneNegozio] = await Promise.all([
+    app!.collZonaConsegna.load(),
+    (DoNegozio as Negozio).collZoneConsegna.load(),
+  ])
+  const { Latitudine, Longitudine, Raggio } = app!
+  const territorio = { Latitudine, Longitudine, Raggio, zone: [...zone] }
+  return controllaDestinazione(scelte, territorio, [...zoneNegozio], translatorOf(session)).Testo
 }
 
 /** The customer's last one, if he wants to pay with it again. */
@@ -82,14 +140,11 @@ function requestOf({ doDatiOrdine, carrello, norbexParameters }: Session): Richi
 }
 
 /** Nothing when the cloud stays silent for too long. */
-async function untilAnswered(
-  session: Session,
-  request: RichiestaOrdine,
-): Promise<RispostaOrdine | undefined> {
+async function untilAnswered<T>(session: Session, ask: () => Promise<T>): Promise<T | undefined> {
   for (let tries = 0; tries < TRIES; tries++) {
     if (tries > 0) await session.sleep(PAUSE)
     try {
-      return await Ordine.inviaOrdine(session, request)
+      return await ask()
     } catch (error) {
       session.dttobj.addWarning('', `The order has no answer yet: ${String(error)}`)
     }
