@@ -7,11 +7,14 @@ import { installTown } from '../../../../test/support/borgochiaro'
 import { addLine, choose, findProducts, request, signIn } from '../../../../test/support/customers'
 import type { Product } from '../../../../test/support/customers'
 import { PATIENCE } from '../../../../test/support/patience'
+import { testCloud } from '../../../../test/support/services'
 import { Outbox } from '../../../../tools/outbox/messages'
+import { CARD_KEYS } from '../../../../tools/standIns/accounts'
 import { cardService } from '../../../../tools/standIns/cards/service'
 import { startMessageServices } from '../../../../tools/standIns/messages'
 import type { MessageServices } from '../../../../tools/standIns/messages'
 import type { Failure } from '../../../../tools/standIns/standIn'
+import { openStripe } from '../../../connectors/stripe/stripe'
 import type { Application, Session } from '../../../runtime'
 import { inOwnSession } from '../../../session/serverSessions'
 import { formatNumToLocal } from '../../library/numbers'
@@ -132,6 +135,30 @@ test('a service that fails hinders no other, and the mails leave once theirs is 
     await tellAgain(Codice)
     expect([name, Object.keys(read()).sort()]).toEqual([name, name === 'mail' ? ALL : others])
   }
+})
+
+test('a shop hears of an order whose reserved money the card service does not hand over yet', async () => {
+  const stripe = openStripe(
+    testCloud({ stripeUrl: running.services.cards!.origin, stripeKey: CARD_KEYS.secret }),
+  )
+  const { id: customer } = await stripe.createCustomer()
+  const { id: carta } = await stripe.attachPaymentMethod('pm_card_visa', { customer })
+  await cloud.sql.query('update "Cliente" set "StripeCustomerID" = $1', [customer])
+  ;({ phone, cloud: application } = await signIn(cloud))
+  await addLine(phone, product.Codice, { Quantita: 3 })
+  running.services.cards!.fail('cutBefore', { path: /capture$/ })
+  const sent = await request(phone, await choose(cloud.sql, product.IDNegozio, { carta: true }), { carta })
+  expect(await Ordine.inviaOrdine(phone, sent)).toMatchObject({ EsitoBool: true })
+  await vi.waitFor(() => expect(Object.keys(read()).sort()).toEqual(ALL), PATIENCE)
+  expect(read()[ALL[1]!]![0]).not.toContain('Errore nel pagamento')
+  // He must not ask for the money again.
+  expect(String(running.services.dispatch!.requests.at(-1)!.body)).toContain('[P]')
+  running.services.cards!.work()
+  await tellAgain(sent.Codice)
+  expect(await rows('select "EsitoPagBool" paid from "Ordine" where "Codice" = $1', sent.Codice)).toEqual([
+    { paid: true },
+  ])
+  expect(outbox.messages).toHaveLength(ALL.length)
 })
 
 test('each shop reads its own part alone, also of products that have gone since', async () => {

@@ -43,8 +43,13 @@ const OPEN = new Set([
 
 /** The service with the account of the session's town. */
 export function apriCarte(application: Application, app: Appl | null): Stripe {
-  const isTest = usesTestAccounts(application.cloudServices)
-  return openStripe(application, { key: isTest ? app?.StripeSecretKeyTest : app?.StripeSecretKey })
+  return openStripe(application, { key: chiaveCarte(application, app) })
+}
+
+/** Empty where a town takes no cards. */
+export function chiaveCarte({ cloudServices }: Application, app: Appl | null): string {
+  const own = usesTestAccounts(cloudServices) ? app?.StripeSecretKeyTest : app?.StripeSecretKey
+  return own || cloudServices.stripeKey
 }
 
 export async function riserva(stripe: Stripe, addebito: Addebito): Promise<Riserva> {

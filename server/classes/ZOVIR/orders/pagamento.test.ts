@@ -126,3 +126,18 @@ test('whenever the service fails, there is one order and one payment in the end'
   expect(states.filter((state) => state === 'succeeded')).toHaveLength(failures.length * 3)
   expect(states).not.toContain('requires_capture')
 })
+
+test('money reserved for an order that is paid in cash in the end is let go, whatever other towns lack', async () => {
+  const sent = await order('pm_card_visa')
+  service.fail('cutAfter', { path: /confirm$/ })
+  expect((await Ordine.inviaOrdine(phone, sent)).Testo).toMatch(/non risponde/)
+  service.work()
+  const scelte = await choose(cloud.sql, product.IDNegozio)
+  expect(await Ordine.inviaOrdine(phone, { ...sent, scelte, carta: '' })).toMatchObject({ EsitoBool: true })
+  expect(await payments()).toEqual([['requires_capture', 0, expect.anything()]])
+  await cloud.sql.query(
+    `insert into "App" ("Codice", "Nome", "IDLinguaDefault", "StripeSecretKey") values ('aaa', 'A', 'ITA', 'sk_old')`,
+  )
+  await inOwnSession(application, (own) => riordina(own))
+  expect(await payments()).toEqual([['canceled', 0, expect.anything()]])
+})

@@ -11,8 +11,9 @@ import { Appl } from '../tenants/appl'
 import { ESITI } from './avvisi/esiti'
 import { rispondi } from './avvisi/risposta.cloud'
 import { Ordine } from './ordine'
-import { apriCarte, pagamentiRecenti } from './pagamento.cloud'
+import { apriCarte, chiaveCarte, pagamentiRecenti } from './pagamento.cloud'
 import { seguiOrdine } from './seguiti.cloud'
+import { isDaIncassare } from './statoOrdine'
 
 const MINUTE = 60_000
 const INTERVAL = 3 * MINUTE
@@ -22,6 +23,7 @@ const SETTLED_AFTER = 2 * MINUTE
 const HOUR = 60 * MINUTE
 /** As long as a reservation holds. */
 const WEEK = 7 * 24 * HOUR
+const SIDE_BY_SIDE = 8
 
 /** As long as the session lives. */
 export async function riordinaSempre(session: Session): Promise<void> {
@@ -38,22 +40,31 @@ export async function riordinaSempre(session: Session): Promise<void> {
 export async function riordina(session: Session, now = Date.now()): Promise<void> {
   await riprendi(session, await ordiniDaSeguire(session, now), seguiOrdine)
   await riprendi(session, await risposteDaDare(session, now), rispondi)
-  await liberaImporti(session, now)
+  const towns = await Appl.loadCollection(session, {})
+  await riprendi(
+    session,
+    Array.from(towns, ({ Codice }) => Codice ?? ''),
+    (own, Codice) => liberaImporti(own, Codice, now),
+  )
 }
 
-/** One that fails must not keep the others waiting for ever. */
+/** One that fails keeps no other waiting, and one whose services are silent only a few. */
 async function riprendi(
   session: Session,
   codici: readonly string[],
   seguito: (own: Session, Codice: string) => Promise<void>,
 ): Promise<void> {
   const { application } = session
-  for (const Codice of codici)
-    try {
-      await inOwnSession(application, (own) => seguito(own, Codice))
-    } catch (error) {
-      application.log('WARN', `The sweep can't settle ${Codice}: ${String(error)}`, 'orders')
-    }
+  const waiting = codici.values()
+  const settleNext = async (): Promise<void> => {
+    for (const Codice of waiting)
+      try {
+        await inOwnSession(application, (own) => seguito(own, Codice))
+      } catch (error) {
+        application.log('WARN', `The sweep can't settle ${Codice}: ${String(error)}`, 'orders')
+      }
+  }
+  await Promise.all(Array.from({ length: SIDE_BY_SIDE }, settleNext))
 }
 
 /** Those whose money isn't taken yet, and young ones of which customer or shop hasn't heard. */
@@ -113,15 +124,16 @@ async function keysIn(session: Session, query: QueryObject): Promise<string[]> {
   return [...new Set(rows.map(({ Codice }) => plainText(Codice)))]
 }
 
-/** Money that was reserved for an order which never came. */
-async function liberaImporti(session: Session, now: number): Promise<void> {
-  for (const app of await Appl.loadCollection(session, {})) {
-    const stripe = apriCarte(session.application, app)
-    for (const { id, status, created, metadata } of await pagamentiRecenti(stripe)) {
-      const isOld = created * 1000 < now - HOUR
-      if (status !== 'requires_capture' || !isOld || !metadata.ordine) continue
-      if (!(await Ordine.loadByKey(session, { Codice: metadata.ordine })))
-        await stripe.cancelPaymentIntent(id)
-    }
+/** Money that was reserved for an order which never came, or was paid in another way in the end. */
+async function liberaImporti(session: Session, town: string, now: number): Promise<void> {
+  const { application } = session
+  const app = await Appl.loadByKey(session, { Codice: town })
+  if (!chiaveCarte(application, app)) return
+  const stripe = apriCarte(application, app)
+  for (const { id, status, created, metadata } of await pagamentiRecenti(stripe)) {
+    if (status !== 'requires_capture' || !metadata.ordine) continue
+    const ordine = await Ordine.loadByKey(session, { Codice: metadata.ordine })
+    const isLeft = ordine ? !isDaIncassare(ordine) : created * 1000 < now - HOUR
+    if (isLeft) await stripe.cancelPaymentIntent(id)
   }
 }

@@ -7,12 +7,15 @@ import { inOwnSession } from '../../../session/serverSessions'
 import { dbVyk } from '../../DBVyk/dbVyk'
 import * as tables from '../../DBVyk/orderTables'
 import { actFor } from '../../session/identity.cloud'
+import { vlTipoLog } from '../../valueLists/app'
 import { Cliente } from '../accounts/cliente'
 import { Utente } from '../accounts/utente'
 import { scriviColonne } from '../scriviColonne.cloud'
+import { scriviLog } from '../tenants/scriviLog.cloud'
 import { avvisa } from './avvisi.cloud'
 import { Ordine } from './ordine'
 import { apriCarte, incassa } from './pagamento.cloud'
+import { isDaIncassare } from './statoOrdine'
 
 /** Nobody waits for it, and it goes on when the customer's phone has left. */
 export function concludiOrdine(application: Application, Codice: string): void {
@@ -24,7 +27,10 @@ export function concludiOrdine(application: Application, Codice: string): void {
 export async function seguiOrdine(session: Session, Codice: string): Promise<void> {
   await dbVyk(session).exclusively(`seguiti di ${Codice}`, async () => {
     const ordine = await apriPerCliente(session, Codice)
-    if (ordine && (await isSettled(session, ordine))) await avvisa(session, ordine)
+    if (!ordine) return
+    // The money is reserved: a card service that doesn't answer keeps no supper waiting.
+    if (isDaIncassare(ordine)) await incassaOrdine(session, ordine)
+    await avvisa(session, ordine)
   })
 }
 
@@ -37,16 +43,17 @@ export async function apriPerCliente(session: Session, Codice: string): Promise<
   return ordine
 }
 
-/** False while nobody can tell whether the money came. */
-async function isSettled(session: Session, ordine: Ordine): Promise<boolean> {
-  const { Codice, Numero, EsitoPagBool, EsitoPagTesto } = ordine
-  if (EsitoPagBool || EsitoPagTesto) return true
-  const cliente = await Cliente.loadByKey(session, { Codice: ordine.CodCliente })
+/** Leaves it open while nobody can tell whether the money came. */
+async function incassaOrdine(session: Session, ordine: Ordine): Promise<void> {
+  const { Codice, Numero, CodCliente } = ordine
+  const cliente = await Cliente.loadByKey(session, { Codice: CodCliente })
   const stripe = apriCarte(session.application, session.appAttiva)
   const esito = await incassa(stripe, cliente?.StripeCustomerID ?? '', Codice ?? '', `Ordine #${Numero}`)
-  if (!esito) return false
+  if (!esito) return
   const pagamento = { EsitoPagBool: esito.EsitoBool, EsitoPagTesto: esito.Testo }
   Object.assign(ordine, pagamento)
   await scriviColonne(session, tables.Ordine, Codice, pagamento)
-  return true
+  // The shop may have heard of the order already.
+  if (!esito.EsitoBool)
+    await scriviLog(session, vlTipoLog.Library, `ERR-incassa ordine #${Numero}`, esito.Testo)
 }

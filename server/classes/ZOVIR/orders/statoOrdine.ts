@@ -19,3 +19,17 @@ export function statoDelTotale(cambiato: string, attuale: string, parti: readonl
       return cambiato
   }
 }
+
+interface Pagamento {
+  readonly EsitoPagBool: boolean | null
+  readonly EsitoPagTesto: string | null
+}
+
+/** Paid by card: the money is reserved, but nobody knows yet whether it was taken. */
+export function isDaIncassare({ EsitoPagBool, EsitoPagTesto }: Pagamento): boolean {
+  return EsitoPagBool === false && EsitoPagTesto === null
+}
+
+export function isPagamentoFallito(ordine: Pagamento): boolean {
+  return ordine.EsitoPagBool === false && !isDaIncassare(ordine)
+}

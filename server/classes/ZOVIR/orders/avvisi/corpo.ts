@@ -10,6 +10,7 @@ import type { Cliente } from '../../accounts/cliente'
 import type { VProdotto } from '../../catalogue/vProdotto'
 import type { Ordine } from '../ordine'
 import type { OrdineDettaglio } from '../ordineDettaglio'
+import { isPagamentoFallito } from '../statoOrdine'
 import type { Fascicolo, Parte } from './fascicolo.cloud'
 import type { Modello } from './modelli'
 
@@ -93,7 +94,7 @@ function destinazione({ IndirizzoDest, CapDest, CittaDest, PVDestinatario, Indir
 }
 
 function pagamento({ ordine, isCarta }: Corpo): string {
-  const isRefused = isCarta && ordine.EsitoPagBool === false
+  const isRefused = isCarta && isPagamentoFallito(ordine)
   return typed(ordine.DescMetodoPagamento || '-') + (isRefused ? '<br><b>Errore nel pagamento</b>' : '')
 }
 

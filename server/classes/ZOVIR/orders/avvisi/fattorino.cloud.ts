@@ -10,6 +10,7 @@ import { FasciaOraria } from '../../shops/fasciaOraria'
 import { richiestaSpedizione } from '../../shops/spedizione'
 import { Config } from '../../tenants/config'
 import { scriviLog } from '../../tenants/scriviLog.cloud'
+import { isPagamentoFallito } from '../statoOrdine'
 import type { Fascicolo, Parte } from './fascicolo.cloud'
 
 export async function chiamaFattorino(
@@ -24,7 +25,7 @@ export async function chiamaFattorino(
     ordine.IDFasciaOraria ? FasciaOraria.loadByKey(session, { Codice: ordine.IDFasciaOraria }) : null,
     chiave(session),
   ])
-  const isPaid = isCarta && ordine.EsitoPagBool === true
+  const isPaid = isCarta && !isPagamentoFallito(ordine)
   const { status, message, text } = key
     ? await createTask(
         session.application,
