@@ -82,15 +82,12 @@ async function factsOfRole(session: Session, login: Utente): Promise<Visitor> {
   return { agency: agent?.IDAgenzia ?? undefined }
 }
 
+/** Nobody can guess a login key, so whoever has an old one isn't kept from trying. */
 async function findClaimedUser(session: Session, { username, loginKey }: Claim): Promise<Utente | undefined> {
   const IDApp = session.appAttiva?.Codice
   if (!IDApp || !username || !loginKey) return undefined
-  const { tries } = session.application
-  const address = session.device.ipAddress ?? ''
-  if (!tries.mayTry(username, address)) return undefined
   const users = await Utente.loadCollection(session, { IDApp, Username: username })
   for (const user of users) if ((await loginKeyOf(session, user)) === loginKey) return user
-  tries.noteFailure(username, address)
   return undefined
 }
 

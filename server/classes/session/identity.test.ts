@@ -1,6 +1,6 @@
 // Who a phone is for the cloud, and in which language it reads.
 
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { openAppCloud } from '../../../test/support/appCloud'
 import type { AppCloud } from '../../../test/support/appCloud'
 import type { PhoneAndCloud } from '../../../test/support/phoneAndCloud'
@@ -133,6 +133,17 @@ test('false claims make nobody anybody, and a new password ends the old key', as
   await cloud.sql.query(`update "Utente" set "Pwd" = 'new' where "Username" = 'ada'`)
   const late = await cloud.connect({ launcher, username: 'ada', loginKey })
   expect(late.cloudSession().visitor).toEqual({})
+})
+
+test('whoever has signed in stays known also where many others guess passwords', async () => {
+  const link = await cloud.connect({ launcher, username: 'ada', loginKey: await keyOf('ada') })
+  const { application, device } = link.cloudSession()
+  for (let i = 0; i < 200; i++) application.tries.noteFailure(`guess ${i}`, device.ipAddress ?? '')
+  link.phone.sync!.enabled = false
+  await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0))
+  link.phone.sync!.enabled = true
+  await link.phone.sync!.connect()
+  expect(link.cloudSession().visitor).toHaveProperty('user')
 })
 
 test('signing in and out changes the session that runs', async () => {
