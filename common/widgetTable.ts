@@ -90,6 +90,8 @@ const bar = {
   noBorderTop: { flag: 'no-border-top' },
 } as const
 
+const switched = { color: colour, label: { own: 'text' } } as const
+
 /** A widget that does more has a class too, which takes the place of the one made from the row. */
 export const mobileWidgets = {
   // --- Pages ---
@@ -158,6 +160,19 @@ export const mobileWidgets = {
       for: { own: 'text' },
     },
   },
+
+  // --- Switches ---
+  IonCheckbox: {
+    tag: 'ion-checkbox',
+    properties: {
+      ...switched,
+      /** Without a value it shows that there is none yet. */
+      indeterminate: { own: 'flag' },
+    },
+  },
+  IonToggle: { tag: 'ion-toggle', properties: switched },
+  /** Of those in one list with `radioGroup`, one is chosen. */
+  IonRadio: { tag: 'ion-radio', properties: switched },
 
   // --- Texts ---
   IonLabel: { tag: 'ion-label', properties: { color: colour } },

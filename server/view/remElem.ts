@@ -58,6 +58,11 @@ export interface Showing {
   dateFormat?: string | undefined
 }
 
+/** For a widget that always shows it in the same property. */
+export const shownBy =
+  (property: string): (() => Showing) =>
+  () => ({ property })
+
 export class RemElem extends TreeNode {
   /** Properties of the widget that its renderer may change. A widget class adds its own to those of its parent. */
   static readonly reports: Reports = {

@@ -13,6 +13,7 @@ import { popupGroups } from './popups'
 import { Tabs } from './rare'
 import { Services } from './services'
 import { Slider } from './slider'
+import { Switches } from './switches'
 import { Texts } from './texts'
 
 export const groups = [
@@ -28,6 +29,7 @@ export const groups = [
   BoxDialog,
   Services,
   Slider,
+  Switches,
   Tabs,
   Texts,
   ...popupGroups,

@@ -26,6 +26,7 @@ import { IonSelect } from './select'
 import { IonSpinner } from './spinner'
 import { followTheme } from './theme'
 import { installPopups } from './popups/popups'
+import { IonCheckbox, IonRadio, IonToggle } from './switches'
 import { IonText } from './text'
 import { IonTitle } from './title'
 import { IonToolbar } from './toolbar'
@@ -34,6 +35,7 @@ const classes = {
   IonAutoComplete,
   IonAvatar,
   IonButton,
+  IonCheckbox,
   IonContent,
   IonGrid,
   IonIcon,
@@ -47,10 +49,12 @@ const classes = {
   IonModal,
   IonNavBar,
   IonNavController,
+  IonRadio,
   IonSelect,
   IonSpinner,
   IonText,
   IonTitle,
+  IonToggle,
   IonToolbar,
 }
 

@@ -2,10 +2,7 @@
 
 import type { Reports } from '../../../common/widgetTable'
 import type { PageEvent } from '../events'
-import { RemElem } from '../remElem'
-import type { Showing } from '../remElem'
-
-const showsSource = (): Showing => ({ property: 'src' })
+import { RemElem, shownBy } from '../remElem'
 
 export class Image extends RemElem {
   static override readonly reports: Reports<keyof Image> = {
@@ -16,7 +13,7 @@ export class Image extends RemElem {
     naturalHeight: 'state',
   }
 
-  static override showingOf = showsSource
+  static override showingOf = shownBy('src')
 
   src?: string | null
   /** What the picture shows, for those who can't see it. Without it the picture is there for the looks only. */
@@ -38,9 +35,7 @@ export class Link extends RemElem {
 export class Span extends RemElem {}
 
 export class Meter extends RemElem {
-  static override showingOf(): Showing {
-    return { property: 'value' }
-  }
+  static override showingOf = shownBy('value')
 
   value?: number
   min?: number
@@ -56,7 +51,7 @@ export class SVG extends RemElem {
 }
 
 export class Iframe extends RemElem {
-  static override showingOf = showsSource
+  static override showingOf = shownBy('src')
 
   src?: string | null
 }

@@ -2,7 +2,7 @@ import type { ListItem } from '../../../../common/screens'
 import type { Reports } from '../../../../common/widgetTable'
 import { callClient } from '../../clientMethods'
 import type { PageEvent } from '../../events'
-import { RemElem } from '../../remElem'
+import { RemElem, shownBy } from '../../remElem'
 import type { WithField } from './field'
 
 /** A choice: its value `v` and its text `n`. */
@@ -22,6 +22,8 @@ export class IonAutoComplete extends Base {
     filter: 'input',
     selectedText: 'input',
   }
+
+  static override showingOf = shownBy('value')
 
   value?: unknown
   /** What the user has typed to find a choice. Set by the application side it is what the field shows meanwhile. */

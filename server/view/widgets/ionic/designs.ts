@@ -22,6 +22,11 @@ export const input = designOf('IonInput')
 export const autoComplete = designOf('IonAutoComplete')
 export const select = designOf('IonSelect')
 
+// --- Switches ---
+export const checkbox = designOf('IonCheckbox')
+export const toggle = designOf('IonToggle')
+export const radio = designOf('IonRadio')
+
 // --- Texts ---
 export const label = designOf('IonLabel')
 export const note = designOf('IonNote')

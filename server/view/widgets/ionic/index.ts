@@ -11,8 +11,10 @@ import { IonNavBar } from './navBar'
 import { IonNavController } from './navController'
 import { IonSwipe, IonTab, IonTabs } from './rare'
 import { IonSelect } from './select'
+import { IonCheckbox, IonRadio, IonToggle } from './switches'
 
 export {
+  IonCheckbox,
   IonAutoComplete,
   IonGrid,
   IonInput,
@@ -20,15 +22,18 @@ export {
   IonMenu,
   IonNavBar,
   IonNavController,
+  IonRadio,
   IonSelect,
   IonSplitPane,
   IonSwipe,
   IonTab,
   IonTabs,
+  IonToggle,
 }
 
 export const mobileClasses = {
   ...fromRows(mobileWidgets),
+  IonCheckbox,
   IonAutoComplete,
   IonGrid,
   IonInput,
@@ -36,9 +41,11 @@ export const mobileClasses = {
   IonMenu,
   IonNavBar,
   IonNavController,
+  IonRadio,
   IonSelect,
   IonSplitPane,
   IonSwipe,
   IonTab,
   IonTabs,
+  IonToggle,
 }

@@ -1,8 +1,7 @@
 import type { ListItem } from '../../../../common/screens'
 import type { Reports } from '../../../../common/widgetTable'
 import type { PageEvent } from '../../events'
-import { RemElem } from '../../remElem'
-import type { Showing } from '../../remElem'
+import { RemElem, shownBy } from '../../remElem'
 import type { WithField } from './field'
 
 const Base: WithField<typeof RemElem> = RemElem
@@ -15,9 +14,7 @@ export class IonSelect extends Base {
     selectedText: 'state',
   }
 
-  static override showingOf(): Showing {
-    return { property: 'value' }
-  }
+  static override showingOf = shownBy('value')
 
   /** With `multiple` all chosen values, with commas between them. */
   value?: string | number | boolean | null

@@ -1,0 +1,82 @@
+// What is on or off, by touch and by key.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { launchBrowser } from '../../../test/support/browser'
+import { openMobileWidgets, told, update } from '../../../test/support/widgetsPage'
+
+const row = (id: string, text: string, properties: object): object => ({
+  class: 'IonItem',
+  id: `${id}Item`,
+  children: [
+    { class: 'IonLabel', id: `${id}Text`, innerText: text },
+    { id, events: ['onChange'], ...properties },
+  ],
+})
+
+let browser: Browser
+let page: Page
+beforeAll(async () => {
+  browser = await launchBrowser()
+  page = await openMobileWidgets(
+    browser,
+    [
+      row('gift', 'Regalo', { class: 'IonToggle', checked: 'false' }),
+      row('all', 'Tutti', { class: 'IonCheckbox', indeterminate: true }),
+      { class: 'IonCheckbox', id: 'terms', label: 'Condizioni', checked: true },
+      {
+        class: 'IonList',
+        id: 'payment',
+        radioGroup: true,
+        events: ['onChange'],
+        children: [
+          row('cash', 'Contanti', { class: 'IonRadio', checked: true, value: 0 }),
+          row('card', 'Carta', { class: 'IonRadio', value: 1 }),
+        ],
+      },
+    ],
+    { stays: true },
+  )
+})
+afterAll(() => browser.close())
+beforeEach(() => told(page))
+
+test('a tap and the space bar switch it, Enter goes on; a disabled one stays as it is', async () => {
+  const gift = page.getByRole('switch', { name: 'Regalo' })
+  await gift.click()
+  expect(await told(page)).toEqual([['gift.checked', true], 'gift onChange'])
+  await gift.press('Enter')
+  expect(await told(page)).toEqual([])
+  await gift.press('Space')
+  expect(await told(page)).toEqual([['gift.checked', false], 'gift onChange'])
+  await update(page, 'gift', { disabled: true })
+  await gift.click({ force: true })
+  expect(await told(page)).toEqual([])
+})
+
+test('what is not known yet becomes checked, and unknown again', async () => {
+  const all = page.getByRole('checkbox', { name: 'Tutti' })
+  const state = (): Promise<string | null> => all.getAttribute('aria-checked')
+  expect(await state()).toBe('mixed')
+  await all.click()
+  await update(page, 'all', { disabled: false })
+  expect(await state()).toBe('true')
+  await update(page, 'all', { checked: null })
+  expect(await state()).toBe('mixed')
+})
+
+test('a text of its own names a switch and goes with it', async () => {
+  await page.getByRole('checkbox', { name: 'Condizioni', checked: true }).click()
+  expect(await told(page)).toEqual([['terms.checked', false]])
+  await update(page, 'terms', { visible: false })
+  expect(await page.getByText('Condizioni').isVisible()).toBe(false)
+})
+
+test('of the radio buttons in a list one is chosen, and the list has its value', async () => {
+  const checked = page.getByRole('radio', { checked: true })
+  expect(await checked.getAttribute('aria-labelledby')).toBe('cashText')
+  await page.getByRole('radio', { name: 'Carta' }).click()
+  await expect.poll(() => checked.getAttribute('aria-labelledby')).toBe('cardText')
+  const events = [['card.checked', true], 'card onChange', ['payment.errorText', ''], ['payment.value', 1]]
+  expect(await told(page)).toEqual([...events, 'payment onChange'])
+})

@@ -1,0 +1,162 @@
+// What is on or off: a checkbox, a toggle, and a radio button, which is one of several in its list.
+
+import { nextTurn } from '../../../common/turns'
+import { plainText } from '../../../common/texts'
+import { mobileWidgets } from '../../../common/widgetTable'
+import { Element, declareProperties } from '../../widget'
+import type { ElementDescription, ElementParent, PropertySet, PropertyTable } from '../../widget'
+import { create } from '../kit/create'
+import { goOnWithEnter } from '../kit/focusChain'
+import { haptic } from '../kit/haptic'
+import { makePressable } from '../kit/press'
+import { rowProperties } from '../kit/tableWidgets'
+
+type Kind = 'checkbox' | 'toggle' | 'radio'
+
+const properties = declareProperties<Switch>({
+  ...rowProperties(mobileWidgets.IonToggle),
+  label: (element, label: unknown) => element.setLabel(plainText(label ?? '')),
+  indeterminate: (element, isIndeterminate: unknown) => {
+    element.isIndeterminate = isIndeterminate === true
+    element.show()
+  },
+  checked: (element, checked: unknown) => element.check(checked),
+  disabled: (element, isDisabled: unknown) => element.disable(isDisabled === true),
+})
+
+abstract class Switch extends Element {
+  isIndeterminate = false
+  protected abstract readonly kind: Kind
+  /** Nothing stands for "not known". */
+  protected isOn: boolean | undefined
+  private readonly icon = create('div')
+  /** Takes the taps, the keys and the focus. */
+  private readonly cover = create('button', 'item-cover disable-hover item-cover-default')
+  private labelled: { readonly row: HTMLElement; readonly label: HTMLElement } | undefined
+  private reportsChange = false
+
+  override get properties(): PropertyTable {
+    return properties
+  }
+
+  protected override createNode({ label, itemSide }: ElementDescription): HTMLElement {
+    const { cover, icon, kind } = this
+    icon.className = `${kind}-icon`
+    icon.append(create('div', `${kind}-inner`))
+    cover.role = kind === 'toggle' ? 'switch' : kind
+    makePressable(cover, (event) => this.tap(event))
+    const node = create(`ion-${kind}`, '', icon, cover)
+    goOnWithEnter(this, node)
+    // With a text of its own it fills the item.
+    if (label && itemSide === undefined) this.itemSide = 'wrapper'
+    // The item's label may come after it.
+    nextTurn(() => this.takeName())
+    return node
+  }
+
+  override build(description: ElementDescription): void {
+    super.build(description)
+    this.show()
+  }
+
+  override getRootObject(): HTMLElement {
+    return this.labelled?.row ?? this.domObj
+  }
+
+  override attachEvents(events: string[] = []): void {
+    this.reportsChange = events.includes('onChange')
+    super.attachEvents(events.filter((name) => name !== 'onChange'))
+  }
+
+  setLabel(text: string): void {
+    if (!this.labelled) {
+      const label = create('ion-label')
+      label.id = `${this.id}-label`
+      const row = create('div', `switch-row ${this.kind}-row`)
+      this.domObj.replaceWith(row)
+      row.append(this.domObj, label)
+      this.labelled = { row, label }
+    }
+    this.labelled.label.textContent = text
+    this.takeName()
+  }
+
+  check(checked: unknown): void {
+    const isUnknown = checked === null || checked === undefined || checked === ''
+    this.isOn = isUnknown ? undefined : typeof checked === 'string' ? checked === 'true' : Boolean(checked)
+    this.show()
+  }
+
+  disable(isDisabled: boolean): void {
+    Object.assign(this.domObj, { disabled: isDisabled })
+    this.cover.disabled = isDisabled
+    this.domObj.classList.toggle(`${this.kind}-disabled`, isDisabled)
+  }
+
+  show(): void {
+    const { icon, isIndeterminate, isOn = false, kind } = this
+    const isMixed = isIndeterminate && this.isOn === undefined
+    icon.classList.toggle(`${kind}-checked`, isOn)
+    icon.toggleAttribute('indeterminate', isMixed)
+    this.cover.ariaChecked = isMixed ? 'mixed' : String(isOn)
+  }
+
+  protected tap(event: Event): void {
+    haptic(this.client)
+    this.change(this.isOn !== true, event)
+  }
+
+  protected change(isOn: boolean, event: Event): void {
+    this.check(isOn)
+    this.client.mainFrame.sendEvents([
+      this.changeEvent('checked', isOn),
+      ...(this.reportsChange ? [{ obj: this.id, id: 'onChange', content: this.saveEvent(event) }] : []),
+    ])
+  }
+
+  private takeName(): void {
+    const name = this.labelled?.label ?? this.domObj.closest('.item')?.querySelector('ion-label')
+    if (name) this.cover.setAttribute('aria-labelledby', (name.id ||= `${this.id}-label`))
+  }
+}
+
+export class IonCheckbox extends Switch {
+  protected readonly kind = 'checkbox'
+}
+
+export class IonToggle extends Switch {
+  protected readonly kind = 'toggle'
+}
+
+/** Only its group unchecks it. */
+export class IonRadio extends Switch {
+  protected readonly kind = 'radio'
+
+  override updateElement(props: PropertySet): void {
+    // The group asks for it as soon as the button is checked.
+    if ('value' in props) Object.assign(this.domObj, { value: props.value })
+    super.updateElement(props)
+  }
+
+  override check(checked: unknown): void {
+    const wasOn = this.isOn === true
+    super.check(checked)
+    if (this.isOn === true && !wasOn)
+      this.group()?.updateElement({ value: Reflect.get(this.domObj, 'value') })
+  }
+
+  override show(): void {
+    super.show()
+    this.domObj.closest('.item')?.classList.toggle('item-radio-checked', this.isOn === true)
+  }
+
+  protected override tap(event: Event): void {
+    this.change(true, event)
+  }
+
+  private group(): Element | undefined {
+    let at: ElementParent | undefined = this.parent
+    while (at instanceof Element && !at.domObj.hasAttribute('radio-group')) at = at.parent
+    return at instanceof Element ? at : undefined
+  }
+}
