@@ -62,6 +62,9 @@ const SETTINGS = {
   backOfficeUrl: { variable: 'BACK_OFFICE_URL' },
   backOfficeLabel: { variable: 'BACK_OFFICE_LABEL' },
   companyName: { variable: 'COMPANY_NAME' },
+  /** Web sites of the product and of the firm that made the app, without their protocol. The app's page of information leads there. */
+  productSite: { variable: 'PRODUCT_SITE', page: true },
+  makerSite: { variable: 'MAKER_SITE', page: true },
   /** Under which the cloud signs login keys and ciphers texts. */
   cipherKey: { variable: 'CIPHER_KEY', secret: true },
   /** Opens the hidden options for testers. Without one they stay closed. */

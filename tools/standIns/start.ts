@@ -42,6 +42,8 @@ export async function startStandIns(folder: string): Promise<RunningStandIns> {
       MAPS_KEY: GOOGLE_KEY,
       TRANSLATE_URL: translation.origin,
       TRANSLATE_KEY: GOOGLE_KEY,
+      PRODUCT_SITE: 'lunaverde.test',
+      MAKER_SITE: 'zentaro.test',
     },
     notes: (address) => [
       'No service outside is asked. Pay with the card 4242 4242 4242 4242, any date to come and any three digits.',

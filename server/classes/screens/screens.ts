@@ -11,6 +11,12 @@ import { Negozio } from './catalogue/negozio'
 import { NegozioInfo } from './catalogue/negozioInfo'
 import { ProdottiList } from './catalogue/prodottiList'
 import { ProdottoDettaglio } from './catalogue/prodottoDettaglio'
+import { Condividi, Contatti, Info } from './content/about'
+import { OrariConsegna, PrivacyCondizioni } from './content/conditions'
+import { CouponLista } from './content/coupons'
+import { FidelityCard, StoricoPunti } from './content/fidelity'
+import { NewsDettaglio, NewsLista } from './content/news'
+import { OfferteLista } from './content/offers'
 import { Main } from './navigation/main'
 import { CartaDiCredito } from './orders/card'
 import { Carrello } from './orders/checkout/checkout'
@@ -34,4 +40,15 @@ export const screens: readonly ViewClass[] = [
   MenuAccountUtente,
   MenuAccountEsercente,
   MieiOrdini,
+  NewsLista,
+  NewsDettaglio,
+  OfferteLista,
+  CouponLista,
+  FidelityCard,
+  StoricoPunti,
+  Info,
+  Contatti,
+  Condividi,
+  OrariConsegna,
+  PrivacyCondizioni,
 ]

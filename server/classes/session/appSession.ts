@@ -37,6 +37,8 @@ interface AppFields {
   negozioAttivo: Negozio | null
   /** The user has closed the banner of the first screen. */
   closeBanner: boolean
+  /** The user has seen the offer of the first screen. */
+  bOffertaLetta: boolean
 }
 
 // Every session of this application is one of these, and documents and screens know theirs as `Session`.
@@ -57,6 +59,7 @@ export class AppSession extends Session {
   override doDatiOrdine: DatiOrdine | null = null
   override negozioAttivo: Negozio | null = null
   override closeBanner = false
+  override bOffertaLetta = false
 
   override initSession(): void {
     Object.assign(this.theme, createTheme(), { darkMode: 'true' })

@@ -8,7 +8,9 @@ import { PluginRequest } from './pluginRequest'
 type PluginClass = new (emulator: ShellEmulator) => object
 
 /** The plugins by name. Each is a script of its own that is loaded when it is first called. */
-const PLUGINS: ReadonlyMap<string, () => Promise<PluginClass>> = new Map([
+const PLUGINS: ReadonlyMap<string, () => Promise<PluginClass>> = new Map<string, () => Promise<PluginClass>>([
+  ['keyboard', async () => (await import('./plugins/keyboard')).Keyboard],
+  ['socialSharing', async () => (await import('./plugins/socialSharing')).SocialSharing],
   ['lscookies', async () => (await import('./plugins/lscookies')).Lscookies],
 ])
 

@@ -1,12 +1,17 @@
 // What customers and merchants find under their account.
 
-import { content, header, icon, item, label, list, navBar, page, screenOf, title } from '../../../runtime'
+import { box, button, content, icon, item, label, list, page, screenOf, text } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { signedOut } from '../../session/identity'
+import { vlAppID } from '../../valueLists/app'
 import { Utente } from '../../ZOVIR/accounts/utente'
+import { Negozio } from '../../ZOVIR/shops/negozio'
+import { NegozioLingua } from '../../ZOVIR/shops/negozioLingua'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
 import { showConfirmMessage } from '../shared/messages'
+import { showPicture } from '../shared/pictures'
+import { topBar } from '../shared/topBar'
 
 declare module '../navigation/screens' {
   interface Screens {
@@ -17,29 +22,20 @@ declare module '../navigation/screens' {
 
 const USCIRE = { t: 'Sei sicuro di voler effettuare il logout?' }
 
-const entry = (iconName: string, text: string) =>
+const entry = (iconName: string, name: string) =>
   item({
     type: 'button',
     detail: 'none',
-    children: { icon: icon({ icon: iconName }), label: label({ text, className: 'font-weight-semibold' }) },
-  })
-
-const top = (text: string) =>
-  header({
     children: {
-      navbar: navBar({
-        backButton: true,
-        backButtonText: '<',
-        noBorderBottom: true,
-        children: { title: title({ text }) },
-      }),
+      icon: icon({ icon: iconName }),
+      label: label({ text: name, className: 'font-weight-semibold' }),
     },
   })
 
 export class MenuAccountUtente extends screenOf('MenuAccountUtente', {
   page: page({
     children: {
-      header: top('Account'),
+      header: topBar('Account'),
       content: content({
         children: {
           list: list({
@@ -47,6 +43,8 @@ export class MenuAccountUtente extends screenOf('MenuAccountUtente', {
             children: {
               itmOrdini: entry('vyk-bag', 'I miei ordini'),
               itmCarrello: entry('vyk-carrello', 'Carrello'),
+              itmFidelity: entry('vyk-portafoglio', 'Fidelity Card'),
+              itmDarkMode: entry('vyk-luna', 'Dark mode'),
               itmLogout: entry('vyk-logout', 'Logout'),
             },
           }),
@@ -56,25 +54,59 @@ export class MenuAccountUtente extends screenOf('MenuAccountUtente', {
   }),
 }) {
   override onLoad(): void {
-    const { itmOrdini, itmCarrello, itmLogout } = this.page.content.list
+    const { itmOrdini, itmCarrello, itmFidelity, itmDarkMode, itmLogout } = this.page.content.list
     const actions = new Actions(this.app)
     itmCarrello.visible = (this.app.carrello?.length ?? 0) > 0
+    itmFidelity.visible = this.app.appAttiva?.FidelityAttiva === true
+    itmFidelity.onClick = () => actions.open('FidelityCard')
+    switchesDarkMode(this.app, itmDarkMode)
     itmOrdini.onClick = () => Main.push(this.app, 'MieiOrdini')
     itmCarrello.onClick = () => Main.push(this.app, 'Carrello')
     itmLogout.onClick = () => actions.run(() => logout(this.app))
   }
 }
 
+const hours = (iconName: string, caption: string) =>
+  item({
+    wrapText: true,
+    children: {
+      icon: icon({ icon: iconName }),
+      label: label({
+        children: {
+          caption: text({ className: 'd-block font-weight-semibold', text: caption }),
+          hours: text({ className: 'd-block', style: { whiteSpace: 'pre-line' } }),
+        },
+      }),
+    },
+  })
+
 export class MenuAccountEsercente extends screenOf('MenuAccountEsercente', {
   page: page({
     children: {
-      header: top('Area esercente'),
+      header: topBar('Area esercente'),
       content: content({
         children: {
+          boxAttivita: box({
+            className: 'picture box-with-gradient shop-hero merchant-shop',
+            children: {
+              lblNomeAttivita: text({ type: 'h2' }),
+              txtUsername: text({ type: 'p' }),
+              btnInfo: button({ label: 'Informazioni', size: 'small', visible: false }),
+            },
+          }),
+          cntInfo: list({
+            noLines: true,
+            visible: false,
+            children: {
+              OrariApertura: hours('vyk-orologio2', 'Orari di apertura'),
+              OrariConsegna: hours('vyk-consegnacibo', 'Orari di consegna'),
+            },
+          }),
           list: list({
             noLines: true,
             children: {
               itmOrdini: entry('vyk-bag', 'Ordini ricevuti'),
+              itmDarkMode: entry('vyk-luna', 'Dark mode'),
               itmLogout: entry('vyk-logout', 'Logout'),
             },
           }),
@@ -83,12 +115,54 @@ export class MenuAccountEsercente extends screenOf('MenuAccountEsercente', {
     },
   }),
 }) {
-  override onLoad(): void {
-    const { itmOrdini, itmLogout } = this.page.content.list
+  override async onLoad(): Promise<void> {
+    const { boxAttivita, list: entries } = this.page.content
     const actions = new Actions(this.app)
-    itmOrdini.onClick = () => Main.push(this.app, 'MieiOrdini')
-    itmLogout.onClick = () => actions.run(() => logout(this.app))
+    boxAttivita.txtUsername.innerText = this.app.utente?.Username ?? ''
+    entries.itmOrdini.onClick = () => Main.push(this.app, 'MieiOrdini')
+    entries.itmLogout.onClick = () => actions.run(() => logout(this.app))
+    switchesDarkMode(this.app, entries.itmDarkMode)
+    await actions.run(() => this.loadShop(actions))
   }
+
+  private async loadShop(actions: Actions): Promise<void> {
+    const { app } = this
+    const { boxAttivita, cntInfo } = this.page.content
+    const Codice = app.esercente?.IDNegozio
+    const [[shop], texts] = await Promise.all([
+      Negozio.loadCollection(app, { Codice }),
+      NegozioLingua.loadCollection(app, { IDNegozio: Codice }),
+    ])
+    if (!shop) return
+    const inLanguage = [...texts].find(({ IDLingua }) => IDLingua === app.utente?.IDLinguaApp)
+    const objLin = inLanguage ?? [...texts][0] ?? null
+    showPicture(boxAttivita, app, 'Negozio', shop.Immagine1)
+    boxAttivita.lblNomeAttivita.innerText = shop.Nome ?? ''
+    boxAttivita.btnInfo.visible = true
+    boxAttivita.btnInfo.onClick = () => actions.open('NegozioInfo', { objNeg: shop, objLin })
+    for (const name of ['OrariApertura', 'OrariConsegna'] as const) {
+      cntInfo[name].visible = Boolean(objLin?.[name])
+      cntInfo[name].label.hours.innerText = objLin?.[name] ?? ''
+    }
+    cntInfo.visible = Boolean(objLin?.OrariApertura || objLin?.OrariConsegna)
+  }
+}
+
+/** Only the edition for tests has a light look as well. */
+function switchesDarkMode(
+  session: Session,
+  entry: MenuAccountUtente['page']['content']['list']['itmDarkMode'],
+): void {
+  const isDark = (): boolean => session.theme.darkMode === 'true'
+  const showIcon = (): void => {
+    entry.icon.icon = isDark() ? 'vyk-sole' : 'vyk-luna'
+  }
+  entry.visible = session.appAttiva?.Codice === vlAppID.Test
+  entry.onClick = () => {
+    session.updateTheme({ darkMode: String(!isDark()) })
+    showIcon()
+  }
+  showIcon()
 }
 
 async function logout(session: Session): Promise<void> {

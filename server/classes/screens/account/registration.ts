@@ -69,6 +69,17 @@ export class Registrazione extends screenOf('Registrazione', {
             block: true,
             round: true,
           }),
+          cntPrivacy: box({
+            className: 'text-center',
+            children: {
+              text: text({ type: 'span', text: 'Continuare implica abbiate letto i' }),
+              lnkPrivacy: button({
+                label: 'Termini e condizioni e Politica sulla Privacy',
+                clear: true,
+                size: 'small',
+              }),
+            },
+          }),
           errors: text({ textColor: 'danger', className: 'd-block', visible: false }),
         },
       }),
@@ -81,10 +92,11 @@ export class Registrazione extends screenOf('Registrazione', {
 
   override onLoad(options: unknown): void {
     this.fromCarrello = (options as Options).fromCarrello ?? false
-    const { form, btnRegistrati } = this.page.content
+    const { form, btnRegistrati, cntPrivacy } = this.page.content
     togglePassword(form.Pwd)
     togglePassword(form.PwdConf)
     const actions = new Actions(this.app)
+    cntPrivacy.lnkPrivacy.onClick = () => actions.open('PrivacyCondizioni')
     btnRegistrati.onClick = () => actions.run(() => this.register())
   }
 

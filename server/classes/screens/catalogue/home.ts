@@ -18,14 +18,16 @@ import {
   text,
 } from '../../../runtime'
 import type { Collection } from '../../../runtime'
-import { formatHttpUrl } from '../../library/texts'
 import { resMap } from '../../resMap'
 import { VBanner } from '../../ZOVIR/promotions/banner'
+import { loadInCorso } from '../../ZOVIR/promotions/inCorso'
 import { VCategoriaNegozio } from '../../ZOVIR/shops/categoriaNegozio'
 import { Negozio } from '../../ZOVIR/shops/negozio'
 import { Appl } from '../../ZOVIR/tenants/appl'
+import { showOffer } from '../content/cards'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
+import { followLink, leadsSomewhere } from '../shared/followLink'
 import { whileWaiting } from '../shared/messages'
 import { showPicture } from '../shared/pictures'
 import { listOn } from '../shared/rows'
@@ -158,14 +160,16 @@ export class Home extends screenOf('Home', {
       element.txtDescrizioneBanner.visible = Boolean(banner.Descrizione)
       showPicture(element, app, 'Banner', banner.Immagine)
       element.btnCloseBanner.onClick = () => this.closeBanners()
-      // Others name a place in the app.
-      if (banner.Link?.includes('.')) element.onClick = () => app.open(formatHttpUrl(banner.Link!), '_blank')
+      if (leadsSomewhere(banner)) element.onClick = () => actions.leave(() => followLink(app, banner))
     })
   }
 
   override async onLoad(): Promise<void> {
     this.showUser()
-    await this.actions.run(() => whileWaiting(this.app, CARICAMENTO, () => this.caricaHome()))
+    await this.actions.run(async () => {
+      await whileWaiting(this.app, CARICAMENTO, () => this.caricaHome())
+      await showOffer(this.app)
+    })
   }
 
   override async onBack(): Promise<void> {
@@ -191,14 +195,8 @@ export class Home extends screenOf('Home', {
 
   private async loadBanner(): Promise<void> {
     const { app } = this
-    const { Codice: IDApp, MdlBanner } = app.appAttiva!
-    if (!MdlBanner || app.closeBanner) return
-    const all = await VBanner.loadCollection(app, { IDApp, Attiva: true }, { orderBy: 'DataInizio' })
-    const now = new Date()
-    const past = [...all].filter(
-      ({ DataInizio, DataFine }) => !DataInizio || !DataFine || DataInizio >= now || DataFine <= now,
-    )
-    for (const banner of past) all.remove(banner)
+    if (!app.appAttiva?.MdlBanner || app.closeBanner) return
+    const all = await loadInCorso(app, VBanner, { Attiva: true })
     this.banner.collection = all
     this.page.footer.visible = all.length > 0
     if (all.length > 1) this.page.footer.swiper.autoPlayDelay = BANNER_TIME

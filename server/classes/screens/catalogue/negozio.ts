@@ -22,6 +22,7 @@ import { VCategoriaProdotto } from '../../ZOVIR/catalogue/categoriaProdotto'
 import { Negozio as Shop } from '../../ZOVIR/shops/negozio'
 import { NegozioLingua } from '../../ZOVIR/shops/negozioLingua'
 import { Appl } from '../../ZOVIR/tenants/appl'
+import { showOffer } from '../content/cards'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
 import { cartButton, openCarrello, showCart } from '../shared/cartButton'
@@ -147,7 +148,10 @@ export class Negozio extends screenOf('Negozio', {
     showPicture(picture, this.app, 'Negozio', shop.Immagine1)
     address.label.innerText = shop.Indirizzo ?? ''
     showCart(this.app, this.page.header.navbar.buttons.cart)
-    await this.actions.run(() => whileWaiting(this.app, CARICAMENTO, () => this.loadShop()))
+    await this.actions.run(async () => {
+      await whileWaiting(this.app, CARICAMENTO, () => this.loadShop())
+      if (this.app.appAttiva?.MonoNegozio) await showOffer(this.app)
+    })
   }
 
   override onBack(): void {

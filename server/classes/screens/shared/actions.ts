@@ -31,8 +31,13 @@ export class Actions {
   }
 
   open<Name extends ScreenName>(name: Name, ...options: OptionsOf<Name>): Promise<void> {
+    return this.leave(() => Main.push(this.session, name, ...options))
+  }
+
+  /** For what opens a screen by itself. */
+  leave(action: () => Promise<void> | void): Promise<void> {
     return this.run(async () => {
-      Main.push(this.session, name, ...options)
+      await action()
       await this.session.sleep(OPENING_TIME)
     })
   }

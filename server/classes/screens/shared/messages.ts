@@ -14,18 +14,22 @@ const NO_NETWORK: ReadonlySet<string> = new Set(['none', 'unknown', 'cell', 'cel
 const COVER = 'app-cover'
 
 /** Resolves when the user has closed it. May hold markup: whatever people have typed must be escaped in it. */
-export async function showMessage(session: Session, text: TranslatableText | string): Promise<void> {
+export async function showMessage(
+  session: Session,
+  text: TranslatableText | string,
+  title: TranslatableText | string = titleOf(session),
+): Promise<void> {
   await session.popup({
     type: 'alert',
-    title: titleOf(session),
+    title: textOf(session, title),
     message: textOf(session, text),
     buttons: [textOf(session, OK)],
   })
 }
 
 /** Goes by itself; nobody waits for it. */
-export function showToast(session: Session, text: TranslatableText | string): void {
-  inBackground(session, () => session.popup({ type: 'toast', message: textOf(session, text) }))
+export function showToast(session: Session, text: TranslatableText | string, style = ''): void {
+  inBackground(session, () => session.popup({ type: 'toast', message: textOf(session, text), style }))
 }
 
 /** False also when the question is left without an answer. */

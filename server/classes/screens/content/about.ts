@@ -1,0 +1,235 @@
+// Who is behind the app, how to reach the town's office, and how to tell friends of the app.
+
+import {
+  box,
+  button,
+  content,
+  footer,
+  icon,
+  image,
+  item,
+  label,
+  list,
+  page,
+  screenOf,
+  text,
+} from '../../../runtime'
+import type { Session } from '../../../runtime'
+import { formatHttpUrl } from '../../library/texts'
+import { translatorOf } from '../../library/translation'
+import { resMap } from '../../resMap'
+import { Actions } from '../shared/actions'
+import { whileWaiting } from '../shared/messages'
+import { openDirections } from '../shared/outside'
+import { pictureOf } from '../shared/pictures'
+import { topBar } from '../shared/topBar'
+
+declare module '../navigation/screens' {
+  interface Screens {
+    Info: object
+    Contatti: object
+    Condividi: object
+  }
+}
+
+const CARICAMENTO = { t: 'Caricamento dati...' }
+const CONDIVIDI = { t: "Condividi l'app" }
+const NIENTE = '-'
+
+const paragraph = () => text({ type: 'p', className: 'p-remove-background', visible: false })
+
+const presentation = (name: string, lines: string, logo: string) =>
+  box({
+    className: 'content-card p-3 text-center',
+    children: {
+      txtNome: text({ type: 'h6', text: name, className: 'font-weight-bold' }),
+      txtDesc: text({ type: 'p', text: lines, style: { whiteSpace: 'pre-line' } }),
+      btnSito: button({ clear: true, size: 'small', visible: false }),
+      logo: image({ className: 'logo-on-white', src: resMap.get(logo)!, alt: name }),
+    },
+  })
+
+export class Info extends screenOf('Info', {
+  page: page({
+    children: {
+      header: topBar('Info'),
+      content: content({
+        padding: 'padding',
+        children: {
+          cntInfoLogo: box({
+            className: 'text-center info-icon',
+            children: { icoInfo: icon({ icon: 'vyk-info2', color: 'primary' }) },
+          }),
+          btnCall: button({
+            label: 'Chiama ora',
+            className: 'button-highlight',
+            block: true,
+            round: true,
+            visible: false,
+          }),
+          txtTitolo1: text({ type: 'h5', textColor: 'primary' }),
+          txtParagrafo1: paragraph(),
+          lblPhone: text({ type: 'p', visible: false }),
+          txtTitolo2: text({ type: 'h5', textColor: 'primary' }),
+          txtParagrafo2: paragraph(),
+          txtParagrafo3: paragraph(),
+          cntVerdil: presentation(
+            'LUNAVERDE',
+            'Network Delivery e Mobile\nCommerce in franchising Lunaverde',
+            'verdil-logo',
+          ),
+          cntZentaro: presentation(
+            'BUSINESS PARTNER ZENTARO INTERNATIONAL',
+            'App realizzata da Zentaro International srl',
+            'zentaro-logo',
+          ),
+        },
+      }),
+    },
+  }),
+}) {
+  private readonly actions = new Actions(this.app)
+
+  override async onLoad(): Promise<void> {
+    const { app } = this
+    const shown = this.page.content
+    const phone = app.appAttiva?.Telefono
+    shown.btnCall.visible = Boolean(phone)
+    shown.btnCall.onClick = () => call(app)
+    shown.lblPhone.visible = Boolean(phone)
+    shown.lblPhone.innerText = `Per info e prenotazioni: ${phone ?? ''}`
+    showSite(app, shown.cntVerdil.btnSito, 'productSite')
+    showSite(app, shown.cntZentaro.btnSito, 'makerSite')
+    await this.actions.run(async () => {
+      const texts = await whileWaiting(app, CARICAMENTO, () => app.appAttiva!.getAppTesto())
+      shown.txtTitolo1.innerText = texts.Titolo1 ?? ''
+      shown.txtTitolo2.innerText = texts.Titolo2 ?? ''
+      for (const name of ['Paragrafo1', 'Paragrafo2', 'Paragrafo3'] as const) {
+        const place = shown[`txt${name}`]
+        place.visible = Boolean(texts[name])
+        place.innerHTML = texts[name] ?? ''
+      }
+    })
+  }
+}
+
+const contact = (iconName: string) =>
+  item({
+    type: 'button',
+    detail: 'none',
+    wrapText: true,
+    children: { icon: icon({ icon: iconName }), label: label({}) },
+  })
+
+export class Contatti extends screenOf('Contatti', {
+  page: page({
+    children: {
+      header: topBar('Contatti'),
+      content: content({
+        children: {
+          txtTitle1: text({ type: 'h5', text: 'I nostri recapiti', textColor: 'primary', className: 'px-3' }),
+          lstContatti: list({
+            noLines: true,
+            children: {
+              itmEmail: contact('vyk-email'),
+              itmTelefono: contact('vyk-telefono'),
+              itmIndirizzo: contact('vyk-pin-mappa'),
+            },
+          }),
+        },
+      }),
+    },
+  }),
+}) {
+  override onLoad(): void {
+    const { app } = this
+    const { Email, Telefono, IndirizzoGeo } = app.appAttiva!
+    const { itmEmail, itmTelefono, itmIndirizzo } = this.page.content.lstContatti
+    const rows = [
+      [itmEmail, Email, () => app.open(`mailto:${Email ?? ''}`, '_system')],
+      [itmTelefono, Telefono, () => call(app)],
+      [itmIndirizzo, IndirizzoGeo, () => openDirections(app, IndirizzoGeo)],
+    ] as const
+    for (const [row, value, open] of rows) {
+      row.label.innerText = value || NIENTE
+      if (value) row.onClick = open
+    }
+  }
+}
+
+export class Condividi extends screenOf('Condividi', {
+  page: page({
+    children: {
+      header: topBar('Condividi'),
+      footer: footer({
+        children: {
+          cntButton: box({
+            className: 'px-3 pb-2',
+            children: {
+              btnCondividi: button({
+                label: 'Condividi',
+                className: 'button-highlight',
+                block: true,
+                round: true,
+              }),
+            },
+          }),
+        },
+      }),
+      content: content({
+        children: {
+          imgCondividi: image({ className: 'w-100', src: resMap.get('shareImgDefault')! }),
+          txtCondividi: text({ type: 'h5', text: "Condividi l'app", className: 'text-center p-3' }),
+        },
+      }),
+    },
+  }),
+}) {
+  private readonly actions = new Actions(this.app)
+  private testo = ''
+
+  override async onLoad(): Promise<void> {
+    const { app } = this
+    this.page.footer.cntButton.btnCondividi.onClick = () => this.actions.run(() => this.share())
+    await this.actions.run(async () => {
+      const texts = await whileWaiting(app, CARICAMENTO, () => app.appAttiva!.getAppTesto())
+      const picture = pictureOf(app, 'Appl', texts.ImgCondividi)
+      if (picture) this.page.content.imgCondividi.src = picture
+      this.testo = texts.Condividi ?? ''
+    })
+  }
+
+  private async share(): Promise<void> {
+    const { app } = this
+    const message = invitation(this.testo, app.appAttiva!)
+    await app.device.socialSharing.shareWithOptions({ message, chooserTitle: translatorOf(app)(CONDIVIDI) })
+  }
+}
+
+interface Stores {
+  readonly LinkPlayStore: string | null
+  /** Empty for an app that isn't there. */
+  readonly LinkAppleStore: string | null
+}
+
+export function invitation(testo: string, { LinkPlayStore, LinkAppleStore }: Stores): string {
+  const stores = [`Android:\n${LinkPlayStore || NIENTE}`]
+  if (LinkAppleStore !== '') stores.push(`Apple:\n${LinkAppleStore ?? NIENTE}`)
+  return [testo, ...stores].join('\n\n')
+}
+
+/** A blank in the number would end it for some phones. */
+async function call(session: Session): Promise<void> {
+  await session.open(`tel:${(session.appAttiva?.Telefono ?? '').replace(' ', '')}`)
+}
+
+function showSite(
+  session: Session,
+  place: Info['page']['content']['cntVerdil']['btnSito'],
+  parameter: 'productSite' | 'makerSite',
+): void {
+  const site = session.getParameter(parameter)
+  place.visible = Boolean(site)
+  place.label = `Per info visita ${site ?? ''}`
+  place.onClick = () => session.open(formatHttpUrl(site ?? ''), '_blank')
+}

@@ -1,0 +1,71 @@
+// An offer or a message of the town, as a card over whatever is open.
+
+import type { Session } from '../../../runtime'
+import { decodeHTML } from '../../library/texts'
+import { translatorOf } from '../../library/translation'
+import { loadInCorso } from '../../ZOVIR/promotions/inCorso'
+import { Notifica, NotificaLingua, VNotifica } from '../../ZOVIR/promotions/notifica'
+import { VOfferta } from '../../ZOVIR/promotions/offerta'
+import { followLink } from '../shared/followLink'
+import type { Collegamento } from '../shared/followLink'
+import { pictureOf } from '../shared/pictures'
+
+interface Card extends Collegamento {
+  readonly Titolo: string | null
+  readonly Descrizione: string | null
+  readonly Immagine: string | null
+}
+
+const VISUALIZZA = { t: 'Visualizza' }
+const CHIUDI = { t: 'Chiudi' }
+const VIEW = 1
+const LONGEST_TEXT = 100
+const SHORTENED = 40
+
+/** The latest offer that is on, once for each start of the app. */
+export async function showOffer(session: Session): Promise<void> {
+  if (session.bOffertaLetta) return
+  const offers = await loadInCorso(session, VOfferta, { Attiva: true })
+  const latest = [...offers].at(-1)
+  if (!latest || session.bOffertaLetta) return
+  session.bOffertaLetta = true
+  await showCard(session, 'Offerta', latest)
+}
+
+/** `Codice`: of the campaign. Without a text in the user's language he reads it in the town's. */
+export async function showNotifica(session: Session, Codice: string): Promise<void> {
+  const card = (await VNotifica.loadByKey(session, { Codice })) ?? (await inTownsLanguage(session, Codice))
+  if (card) await showCard(session, 'Notifica', card)
+  else session.dttobj.addWarning('', 'Notifica non trovata')
+}
+
+async function inTownsLanguage(session: Session, Codice: string): Promise<Card | null> {
+  const IDLingua = session.appAttiva?.IDLinguaDefault
+  const [campaign, [text]] = await Promise.all([
+    Notifica.loadByKey(session, { Codice }),
+    NotificaLingua.loadCollection(session, { IDNotifica: Codice, IDLingua }),
+  ])
+  if (!campaign || !text) return null
+  const { Titolo, Descrizione, Immagine } = text
+  return { Tipo: campaign.Tipo, Link: campaign.Link, Titolo, Descrizione, Immagine }
+}
+
+async function showCard(session: Session, kind: 'Offerta' | 'Notifica', card: Card): Promise<void> {
+  const translate = translatorOf(session)
+  const picture = pictureOf(session, kind, card.Immagine)
+  const text = card.Descrizione ?? ''
+  const shortened = text.length > LONGEST_TEXT ? `${text.slice(0, SHORTENED)}...` : text
+  const answer = await session.popup({
+    type: 'alert',
+    style: 'promotion-card',
+    message: [
+      picture && `<img src="${decodeHTML(picture)}" alt="">`,
+      `<h6>${decodeHTML(card.Titolo)}</h6>`,
+      shortened && `<p>${decodeHTML(shortened)}</p>`,
+    ]
+      .filter(Boolean)
+      .join(''),
+    buttons: [translate(CHIUDI), translate(VISUALIZZA)],
+  })
+  if (answer === VIEW) await followLink(session, card)
+}

@@ -1,0 +1,181 @@
+// When the town's shops deliver, and under which conditions.
+
+import {
+  box,
+  button,
+  buttons,
+  content,
+  header,
+  image,
+  item,
+  label,
+  list,
+  navBar,
+  page,
+  screenOf,
+  text,
+  title,
+} from '../../../runtime'
+import type { Collection } from '../../../runtime'
+import { formatData } from '../../library/dates'
+import { VFasceOrarie } from '../../ZOVIR/shops/fasciaOraria'
+import { AppTesto } from '../../ZOVIR/tenants/appTesto'
+import { Main } from '../navigation/main'
+import { Actions } from '../shared/actions'
+import { showLogo } from '../shared/emptyState'
+import { showMessage, whileWaiting } from '../shared/messages'
+import { listOn } from '../shared/rows'
+import { topBar } from '../shared/topBar'
+
+interface Options {
+  /** The town's texts, where the opener has them already. */
+  readonly objAppTesto?: AppTesto
+  /** With a button to close it in place of the way back. */
+  readonly modal?: boolean
+}
+
+declare module '../navigation/screens' {
+  interface Screens {
+    OrariConsegna: object
+    PrivacyCondizioni: Options
+  }
+}
+
+const CARICAMENTO = { t: 'Caricamento dati...' }
+const ATTENZIONE = { t: 'Attenzione' }
+const NON_INSERITA = { t: 'Privacy non inserita' }
+
+export class OrariConsegna extends screenOf('OrariConsegna', {
+  page: page({
+    children: {
+      header: topBar('Orari consegna'),
+      content: content({
+        children: {
+          cntDesc: box({
+            className: 'text-center p-3 quiet',
+            children: {
+              imgLogo: image({ width: 200, visible: false }),
+              txtDescPage: text({ type: 'p', text: "Queste sono le fasce orarie disponibili per l'app." }),
+              txtNegozi: text({
+                type: 'p',
+                text: 'Ogni negozio può decidere autonomamente in quali di queste consegnare.',
+              }),
+            },
+          }),
+          lstFasce: list({
+            children: {
+              tplFascia: item({
+                children: { txtDesc: label({}), txtOrario: text({ type: 'p', className: 'text-nowrap' }) },
+              }),
+            },
+          }),
+        },
+      }),
+    },
+  }),
+}) {
+  private readonly actions = new Actions(this.app)
+  private fasce!: Collection<VFasceOrarie>
+
+  override onBuild(): void {
+    this.fasce = listOn(this, VFasceOrarie, this.page.content.lstFasce.tplFascia, (fascia, row) => {
+      row.txtDesc.innerText = fascia.Descrizione ?? ''
+      row.txtOrario.innerText = [fascia.Dalle, fascia.Alle]
+        .map((time) => formatData(time!, 'HH:mm'))
+        .join(' - ')
+    })
+  }
+
+  override async onLoad(): Promise<void> {
+    const { app } = this
+    showLogo(app, this.page.content.cntDesc.imgLogo)
+    await this.actions.run(async () => {
+      const IDApp = app.appAttiva?.Codice
+      this.fasce.collection = await whileWaiting(app, CARICAMENTO, () =>
+        VFasceOrarie.loadCollection(app, { IDApp }, { orderBy: 'Dalle, Alle' }),
+      )
+    })
+  }
+}
+
+const section = (name: string, invitation: string) =>
+  box({
+    className: 'pb-3',
+    visible: false,
+    children: {
+      lblTitolo: text({ type: 'h6', text: name, className: 'font-weight-bold' }),
+      txtTesto: text({ type: 'p', className: 'p-remove-background' }),
+      lnkTesto: button({ label: invitation, clear: true, size: 'small' }),
+    },
+  })
+
+/** Sections of the page, each with the columns of its text and of the address that may stand in its place. */
+const SECTIONS = {
+  cntPrivacy: ['Privacy', 'LinkPrivacy'],
+  cntVendita: ['CondizioniVendita', 'LinkCondizioni'],
+  cntRecesso: ['Recesso', 'LinkRecesso'],
+} as const
+
+export class PrivacyCondizioni extends screenOf('PrivacyCondizioni', {
+  page: page({
+    children: {
+      header: header({
+        children: {
+          navbar: navBar({
+            backButton: true,
+            backButtonText: '<',
+            noBorderBottom: true,
+            children: {
+              title: title({ text: 'Privacy e Condizioni' }),
+              buttons: buttons({
+                visible: false,
+                children: { btnClose: button({ icon: 'close', title: 'Chiudi' }) },
+              }),
+            },
+          }),
+        },
+      }),
+      content: content({
+        padding: 'padding',
+        children: {
+          cntPrivacy: section('Privacy', 'Leggi le informazioni riguardanti la privacy'),
+          cntVendita: section('Condizioni di vendita', 'Leggi le condizioni di vendita'),
+          cntRecesso: section('Condizioni di recesso', 'Leggi le condizioni di recesso'),
+        },
+      }),
+    },
+  }),
+}) {
+  override async onLoad(options: unknown): Promise<void> {
+    const { objAppTesto, modal = false } = (options ?? {}) as Options
+    const { navbar } = this.page.header
+    navbar.backButton = !modal
+    navbar.buttons.visible = modal
+    navbar.buttons.btnClose.onClick = () => Main.pop(this.app)
+    if (objAppTesto) this.showTexts(objAppTesto)
+    else await new Actions(this.app).run(() => this.load())
+  }
+
+  private async load(): Promise<void> {
+    const { app } = this
+    const texts = await whileWaiting(app, CARICAMENTO, () =>
+      AppTesto.loadCollection(app, { IDApp: app.appAttiva?.Codice, IDLingua: app.utente?.IDLinguaApp }),
+    )
+    const [text] = texts
+    if (text) return this.showTexts(text)
+    Main.pop(app)
+    return showMessage(app, NON_INSERITA, ATTENZIONE)
+  }
+
+  private showTexts(texts: AppTesto): void {
+    for (const [name, [text, link]] of Object.entries(SECTIONS)) {
+      const section = this.page.content[name as keyof typeof SECTIONS]
+      const address = texts[link]
+      section.visible = Boolean(texts[text] || address)
+      section.txtTesto.visible = Boolean(texts[text])
+      section.txtTesto.innerHTML = texts[text] ?? ''
+      section.lnkTesto.visible = !texts[text] && Boolean(address)
+      section.lnkTesto.onClick = () => this.app.open(address ?? '', '_system')
+    }
+  }
+}
