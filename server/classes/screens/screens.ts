@@ -3,6 +3,7 @@
 import type { ViewClass } from '../../runtime'
 import { Login } from './account/login'
 import { MenuAccountEsercente, MenuAccountUtente } from './account/menus'
+import { CambiaPassword, RecuperaPassword } from './account/password'
 import { Registrazione } from './account/registration'
 import { CategorieNegozio } from './catalogue/categorieNegozio'
 import { Home } from './catalogue/home'
@@ -37,6 +38,8 @@ export const screens: readonly ViewClass[] = [
   ThankYouPage,
   Login,
   Registrazione,
+  RecuperaPassword,
+  CambiaPassword,
   MenuAccountUtente,
   MenuAccountEsercente,
   MieiOrdini,

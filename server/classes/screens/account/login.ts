@@ -76,6 +76,7 @@ export class Login extends screenOf('Login', {
     togglePassword(form.Password)
     foot.cntRegistrati.btnRegistrati.onClick = () =>
       Main.push(this.app, 'Registrazione', { fromCarrello: this.fromCarrello })
+    form.btnPwdDimenticata.onClick = () => actions.open('RecuperaPassword', { popup: true })
     form.btnAccedi.onClick = () => actions.run(() => this.signIn())
   }
 

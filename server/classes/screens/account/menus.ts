@@ -3,7 +3,7 @@
 import { box, button, content, icon, item, label, list, page, screenOf, text } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { signedOut } from '../../session/identity'
-import { vlAppID } from '../../valueLists/app'
+import { vlAppID, vlTipoLogin } from '../../valueLists/app'
 import { Utente } from '../../ZOVIR/accounts/utente'
 import { Negozio } from '../../ZOVIR/shops/negozio'
 import { NegozioLingua } from '../../ZOVIR/shops/negozioLingua'
@@ -44,6 +44,7 @@ export class MenuAccountUtente extends screenOf('MenuAccountUtente', {
               itmOrdini: entry('vyk-bag', 'I miei ordini'),
               itmCarrello: entry('vyk-carrello', 'Carrello'),
               itmFidelity: entry('vyk-portafoglio', 'Fidelity Card'),
+              itmCambiaPassword: entry('vyk-chiave', 'Modifica password'),
               itmDarkMode: entry('vyk-luna', 'Dark mode'),
               itmLogout: entry('vyk-logout', 'Logout'),
             },
@@ -54,14 +55,17 @@ export class MenuAccountUtente extends screenOf('MenuAccountUtente', {
   }),
 }) {
   override onLoad(): void {
-    const { itmOrdini, itmCarrello, itmFidelity, itmDarkMode, itmLogout } = this.page.content.list
+    const { itmOrdini, itmCarrello, itmFidelity, itmCambiaPassword, itmDarkMode, itmLogout } =
+      this.page.content.list
     const actions = new Actions(this.app)
     itmCarrello.visible = (this.app.carrello?.length ?? 0) > 0
     itmFidelity.visible = this.app.appAttiva?.FidelityAttiva === true
     itmFidelity.onClick = () => actions.open('FidelityCard')
     switchesDarkMode(this.app, itmDarkMode)
     itmOrdini.onClick = () => Main.push(this.app, 'MieiOrdini')
+    itmCambiaPassword.visible = this.app.utente?.TipoLogin !== vlTipoLogin.Facebook
     itmCarrello.onClick = () => Main.push(this.app, 'Carrello')
+    itmCambiaPassword.onClick = () => actions.open('CambiaPassword')
     itmLogout.onClick = () => actions.run(() => logout(this.app))
   }
 }
@@ -106,6 +110,7 @@ export class MenuAccountEsercente extends screenOf('MenuAccountEsercente', {
             noLines: true,
             children: {
               itmOrdini: entry('vyk-bag', 'Ordini ricevuti'),
+              itmCambiaPassword: entry('vyk-chiave', 'Modifica password'),
               itmDarkMode: entry('vyk-luna', 'Dark mode'),
               itmLogout: entry('vyk-logout', 'Logout'),
             },
@@ -120,6 +125,7 @@ export class MenuAccountEsercente extends screenOf('MenuAccountEsercente', {
     const actions = new Actions(this.app)
     boxAttivita.txtUsername.innerText = this.app.utente?.Username ?? ''
     entries.itmOrdini.onClick = () => Main.push(this.app, 'MieiOrdini')
+    entries.itmCambiaPassword.onClick = () => actions.open('CambiaPassword')
     entries.itmLogout.onClick = () => actions.run(() => logout(this.app))
     switchesDarkMode(this.app, entries.itmDarkMode)
     await actions.run(() => this.loadShop(actions))
