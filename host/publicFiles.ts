@@ -45,11 +45,10 @@ export async function sendPublicFile(
   const path = folder && filePath(folder, pathname.slice(folder.prefix.length))
   const found = path ? await stat(path).catch(() => null) : null
   if (!folder || !path || !found?.isFile()) return false
-  const {
-    ending = '',
-    encoding,
-    size,
-  }: SentForm = (await compressedForm(path, found.mtimeMs, request)) ?? { size: found.size }
+  const { sent, size, encoding } = (await compressedForm(path, found.mtimeMs, request)) ?? {
+    sent: path,
+    size: found.size,
+  }
   const tag = `"${size.toString(36)}-${Math.trunc(found.mtimeMs).toString(36)}"`
   const headers = {
     // A file keeps its name when it changes, except for those with a hash in it.
@@ -70,21 +69,20 @@ export async function sendPublicFile(
     ...(encoding && { 'content-encoding': encoding }),
   })
   if (request.method === 'HEAD') response.end()
-  else await pipeline(createReadStream(path + ending), response)
+  else await pipeline(createReadStream(sent), response)
   return true
 }
 
+/** Of a file that the build has compressed. It stands beside the original. */
+export const COMPRESSED = /\.(br|gz)$/
+
 interface SentForm {
-  /** What the name of the file beside the original adds to it. */
-  ending?: string
-  encoding?: string
+  sent: string
   size: number
+  encoding?: string
 }
 
-const ENCODINGS = [
-  { encoding: 'br', ending: '.br' },
-  { encoding: 'gzip', ending: '.gz' },
-]
+const ENCODINGS = { br: '.br', gzip: '.gz' }
 
 /** The smallest form that the build has written and the browser takes. One that is older than its file is passed over. */
 async function compressedForm(
@@ -97,10 +95,10 @@ async function compressedForm(
     .split(',')
     .filter((one) => !one.endsWith(';q=0'))
     .map((one) => one.split(';')[0])
-  for (const { encoding, ending } of ENCODINGS) {
+  for (const [encoding, ending] of Object.entries(ENCODINGS)) {
     if (!accepted.includes(encoding)) continue
     const form = await stat(path + ending).catch(() => null)
-    if (form && form.mtimeMs >= changed) return { encoding, ending, size: form.size }
+    if (form && form.mtimeMs >= changed) return { sent: path + ending, size: form.size, encoding }
   }
   return null
 }

@@ -3,11 +3,13 @@
 import { copyFile, mkdir, readdir, rename } from 'node:fs/promises'
 import { dirname, join, relative } from 'node:path'
 import { generateUID36 } from '../common/ids'
+import { COMPRESSED } from './publicFiles'
 
 /** Each file takes its place whole: other hosts may copy the same ones now, and people are reading them. */
 export async function copyResources(from: string, to: string): Promise<void> {
   for (const entry of await readdir(from, { recursive: true, withFileTypes: true })) {
-    if (!entry.isFile()) continue
+    // Another host may put a newer file beside them.
+    if (!entry.isFile() || COMPRESSED.test(entry.name)) continue
     const source = join(entry.parentPath, entry.name)
     const target = join(to, relative(from, source))
     const fresh = `${target}.${generateUID36()}`

@@ -6,6 +6,7 @@ import { build, context } from 'esbuild'
 import { readdir, rm } from 'node:fs/promises'
 import { join, relative, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { COMPRESSED } from '../host/publicFiles'
 import { createBuildRecord } from './buildRecord'
 import { compressFiles } from './compress'
 import { writeResources } from './resources'
@@ -53,7 +54,7 @@ export interface BuildSettings {
   app?: string
   /** Adds the pages that run code sent by a development server. */
   development?: boolean
-  /** Writes compressed forms beside what browsers load, which takes as long as all the rest. */
+  /** Writes compressed forms beside what browsers load, which takes longer than all the rest. */
   compressed?: boolean
   /**
    * Origins, parted by blanks, of the pages that may hold the phone's page in a frame as its native shell. Its own
@@ -140,9 +141,7 @@ async function removeOldChunks(folder: string, { outputs }: Metafile): Promise<v
   const current = new Set(Object.keys(outputs).map((path) => relative(chunks, resolve(path))))
   const files = await readdir(chunks).catch(() => [])
   await Promise.all(
-    files
-      .filter((file) => !current.has(file.replace(/\.(br|gz)$/, '')))
-      .map((file) => rm(join(chunks, file))),
+    files.filter((file) => !current.has(file.replace(COMPRESSED, ''))).map((file) => rm(join(chunks, file))),
   )
 }
 

@@ -3,17 +3,13 @@
 import { readdir, readFile, stat, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'
 import { promisify } from 'node:util'
-import { brotliCompress, constants, gzip } from 'node:zlib'
+import { brotliCompress, gzip } from 'node:zlib'
 
 /** Pictures and fonts are compressed already. */
 const KINDS = new Set(['.css', '.html', '.js', '.json', '.svg', '.wasm'])
 const LEAST_SIZE = 1000
 
-/** Level 9 takes a tenth of the time of the highest one, for a twentieth more to load. */
-const brotli = (content: Buffer): Promise<Buffer> =>
-  promisify(brotliCompress)(content, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } })
-
-const FORMS = { '.br': brotli, '.gz': promisify<Buffer, Buffer>(gzip) }
+const FORMS = { '.br': promisify<Buffer, Buffer>(brotliCompress), '.gz': promisify<Buffer, Buffer>(gzip) }
 
 export async function compressFiles(folder: string): Promise<void> {
   const files = await readdir(folder, { recursive: true, withFileTypes: true })

@@ -1,12 +1,16 @@
 // Rewards that customers get for their points.
 
-import type { ValidationReason } from '../../../runtime'
+import type { Collection, Session, ValidationReason } from '../../../runtime'
 import * as tables from '../../DBVyk/promotionTables'
+import { formatData } from '../../library/dates'
 import { translatorOf } from '../../library/translation'
 import { dataClass } from '../dataClass'
 import { languageView } from '../languageView'
 import { richiedi } from '../obbligatori'
 
+const REGOLA = {
+  t: 'Ogni @soglia € di spesa, otterrai un punto per poter scegliere uno tra i nostri fantastici premi scegliendo la consegna a domicilio!',
+}
 const PUNTI_MANCANTI = { t: 'Inserire i punti necessari per ritirare il premio' }
 
 export class Premio extends dataClass(tables.Premio) {}
@@ -18,6 +22,17 @@ export class VPremio extends languageView('ZOVIR.VPremio', tables.Premio, {
   by: 'IDPremio',
   show: ['Descrizione'],
 }) {
+  /** Those that are there today, the cheapest first. */
+  static inPalio(session: Session): Promise<Collection<VPremio>> {
+    const today = formatData(new Date(), 'YYYY-MM-DD')
+    const template = {
+      IDApp: `=${session.appAttiva?.Codice ?? ''}`,
+      DataDa: `:${today}`,
+      DataA: `${today}:`,
+    }
+    return VPremio.loadCollection(session, template, { useQBE: true, orderBy: 'Punti, Descrizione' })
+  }
+
   override onValidate(reason: ValidationReason): void {
     if (reason !== 'save' || this.deleted) return
     richiedi(this, ['Descrizione'], { t: 'Inserire una descrizione' })
@@ -25,4 +40,9 @@ export class VPremio extends languageView('ZOVIR.VPremio', tables.Premio, {
     richiedi(this, ['DataDa'], { t: 'Inizio validità premio' })
     richiedi(this, ['DataA'], { t: 'Fine validità premio' })
   }
+}
+
+/** How customers come to points. */
+export function regolaPunti(session: Session): string {
+  return translatorOf(session)(REGOLA, { soglia: session.appAttiva?.FidelitySoglia ?? 0 })
 }

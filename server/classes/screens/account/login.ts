@@ -1,6 +1,6 @@
 // Signing in, for customers and merchants.
 
-import { box, button, content, footer, header, navBar, page, screenOf, text, title } from '../../../runtime'
+import { box, button, content, footer, page, screenOf, text } from '../../../runtime'
 import { signedIn } from '../../session/identity'
 import { vlRuolo } from '../../valueLists/app'
 import { Utente } from '../../ZOVIR/accounts/utente'
@@ -8,6 +8,7 @@ import { Main } from '../navigation/main'
 import { formField, passwordField, togglePassword } from '../shared/forms'
 import { showMessage, whileWaiting } from '../shared/messages'
 import { Actions } from '../shared/actions'
+import { topBar } from '../shared/topBar'
 
 interface Options {
   /** From the checkout, to which the customer goes back. */
@@ -28,16 +29,7 @@ const IN_CORSO = { t: 'Login in corso' }
 export class Login extends screenOf('Login', {
   page: page({
     children: {
-      header: header({
-        children: {
-          navbar: navBar({
-            backButton: true,
-            backButtonText: '<',
-            noBorderBottom: true,
-            children: { title: title({ text: 'Login' }) },
-          }),
-        },
-      }),
+      header: topBar('Login'),
       footer: footer({
         children: {
           cntRegistrati: box({

@@ -23,6 +23,7 @@ import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
 import { formField, passwordField, togglePassword } from '../shared/forms'
 import { showMessage, whileWaiting } from '../shared/messages'
+import { topBar } from '../shared/topBar'
 
 declare module '../navigation/screens' {
   interface Screens {
@@ -104,16 +105,7 @@ const PASSWORDS = {
 export class CambiaPassword extends screenOf('CambiaPassword', {
   page: page({
     children: {
-      header: header({
-        children: {
-          navbar: navBar({
-            backButton: true,
-            backButtonText: '<',
-            noBorderBottom: true,
-            children: { title: title({ text: 'Cambio password' }) },
-          }),
-        },
-      }),
+      header: topBar('Cambio password'),
       footer: actionButton('Cambia password'),
       content: content({ padding: 'padding', children: PASSWORDS }),
     },

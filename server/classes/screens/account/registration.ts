@@ -1,6 +1,6 @@
 // A guest becomes a customer. What he has in his cart stays his.
 
-import { box, button, content, header, navBar, page, screenOf, text, title } from '../../../runtime'
+import { box, button, content, page, screenOf, text } from '../../../runtime'
 import { generateUID36 } from '../../../../common/ids'
 import { signedIn } from '../../session/identity'
 import { Utente } from '../../ZOVIR/accounts/utente'
@@ -8,6 +8,7 @@ import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
 import { formField, passwordField, togglePassword } from '../shared/forms'
 import { showMessage, showToast, whileWaiting } from '../shared/messages'
+import { topBar } from '../shared/topBar'
 
 interface Options {
   /** From the checkout, to which the customer goes back. */
@@ -49,16 +50,7 @@ const COLUMNS = Object.keys(FIELDS) as Column[]
 export class Registrazione extends screenOf('Registrazione', {
   page: page({
     children: {
-      header: header({
-        children: {
-          navbar: navBar({
-            backButton: true,
-            backButtonText: '<',
-            noBorderBottom: true,
-            children: { title: title({ text: 'Registrati' }) },
-          }),
-        },
-      }),
+      header: topBar('Registrati'),
       content: content({
         padding: 'padding',
         children: {

@@ -1,25 +1,13 @@
 // The kinds of shops that the town has.
 
-import {
-  box,
-  content,
-  header,
-  image,
-  item,
-  label,
-  list,
-  navBar,
-  page,
-  screenOf,
-  text,
-  title,
-} from '../../../runtime'
+import { box, content, image, item, label, list, page, screenOf, text } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { resMap } from '../../resMap'
 import { VCategoriaNegozio } from '../../ZOVIR/shops/categoriaNegozio'
 import { Appl } from '../../ZOVIR/tenants/appl'
 import { Actions } from '../shared/actions'
 import { listOn } from '../shared/rows'
+import { topBar } from '../shared/topBar'
 
 declare module '../navigation/screens' {
   interface Screens {
@@ -30,16 +18,7 @@ declare module '../navigation/screens' {
 export class CategorieNegozio extends screenOf('CategorieNegozio', {
   page: page({
     children: {
-      header: header({
-        children: {
-          navbar: navBar({
-            backButton: true,
-            backButtonText: '<',
-            noBorderBottom: true,
-            children: { title: title({ text: 'Categorie commerciali' }) },
-          }),
-        },
-      }),
+      header: topBar('Categorie commerciali'),
       content: content({
         children: {
           lstCategorie: list({

@@ -1,6 +1,6 @@
 // Shops as cards: all of them, those of one kind, or those that a search has found.
 
-import { box, buttons, content, header, navBar, page, screenOf, text, title } from '../../../runtime'
+import { box, content, page, screenOf, text } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { vlTipoConsegna } from '../../valueLists/app'
 import type { VCategoriaNegozio } from '../../ZOVIR/shops/categoriaNegozio'
@@ -8,12 +8,13 @@ import { Negozio } from '../../ZOVIR/shops/negozio'
 import type { StatoNegozio } from '../../ZOVIR/shops/negozio'
 import { Appl } from '../../ZOVIR/tenants/appl'
 import { Actions } from '../shared/actions'
-import { cartButton, openCarrello, showCart } from '../shared/cartButton'
+import { openCarrello, showCart } from '../shared/cartButton'
 import { deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
 import { whileWaiting } from '../shared/messages'
 import { showPicture } from '../shared/pictures'
 import { listOn } from '../shared/rows'
 import { searchField } from '../shared/searchField'
+import { cartBar } from '../shared/topBar'
 
 /** The kind counts before the search. */
 interface Options {
@@ -32,19 +33,7 @@ const CARICAMENTO = { t: 'Caricamento negozi in corso..' }
 export class NegoziLista extends screenOf('NegoziLista', {
   page: page({
     children: {
-      header: header({
-        children: {
-          navbar: navBar({
-            backButton: true,
-            backButtonText: '<',
-            noBorderBottom: true,
-            children: {
-              title: title({ text: 'Negozi' }),
-              buttons: buttons({ children: { cart: cartButton() } }),
-            },
-          }),
-        },
-      }),
+      header: cartBar('Negozi'),
       content: content({
         children: {
           txtDescrizioneCat: text({ type: 'p', className: 'px-3 m-0 g-color-gray-dark-v5', visible: false }),

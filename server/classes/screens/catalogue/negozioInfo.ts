@@ -1,22 +1,6 @@
 // All that a customer may want to know about a shop before he orders there.
 
-import {
-  box,
-  buttons,
-  content,
-  header,
-  icon,
-  image,
-  item,
-  label,
-  list,
-  navBar,
-  page,
-  screenOf,
-  slider,
-  text,
-  title,
-} from '../../../runtime'
+import { box, content, icon, image, item, label, list, page, screenOf, slider, text } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { formatNumToLocal } from '../../library/numbers'
 import { formatHttpUrl } from '../../library/texts'
@@ -27,12 +11,13 @@ import type { NegozioLingua } from '../../ZOVIR/shops/negozioLingua'
 import { NegozioTipoConsegna } from '../../ZOVIR/shops/negozioTipoConsegna'
 import { Scaglione, ScaglioneDistanza } from '../../ZOVIR/shops/scaglione'
 import { Actions } from '../shared/actions'
-import { cartButton, openCarrello, showCart } from '../shared/cartButton'
+import { openCarrello, showCart } from '../shared/cartButton'
 import { deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
 import { whileWaiting } from '../shared/messages'
 import { openDirections } from '../shared/outside'
 import { pictureOf } from '../shared/pictures'
 import { listOn } from '../shared/rows'
+import { cartBar } from '../shared/topBar'
 
 interface Options {
   readonly objNeg: Negozio
@@ -97,16 +82,7 @@ const tiers = (name: string) =>
 export class NegozioInfo extends screenOf('NegozioInfo', {
   page: page({
     children: {
-      header: header({
-        children: {
-          navbar: navBar({
-            backButton: true,
-            backButtonText: '<',
-            noBorderBottom: true,
-            children: { title: title({}), buttons: buttons({ children: { cart: cartButton() } }) },
-          }),
-        },
-      }),
+      header: cartBar(),
       content: content({
         children: {
           pictures: slider({

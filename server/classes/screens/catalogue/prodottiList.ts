@@ -1,20 +1,6 @@
 // The products of one category of a shop.
 
-import {
-  box,
-  button,
-  buttons,
-  content,
-  header,
-  item,
-  label,
-  list,
-  navBar,
-  page,
-  screenOf,
-  text,
-  title,
-} from '../../../runtime'
+import { box, button, content, item, label, list, page, screenOf, text } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import type { VCategoriaProdotto } from '../../ZOVIR/catalogue/categoriaProdotto'
 import { prezzoDaOpzioni } from '../../ZOVIR/catalogue/prezzoProdotto'
@@ -24,12 +10,13 @@ import { Appl } from '../../ZOVIR/tenants/appl'
 import { euro } from '../orders/parts'
 import { Actions } from '../shared/actions'
 import { putIntoCart } from '../shared/addToCart'
-import { cartButton, openCarrello, showCart } from '../shared/cartButton'
+import { openCarrello, showCart } from '../shared/cartButton'
 import { whileWaiting } from '../shared/messages'
 import { chiediInformazioni } from '../shared/outside'
 import { showPicture } from '../shared/pictures'
 import { listOn } from '../shared/rows'
 import { searchField } from '../shared/searchField'
+import { cartBar } from '../shared/topBar'
 
 interface Options {
   readonly objNeg: Negozio
@@ -50,16 +37,7 @@ const ROWS = 20
 export class ProdottiList extends screenOf('ProdottiList', {
   page: page({
     children: {
-      header: header({
-        children: {
-          navbar: navBar({
-            backButton: true,
-            backButtonText: '<',
-            noBorderBottom: true,
-            children: { title: title({}), buttons: buttons({ children: { cart: cartButton() } }) },
-          }),
-        },
-      }),
+      header: cartBar(),
       content: content({
         children: {
           lblNomeNegozio: text({ type: 'p', className: 'px-3 m-0 g-color-gray-dark-v5 font-14' }),

@@ -3,21 +3,17 @@
 import {
   box,
   button,
-  buttons,
   content,
   footer,
-  header,
   image,
   item,
   label,
   list,
-  navBar,
   page,
   plainInput,
   screenOf,
   slider,
   text,
-  title,
 } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { sameKey } from '../../../../common/ids'
@@ -30,13 +26,14 @@ import type { VProdotto } from '../../ZOVIR/catalogue/vProdotto'
 import { euro } from '../orders/parts'
 import { Actions } from '../shared/actions'
 import { putIntoCart } from '../shared/addToCart'
-import { cartButton, openCarrello, showCart } from '../shared/cartButton'
+import { openCarrello, showCart } from '../shared/cartButton'
 import { choose } from '../shared/choice'
 import { showMessage, whileWaiting } from '../shared/messages'
 import { chiediInformazioni } from '../shared/outside'
 import { pictureOf } from '../shared/pictures'
 import { quantityButtons } from '../shared/quantity'
 import { listOn } from '../shared/rows'
+import { cartBar } from '../shared/topBar'
 
 interface Options {
   readonly objPro: VProdotto
@@ -60,16 +57,7 @@ const slide = () => image({ className: 'product-slide', alt: '', visible: false 
 export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
   page: page({
     children: {
-      header: header({
-        children: {
-          navbar: navBar({
-            backButton: true,
-            backButtonText: '<',
-            noBorderBottom: true,
-            children: { title: title({}), buttons: buttons({ children: { cart: cartButton() } }) },
-          }),
-        },
-      }),
+      header: cartBar(),
       footer: footer({
         children: {
           container: box({

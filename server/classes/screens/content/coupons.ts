@@ -9,8 +9,8 @@ import { VCoupon } from '../../ZOVIR/promotions/coupon'
 import { Negozio } from '../../ZOVIR/shops/negozio'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
-import { emptyState, showEmpty } from '../shared/emptyState'
-import { showToast, whileWaiting } from '../shared/messages'
+import { emptyState, fillList } from '../shared/emptyState'
+import { showToast } from '../shared/messages'
 import { listOn } from '../shared/rows'
 import { topBar } from '../shared/topBar'
 
@@ -100,11 +100,8 @@ export class CouponLista extends screenOf('CouponLista', {
   }
 
   override async onLoad(): Promise<void> {
-    await this.actions.run(async () => {
-      const found = await whileWaiting(this.app, CARICAMENTO, () => VCoupon.getMyCoupon(this.app))
-      this.coupon.collection = found
-      showEmpty(this.app, this.page.content.cntNoCoupon, found.length === 0)
-    })
+    const list = { rows: this.coupon, empty: this.page.content.cntNoCoupon, waiting: CARICAMENTO }
+    await this.actions.run(() => fillList(this.app, list, () => VCoupon.getMyCoupon(this.app)))
   }
 
   private async use({ CodeCoupon, IDNegozio }: VCoupon): Promise<void> {

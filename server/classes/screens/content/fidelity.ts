@@ -4,12 +4,11 @@ import { box, button, content, image, item, label, list, page, screenOf, text } 
 import type { Collection } from '../../../runtime'
 import { formatData } from '../../library/dates'
 import { formatNumToLocal } from '../../library/numbers'
-import { translatorOf } from '../../library/translation'
 import { Utente } from '../../ZOVIR/accounts/utente'
 import { PuntoOrdine } from '../../ZOVIR/orders/puntoOrdine'
-import { VPremio } from '../../ZOVIR/promotions/premio'
+import { regolaPunti, VPremio } from '../../ZOVIR/promotions/premio'
 import { Actions } from '../shared/actions'
-import { emptyState, showEmpty, showLogo } from '../shared/emptyState'
+import { emptyState, fillList, showLogo } from '../shared/emptyState'
 import { whileWaiting } from '../shared/messages'
 import { showPicture } from '../shared/pictures'
 import { listOn } from '../shared/rows'
@@ -24,9 +23,6 @@ declare module '../navigation/screens' {
 
 const CARICAMENTO = { t: 'Caricamento dati...' }
 const CARICAMENTO_STORICO = { t: 'Caricamento storico in corso..' }
-const REGOLA = {
-  t: 'Ogni @soglia € di spesa, otterrai un punto per poter scegliere uno tra i nostri fantastici premi scegliendo la consegna a domicilio!',
-}
 
 export class FidelityCard extends screenOf('FidelityCard', {
   page: page({
@@ -92,28 +88,15 @@ export class FidelityCard extends screenOf('FidelityCard', {
     const { app } = this
     const { cntDesc, txtNoData } = this.page.content
     showLogo(app, cntDesc.imgLogo)
-    cntDesc.txtDescFidelity.innerText = translatorOf(app)(REGOLA, {
-      soglia: app.appAttiva?.FidelitySoglia ?? 0,
-    })
+    cntDesc.txtDescFidelity.innerText = regolaPunti(app)
     await this.actions.run(() =>
       whileWaiting(app, CARICAMENTO, async () => {
-        const [saldo, premi] = await Promise.all([Utente.getSaldoPunti(app), this.loadPremi()])
+        const [saldo, premi] = await Promise.all([Utente.getSaldoPunti(app), VPremio.inPalio(app)])
         cntDesc.txtSaldoPunti.innerText = `${saldo} punti`
         this.premi.collection = premi
         txtNoData.visible = premi.length === 0
       }),
     )
-  }
-
-  /** Those that are there today. */
-  private loadPremi(): Promise<Collection<VPremio>> {
-    const today = formatData(new Date(), 'YYYY-MM-DD')
-    const template = {
-      IDApp: `=${this.app.appAttiva?.Codice ?? ''}`,
-      DataDa: `:${today}`,
-      DataA: `${today}:`,
-    }
-    return VPremio.loadCollection(this.app, template, { useQBE: true, orderBy: 'Punti, Descrizione' })
   }
 }
 
@@ -171,13 +154,10 @@ export class StoricoPunti extends screenOf('StoricoPunti', {
 
   override async onLoad(): Promise<void> {
     const { app } = this
-    await this.actions.run(async () => {
-      const mine = { IDUtente: app.utente?.Codice }
-      const found = await whileWaiting(app, CARICAMENTO_STORICO, () =>
-        PuntoOrdine.loadCollection(app, mine, { orderBy: 'DataOrdine desc' }),
-      )
-      this.punti.collection = found
-      showEmpty(app, this.page.content.cntNoOrdini, found.length === 0)
-    })
+    const mine = { IDUtente: app.utente?.Codice }
+    const list = { rows: this.punti, empty: this.page.content.cntNoOrdini, waiting: CARICAMENTO_STORICO }
+    await this.actions.run(() =>
+      fillList(app, list, () => PuntoOrdine.loadCollection(app, mine, { orderBy: 'DataOrdine desc' })),
+    )
   }
 }

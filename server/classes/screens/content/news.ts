@@ -5,9 +5,8 @@ import type { Collection } from '../../../runtime'
 import { loadInCorso } from '../../ZOVIR/promotions/inCorso'
 import { VNews } from '../../ZOVIR/promotions/news'
 import { Actions } from '../shared/actions'
-import { emptyState, showEmpty } from '../shared/emptyState'
+import { emptyState, fillList } from '../shared/emptyState'
 import { followLink, leadsSomewhere } from '../shared/followLink'
-import { whileWaiting } from '../shared/messages'
 import { showPicture } from '../shared/pictures'
 import { listOn } from '../shared/rows'
 import { topBar } from '../shared/topBar'
@@ -60,11 +59,8 @@ export class NewsLista extends screenOf('NewsLista', {
   }
 
   override async onLoad(): Promise<void> {
-    await this.actions.run(async () => {
-      const found = await whileWaiting(this.app, CARICAMENTO, () => loadInCorso(this.app, VNews))
-      this.news.collection = found
-      showEmpty(this.app, this.page.content.cntNoNews, found.length === 0)
-    })
+    const list = { rows: this.news, empty: this.page.content.cntNoNews, waiting: CARICAMENTO }
+    await this.actions.run(() => fillList(this.app, list, () => loadInCorso(this.app, VNews)))
   }
 }
 

@@ -6,8 +6,7 @@ import { formatData } from '../../library/dates'
 import { loadInCorso } from '../../ZOVIR/promotions/inCorso'
 import { VOfferta } from '../../ZOVIR/promotions/offerta'
 import { Actions } from '../shared/actions'
-import { emptyState, showEmpty } from '../shared/emptyState'
-import { whileWaiting } from '../shared/messages'
+import { emptyState, fillList } from '../shared/emptyState'
 import { showPicture } from '../shared/pictures'
 import { listOn } from '../shared/rows'
 import { topBar } from '../shared/topBar'
@@ -64,10 +63,7 @@ export class OfferteLista extends screenOf('OfferteLista', {
   }
 
   override async onLoad(): Promise<void> {
-    await this.actions.run(async () => {
-      const found = await whileWaiting(this.app, CARICAMENTO, () => loadInCorso(this.app, VOfferta))
-      this.offerte.collection = found
-      showEmpty(this.app, this.page.content.cntNoOfferte, found.length === 0)
-    })
+    const list = { rows: this.offerte, empty: this.page.content.cntNoOfferte, waiting: CARICAMENTO }
+    await this.actions.run(() => fillList(this.app, list, () => loadInCorso(this.app, VOfferta)))
   }
 }

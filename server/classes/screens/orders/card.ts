@@ -1,23 +1,12 @@
 // Takes a new card. The card service draws the fields, so that no number ever passes through the app.
 
-import {
-  button,
-  cardInput,
-  content,
-  header,
-  item,
-  label,
-  navBar,
-  page,
-  screenOf,
-  text,
-  title,
-} from '../../../runtime'
+import { button, cardInput, content, item, label, page, screenOf, text } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { Utente } from '../../ZOVIR/accounts/utente'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
 import { showMessage, whileWaiting } from '../shared/messages'
+import { topBar } from '../shared/topBar'
 
 declare module '../navigation/screens' {
   interface Screens {
@@ -37,16 +26,7 @@ const RIFIUTATA = { t: 'Non è stato possibile registrare la carta' }
 export class CartaDiCredito extends screenOf('CartaDiCredito', {
   page: page({
     children: {
-      header: header({
-        children: {
-          navbar: navBar({
-            backButton: true,
-            backButtonText: '<',
-            noBorderBottom: true,
-            children: { title: title({ text: 'Carta di credito' }) },
-          }),
-        },
-      }),
+      header: topBar('Carta di credito'),
       content: content({
         padding: 'padding',
         children: {

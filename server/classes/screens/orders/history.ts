@@ -1,19 +1,6 @@
 // The orders of a customer, or those that a merchant's shop has received.
 
-import {
-  box,
-  content,
-  header,
-  icon,
-  item,
-  label,
-  list,
-  navBar,
-  page,
-  screenOf,
-  text,
-  title,
-} from '../../../runtime'
+import { box, content, icon, item, label, list, page, screenOf, text } from '../../../runtime'
 import { Collection } from '../../../do/collection'
 import { formatData } from '../../library/dates'
 import { vlStatoOrdine } from '../../valueLists/app'
@@ -21,6 +8,7 @@ import { Ordine } from '../../ZOVIR/orders/ordine'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
 import { whileWaiting } from '../shared/messages'
+import { topBar } from '../shared/topBar'
 import { euro } from './parts'
 
 declare module '../navigation/screens' {
@@ -41,16 +29,7 @@ const RESERVATIONS: ReadonlySet<string | null> = new Set<string>([
 export class MieiOrdini extends screenOf('MieiOrdini', {
   page: page({
     children: {
-      header: header({
-        children: {
-          navbar: navBar({
-            backButton: true,
-            backButtonText: '<',
-            noBorderBottom: true,
-            children: { title: title({ text: 'I miei ordini' }) },
-          }),
-        },
-      }),
+      header: topBar('I miei ordini'),
       content: content({
         children: {
           lstOrdini: list({

@@ -1,7 +1,9 @@
 // What a list shows when there is nothing in it: the town's logo, and what will stand there one day.
 
+import type { TranslatableText } from '../../../../common/texts'
 import { box, image, text } from '../../../runtime'
-import type { Design, Session } from '../../../runtime'
+import type { Collection, Design, Document, Session } from '../../../runtime'
+import { whileWaiting } from './messages'
 import { pictureOf } from './pictures'
 
 export const emptyState = (words: string) =>
@@ -16,9 +18,22 @@ export const emptyState = (words: string) =>
 
 type EmptyState = ReturnType<typeof emptyState> extends Design<infer State> ? State : never
 
-export function showEmpty(session: Session, shown: EmptyState, isEmpty: boolean): void {
-  showLogo(session, shown.imgLogo)
-  shown.visible = isEmpty
+interface FilledList<D extends Document> {
+  readonly rows: Collection<D>
+  readonly empty: EmptyState
+  readonly waiting: TranslatableText
+}
+
+/** Shows what is found, or that there is nothing. */
+export async function fillList<D extends Document>(
+  session: Session,
+  { rows, empty, waiting }: FilledList<D>,
+  find: () => Promise<Collection<D>>,
+): Promise<void> {
+  const found = await whileWaiting(session, waiting, find)
+  rows.collection = found
+  showLogo(session, empty.imgLogo)
+  empty.visible = found.length === 0
 }
 
 /** The town's logo, if it has one. */

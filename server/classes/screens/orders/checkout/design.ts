@@ -1,36 +1,14 @@
 // What the checkout looks like.
 
-import {
-  box,
-  button,
-  cardHandler,
-  content,
-  footer,
-  header,
-  item,
-  label,
-  list,
-  navBar,
-  page,
-  text,
-  title,
-} from '../../../../runtime'
+import { box, button, cardHandler, content, footer, item, label, list, page, text } from '../../../../runtime'
 import { amounts, band, detailRow } from '../parts'
 import { extras } from './extras'
+import { topBar } from '../../shared/topBar'
 
 export const design = {
   page: page({
     children: {
-      header: header({
-        children: {
-          navbar: navBar({
-            backButton: true,
-            backButtonText: '<',
-            noBorderBottom: true,
-            children: { title: title({ text: 'Carrello' }) },
-          }),
-        },
-      }),
+      header: topBar('Carrello'),
       footer: footer({
         children: {
           container: box({

@@ -3,12 +3,10 @@
 import { box, button, Collection, input, item, text } from '../../../../runtime'
 import type { Session, View } from '../../../../runtime'
 import { isReservation } from '../../../session/cart'
-import { isBetWeen } from '../../../library/dates'
-import { translatorOf } from '../../../library/translation'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import { Utente } from '../../../ZOVIR/accounts/utente'
 import { DatiOrdine } from '../../../ZOVIR/orders/datiOrdine'
-import { VPremio } from '../../../ZOVIR/promotions/premio'
+import { regolaPunti, VPremio } from '../../../ZOVIR/promotions/premio'
 import type { Actions } from '../../shared/actions'
 import { choose } from '../../shared/choice'
 import { formField, switchRow } from '../../shared/forms'
@@ -24,9 +22,6 @@ const PER_FATTORINI =
 const PER_NEGOZIO = 'Non hai trovato qualche prodotto?<br>Richiedilo qui.'
 const PREFERENZE = 'Indica ulteriori preferenze.'
 const DUBBI = 'Per qualsiasi dubbio o informazione scrivi qui.'
-const SOGLIA = {
-  t: 'Ogni @soglia € di spesa, otterrai un punto per poter scegliere uno tra i nostri fantastici premi scegliendo la consegna a domicilio!',
-}
 const PREMI = { t: 'Premi disponibili' }
 const NESSUN_PREMIO = { t: 'Nessun premio disponibile' }
 
@@ -177,15 +172,15 @@ export class Extras {
   /** Rewards come with a delivery at home; the customer sees his points with the others too. */
   async showPremi(): Promise<void> {
     const { session, record } = this
-    const { FidelityAttiva, FidelitySoglia, Codice: IDApp } = session.appAttiva!
-    if (!FidelityAttiva || isReservation(session)) return
+    if (!session.appAttiva?.FidelityAttiva || isReservation(session)) return
     const { Premio } = this.shown
     const saldo = session.utente?.Codice ? await Utente.getSaldoPunti(session) : 0
     Premio.visible = true
     Premio.saldo.txtSaldoPunti.innerText = `${saldo} punti`
-    Premio.txtSogliaSpesa.innerText = translatorOf(session)(SOGLIA, { soglia: FidelitySoglia ?? 0 })
+    Premio.txtSogliaSpesa.innerText = regolaPunti(session)
     const isDomicilio = record.TipoConsegna === vlTipoConsegna.Domicilio
-    this.premi = isDomicilio ? await loadPremi(session, IDApp, saldo) : []
+    const premi = isDomicilio ? await VPremio.inPalio(session) : []
+    this.premi = [...premi].filter(({ Punti }) => (Punti ?? 0) <= saldo)
     Premio.itmScegliPremio.visible = this.premi.length > 0
     if (!isDomicilio) this.usePremio(null)
   }
@@ -268,19 +263,4 @@ export class Extras {
 /** "Pizza - 10 punti" */
 function describe({ Descrizione, Punti }: VPremio): string {
   return `${Descrizione ?? ''} - ${Punti ?? 0} punti`
-}
-
-/** Those that the points are enough for, the cheapest first. */
-async function loadPremi(session: Session, IDApp: string | null, saldo: number): Promise<VPremio[]> {
-  const premi = await VPremio.loadCollection(session, { IDApp })
-  return [...premi]
-    .filter(({ Punti, DataDa, DataA }) => (Punti ?? 0) <= saldo && isOffered(DataDa, DataA))
-    .toSorted(
-      (a, b) =>
-        (a.Punti ?? 0) - (b.Punti ?? 0) || (a.Descrizione ?? '').localeCompare(b.Descrizione ?? '', 'it'),
-    )
-}
-
-function isOffered(from: Date | null, to: Date | null): boolean {
-  return from !== null && to !== null && isBetWeen(Date.now(), from, to)
 }
