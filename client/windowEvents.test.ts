@@ -136,7 +136,8 @@ test('a tap that ends a scroll is no click', async () => {
 
 test('a burst of resizes is one report; the way back goes to the session', async () => {
   const page = await openRendererPage(browser)
-  await page.clock.install()
+  await page.clock.install({ time: 0 })
+  await page.clock.pauseAt(1000)
   const events = await page.evaluate(async () => {
     const { sent, run } = kit.startClient()
     sent.length = 0
