@@ -74,7 +74,9 @@ export function showAlert(
   showBox(client, overlay, box)
   keepInside(box, node)
   const wanted = closers.find(({ hasFocus }) => hasFocus)?.node
-  const first = form.start() ?? wanted ?? closers.at(-1)?.node
+  // Without keys nobody needs a button that is marked; the box itself has the focus.
+  const usual = client.mainFrame.device.isMobile ? undefined : closers.at(-1)?.node
+  const first = form.start() ?? wanted ?? usual
   first?.focus({ preventScroll: true })
 }
 

@@ -120,6 +120,10 @@ export class MenuAccountEsercente extends screenOf('MenuAccountEsercente', {
     },
   }),
 }) {
+  private shop: Negozio | undefined
+  /** In the merchant's language, if there are any. */
+  private texts: NegozioLingua | null = null
+
   override async onLoad(): Promise<void> {
     const { boxAttivita, list: entries } = this.page.content
     const actions = new Actions(this.app)
@@ -128,10 +132,12 @@ export class MenuAccountEsercente extends screenOf('MenuAccountEsercente', {
     entries.itmCambiaPassword.onClick = () => actions.open('CambiaPassword')
     entries.itmLogout.onClick = () => actions.run(() => logout(this.app))
     switchesDarkMode(this.app, entries.itmDarkMode)
-    await actions.run(() => this.loadShop(actions))
+    boxAttivita.btnInfo.onClick = () =>
+      this.shop && actions.open('NegozioInfo', { objNeg: this.shop, objLin: this.texts })
+    await actions.run(() => this.loadShop())
   }
 
-  private async loadShop(actions: Actions): Promise<void> {
+  private async loadShop(): Promise<void> {
     const { app } = this
     const { boxAttivita, cntInfo } = this.page.content
     const Codice = app.esercente?.IDNegozio
@@ -141,16 +147,17 @@ export class MenuAccountEsercente extends screenOf('MenuAccountEsercente', {
     ])
     if (!shop) return
     const inLanguage = [...texts].find(({ IDLingua }) => IDLingua === app.utente?.IDLinguaApp)
-    const objLin = inLanguage ?? [...texts][0] ?? null
+    const shown = inLanguage ?? [...texts][0] ?? null
+    this.shop = shop
+    this.texts = shown
     showPicture(boxAttivita, app, 'Negozio', shop.Immagine1)
     boxAttivita.lblNomeAttivita.innerText = shop.Nome ?? ''
     boxAttivita.btnInfo.visible = true
-    boxAttivita.btnInfo.onClick = () => actions.open('NegozioInfo', { objNeg: shop, objLin })
     for (const name of ['OrariApertura', 'OrariConsegna'] as const) {
-      cntInfo[name].visible = Boolean(objLin?.[name])
-      cntInfo[name].label.hours.innerText = objLin?.[name] ?? ''
+      cntInfo[name].visible = Boolean(shown?.[name])
+      cntInfo[name].label.hours.innerText = shown?.[name] ?? ''
     }
-    cntInfo.visible = Boolean(objLin?.OrariApertura || objLin?.OrariConsegna)
+    cntInfo.visible = Boolean(shown?.OrariApertura || shown?.OrariConsegna)
   }
 }
 

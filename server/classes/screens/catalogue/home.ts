@@ -53,16 +53,13 @@ export class Home extends screenOf('Home', {
             noBorderBottom: true,
             className: 'bg-transparent custom-nav',
             children: {
-              logo: image({
-                src: resMap.get('logo-white')!,
-                alt: 'Logo',
-                style: { maxWidth: '200px', maxHeight: '50px' },
-              }),
+              logo: box({ className: 'town-logo' }),
               buttons: buttons({
                 children: { btnUtente: button({ icon: 'vyk-user', title: 'Account' }) },
               }),
             },
           }),
+          cntSearchbar: searchField('Cerca prodotti'),
         },
       }),
       footer: footer({
@@ -85,7 +82,6 @@ export class Home extends screenOf('Home', {
       }),
       content: content({
         children: {
-          cntSearchbar: searchField('Cerca prodotti'),
           Categorie: box({
             className: 'slider-categorie',
             children: {
@@ -104,10 +100,16 @@ export class Home extends screenOf('Home', {
                 className: 'd-flex justify-content-between align-items-center px-3',
                 children: {
                   lblAttivitaEvidenza: text({ type: 'h6', text: 'Attività in evidenza' }),
-                  btnVediTutti: button({ label: 'Vedi tutto', size: 'small', clear: true }),
+                  btnVediTutti: button({
+                    label: 'Vedi tutto',
+                    size: 'small',
+                    clear: true,
+                    className: 'mr-n3',
+                  }),
                 },
               }),
               grid: grid({
+                className: 'shop-tiles',
                 children: {
                   row: row({
                     children: {
@@ -138,8 +140,9 @@ export class Home extends screenOf('Home', {
 
   override onBuild(): void {
     const { app, actions } = this
-    const { navbar } = this.page.header
-    const { cntSearchbar, Categorie, Attivita } = this.page.content
+    const { navbar, cntSearchbar } = this.page.header
+    const { Categorie, Attivita } = this.page.content
+    showPicture(navbar.logo, app, 'Appl', app.appAttiva?.Logo)
     navbar.onMenuButton = () => Main.showMenu(app)
     navbar.buttons.btnUtente.onClick = () => Main.openAccount(app)
     cntSearchbar.field.onChange = () => this.search()
@@ -208,7 +211,7 @@ export class Home extends screenOf('Home', {
   }
 
   private async search(): Promise<void> {
-    const { field } = this.page.content.cntSearchbar
+    const { field } = this.page.header.cntSearchbar
     const strSearch = String(field.value ?? '').trim()
     if (!strSearch) return
     field.value = ''

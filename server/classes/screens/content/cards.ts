@@ -18,7 +18,7 @@ interface Card extends Collegamento {
 
 const VISUALIZZA = { t: 'Visualizza' }
 const CHIUDI = { t: 'Chiudi' }
-const VIEW = 1
+const VIEW = 0
 const LONGEST_TEXT = 100
 const SHORTENED = 40
 
@@ -65,7 +65,7 @@ async function showCard(session: Session, kind: 'Offerta' | 'Notifica', card: Ca
     ]
       .filter(Boolean)
       .join(''),
-    buttons: [translate(CHIUDI), translate(VISUALIZZA)],
+    buttons: [translate(VISUALIZZA), translate(CHIUDI)],
   })
   if (answer === VIEW) await followLink(session, card)
 }

@@ -110,11 +110,11 @@ const section = (name: string, invitation: string) =>
   })
 
 /** Sections of the page, each with the columns of its text and of the address that may stand in its place. */
-const SECTIONS = {
-  cntPrivacy: ['Privacy', 'LinkPrivacy'],
-  cntVendita: ['CondizioniVendita', 'LinkCondizioni'],
-  cntRecesso: ['Recesso', 'LinkRecesso'],
-} as const
+const SECTIONS = [
+  ['cntPrivacy', 'Privacy', 'LinkPrivacy'],
+  ['cntVendita', 'CondizioniVendita', 'LinkCondizioni'],
+  ['cntRecesso', 'Recesso', 'LinkRecesso'],
+] as const
 
 export class PrivacyCondizioni extends screenOf('PrivacyCondizioni', {
   page: page({
@@ -146,12 +146,16 @@ export class PrivacyCondizioni extends screenOf('PrivacyCondizioni', {
     },
   }),
 }) {
+  private texts: AppTesto | undefined
+
   override async onLoad(options: unknown): Promise<void> {
     const { objAppTesto, modal = false } = (options ?? {}) as Options
     const { navbar } = this.page.header
     navbar.backButton = !modal
     navbar.buttons.visible = modal
     navbar.buttons.btnClose.onClick = () => Main.pop(this.app)
+    for (const [name, , link] of SECTIONS)
+      this.page.content[name].lnkTesto.onClick = () => this.app.open(this.texts?.[link] ?? '', '_system')
     if (objAppTesto) this.showTexts(objAppTesto)
     else await new Actions(this.app).run(() => this.load())
   }
@@ -168,14 +172,14 @@ export class PrivacyCondizioni extends screenOf('PrivacyCondizioni', {
   }
 
   private showTexts(texts: AppTesto): void {
-    for (const [name, [text, link]] of Object.entries(SECTIONS)) {
-      const section = this.page.content[name as keyof typeof SECTIONS]
+    this.texts = texts
+    for (const [name, text, link] of SECTIONS) {
+      const section = this.page.content[name]
       const address = texts[link]
       section.visible = Boolean(texts[text] || address)
       section.txtTesto.visible = Boolean(texts[text])
       section.txtTesto.innerHTML = texts[text] ?? ''
       section.lnkTesto.visible = !texts[text] && Boolean(address)
-      section.lnkTesto.onClick = () => this.app.open(address ?? '', '_system')
     }
   }
 }

@@ -49,7 +49,10 @@ export class Main extends screenOf(
               className: 'bg-transparent',
               children: {
                 menutitle: title({ visible: false }),
-                cntLogo: box({ children: { image: image({ src: resMap.get('logo-white')!, width: 200 }) } }),
+                cntLogo: box({
+                  className: 'menu-logo',
+                  children: { image: image({ src: resMap.get('logo-white')! }) },
+                }),
               },
             }),
             menucontent: content({
