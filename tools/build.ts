@@ -7,17 +7,29 @@ import { readdir, rm } from 'node:fs/promises'
 import { join, relative, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { COMPRESSED } from '../host/publicFiles'
+import { resMap } from '../server/classes/resMap'
 import { createBuildRecord } from './buildRecord'
 import { compressFiles } from './compress'
+import { addPreloads } from './preloads'
 import { writeResources } from './resources'
 import { sheets } from './sheets'
+import { timeZones } from './timeZones'
 import { writeWidgetSheets } from './widgetSheets'
+
+const DEFAULT_APP = 'server/classes'
 
 /** What the pages load, by its path under dist/public/. Each page is a script and the HTML file beside it. */
 const PAGES = {
   'client/offlineLocal': 'client/page/offlineLocal.ts',
   'client/index': 'client/page/index.ts',
 }
+
+/** What the first screen is written with, relative to the page. */
+const FIRST_FONTS = [
+  ...[400, 600, 700].map((weight) => `../resources/montserrat-latin-${weight}-normal.woff2`),
+  resMap.get('icomoon-woff')!,
+  'ionic/ionicons.woff2',
+]
 
 const DEVELOPMENT_PAGES = {
   'client/development': 'client/page/development.ts',
@@ -66,9 +78,23 @@ export interface BuildSettings {
 export async function buildAll(settings: BuildSettings = {}): Promise<void> {
   const [pages, cloud] = bundles(settings)
   const [{ metafile }] = await Promise.all([build({ ...pages, metafile: true }), build(cloud)])
-  await removeOldChunks(publicFolder(settings), metafile)
+  await Promise.all([removeOldChunks(publicFolder(settings), metafile), addPhonePreloads(settings, metafile)])
   await Promise.all([writeResources(publicFolder(settings)), writeWidgetSheets(publicFolder(settings))])
   if (settings.compressed) await compressFiles(publicFolder(settings))
+}
+
+function addPhonePreloads(settings: BuildSettings, metafile: Metafile): Promise<void> {
+  const page = 'client/offlineLocal'
+  const { app = DEFAULT_APP } = settings
+  return addPreloads(
+    join(publicFolder(settings), `${page}.html`),
+    {
+      scripts: [PAGES[page], ...Object.values(classScripts(app))],
+      reads: ['configuration.json', 'svgdefs.svg'],
+      fonts: FIRST_FONTS,
+    },
+    metafile,
+  )
 }
 
 export function publicFolder({ folder = 'dist' }: BuildSettings): string {
@@ -76,7 +102,7 @@ export function publicFolder({ folder = 'dist' }: BuildSettings): string {
 }
 
 function bundles(settings: BuildSettings): [pages: BuildOptions, cloud: BuildOptions] {
-  const { folder = 'dist', app = 'server/classes', development = false, shellOrigins = '' } = settings
+  const { folder = 'dist', app = DEFAULT_APP, development = false, shellOrigins = '' } = settings
   const shared: BuildOptions = {
     bundle: true,
     format: 'esm',
@@ -106,6 +132,7 @@ function bundles(settings: BuildSettings): [pages: BuildOptions, cloud: BuildOpt
     chunkNames: `${CHUNKS}/[name]-[hash]`,
     assetNames: 'client/assets/[name]-[hash]',
     platform: 'browser',
+    plugins: [sheets, timeZones],
     loader: { '.html': 'copy', '.svg': 'file', '.wasm': 'file', '.woff': 'file', '.woff2': 'file' },
     define: {
       ...shared.define,

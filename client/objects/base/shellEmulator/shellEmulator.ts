@@ -4,14 +4,16 @@ import type { ClientCommand } from '../../../../common/protocol'
 import type { Client } from '../../../client'
 import type { Shell, ShellMessage } from '../shell'
 import { PluginRequest } from './pluginRequest'
+import { Keyboard } from './plugins/keyboard'
+import { Lscookies } from './plugins/lscookies'
 
 type PluginClass = new (emulator: ShellEmulator) => object
 
-/** The plugins by name. Each is a script of its own that is loaded when it is first called. */
+/** The plugins by name. One that no start needs is a script of its own, loaded when it is first called. */
 const PLUGINS: ReadonlyMap<string, () => Promise<PluginClass>> = new Map<string, () => Promise<PluginClass>>([
-  ['keyboard', async () => (await import('./plugins/keyboard')).Keyboard],
+  ['keyboard', async () => Keyboard],
   ['socialSharing', async () => (await import('./plugins/socialSharing')).SocialSharing],
-  ['lscookies', async () => (await import('./plugins/lscookies')).Lscookies],
+  ['lscookies', async () => Lscookies],
 ])
 
 /** A loss of focus that is shorter reports nothing. */

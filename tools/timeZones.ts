@@ -1,0 +1,27 @@
+// Gives the phone's page a date library with few time zones. The app's dates have the zone of the town, which comes
+// whole; the others, which only tell what the device says of itself, know the years around this one.
+
+import type { Plugin } from 'esbuild'
+import { createRequire } from 'node:module'
+import { dirname } from 'node:path'
+import { TOWN_TIME_ZONE } from '../server/classes/library/dates'
+
+const NAME = 'moment-timezone'
+
+export const timeZones: Plugin = {
+  name: 'time zones',
+  setup(bundle) {
+    bundle.onResolve({ filter: /^moment-timezone$/ }, () => ({ path: NAME, namespace: NAME }))
+    bundle.onLoad({ filter: /.*/, namespace: NAME }, () => {
+      const require = createRequire(import.meta.url)
+      const { zones } = require(`${NAME}/data/packed/latest.json`) as { zones: string[] }
+      const town = zones.find((zone) => zone.startsWith(`${TOWN_TIME_ZONE}|`))
+      return {
+        contents: `import moment from '${NAME}/builds/moment-timezone-with-data-10-year-range'
+moment.tz.add(${JSON.stringify(town)})
+export default moment`,
+        resolveDir: dirname(require.resolve(`${NAME}/package.json`)),
+      }
+    })
+  },
+}
