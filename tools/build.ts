@@ -89,7 +89,8 @@ function addPhonePreloads(settings: BuildSettings, metafile: Metafile): Promise<
   return addPreloads(
     join(publicFolder(settings), `${page}.html`),
     {
-      scripts: [PAGES[page], ...Object.values(classScripts(app))],
+      script: PAGES[page],
+      laterScripts: Object.values(classScripts(app)),
       reads: ['configuration.json', 'svgdefs.svg'],
       fonts: FIRST_FONTS,
     },

@@ -6,8 +6,10 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { dirname, relative, resolve } from 'node:path'
 
 export interface Preloads {
-  /** The page's own script and those that it imports later, as their sources are called. */
-  scripts: readonly string[]
+  /** The source of the page's own script. */
+  script: string
+  /** Sources of the scripts that it imports later, under addresses that end as its own does. */
+  laterScripts: readonly string[]
   /** Files that the page reads by itself, relative to it. */
   reads: readonly string[]
   fonts: readonly string[]
@@ -16,26 +18,38 @@ export interface Preloads {
 /** `page`: the built HTML file. */
 export async function addPreloads(page: string, preloads: Preloads, { outputs }: Metafile): Promise<void> {
   const address = (path: string): string => relative(dirname(page), resolve(path))
-  const scripts = new Set<string>()
-  const add = (path: string): void => {
-    if (scripts.has(path)) return
-    scripts.add(path)
-    for (const { path: imported, kind } of outputs[path]?.imports ?? [])
-      if (kind === 'import-statement') add(imported)
+  const chunks = new Set<string>()
+  const addImports = (script: string): void => {
+    for (const { path, kind } of outputs[script]?.imports ?? []) {
+      if (kind !== 'import-statement' || chunks.has(path)) continue
+      chunks.add(path)
+      addImports(path)
+    }
   }
-  for (const source of preloads.scripts) {
+  const built = (source: string): string => {
     const found = Object.entries(outputs).find(([, { entryPoint }]) => entryPoint === source)
     if (!found) throw new Error(`No script is built from ${source}`)
-    add(found[0])
+    return found[0]
   }
+  const later = preloads.laterScripts.map(built)
+  for (const script of [built(preloads.script), ...later]) addImports(script)
   const links = [
-    ...[...scripts].map((path) => `rel="modulepreload" href="${address(path)}"`),
+    ...[...chunks].map((path) => `rel="modulepreload" href="${address(path)}"`),
     ...preloads.reads.map((path) => `rel="preload" as="fetch" crossorigin href="${path}"`),
     ...preloads.fonts.map((path) => `rel="preload" as="font" crossorigin href="${path}"`),
   ]
+  const tags = [laterPreloads(later.map(address)), ...links.map((link) => `<link ${link} />`)]
   const html = await readFile(page, 'utf8')
-  await writeFile(
-    page,
-    html.replace('</head>', `${links.map((link) => `  <link ${link} />\n  `).join('')}</head>`),
-  )
+  await writeFile(page, html.replace('</head>', `  ${tags.join('\n    ')}\n  </head>`))
+}
+
+function laterPreloads(addresses: readonly string[]): string {
+  return `<script>
+      for (const address of ${JSON.stringify(addresses)}) {
+        const link = document.createElement('link')
+        link.rel = 'modulepreload'
+        link.href = address + location.search
+        document.head.append(link)
+      }
+    </script>`
 }
