@@ -175,6 +175,7 @@ export async function startHost(
       // Phones first: each session ends what it has begun while its process still runs.
       io.disconnectSockets(true)
       renderers.endAll()
+      serverSessions.endAll()
       await workers.stop()
       // Whoever is still loading a file could do so for ever.
       http.closeAllConnections()

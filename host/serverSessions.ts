@@ -30,13 +30,17 @@ export class ServerSessions {
     } else if (command.cmd === 'start') {
       if (!known) this.start(name, command.request)
     } else if (known) {
-      this.sessions.delete(name)
-      known.worker?.send({ type: msgTypeMap.deleteChildAppSession, sid: known.sid })
+      this.end(name, known)
     }
   }
 
   start(name: string, request?: HostRequest): void {
     this.begin(name, { sid: generateUID36(), request })
+  }
+
+  /** Those that go on for ever would keep the host from stopping. */
+  endAll(): void {
+    for (const [name, session] of this.sessions) this.end(name, session)
   }
 
   /** The application has ended the session. */
@@ -47,6 +51,11 @@ export class ServerSessions {
   workerLost(worker: AppWorker): void {
     for (const [name, session] of this.sessions)
       if (session.worker === worker) this.begin(name, { sid: generateUID36(), request: session.request })
+  }
+
+  private end(name: string, { worker, sid }: ServerSession): void {
+    this.sessions.delete(name)
+    worker?.send({ type: msgTypeMap.deleteChildAppSession, sid })
   }
 
   private begin(name: string, session: ServerSession): void {

@@ -75,7 +75,8 @@ export class AppWorker {
     clearInterval(this.watch)
     clearTimeout(this.restartTimer)
     const timeUp = delay(patience, 0, { ref: false })
-    while (this.running && (await Promise.race([this.openSessions(), timeUp])) > 0)
+    // One that has not yet begun has nothing to end.
+    while (this.running && this.hasAnswered && (await Promise.race([this.openSessions(), timeUp])) > 0)
       await delay(STOP_QUESTION_INTERVAL)
     const child = this.child
     if (!child || child.exitCode !== null || child.signalCode !== null) return

@@ -47,6 +47,8 @@ try {
   await host.stop()
   await standIns?.stop()
   await embedded?.stop()
+  // The bundler would go on for some seconds.
+  process.exit()
 } catch (error) {
   console.error(`The app can't be served: ${error instanceof Error ? error.message : String(error)}`)
   process.exit(1)

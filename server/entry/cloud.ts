@@ -48,6 +48,8 @@ application.createSync = (session) => {
 
 process.on('uncaughtException', application.handleException)
 process.on('unhandledRejection', application.handleException)
+// A terminal, or whoever starts services, also sends them to the hosting process, which lets us end our work first.
+for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => undefined)
 process.on('disconnect', () => {
   application.log('DEBUG', 'App Child terminated', 'App.startServerApp')
   process.exit()
