@@ -40,14 +40,18 @@ export function failureOf(error: unknown): StripeFailure {
   if (!(error instanceof Client.errors.StripeError))
     return new StripeFailure(error instanceof Error ? error.message : String(error), 'invalid_request_error')
   const { rawType, statusCode, code, decline_code, requestId } = error
-  const type = statusCode === undefined ? 'no_answer' : (rawType ?? 'api_error')
-  return new StripeFailure(messageOf(error), type, code, decline_code || undefined, requestId)
+  const type = statusCode === undefined ? 'no_answer' : isPassing(statusCode) ? 'api_error' : rawType
+  return new StripeFailure(messageOf(error), type ?? 'api_error', code, decline_code || undefined, requestId)
+}
+
+/** The same request may work later: it was too much, came while another one was at work, or broke something there. */
+function isPassing(statusCode: number): boolean {
+  return statusCode === 409 || statusCode === 429 || statusCode >= 500
 }
 
 function messageOf({ statusCode, raw, message }: Client.errors.StripeError): string {
   if (statusCode === 401 || statusCode === 403) return NO_ACCOUNT
-  if (statusCode === undefined || statusCode === 409 || statusCode === 429 || statusCode >= 500)
-    return NO_ANSWER
+  if (statusCode === undefined || isPassing(statusCode)) return NO_ANSWER
   // The package puts the request's id before the text.
   return (raw as { message?: string }).message ?? message
 }

@@ -21,7 +21,7 @@ import { percentuale, quotaDelNegozio } from './commissione'
 import { componiOrdine } from './composizione'
 import { numera } from './numerazione.cloud'
 import { Ordine } from './ordine'
-import { apriCarte, pagamentiAperti, riserva } from './pagamento.cloud'
+import { apriCarte, bloccoPagamenti, pagamentiAperti, riserva } from './pagamento.cloud'
 import { preparaOrdine } from './preparazione.cloud'
 import type { Preparazione } from './preparazione.cloud'
 import { Rifiuto } from './rifiuto'
@@ -39,8 +39,7 @@ export async function inviaOrdine(session: Session, sent: unknown): Promise<Risp
   const { user } = session.visitor
   const richiesta = leggiRichiesta(sent)
   if (!user || !isGuid(richiesta.Codice)) throw new Error('An order needs a customer and a key')
-  // Two runs for one customer would cancel each other's reservations.
-  return dbVyk(session).exclusively(`ordini di ${user}`, async () => {
+  return dbVyk(session).exclusively(bloccoPagamenti(user), async () => {
     try {
       return (await trovaInviato(session, richiesta.Codice)) ?? (await invia(session, user, richiesta))
     } catch (error) {
@@ -72,24 +71,25 @@ async function invia(
   ])
   if (!cliente) throw new Error('The customer has no profile')
   const verificato = await verifica(session, cliente, richiesta, preparazione)
-  const { app, prenotazione, TipoConsegna, premio } = verificato
+  const { app, TipoConsegna, premio } = verificato
+  const { scelte, righe, prenotazione, importi } = preparazione
   const ordine = componiOrdine(session, {
     Codice: richiesta.Codice,
     IDApp: app.Codice,
     IDUtente,
     cliente,
-    scelte: richiesta.scelte,
-    righe: preparazione.righe,
+    scelte,
+    righe,
     prenotazione,
     TipoConsegna,
     IDCoupon: preparazione.coupon?.Codice ?? null,
-    importi: preparazione.importi,
+    importi,
     soglia: app.FidelityAttiva ? app.FidelitySoglia : undefined,
     premio,
     VersioneApp: richiesta.VersioneApp ?? '',
   })
   verificaLunghezze(session, ordine.getAllDocuments())
-  const isCharged = verificato.carta && preparazione.importi.totale > 0
+  const isCharged = verificato.carta && importi.totale > 0
   if (isCharged) {
     const { clientSecret } = await riservaImporto(session, richiesta, preparazione, verificato)
     if (clientSecret) return { EsitoBool: false, Testo: '', clientSecret }
@@ -117,6 +117,7 @@ async function riservaImporto(
   const shop = isConnected ? ` - ${negozio.Nome}` : ''
   const { intent, clientSecret, rifiuto } = await riserva(stripe, {
     ordine: Codice,
+    utente: session.visitor.user!,
     importo: importi.totale,
     customer,
     carta,

@@ -141,6 +141,21 @@ test('a coupon that serves once serves one order', async () => {
   expect(reduced).toBeLessThan(full!)
 })
 
+test('whoever asks for a reservation pays for no delivery, whatever the checkout still holds', async () => {
+  const [{ Codice, Prezzo }] = products as [Product]
+  await cloud.sql.query(`update "Prodotto" set "Tipo" = 'P' where "Codice" = $1`, [Codice])
+  await addLine(phone, Codice, { Quantita: 2 })
+  const sent = await checkout({ CodCoupon: 'VENERDI', IDPremio: generateUID36(), NotaOrdine: 'Alle 20' })
+  expect(sent.Totale).toBe(Prezzo * 2)
+  expect((await Ordine.inviaOrdine(phone, sent)).Testo).toBe('')
+  await cloud.sql.query(`update "Prodotto" set "Tipo" = null where "Codice" = $1`, [Codice])
+  expect(
+    await rows(`select "StatoAttuale" state, "CostoConsegna"::float fee, "Totale"::float total, "Nota" note,
+                       coalesce("IDNegozioTipoConsegna", "IDCoupon", "IDPremio", "IDFasciaOraria", "IDMetdotoPagamento") chosen
+                  from "Ordine"`),
+  ).toEqual([{ state: 'P', fee: 0, total: Prezzo * 2, note: 'Alle 20', chosen: null }])
+})
+
 test('nobody else gets at a cart or an order', async () => {
   await addLine(phone, products[0]!.Codice, { Quantita: 5 })
   const sent = await checkout()

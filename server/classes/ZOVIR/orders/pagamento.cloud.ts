@@ -11,12 +11,14 @@ import { StripeFailure } from '../../../connectors/stripe/failure'
 import type { Esito } from '../../library/esitoFx'
 import type { Appl } from '../tenants/appl'
 
-type Intent = Awaited<ReturnType<Stripe['getPaymentIntentsList']>>['data'][number]
+export type Intent = Awaited<ReturnType<Stripe['getPaymentIntentsList']>>['data'][number]
 
 /** In cents. */
 export interface Addebito {
   /** Key of the order. */
   readonly ordine: string
+  /** Who places it. */
+  readonly utente: string
   readonly importo: number
   readonly customer: string
   readonly carta: string
@@ -41,6 +43,11 @@ const OPEN = new Set([
   'requires_capture',
 ])
 
+/** The lock under which a customer's payments are begun and given up. Two at once would undo each other. */
+export function bloccoPagamenti(utente: string | undefined): string {
+  return `ordini di ${utente}`
+}
+
 /** The service with the account of the session's town. */
 export function apriCarte(application: Application, app: Appl | null): Stripe {
   return openStripe(application, { key: chiaveCarte(application, app) })
@@ -63,21 +70,32 @@ export async function riserva(stripe: Stripe, addebito: Addebito): Promise<Riser
 
 /** The payments of a customer's order that aren't finished, newest first. */
 export async function pagamentiAperti(stripe: Stripe, customer: string, ordine: string): Promise<Intent[]> {
-  return (await pagamentiRecenti(stripe, customer)).filter(
-    ({ metadata, status }) => sameKey(metadata.ordine, ordine) && OPEN.has(status),
-  )
+  return (await pagamentiDi(stripe, customer, ordine)).filter(isAperto)
 }
 
-export function pagamentiRecenti(stripe: Stripe, customer?: string): Promise<Intent[]> {
-  const gte = Math.floor(Date.now() / 1000) - RESERVED_SECONDS
-  return everyEntry((page) =>
-    stripe.getPaymentIntentsList({ created: { gte }, ...(customer ? { customer } : {}), ...page }),
-  )
+async function pagamentiDi(stripe: Stripe, customer: string, ordine: string): Promise<Intent[]> {
+  const created = { gte: inizioPrenotazioni() }
+  const all = await everyEntry((page) => stripe.getPaymentIntentsList({ customer, created, ...page }))
+  return all.filter(({ metadata }) => sameKey(metadata.ordine, ordine))
+}
+
+/** All of an account, newest first. `since`: seconds since 1970, as the service keeps them. */
+export function pagamentiDal(stripe: Stripe, since = inizioPrenotazioni()): Promise<Intent[]> {
+  return everyEntry((page) => stripe.getPaymentIntentsList({ created: { gte: since }, ...page }))
+}
+
+/** It can still come to hold a customer's money, or does so. */
+export function isAperto({ status }: Intent): boolean {
+  return OPEN.has(status)
+}
+
+function inizioPrenotazioni(): number {
+  return Math.floor(Date.now() / 1000) - RESERVED_SECONDS
 }
 
 /** One that was begun with the same card and amount goes on; any other one lets go of the money. */
 async function trovaOCrea(stripe: Stripe, addebito: Addebito): Promise<Intent> {
-  const { ordine, importo, customer, carta, description, quota } = addebito
+  const { ordine, utente, importo, customer, carta, description, quota } = addebito
   let found: Intent | undefined
   for (const intent of await pagamentiAperti(stripe, customer, ordine)) {
     const isSame = intent.amount === importo && intent.payment_method === carta
@@ -94,7 +112,7 @@ async function trovaOCrea(stripe: Stripe, addebito: Addebito): Promise<Intent> {
       capture_method: 'manual',
       // Otherwise the confirmation wants an address to come back to.
       automatic_payment_methods: { enabled: true, allow_redirects: 'never' },
-      metadata: { ordine },
+      metadata: { ordine, utente },
       description,
       ...(quota ? { transfer_data: quota } : {}),
     })
@@ -119,19 +137,26 @@ export async function incassa(
   description: string,
 ): Promise<Esito | undefined> {
   try {
-    const intents = (await pagamentiRecenti(stripe, customer)).filter(({ metadata }) =>
-      sameKey(metadata.ordine, ordine),
-    )
+    const intents = await pagamentiDi(stripe, customer, ordine)
     const reserved = intents.find(({ status }) => status === 'requires_capture')
     const taken = reserved
       ? await stripe.capturePaymentIntent(reserved.id)
       : intents.find(({ status }) => status === 'succeeded')
     if (!taken) return { EsitoBool: false, Testo: 'La prenotazione dell’importo è scaduta' }
-    await stripe.updatePaymentIntent(taken.id, { description })
+    await descrivi(stripe, taken.id, description)
     return { EsitoBool: true, Testo: '' }
   } catch (error) {
     if (!(error instanceof StripeFailure)) throw error
     const isOpen = ['no_answer', 'api_error', 'authentication_error'].includes(error.type)
     return isOpen ? undefined : { EsitoBool: false, Testo: error.message }
+  }
+}
+
+/** The money is there, whatever the payment is called. The connector logs why it can't be renamed. */
+async function descrivi(stripe: Stripe, id: string, description: string): Promise<void> {
+  try {
+    await stripe.updatePaymentIntent(id, { description })
+  } catch (error) {
+    if (!(error instanceof StripeFailure)) throw error
   }
 }

@@ -73,6 +73,14 @@ test('the money is taken once the order is stored', async () => {
   expect(await payments()).toEqual([['succeeded', cents, `Ordine #${Numero}`]])
 })
 
+test('an order counts as paid once the money is taken, also when the payment keeps its first name', async () => {
+  const sent = await order('pm_card_visa')
+  service.fail('error', { path: /payment_intents\/\w+$/ })
+  const { Numero } = await Ordine.inviaOrdine(phone, sent)
+  await vi.waitFor(async () => expect(await stored()).toEqual([{ paid: true, Numero }]), PATIENCE)
+  expect(await payments()).toEqual([['succeeded', Math.round(sent.Totale * 100), 'Ordine #ada']])
+})
+
 test('after a refused card the same order goes on with another one', async () => {
   const sent = await order('pm_card_chargeCustomerFail')
   expect(await Ordine.inviaOrdine(phone, sent)).toEqual({
@@ -125,6 +133,40 @@ test('whenever the service fails, there is one order and one payment in the end'
   const states = (await payments()).map((payment) => (payment as string[])[0])
   expect(states.filter((state) => state === 'succeeded')).toHaveLength(failures.length * 3)
   expect(states).not.toContain('requires_capture')
+})
+
+test('the sweep leaves the money alone while its order is being stored, however late that is', async () => {
+  const sent = await order('pm_card_visa')
+  await cloud.sql.query('begin; lock table "Ordine" in exclusive mode')
+  const answer = Ordine.inviaOrdine(phone, sent)
+  await vi.waitFor(
+    async () => expect(await payments()).toEqual([['requires_capture', 0, expect.anything()]]),
+    PATIENCE,
+  )
+  const sweep = inOwnSession(application, (own) => riordina(own, Date.now() + 2 * HOURS))
+  // The sweep has seen that there is no order.
+  const seen = service.requests.length
+  await vi.waitFor(() => expect(service.requests.length).toBeGreaterThan(seen), PATIENCE)
+  await cloud.sql.query('commit')
+  const { Numero } = await answer
+  await sweep
+  await vi.waitFor(async () => expect(await stored()).toEqual([{ paid: true, Numero }]), PATIENCE)
+})
+
+test('the sweep reads no payment again that is settled', async () => {
+  const read = new Map<string, number>()
+  const sweep = async (later: number): Promise<unknown[]> => {
+    service.requests.length = 0
+    await inOwnSession(application, (own) => riordina(own, Date.now() + later, read))
+    const { data } = await stripe.getPaymentIntentsList({ customer })
+    const { query } = service.requests.find(({ query: asked }) => !asked.has('customer'))!
+    return [Number(query.get('created[gte]')) === data[0]?.created, data[0]?.status]
+  }
+  service.fail('error', { path: /confirm$/ })
+  await Ordine.inviaOrdine(phone, await order('pm_card_visa'))
+  service.work()
+  expect(await sweep(0)).toEqual([false, 'requires_confirmation'])
+  expect(await sweep(2 * HOURS)).toEqual([true, 'canceled'])
 })
 
 test('money reserved for an order that is paid in cash in the end is let go, whatever other towns lack', async () => {

@@ -15,10 +15,15 @@ import type { Carrello } from './carrello'
 import { righeDelCarrello } from './carrello.cloud'
 import { calcolaImporti } from './importi'
 import type { Importi } from './importi'
+import { isPrenotabile } from './righeCarrello'
+import { scelteDiPrenotazione } from './scelteOrdine'
 import type { ScelteOrdine, TotaliOrdine } from './scelteOrdine'
 
 export interface Preparazione {
   readonly righe: readonly Carrello[]
+  readonly prenotazione: boolean
+  /** Those that count for this cart. */
+  readonly scelte: ScelteOrdine
   /** Of the first line. */
   readonly negozio: Negozio | null
   /** The kind of delivery that was chosen, if the shop has it. */
@@ -29,8 +34,10 @@ export interface Preparazione {
   readonly importi: Importi
 }
 
-export async function preparaOrdine(session: Session, scelte: ScelteOrdine): Promise<Preparazione> {
+export async function preparaOrdine(session: Session, sent: ScelteOrdine): Promise<Preparazione> {
   const righe = await righeDelCarrello(session)
+  const prenotazione = righe.some(isPrenotabile)
+  const scelte = prenotazione ? scelteDiPrenotazione(sent) : sent
   const IDNegozio = righe[0]?.IDNegozio ?? null
   const [negozio, tariffa, trovato] = await Promise.all([
     IDNegozio ? Negozio.loadByKey(session, { Codice: IDNegozio }) : null,
@@ -53,6 +60,8 @@ export async function preparaOrdine(session: Session, scelte: ScelteOrdine): Pro
   const coupon = esitoCoupon.EsitoBool ? trovato : undefined
   return {
     righe,
+    prenotazione,
+    scelte,
     negozio,
     tipo: tariffa?.tipo ?? null,
     coupon,

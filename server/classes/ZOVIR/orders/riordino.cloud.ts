@@ -5,13 +5,16 @@ import { plainText } from '../../../../common/texts'
 import { fn, join, op, source, tableOf, value } from '../../../runtime'
 import type { QueryObject, QueryToken, Session } from '../../../runtime'
 import { inOwnSession } from '../../../session/serverSessions'
+import { StripeFailure } from '../../../connectors/stripe/failure'
+import type { Stripe } from '../../../connectors/stripe/stripe'
 import { dbVyk } from '../../DBVyk/dbVyk'
 import * as tables from '../../DBVyk/orderTables'
 import { Appl } from '../tenants/appl'
 import { ESITI } from './avvisi/esiti'
 import { rispondi } from './avvisi/risposta.cloud'
 import { Ordine } from './ordine'
-import { apriCarte, chiaveCarte, pagamentiRecenti } from './pagamento.cloud'
+import { apriCarte, chiaveCarte, bloccoPagamenti, isAperto, pagamentiDal } from './pagamento.cloud'
+import type { Intent } from './pagamento.cloud'
 import { seguiOrdine } from './seguiti.cloud'
 import { isDaIncassare } from './statoOrdine'
 
@@ -25,11 +28,15 @@ const HOUR = 60 * MINUTE
 const WEEK = 7 * 24 * HOUR
 const SIDE_BY_SIDE = 8
 
+/** From when on the payments of a town may still be open, in the card service's seconds. All before are settled. */
+type DaRileggere = Map<string, number>
+
 /** As long as the session lives. */
 export async function riordinaSempre(session: Session): Promise<void> {
+  const daRileggere: DaRileggere = new Map()
   while (session.application.sessionMap.has(session.id)) {
     try {
-      await dbVyk(session).exclusively('riordino', () => riordina(session))
+      await dbVyk(session).exclusively('riordino', () => riordina(session, Date.now(), daRileggere))
     } catch (error) {
       session.application.log('WARN', `The sweep of orders failed: ${String(error)}`, 'orders')
     }
@@ -37,14 +44,18 @@ export async function riordinaSempre(session: Session): Promise<void> {
   }
 }
 
-export async function riordina(session: Session, now = Date.now()): Promise<void> {
+export async function riordina(
+  session: Session,
+  now = Date.now(),
+  daRileggere: DaRileggere = new Map(),
+): Promise<void> {
   await riprendi(session, await ordiniDaSeguire(session, now), seguiOrdine)
   await riprendi(session, await risposteDaDare(session, now), rispondi)
   const towns = await Appl.loadCollection(session, {})
   await riprendi(
     session,
     Array.from(towns, ({ Codice }) => Codice ?? ''),
-    (own, Codice) => liberaImporti(own, Codice, now),
+    (own, Codice) => liberaImporti(own, Codice, now, daRileggere),
   )
 }
 
@@ -57,12 +68,15 @@ async function riprendi(
   const { application } = session
   const waiting = codici.values()
   const settleNext = async (): Promise<void> => {
-    for (const Codice of waiting)
+    for (const Codice of waiting) {
+      // A server that stops ends what it has begun, and leaves the rest to the next one.
+      if (!application.sessionMap.has(session.id)) return
       try {
         await inOwnSession(application, (own) => seguito(own, Codice))
       } catch (error) {
         application.log('WARN', `The sweep can't settle ${Codice}: ${String(error)}`, 'orders')
       }
+    }
   }
   await Promise.all(Array.from({ length: SIDE_BY_SIDE }, settleNext))
 }
@@ -124,16 +138,49 @@ async function keysIn(session: Session, query: QueryObject): Promise<string[]> {
   return [...new Set(rows.map(({ Codice }) => plainText(Codice)))]
 }
 
-/** Money that was reserved for an order which never came, or was paid in another way in the end. */
-async function liberaImporti(session: Session, town: string, now: number): Promise<void> {
+/** Lets go of the money that no order will ask for. */
+async function liberaImporti(
+  session: Session,
+  town: string,
+  now: number,
+  daRileggere: DaRileggere,
+): Promise<void> {
   const { application } = session
   const app = await Appl.loadByKey(session, { Codice: town })
   if (!chiaveCarte(application, app)) return
   const stripe = apriCarte(application, app)
-  for (const { id, status, created, metadata } of await pagamentiRecenti(stripe)) {
-    if (status !== 'requires_capture' || !metadata.ordine) continue
-    const ordine = await Ordine.loadByKey(session, { Codice: metadata.ordine })
-    const isLeft = ordine ? !isDaIncassare(ordine) : created * 1000 < now - HOUR
-    if (isLeft) await stripe.cancelPaymentIntent(id)
+  const pagamenti = await pagamentiDal(stripe, daRileggere.get(town))
+  let oldest = pagamenti[0]?.created
+  for (const pagamento of pagamenti) {
+    if (!pagamento.metadata.ordine || !isAperto(pagamento)) continue
+    try {
+      if (await liberaImporto(session, stripe, pagamento, now)) continue
+    } catch (error) {
+      // What the service refuses for one payment keeps no other waiting.
+      if (!(error instanceof StripeFailure) || error.type === 'no_answer') throw error
+    }
+    oldest = pagamento.created
   }
+  if (oldest !== undefined) daRileggere.set(town, oldest)
+}
+
+/** False while its order may still need it. */
+async function liberaImporto(
+  session: Session,
+  stripe: Stripe,
+  { id, created, metadata }: Intent,
+  now: number,
+): Promise<boolean> {
+  const isLeft = async (): Promise<boolean> => {
+    const ordine = await Ordine.loadByKey(session, { Codice: metadata.ordine })
+    return ordine ? !isDaIncassare(ordine) : created * 1000 < now - HOUR
+  }
+  if (!(await isLeft())) return false
+  // Just now the customer may be sending the order after all.
+  return dbVyk(session).exclusively(bloccoPagamenti(metadata.utente), async () => {
+    if (!(await isLeft())) return false
+    // Whoever has taken the money meanwhile has noted it at the order only afterwards.
+    if (isAperto(await stripe.getPaymentIntent(id))) await stripe.cancelPaymentIntent(id)
+    return true
+  })
 }

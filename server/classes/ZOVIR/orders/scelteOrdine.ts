@@ -95,6 +95,11 @@ export function leggiScelte(sent: unknown): ScelteOrdine {
   return Object.fromEntries(entries) as ScelteOrdine
 }
 
+/** A shop answers a reservation before anybody pays or delivers, so there is nothing else to choose. */
+export function scelteDiPrenotazione({ Giorno, NotaOrdine, NotaAltriProdotti }: ScelteOrdine): ScelteOrdine {
+  return leggiScelte({ Giorno, NotaOrdine, NotaAltriProdotti })
+}
+
 export function leggiRichiesta(sent: unknown): RichiestaOrdine {
   const values = isRecord(sent) ? sent : {}
   const righe = Array.isArray(values.righe) ? values.righe.filter(isRecord) : []

@@ -24,7 +24,6 @@ import { hasIndirizzo, verificaDati } from './controlliOrdine'
 import { VModPagameto } from './modalitaPagamento'
 import type { Preparazione } from './preparazione.cloud'
 import { Rifiuto } from './rifiuto'
-import { isPrenotabile } from './righeCarrello'
 import type { RichiestaOrdine, RigaMostrata, ScelteOrdine } from './scelteOrdine'
 
 const TOTALE_CAMBIATO = { t: "Il totale è cambiato: controlla l'ordine e invialo di nuovo." }
@@ -41,7 +40,6 @@ export interface Verificato {
   readonly app: Appl
   readonly cliente: Cliente
   readonly negozio: Negozio
-  readonly prenotazione: boolean
   readonly TipoConsegna: number | null
   readonly carta: boolean
   readonly premio: VPremio | undefined
@@ -51,13 +49,12 @@ export interface Verificato {
 export async function verifica(
   session: Session,
   cliente: Cliente,
-  { scelte, righe: shown, Totale }: RichiestaOrdine,
+  { righe: shown, Totale }: RichiestaOrdine,
   preparazione: Preparazione,
 ): Promise<Verificato> {
   const translate = translatorOf(session)
-  const { righe, negozio, tipo, importi } = preparazione
+  const { righe, prenotazione, scelte, negozio, tipo, importi } = preparazione
   const { appAttiva: app } = session
-  const prenotazione = righe.some(isPrenotabile)
   const TipoConsegna = tipo?.TipoConsegna ?? null
   mustHold(
     verificaDati(
@@ -81,13 +78,13 @@ export async function verifica(
   if (!cliente.Telefono) throw new Rifiuto(translate(TELEFONO))
   const [carta, premio] = await Promise.all([
     prenotazione ? false : verificaPagamento(session, scelte),
-    verificaPremio(session, app, scelte.IDPremio),
+    verificaPremio(session, app, scelte.IDPremio, isDomicilio),
     verificaProdotti(session, righe),
     verificaApertura(session, app, negozio),
     prenotazione ? undefined : verificaFascia(session, negozio, scelte),
     isDomicilio ? verificaDestinazione(session, app, negozio, scelte) : undefined,
   ])
-  return { app, cliente, negozio, prenotazione, TipoConsegna, carta, premio }
+  return { app, cliente, negozio, TipoConsegna, carta, premio }
 }
 
 /** Texts that a column can't hold would undo the order after it was charged. */
@@ -125,11 +122,18 @@ async function verificaPagamento(session: Session, { IDMetodoPagamento }: Scelte
   return metodo.Carta === true
 }
 
-async function verificaPremio(session: Session, app: Appl, Codice: string): Promise<VPremio | undefined> {
+/** Riders bring the rewards. */
+async function verificaPremio(
+  session: Session,
+  app: Appl,
+  Codice: string,
+  isDomicilio: boolean,
+): Promise<VPremio | undefined> {
   if (!Codice || !app.FidelityAttiva) return undefined
   const premio = await VPremio.loadByKey(session, { Codice })
   const { IDApp, DataDa, DataA } = premio ?? {}
-  if (!premio || IDApp !== app.Codice || !DataDa || !DataA || !isBetWeen(Date.now(), DataDa, DataA))
+  const isOffered = isDomicilio && IDApp === app.Codice && DataDa && DataA
+  if (!premio || !isOffered || !isBetWeen(Date.now(), DataDa, DataA))
     throw new Rifiuto(translatorOf(session)(PREMIO_SCADUTO))
   return premio
 }
