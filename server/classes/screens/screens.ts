@@ -23,6 +23,7 @@ import { CartaDiCredito } from './orders/card'
 import { Carrello } from './orders/checkout/checkout'
 import { MieiOrdini } from './orders/history'
 import { ThankYouPage } from './orders/summary'
+import { GoogleMaps } from './shared/addressPicker'
 
 export const screens: readonly ViewClass[] = [
   Main,
@@ -36,6 +37,7 @@ export const screens: readonly ViewClass[] = [
   Carrello,
   CartaDiCredito,
   ThankYouPage,
+  GoogleMaps,
   Login,
   Registrazione,
   RecuperaPassword,

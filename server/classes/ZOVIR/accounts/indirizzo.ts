@@ -3,6 +3,7 @@
 
 import { defineSchema, documentClass } from '../../../runtime'
 import type { Session } from '../../../runtime'
+import type { Cliente } from './cliente'
 
 export class Indirizzo extends documentClass(
   defineSchema({
@@ -69,6 +70,35 @@ export function getIndirizzoFromLocation(session: Session, aryLocation: readonly
     Longitudine: luogo.geometry.location.lng,
     Indirizzo: parti.Indirizzo || luogo.formatted_address,
   })
+}
+
+/** What the map is opened with, and what it hands back. */
+export interface IndirizzoScelto {
+  readonly objIndirizzo: Indirizzo
+}
+
+/** The columns in which a profile and the checkout hold an address, and what they are called here. */
+const COLUMNS = {
+  IndirizzoGeo: 'Completo',
+  Latitudine: 'Latitudine',
+  Longitudine: 'Longitudine',
+  Indirizzo: 'Indirizzo',
+  Civico: 'Civico',
+  Cap: 'Cap',
+  Citta: 'Citta',
+  PV: 'Provincia',
+} as const
+type Column = keyof typeof COLUMNS
+export type ConIndirizzo = Pick<Cliente, Column>
+
+const NAMES = Object.keys(COLUMNS) as Column[]
+
+export function indirizzoDi(session: Session, record: ConIndirizzo): Indirizzo {
+  return new Indirizzo(session, Object.fromEntries(NAMES.map((name) => [COLUMNS[name], record[name]])))
+}
+
+export function prendiIndirizzo(record: ConIndirizzo, indirizzo: Indirizzo): void {
+  Object.assign(record, Object.fromEntries(NAMES.map((name) => [name, indirizzo[COLUMNS[name]]])))
 }
 
 /** "Via Roma 12, 00100, Roma (RM)" */

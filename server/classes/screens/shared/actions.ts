@@ -1,7 +1,7 @@
 // Runs what a screen's buttons ask for, one thing at a time. Whatever goes wrong, the user hears of it.
 
 import type { Session } from '../../../runtime'
-import { toError } from '../../../session/exceptions'
+import { EndedError, toError } from '../../../session/exceptions'
 import { Main } from '../navigation/main'
 import type { OptionsOf, ScreenName } from '../navigation/screens'
 import { retePresente, showMessage } from './messages'
@@ -23,6 +23,8 @@ export class Actions {
     try {
       await action()
     } catch (error) {
+      // The user has left the screen meanwhile.
+      if (error instanceof EndedError) return
       session.dttobj.addException('', toError(error))
       await showMessage(session, ERRORE)
     } finally {

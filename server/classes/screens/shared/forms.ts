@@ -20,7 +20,7 @@ interface FieldProperties {
   readonly type?: 'text' | 'email' | 'tel' | 'textarea'
   readonly maxLength?: number
   /** Of a row in a "form-grid". */
-  readonly width?: 'half' | 'quarter'
+  readonly width?: 'half' | 'quarter' | 'most'
 }
 
 const TEXT_ROWS = 5

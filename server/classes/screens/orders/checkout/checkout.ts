@@ -8,6 +8,9 @@ import { formatData, inTown, startOfDay } from '../../../library/dates'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import { VProdotto } from '../../../ZOVIR/catalogue/vProdotto'
 import { Carrello as Riga } from '../../../ZOVIR/orders/carrello'
+import { indirizzoDi, prendiIndirizzo } from '../../../ZOVIR/accounts/indirizzo'
+import type { IndirizzoScelto } from '../../../ZOVIR/accounts/indirizzo'
+import { hasIndirizzo } from '../../../ZOVIR/orders/controlliOrdine'
 import { VModPagameto } from '../../../ZOVIR/orders/modalitaPagamento'
 import { calcolaRiga } from '../../../ZOVIR/orders/righeCarrello'
 import { Negozio } from '../../../ZOVIR/shops/negozio'
@@ -60,6 +63,10 @@ export class Carrello extends screenOf('Carrello', design) {
     const { TipoConsegna, Indirizzo, DataConsegna, FasciaOraria, MetodoPagamento } =
       this.page.content.Consegna.lstConsegna
     TipoConsegna.onClick = () => this.actions.run(() => this.chooseDelivery())
+    Indirizzo.onClick = () => {
+      const objIndirizzo = indirizzoDi(this.app, this.app.doDatiOrdine!)
+      return this.actions.open('GoogleMaps', { popup: true, objIndirizzo })
+    }
     DataConsegna.onClick = () => this.actions.run(() => this.chooseDay())
     FasciaOraria.onClick = () => this.actions.run(() => this.chooseBand())
     MetodoPagamento.onClick = () => this.actions.run(() => this.choosePayment())
@@ -82,8 +89,9 @@ export class Carrello extends screenOf('Carrello', design) {
   }
 
   override async onBack(_sender: View, info: unknown): Promise<void> {
-    const { paymentMethodId } = info as Partial<NewCard>
+    const { paymentMethodId, objIndirizzo } = info as Partial<NewCard & IndirizzoScelto>
     await this.actions.run(async () => {
+      if (objIndirizzo) prendiIndirizzo(this.app.doDatiOrdine!, objIndirizzo)
       await this.prepare()
       await this.refresh()
       if (paymentMethodId) await this.send(paymentMethodId)
@@ -127,10 +135,7 @@ export class Carrello extends screenOf('Carrello', design) {
     if (isReservation(app)) dati.Carta = false
     if (first && !dati.DoNegozio) dati.DoNegozio = await Negozio.loadByKey(app, { Codice: first.IDNegozio })
     const { cliente } = app
-    if (cliente && !dati.IndirizzoGeo) {
-      const { IndirizzoGeo, Latitudine, Longitudine, Indirizzo, Civico, Cap, Citta, PV } = cliente
-      Object.assign(dati, { IndirizzoGeo, Latitudine, Longitudine, Indirizzo, Civico, Cap, Citta, PV })
-    }
+    if (cliente && !hasIndirizzo(dati.scelte)) prendiIndirizzo(dati, indirizzoDi(app, cliente))
   }
 
   // --- Lines ---
