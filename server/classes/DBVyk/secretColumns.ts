@@ -1,9 +1,22 @@
-// Columns with keys and passwords. They never leave the cloud, and nothing that a phone sends is written to them.
+// Columns with keys, passwords and business terms. They never leave the cloud, and nothing that a phone sends is written to them.
 
 import type { ColumnName, TableName } from './definition'
 
 const columns: { readonly [Table in TableName]?: readonly ColumnName<Table>[] } = {
-  App: ['StripeSecretKey', 'StripeSecretKeyTest', 'ChiaveGoogle', 'ApiTookan', 'TwlToken'],
+  App: [
+    'StripeSecretKey',
+    'StripeSecretKeyTest',
+    'ChiaveGoogle',
+    'ApiTookan',
+    'TwlApi',
+    'TwlToken',
+    // What the town asks of its shops.
+    'Commissione',
+    'PercDelivery',
+    'PercTakeAway',
+    'PercPrenotazione',
+    'PercCommissione',
+  ],
   Config: ['TknAPI', 'TknAPITest'],
   Utente: ['Pwd'],
   // What a shop has agreed with its town, and where its money goes.

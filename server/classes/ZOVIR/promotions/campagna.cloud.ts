@@ -1,15 +1,17 @@
-// Sends a push campaign to the devices of its town. The back office starts it.
+// Sends a push campaign to the devices of its town, and shows it to those who open the message. The back office starts it.
 
-import { op, source, subquery, tableOf, value } from '../../../runtime'
+import { cloudPart, op, source, subquery, tableOf, value } from '../../../runtime'
 import type { QueryToken, Session } from '../../../runtime'
 import { Carrello } from '../../DBVyk/orderTables'
 import * as tables from '../../DBVyk/promotionTables'
 import { dispositivo, tokensDove } from '../../push/destinatari.cloud'
 import { edizioneDi, inviaNotifica } from '../../push/inviaNotifica.cloud'
 import { vlDestinatarioNotifica } from '../../valueLists/app'
+import { readKey } from '../../library/sent'
+import { loadSelected, narrowed } from '../queries'
 import { scriviColonne } from '../scriviColonne.cloud'
 import { Appl } from '../tenants/appl'
-import { Notifica, NotificaLingua } from './notifica'
+import { Notifica, NotificaLingua, VNotifica } from './notifica'
 
 /** Apple's devices show nothing without a text. */
 const NO_TEXT = '...'
@@ -31,6 +33,21 @@ const DESTINATARI: ReadonlyMap<number, QueryToken[]> = new Map([
     ],
   ],
 ])
+
+export const vNotifica = cloudPart(VNotifica, {
+  call: { apri: { by: 'everybody', run: (session, codice) => apriNotifica(session, readKey(codice)) } },
+})
+
+async function apriNotifica(session: Session, Codice: string): Promise<VNotifica | null> {
+  const { utente, appAttiva } = session
+  for (const language of [utente?.IDLinguaApp, appAttiva?.IDLinguaDefault]) {
+    const { master, query } = VNotifica.viewQuery(language ?? '')
+    const where = [op('=', master.Codice, value(Codice)), op('=', master.IDApp, value(appAttiva?.Codice))]
+    const [campagna] = await loadSelected(session, VNotifica, narrowed(query, { where }))
+    if (campagna) return campagna
+  }
+  return null
+}
 
 /** In the town's language; without a text in it nothing is sent. `tokenDiProva`: only this device gets it. */
 export async function generaNotifica(session: Session, Codice: string, tokenDiProva?: string): Promise<void> {

@@ -1,4 +1,4 @@
-// Which devices a push campaign reaches.
+// Which devices a push campaign reaches, and what their users see of it.
 
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openAppCloud } from '../../../../test/support/appCloud'
@@ -11,6 +11,7 @@ import type { MessageServices } from '../../../../tools/standIns/messages'
 import { inOwnSession } from '../../../session/serverSessions'
 import { vlDestinatarioNotifica } from '../../valueLists/app'
 import { generaNotifica } from './campagna.cloud'
+import { VNotifica } from './notifica'
 
 const outbox = new Outbox()
 let running: MessageServices
@@ -55,4 +56,18 @@ test('a campaign reaches all devices of its town, or those of users, or of users
     Codice,
   ])
   expect(sent).toEqual([{ Inviata: true }])
+})
+
+test('whoever opens the message reads the campaign in his language, or else in the town’s', async () => {
+  const { rows } = await cloud.sql.query<{ Codice: string; Titolo: string; IDLingua: string }>(
+    `select n."Codice", t."Titolo", t."IDLingua" from "Notifica" n join "NotificaLingua" t on t."IDNotifica" = n."Codice"
+      order by 1, 3 desc limit 2`,
+  )
+  const [italian, english] = rows
+  const { phone } = await cloud.connect({ launcher: TOWN_LAUNCHER, language: 'ENG' })
+  const title = async () => (await VNotifica.apri(phone, italian!.Codice))?.Titolo
+  expect([english!.IDLingua, await title()]).toEqual(['ENG', english!.Titolo])
+  await cloud.sql.query(`delete from "NotificaLingua" where "IDLingua" = 'ENG'`)
+  expect(await title()).toBe(italian!.Titolo)
+  expect(await VNotifica.apri(phone, 'no such campaign')).toBeNull()
 })

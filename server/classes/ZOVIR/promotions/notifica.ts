@@ -1,5 +1,6 @@
 // Push messages to the customers of a tenant.
 
+import { onCloud } from '../../../runtime'
 import * as tables from '../../DBVyk/promotionTables'
 import { dataClass } from '../dataClass'
 import { languageView } from '../languageView'
@@ -12,8 +13,18 @@ export class Notifica extends dataClass(tables.Notifica, {
 
 export class NotificaLingua extends dataClass(tables.NotificaLingua) {}
 
-export class VNotifica extends languageView('ZOVIR.VNotifica', tables.Notifica, {
-  texts: tables.NotificaLingua,
-  by: 'IDNotifica',
-  show: ['Titolo', 'Descrizione', 'Immagine'],
-}) {}
+export class VNotifica extends languageView(
+  'ZOVIR.VNotifica',
+  tables.Notifica,
+  {
+    texts: tables.NotificaLingua,
+    by: 'IDNotifica',
+    show: ['Titolo', 'Descrizione', 'Immagine'],
+  },
+  {
+    cloud: {
+      /** By its key, which only those know who have got the message. Who reads another language gets the town's text. */
+      apri: onCloud<[codice: string], VNotifica | null>(),
+    },
+  },
+) {}

@@ -13,11 +13,7 @@ export const pubblicazioni: readonly CloudPart[] = [
   ...conTesti('Banner', Banner, BannerLingua, 'IDBanner'),
   ...conTesti('News', News, NewsLingua, 'IDNews'),
   ...conTesti('Offerta', Offerta, OffertaLingua, 'IDOfferta'),
-  // Phones that read another language show a campaign in the town's.
-  ...conTesti('Notifica', Notifica, NotificaLingua, 'IDNotifica').map((part): CloudPart => ({
-    ...part,
-    load: 'everybody',
-  })),
+  ...conTesti('Notifica', Notifica, NotificaLingua, 'IDNotifica'),
 ]
 
 const PICTURES = ['Immagine', 'Immagine1', 'Immagine2']

@@ -1,21 +1,22 @@
-// Who may have what of news, offers and rewards. Coupons leave the cloud only as answers, since a code is worth money.
+// Who may have what of news, offers and rewards. Coupons leave the cloud only as answers, since a code is worth money, and
+// campaigns to those who have got their message: the next ones are nobody's business yet.
 
 import { cloudPart } from '../../../runtime'
 import type { CloudPart } from '../../../runtime'
 import { VBanner } from './banner'
 import { vCoupon } from './coupon.cloud'
 import { VNews } from './news'
-import { VNotifica } from './notifica'
+import { vNotifica } from './campagna.cloud'
 import { VOfferta } from './offerta'
 import { VPremio } from './premio'
 import { pubblicazioni } from './pubblicazioni.cloud'
 
 export const promotionParts: readonly CloudPart[] = [
   vCoupon,
+  vNotifica,
   ...pubblicazioni,
   cloudPart(VBanner, { load: 'everybody' }),
   cloudPart(VNews, { load: 'everybody' }),
   cloudPart(VOfferta, { load: 'everybody' }),
-  cloudPart(VNotifica, { load: 'everybody' }),
   cloudPart(VPremio, { load: 'everybody' }),
 ]

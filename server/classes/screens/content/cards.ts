@@ -4,7 +4,7 @@ import type { Session } from '../../../runtime'
 import { decodeHTML } from '../../library/texts'
 import { translatorOf } from '../../library/translation'
 import { loadInCorso } from '../../ZOVIR/promotions/inCorso'
-import { Notifica, NotificaLingua, VNotifica } from '../../ZOVIR/promotions/notifica'
+import { VNotifica } from '../../ZOVIR/promotions/notifica'
 import { VOfferta } from '../../ZOVIR/promotions/offerta'
 import { followLink } from '../shared/followLink'
 import type { Collegamento } from '../shared/followLink'
@@ -32,22 +32,11 @@ export async function showOffer(session: Session): Promise<void> {
   await showCard(session, 'Offerta', latest)
 }
 
-/** `Codice`: of the campaign. Without a text in the user's language he reads it in the town's. */
+/** `Codice`: of the campaign. */
 export async function showNotifica(session: Session, Codice: string): Promise<void> {
-  const card = (await VNotifica.loadByKey(session, { Codice })) ?? (await inTownsLanguage(session, Codice))
+  const card = await VNotifica.apri(session, Codice)
   if (card) await showCard(session, 'Notifica', card)
   else session.dttobj.addWarning('', 'Notifica non trovata')
-}
-
-async function inTownsLanguage(session: Session, Codice: string): Promise<Card | null> {
-  const IDLingua = session.appAttiva?.IDLinguaDefault
-  const [campaign, [text]] = await Promise.all([
-    Notifica.loadByKey(session, { Codice }),
-    NotificaLingua.loadCollection(session, { IDNotifica: Codice, IDLingua }),
-  ])
-  if (!campaign || !text) return null
-  const { Titolo, Descrizione, Immagine } = text
-  return { Tipo: campaign.Tipo, Link: campaign.Link, Titolo, Descrizione, Immagine }
 }
 
 async function showCard(session: Session, kind: 'Offerta' | 'Notifica', card: Card): Promise<void> {
