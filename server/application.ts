@@ -91,6 +91,8 @@ export class Application {
    */
   identify: ((session: Session, connectOptions: Readonly<Record<string, unknown>>) => Promise<void>) | null =
     null
+  /** Before each thing that a phone asks of its documents: makes sure that it is still who it was. */
+  confirmIdentity: ((session: Session) => Promise<void>) | null = null
   readonly serverSessions = new SessionManager(this)
   /** What the cloud does all the time, in a session that each host keeps running. */
   housekeeping: ((session: Session) => Promise<void>) | null = null

@@ -5,7 +5,7 @@ import type { Application } from '../runtime'
 import { register as registerApp } from './app'
 import { secretColumns } from './DBVyk/secretColumns'
 import { addTranslations } from './describeApplication'
-import { identify } from './session/identity.cloud'
+import { confirmIdentity, identify } from './session/identity.cloud'
 import { cloudParts } from './ZOVIR/cloudParts'
 import { traduzioni } from './ZOVIR/orders/avvisi/traduzioni'
 import { riordinaSempre } from './ZOVIR/orders/riordino.cloud'
@@ -18,6 +18,7 @@ export function register(application: Application): void {
 
 export function registerCloud(application: Application): void {
   application.identify = identify
+  application.confirmIdentity = confirmIdentity
   application.secretColumns = secretColumns
   registerCloudParts(application, cloudParts)
   addTranslations(application, traduzioni)

@@ -18,7 +18,7 @@ import { remoteSave, remoteSaveCollection } from './remoteSave'
 import { handleRemoteSave, handleRemoteSaveCollection, handleSaveOutcome } from './sentSaves'
 import { hasMoreRecords } from './records'
 import type { Sync } from './sync'
-import type { Command, CommandHandler, SyncCmd } from './syncCmd'
+import type { Command, CommandHandler, CommandResult, SyncCmd } from './syncCmd'
 import { SyncPlugin } from './syncPlugin'
 import type { ConnectOutcome, ConnectRequest, SyncMessage } from './types'
 
@@ -167,11 +167,13 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
     return undefined
   }
 
-  private onCommand(command: Command): ReturnType<CommandHandler> {
+  private async onCommand(command: Command): Promise<CommandResult | void> {
     if (!Object.hasOwn(COMMANDS, command.id)) throw new Error(`Command ${command.id} not supported`)
     // Filters are counted where they are read.
     if (hasMoreRecords({ ...command, filters: undefined }, MOST_RECORDS))
       throw new Error('Too many documents')
+    const { app } = this.sync
+    await app.application.confirmIdentity?.(app)
     return COMMANDS[command.id]!(this, command)
   }
 

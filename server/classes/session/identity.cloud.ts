@@ -24,6 +24,22 @@ export async function identify(session: Session, sent: Readonly<Record<string, u
   if (user) await becomeUser(session, user)
 }
 
+/** How long a login may go on where it was changed elsewhere. */
+const CONFIRMED_FOR = 60_000
+/** When the login of a session was last seen in the database. */
+const confirmed = new WeakMap<Session, number>()
+
+/** A new password ends the login also on phones that are connected. */
+export async function confirmIdentity(session: Session): Promise<void> {
+  const { utente, visitor } = session
+  if (!utente?.Codice || Date.now() - (confirmed.get(session) ?? 0) < CONFIRMED_FOR) return
+  const [stored] = await Utente.loadCollection(session, { Codice: utente.Codice })
+  confirmed.set(session, Date.now())
+  // Somebody else may have signed in meanwhile.
+  if (stored?.Pwd === utente.Pwd || session.utente !== utente) return
+  await becomeGuest(session, { guest: visitor.guest, language: utente.IDLinguaApp ?? undefined })
+}
+
 /** What a phone keeps in place of the password. A new password ends it. */
 export function loginKeyOf({ application }: Session, { Codice, Pwd }: Utente): Promise<string> {
   return hashPassword(`${Codice?.toUpperCase()} ${Pwd}`, application.cloudServices.cipherKey)
@@ -40,6 +56,7 @@ export async function becomeUser(session: Session, user: Utente): Promise<void> 
   const facts = await factsOfRole(session, user)
   session.visitor = known({ ...facts, role: user.Ruolo ?? undefined, guest, owner: facts.user ?? guest })
   setUser(session, user, await offeredLanguage(session, user.IDLingua ?? undefined))
+  confirmed.set(session, Date.now())
 }
 
 /** For work of the cloud's own that concerns a user: in his tenant, and in his language. */

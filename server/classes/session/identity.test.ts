@@ -1,6 +1,6 @@
 // Who a phone is for the cloud, and in which language it reads.
 
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { openAppCloud } from '../../../test/support/appCloud'
 import type { AppCloud } from '../../../test/support/appCloud'
 import type { PhoneAndCloud } from '../../../test/support/phoneAndCloud'
@@ -133,6 +133,23 @@ test('false claims make nobody anybody, and a new password ends the old key', as
   await cloud.sql.query(`update "Utente" set "Pwd" = 'new' where "Username" = 'ada'`)
   const late = await cloud.connect({ launcher, username: 'ada', loginKey })
   expect(late.cloudSession().visitor).toEqual({})
+})
+
+test('a new password ends the login on phones that are connected, within a minute', async () => {
+  const { sql } = cloud
+  const [own, other] = [await keyOf('ada'), await keyOf('bea')]
+  const phones = await Promise.all([
+    cloud.connect({ launcher, username: 'ada', loginKey: own }),
+    cloud.connect({ launcher, username: 'bea', loginKey: other }),
+  ])
+  const known = () =>
+    Promise.all(phones.map(async ({ phone }) => (await Utente.loadCollection(phone, {})).length))
+  await sql.query(`update "Utente" set "Pwd" = 'changed elsewhere' where "Username" = 'ada'`)
+  expect(await known()).toEqual([1, 1])
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 61_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  await expect(known()).rejects.toThrow("don't allows remote calls")
+  expect(phones.map(({ cloudSession }) => 'user' in cloudSession().visitor)).toEqual([false, true])
 })
 
 test('whoever has signed in stays known also where many others guess passwords', async () => {

@@ -8,9 +8,9 @@ import { PuntoOrdine } from '../../DBVyk/orderTables'
 import { isCorrectPwd } from '../../library/checks'
 import type { Esito } from '../../library/esitoFx'
 import { readNumber, readText } from '../../library/sent'
-import { becomeGuest, loginKeyOf, offeredLanguage, setLanguage } from '../../session/identity.cloud'
+import { becomeGuest, offeredLanguage, setLanguage } from '../../session/identity.cloud'
 import { vlTipoLogin } from '../../valueLists/app'
-import { accedi, findUser, knowsPassword, limited, refusal } from './accedi.cloud'
+import { accedi, findUser, knowsPassword, limited, refusal, signIn } from './accedi.cloud'
 import { accediFacebook } from './accediFacebook.cloud'
 import { sendForgottenPassword } from './accountMails.cloud'
 import { carteSalvate, deleteOtherCreditCards, eliminaCarta, setCartaCredito } from './carte.cloud'
@@ -90,8 +90,7 @@ async function updatePassword(
     if (!rule.EsitoBool) return rule
     user.Pwd = await storePassword(newPwd, session.application.cloudServices.cipherKey)
     if (!(await user.save())) return refusal("Non e' stato possibile aggiornare la password")
-    const login = { username: user.Username ?? '', loginKey: await loginKeyOf(session, user) }
-    return { EsitoBool: true, Testo: 'Password aggiornata', login }
+    return { EsitoBool: true, Testo: 'Password aggiornata', login: await signIn(session, user) }
   })
 }
 
