@@ -25,7 +25,8 @@ const REGISTRATO = {
 
 /** `Testo` greets new customers. */
 export async function accediFacebook(session: Session, token: string): Promise<LoginAnswer> {
-  return limited(session, 'facebook', async () => {
+  // Nobody guesses a token, so those of others behind the same address may fail.
+  return limited(session, `facebook ${token}`, async () => {
     const { application, appAttiva } = session
     const person = await findFacebookUser(application, appAttiva?.FacebookID ?? '', token)
     if (!person?.email) return refusal(vlMessage.ErroreInatteso)

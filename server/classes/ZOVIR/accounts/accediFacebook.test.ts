@@ -54,7 +54,9 @@ test('the network says who somebody is; strangers get an account, customers keep
     return [EsitoBool, Testo, login?.username]
   }
   const failure = [false, 'Si è verificato un errore inatteso', undefined]
-  for (const token of ['', 'invented', 'stolen', 'silent']) expect(await signIn(token)).toEqual(failure)
+  // However many fail behind the same address.
+  const invented = Array.from({ length: 12 }, (_, i) => `invented ${i}`)
+  for (const token of ['', 'stolen', 'silent', ...invented]) expect(await signIn(token)).toEqual(failure)
   expect(await signIn('merchant')).toEqual([
     false,
     'Il login tramite facebook è abilitato solo per i clienti',

@@ -11,7 +11,7 @@ import { vlTipoLog } from '../../valueLists/app'
 import { apriCarte } from '../orders/pagamento.cloud'
 import { scriviLog } from '../tenants/scriviLog.cloud'
 import { Cliente } from './cliente'
-import type { CartaSalvata } from './utente'
+import type { CartaSalvata, CarteSalvate } from './utente'
 
 type Method = Awaited<ReturnType<Stripe['getPaymentMethodsList']>>['data'][number]
 
@@ -42,33 +42,38 @@ export function deleteOtherCreditCards(session: Session, cardId: string): Promis
 }
 
 /** The newest first. */
-export async function carteSalvate(session: Session): Promise<CartaSalvata[]> {
-  const cliente = await profileOf(session)
-  const methods = await cardsOf(apriCarte(session.application, session.appAttiva), cliente)
-  return methods.flatMap(({ id, card }) => {
-    if (!card) return []
-    const { brand, last4, exp_month, exp_year } = card
-    return [{ id, inUso: id === cliente.StripeCardID, card: { brand, last4, exp_month, exp_year } }]
-  })
-}
-
-/** One at a time for each customer, so that two quick taps make him known once. What the service refuses it also explains. */
-async function conCarte(
-  session: Session,
-  name: string,
-  work: (carte: Stripe, cliente: Cliente) => Promise<void>,
-): Promise<Esito> {
-  const { application, appAttiva, visitor } = session
-  return dbVyk(session).exclusively(`carte di ${visitor.customer}`, async () => {
-    try {
-      await work(apriCarte(application, appAttiva), await profileOf(session))
-      return { EsitoBool: true, Testo: '' }
-    } catch (error) {
-      if (!(error instanceof StripeFailure)) throw error
-      await scriviLog(session, vlTipoLog.Library, `${name} ${appAttiva?.Codice}`, error.message)
-      return { EsitoBool: false, Testo: error.message }
+export async function carteSalvate(session: Session): Promise<CarteSalvate> {
+  const carte: CartaSalvata[] = []
+  const esito = await conServizio(session, 'carteSalvate', async (servizio, cliente) => {
+    for (const { id, card } of await cardsOf(servizio, cliente)) {
+      if (!card) continue
+      const { brand, last4, exp_month, exp_year } = card
+      carte.push({ id, inUso: id === cliente.StripeCardID, card: { brand, last4, exp_month, exp_year } })
     }
   })
+  return { ...esito, carte }
+}
+
+/** One at a time for each customer, so that two quick taps make him known once. */
+function conCarte(session: Session, name: string, work: Lavoro): Promise<Esito> {
+  return dbVyk(session).exclusively(`carte di ${session.visitor.customer}`, () =>
+    conServizio(session, name, work),
+  )
+}
+
+type Lavoro = (carte: Stripe, cliente: Cliente) => Promise<void>
+
+/** What the service refuses it also explains. */
+async function conServizio(session: Session, name: string, work: Lavoro): Promise<Esito> {
+  const { application, appAttiva } = session
+  try {
+    await work(apriCarte(application, appAttiva), await profileOf(session))
+    return { EsitoBool: true, Testo: '' }
+  } catch (error) {
+    if (!(error instanceof StripeFailure)) throw error
+    await scriviLog(session, vlTipoLog.Library, `${name} ${appAttiva?.Codice}`, error.message)
+    return { EsitoBool: false, Testo: error.message }
+  }
 }
 
 async function createCustomer(carte: Stripe, { Username, Email }: Cliente): Promise<string> {

@@ -28,7 +28,7 @@ afterAll(async () => {
 test('a customer keeps cards, pays with the one he chose last and forgets the others', async () => {
   const { phone } = await signIn(cloud)
   const fine = { EsitoBool: true, Testo: '' }
-  expect(await Utente.carteSalvate(phone)).toEqual([])
+  expect(await Utente.carteSalvate(phone)).toEqual({ ...fine, carte: [] })
   // Two taps make him known to the service once.
   expect(
     await Promise.all(
@@ -38,13 +38,20 @@ test('a customer keeps cards, pays with the one he chose last and forgets the ot
   const stripe = openStripe(testCloud({ stripeUrl: service.origin, stripeKey: CARD_KEYS.secret }))
   expect((await stripe.getCustomerList()).data).toHaveLength(1)
 
-  const cards = await Utente.carteSalvate(phone)
+  const { carte: cards } = await Utente.carteSalvate(phone)
   expect(cards.map(({ card }) => card.last4).toSorted()).toEqual(['4242', '4444'])
   const other = cards.find(({ inUso }) => !inUso)!
   expect(await Utente.setCartaCredito(phone, other.id)).toEqual(fine)
   expect([...(await Cliente.loadCollection(phone, {}))][0]!.StripeCardID).toBe(other.id)
   expect(await Utente.deleteOtherCreditCards(phone, other.id)).toEqual(fine)
-  expect(await Utente.carteSalvate(phone)).toEqual([{ ...other, inUso: true }])
+  expect(await Utente.carteSalvate(phone)).toEqual({ ...fine, carte: [{ ...other, inUso: true }] })
+  service.fail('error')
+  expect(await Utente.carteSalvate(phone)).toEqual({
+    EsitoBool: false,
+    Testo: 'Il servizio di pagamento non risponde. Riprova tra poco.',
+    carte: [],
+  })
+  service.work()
 
   const refused = await Utente.setCartaCredito(phone, 'pm_card_chargeDeclined')
   expect(refused).toEqual({ EsitoBool: false, Testo: expect.stringMatching(/\w/) as string })

@@ -48,6 +48,11 @@ export interface CartaSalvata {
   }
 }
 
+/** What the customer has kept, or why the card service can't tell. */
+export interface CarteSalvate extends Esito {
+  readonly carte: readonly CartaSalvata[]
+}
+
 export class Utente extends dataClass(tables.Utente, {
   defaults: { DataRegistrazione: 'now', TipoLogin: vlTipoLogin.Standard },
   memory: {
@@ -80,7 +85,7 @@ export class Utente extends dataClass(tables.Utente, {
     /** From now on the visitor's push messages reach this phone. */
     setDispositivoRemota: onCloud<[dispositivo: DatiDispositivo], boolean>(),
     /** The customer's cards at the card service. */
-    carteSalvate: onCloud<[], CartaSalvata[]>(),
+    carteSalvate: onCloud<[], CarteSalvate>(),
     /** Keeps a card that was entered, or chooses one that is kept: `StripeCardID` of the profile is then that one. */
     setCartaCredito: onCloud<[paymentMethodId: string], Esito>(),
     eliminaCarta: onCloud<[paymentMethodId: string], Esito>(),

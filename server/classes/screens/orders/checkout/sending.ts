@@ -45,6 +45,7 @@ export async function sendOrder(session: Session, handler: StripeHandler, carta?
   if (!carta && !(await showConfirmMessage(session, question))) return false
   const { Carta, Totale } = session.doDatiOrdine!
   const card = Carta && Totale ? (carta ?? (await cardInUse(session))) : ''
+  if (card === null) return false
   if (card === undefined) return lead(session, 'CartaDiCredito')
   const send = () => {
     const request = { ...requestOf(session), carta: card }
@@ -117,10 +118,14 @@ async function refusalOfPlace(session: Session): Promise<string> {
   return controllaDestinazione(scelte, territorio, [...zoneNegozio], translatorOf(session)).Testo
 }
 
-/** The customer's last one, if he wants to pay with it again. */
-async function cardInUse(session: Session): Promise<string | undefined> {
-  const cards = await Utente.carteSalvate(session)
-  const known = cards.find(({ inUso }) => inUso)
+/** The customer's last one, if he wants to pay with it again. Null when the card service can't tell now. */
+async function cardInUse(session: Session): Promise<string | undefined | null> {
+  const { EsitoBool, Testo, carte } = await Utente.carteSalvate(session)
+  if (!EsitoBool) {
+    await showMessage(session, Testo)
+    return null
+  }
+  const known = carte.find(({ inUso }) => inUso)
   if (!known) return undefined
   const isWanted = await showConfirmMessage(session, CARTA_USATA(known.card.last4), [CARTA_NUOVA, CONFERMA])
   return isWanted ? known.id : undefined
