@@ -9,8 +9,10 @@ import type { SentMail } from '../../../../tools/standIns/mail'
 import type { StandIn } from '../../../../tools/standIns/standIn'
 import { vlRuolo } from '../../valueLists/app'
 import { Cliente } from './cliente'
+import { Esercente } from './esercente'
 import { resetPassword } from './resetPassword.cloud'
 import { Utente } from './utente'
+import { promiseWelcome } from './welcome.cloud'
 
 const launcher = 'l1'
 const PASSWORD = 'Pomodoro1!'
@@ -64,6 +66,17 @@ async function logins(): Promise<unknown[]> {
 const signIn = ({ phone }: PhoneAndCloud, name: string, password = PASSWORD) =>
   Utente.accedi(phone, name, password, vlRuolo.Cliente)
 
+/** A customer who has read his welcome. */
+async function register(name: string): Promise<void> {
+  await Utente.registra((await cloud.connect({ launcher })).phone, form(name))
+  await expect.poll(() => mails.length).toBe(1)
+  mails = []
+}
+
+function temporaryOf({ content }: SentMail): string {
+  return /Password: <b>([^<]+)</.exec(content.at(-1)!.value)![1]!
+}
+
 test('a customer registers once, whatever his form claims and however often it is sent', async () => {
   const link = await cloud.connect({ launcher })
   const sent = { ...form('ada'), Ruolo: 4, StripeCustomerID: 'cus_other', PuntiImport: 1000, IDApp: 'vyk002' }
@@ -81,7 +94,7 @@ test('a customer registers once, whatever his form claims and however often it i
     StripeCustomerID: null,
     Pwd: null,
   })
-  expect(mails.map(({ subject }) => subject)).toEqual(['Registrazione su Vicino & Buono'])
+  await expect.poll(() => mails.map(({ subject }) => subject)).toEqual(['Registrazione su Vicino & Buono'])
   expect(JSON.stringify(mails)).not.toContain(PASSWORD)
 })
 
@@ -101,12 +114,14 @@ test('a form tells what is wrong with it, and a name belongs to one customer', a
   expect(await logins()).toHaveLength(1)
 })
 
-test('of phones that register one name at once, one gets it', async () => {
-  const links = await Promise.all(Array.from({ length: 6 }, () => cloud.connect({ launcher })))
-  const answers = await Promise.all(links.map(({ phone }) => Utente.registra(phone, form('ada'))))
-  expect(answers.filter(({ EsitoBool }) => EsitoBool)).toHaveLength(1)
-  expect(await logins()).toHaveLength(1)
-  expect((await cloud.sql.query('select from "Cliente"')).rowCount).toBe(1)
+test('of two phones that register one name at once, one gets it', async () => {
+  const names = Array.from({ length: 20 }, (_, i) => `pair${i}`)
+  const tryFor = async (name: string) =>
+    (await Utente.registra((await cloud.connect({ launcher })).phone, form(name))).EsitoBool
+  const answers = await Promise.all(names.map((name) => Promise.all([tryFor(name), tryFor(name)])))
+  expect(answers.map((pair) => pair.filter(Boolean))).toEqual(names.map(() => [true]))
+  expect(await logins()).toEqual(names.toSorted().map((Username) => ({ Username, Ruolo: 1 })))
+  expect((await cloud.sql.query('select from "Cliente"')).rowCount).toBe(names.length)
 })
 
 test('signing in, out, and with a new password; each refusal has its text', async () => {
@@ -155,24 +170,21 @@ test('nobody guesses a password without end: not by many tries at once, nor by r
 })
 
 test('a forgotten password comes back by a mail that holds a temporary one', async () => {
-  await Utente.registra((await cloud.connect({ launcher })).phone, form('ada'))
-  mails = []
+  await register('ada')
   const link = await cloud.connect({ launcher })
   expect((await Utente.recuperaPassword(link.phone, 'nobody@town.test')).Testo).toBe('Email non esistente')
   expect((await Utente.recuperaPassword(link.phone, 'ADA@town.test')).EsitoBool).toBe(true)
-  const text = mails[0]!.content.at(-1)!.value
-  expect(text).not.toContain(PASSWORD)
-  const [, temporary] = /Password: <b>([^<]+)</.exec(text)!
+  expect(JSON.stringify(mails)).not.toContain(PASSWORD)
+  const temporary = temporaryOf(mails[0]!)
   expect((await signIn(link, 'ada', temporary)).EsitoBool).toBe(true)
-  expect((await Utente.updatePassword(link.phone, temporary!, 'Basilico2?!', 'Basilico2?!')).EsitoBool).toBe(
+  expect((await Utente.updatePassword(link.phone, temporary, 'Basilico2?!', 'Basilico2?!')).EsitoBool).toBe(
     true,
   )
   expect((await signIn(link, 'ada', temporary)).EsitoBool).toBe(false)
 })
 
 test('nobody fills the mailbox of somebody else, who can sign in meanwhile', async () => {
-  await Utente.registra((await cloud.connect({ launcher })).phone, form('dora'))
-  mails = []
+  await register('dora')
   const link = await cloud.connect({ launcher })
   const ask = () => Utente.recuperaPassword(link.phone, 'dora@town.test')
   const answers = await Promise.all(Array.from({ length: 15 }, ask))
@@ -181,15 +193,62 @@ test('nobody fills the mailbox of somebody else, who can sign in meanwhile', asy
   expect((await signIn(link, 'dora')).EsitoBool).toBe(true)
 })
 
-test('an account stands also when the mail service is silent', async () => {
-  mailStandIn.fail('silent', { times: 1 })
+test.each(['silent', 'slow', 'cutBefore', 'page'] as const)(
+  'an account stands at once while the mail service is %s',
+  async (failure) => {
+    mailStandIn.fail(failure, { times: 1 })
+    const { phone } = await cloud.connect({ launcher })
+    const asked = mailStandIn.requests.length
+    expect((await Utente.registra(phone, form('ada'))).EsitoBool).toBe(true)
+    await expect.poll(() => mailStandIn.requests.length).toBeGreaterThan(asked)
+    const { rows } = await cloud.sql.query(
+      `select query from pg_stat_activity where datname = current_database() and state like 'idle in transaction%'`,
+    )
+    expect([rows, await logins()]).toEqual([[], [{ Username: 'ada', Ruolo: 1 }]])
+  },
+)
+
+test('a welcome leaves once the mail service takes it, and what it refuses is not sent again', async () => {
+  const link = await cloud.connect({ launcher })
+  await Utente.registra(link.phone, form('ada'))
+  await expect.poll(() => mails.length).toBe(1)
+  const { Codice } = link.cloudSession().utente!
+  mailStandIn.fail('error', { times: 2 })
+  promiseWelcome(link.cloud, Codice!, undefined, [0, 0, 0])
+  await expect.poll(() => mails.length).toBe(2)
+  expect(mails[1]).toEqual(mails[0])
+  await cloud.sql.query(`update "Utente" set "Email" = ''`)
+  const asked = mailStandIn.requests.length
+  promiseWelcome(link.cloud, Codice!, undefined, [0, 0, 0])
+  await expect.poll(() => link.cloud.sessionMap.size).toBe(1)
+  expect(mailStandIn.requests.length).toBe(asked + 1)
+})
+
+test('a merchant changes his password, and gets back into his app after he has forgotten it', async () => {
+  const shop = crypto.randomUUID()
+  const owner = (await cloud.connect({ launcher })).cloudSession()
+  const gino = new Esercente(owner, { IDNegozio: shop, Nome: 'Gino', Cognome: 'Ferri', Pwd: PASSWORD })
+  Object.assign(gino, { IDApp: 'vyk001', Username: 'gino', Email: 'gino@town.test', IDLingua: 'ITA' })
+  gino.inserted = true
+  expect([await gino.save(), gino.getDocErrors()]).toEqual([true, ''])
+  await expect.poll(() => mails.length).toBe(1)
+  mails = []
+
   const { phone } = await cloud.connect({ launcher })
-  expect((await Utente.registra(phone, form('ada'))).EsitoBool).toBe(true)
-  expect(await logins()).toHaveLength(1)
+  const enter = (password: string) => Utente.accedi(phone, 'gino', password, vlRuolo.Esercente)
+  expect((await enter(PASSWORD)).EsitoBool).toBe(true)
+  expect((await Utente.updatePassword(phone, PASSWORD, 'Basilico2?!', 'Basilico2?!')).Testo).toBe(
+    'Password aggiornata',
+  )
+  await Utente.esci(phone, 'device')
+  expect((await enter(PASSWORD)).Testo).toBe('Password non corretta')
+  expect((await Utente.recuperaPassword(phone, 'gino@town.test')).EsitoBool).toBe(true)
+  expect((await enter(temporaryOf(mails[0]!))).EsitoBool).toBe(true)
+  expect(await Esercente.loadCollection(phone, {})).toHaveLength(1)
 })
 
 test('a new password counts once its mail has left', async () => {
-  await Utente.registra((await cloud.connect({ launcher })).phone, form('ada'))
+  await register('ada')
   const link = await cloud.connect({ launcher })
   const [user] = await Utente.loadCollection(link.cloudSession(), { Username: 'ada' })
   mailStandIn.fail('error')

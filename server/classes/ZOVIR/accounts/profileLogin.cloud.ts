@@ -7,10 +7,10 @@ import { getRandomPwd } from '../../library/codes'
 import { translatorOf } from '../../library/translation'
 import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
 import { offeredLanguage } from '../../session/identity.cloud'
-import { sendWelcome } from './accountMails.cloud'
 import { isStorable, storePassword } from './password'
 import type { Profile } from './profile'
 import { Utente } from './utente'
+import { promiseWelcome } from './welcome.cloud'
 
 /** Two people who register at once must not get one name. */
 const LOCK = 'logins'
@@ -94,7 +94,9 @@ async function createLogin(profile: Profile, ruolo: number): Promise<void> {
   if (!(await user.save())) throw new Error(`The login was not stored: ${user.getDocErrors()}`)
   // From here on the password belongs to nobody but the mail that tells it.
   profile.assignValue('Pwd', null)
-  dbVyk(session).afterCommit(() => sendWelcome(session, user, isDrawn ? password : undefined))
+  dbVyk(session).afterCommit(() =>
+    promiseWelcome(session.application, user.Codice!, isDrawn ? password : undefined),
+  )
 }
 
 /** Its devices go with it. */
