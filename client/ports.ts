@@ -30,6 +30,8 @@ export interface ClientDevice extends ClientObject {
   readonly insideShell: boolean
   /** The app that the launcher starts first; it is not ended by the exit gesture. */
   readonly rootApp?: boolean
+  /** What the preview shows the page as. */
+  readonly viewportParams?: { readonly devicetype?: string }
   /** Of the phone's keyboard, as last told by the shell; in pixels. */
   readonly keyboardHeight?: number | undefined
   /** Runs when the phone's keyboard opens or closes. A set of widgets that makes room for it puts its own here. */

@@ -16,6 +16,7 @@ class GallerySession extends MobileSession {
   }
 
   override onStart(): void {
+    this.device.setViewport('smartphone', 'vertical')
     const wanted = new URLSearchParams(location.search).get('group')
     const names = groups.map((screen) => screen.designs.at(-1)!.name)
     this.getDefaultInstance(names.find((name) => name === wanted) ?? names[0]!)

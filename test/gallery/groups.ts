@@ -5,6 +5,7 @@ import { Buttons } from './buttons'
 import { Cards } from './cards'
 import { Choices } from './choices'
 import { BoxDialog, HintBox, PageDialog, PasswordPage } from './dialogs'
+import { Dates, wheelGroups } from './dates'
 import { Fields } from './fields'
 import { Lists } from './lists'
 import { Menu } from './menu'
@@ -21,6 +22,7 @@ export const groups = [
   Buttons,
   Cards,
   Choices,
+  Dates,
   Fields,
   Lists,
   Menu,
@@ -33,6 +35,7 @@ export const groups = [
   Tabs,
   Texts,
   ...popupGroups,
+  ...wheelGroups,
 ] as const
 
 /** What the groups open. */

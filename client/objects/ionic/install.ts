@@ -10,6 +10,7 @@ import { registerRows } from '../kit/tableWidgets'
 import { IonAutoComplete } from './autoComplete'
 import { IonButton } from './button'
 import { IonContent } from './content'
+import { IonDateTime } from './dateTime/dateTime'
 import { IonGrid } from './grid'
 import { IonIcon } from './icon'
 import { IonInput } from './input'
@@ -37,6 +38,7 @@ const classes = {
   IonButton,
   IonCheckbox,
   IonContent,
+  IonDateTime,
   IonGrid,
   IonIcon,
   IonInput,

@@ -22,6 +22,8 @@ export interface PanelOptions {
 const SLIDE = { duration: 400, easing: 'cubic-bezier(.36,.66,.04,1)' }
 const FADE = { duration: 200 }
 const DISTANCE = 10
+const CLEAR = { opacity: '0.01' }
+const DIMMED = { opacity: '0.4' }
 
 export class Panel {
   private readonly overlay: Overlay
@@ -44,11 +46,13 @@ export class Panel {
     if (!this.isSheet) placeBeside(field, box, { distance: DISTANCE, pointer })
     const [away, shown] = this.places()
     move(this.moving, [away, shown], this.isSheet ? SLIDE : FADE)
+    if (this.isSheet) move(this.overlay.backdrop, [CLEAR, DIMMED], SLIDE)
   }
 
   close(onGone?: () => void): void {
     if (!this.overlay.end()) return
     const [away, shown] = this.places()
+    if (this.isSheet) move(this.overlay.backdrop, [DIMMED, CLEAR], SLIDE)
     move(this.moving, [shown, away], this.isSheet ? SLIDE : FADE, () => {
       this.overlay.node.remove()
       onGone?.()

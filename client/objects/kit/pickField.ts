@@ -33,6 +33,10 @@ export class PickField extends Field {
     this.text = text
     this.root.prepend(text)
     makePressable(cover, onOpen)
+    // When the app itself clicks the field.
+    this.root.addEventListener('click', ({ target }) => {
+      if (target === this.root) cover.click()
+    })
     goOnWithEnter(element, this.root)
   }
 

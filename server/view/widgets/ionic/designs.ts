@@ -21,6 +21,7 @@ export const button = designOf('IonButton')
 export const input = designOf('IonInput')
 export const autoComplete = designOf('IonAutoComplete')
 export const select = designOf('IonSelect')
+export const dateTime = designOf('IonDateTime')
 
 // --- Switches ---
 export const checkbox = designOf('IonCheckbox')

@@ -3,6 +3,7 @@
 import { mobileWidgets } from '../../../../common/widgetTable'
 import { fromRows } from '../fromRows'
 import { IonAutoComplete } from './autoComplete'
+import { IonDateTime } from './dateTime'
 import { IonGrid } from './grid'
 import { IonInput } from './input'
 import { IonList } from './list'
@@ -16,6 +17,7 @@ import { IonCheckbox, IonRadio, IonToggle } from './switches'
 export {
   IonCheckbox,
   IonAutoComplete,
+  IonDateTime,
   IonGrid,
   IonInput,
   IonList,
@@ -35,6 +37,7 @@ export const mobileClasses = {
   ...fromRows(mobileWidgets),
   IonCheckbox,
   IonAutoComplete,
+  IonDateTime,
   IonGrid,
   IonInput,
   IonList,

@@ -1,0 +1,170 @@
+// A field for a date, a time of day, or both. On phones and tablets it is chosen on wheels, elsewhere the browser has a
+// field of its own.
+
+import { moment } from '../../../../common/moment'
+import type { Moment } from '../../../../common/moment'
+import { plainText } from '../../../../common/texts'
+import { declareProperties, Element } from '../../../widget'
+import type { ElementDescription, PropertySet, PropertyTable } from '../../../widget'
+import { create } from '../../kit/create'
+import { Field, fieldProperties } from '../../kit/field'
+import { goOnWithEnter } from '../../kit/focusChain'
+import { PickField } from '../../kit/pickField'
+import { deviceTypeOf } from '../../kit/platform'
+import { boundsFor, freshStart, nativeType, within } from './columns'
+import { openPicker } from './picker'
+
+const TEXTS = ['displayFormat', 'pickerFormat', 'cancelText', 'doneText', 'placeholder'] as const
+
+const properties = declareProperties<IonDateTime>({
+  ...fieldProperties,
+  ...Object.fromEntries(
+    TEXTS.map((name) => [
+      name,
+      ({ texts }: IonDateTime, text: unknown) => void (texts[name] = plainText(text ?? '')),
+    ]),
+  ),
+  step: (element, step: unknown) => (element.step = Number(step) || 1),
+  value: (element, value: unknown) => element.take(readDate(value)),
+  min: (element, date: unknown) => (element.min = readDate(date)),
+  max: (element, date: unknown) => (element.max = readDate(date)),
+  disabled: (element, isDisabled: unknown) => element.disable(isDisabled === true),
+  // Known when the field is built, and never changed.
+  usePicker: () => undefined,
+})
+
+const NATIVE_FORMATS = { date: 'YYYY-MM-DD', time: 'HH:mm', 'datetime-local': 'YYYY-MM-DDTHH:mm' } as const
+
+export class IonDateTime extends Element {
+  field!: Field
+  min: Moment | undefined
+  max: Moment | undefined
+  step = 1
+  readonly texts: Partial<Record<(typeof TEXTS)[number], string>> = {}
+  private value: Moment | undefined
+  /** The browser's own, where there are no wheels. */
+  private input: HTMLInputElement | undefined
+  private closePicker: (() => void) | undefined
+  private reportsChange = false
+
+  override get properties(): PropertyTable {
+    return properties
+  }
+
+  protected override createNode(description: ElementDescription): HTMLElement {
+    const options = { tag: 'ion-datetime', kind: 'datetime', onClear: () => this.change(undefined) }
+    if (this.hasWheels(description.usePicker))
+      this.field = new PickField(this, { ...options, onOpen: () => this.open() })
+    else {
+      const { pickerFormat, displayFormat } = description
+      this.input = create('input', 'text-input')
+      this.input.type = nativeType(plainText(pickerFormat || displayFormat || ''))
+      this.field = new Field(this, this.input, options)
+      this.field.root.classList.add('datetime-nopicker')
+      this.listenTo(this.input)
+      goOnWithEnter(this, this.field.root)
+    }
+    return this.field.root
+  }
+
+  override updateElement(props: PropertySet): void {
+    super.updateElement(props)
+    this.show()
+  }
+
+  override attachEvents(events: string[] = []): void {
+    this.reportsChange = events.includes('onChange')
+    super.attachEvents(events.filter((name) => name !== 'onChange'))
+  }
+
+  override setError(message: string | undefined, fromServer = false): void {
+    super.setError(message, fromServer)
+    this.field.showError(message)
+  }
+
+  override close(firstLevel = false, triggerAnimation = false): void {
+    this.closePicker?.()
+    super.close(firstLevel, triggerAnimation)
+  }
+
+  take(value: Moment | undefined): void {
+    this.value = value
+    this.checkError(true)
+  }
+
+  disable(isDisabled: boolean): void {
+    Object.assign(this.domObj, { disabled: isDisabled })
+    if (this.input) this.input.disabled = isDisabled
+    if (this.field instanceof PickField) this.field.disable(isDisabled)
+  }
+
+  /** 0 is never, 1 on phones and tablets, 2 everywhere. */
+  private hasWheels(usePicker: unknown = 1): boolean {
+    return usePicker === 1 ? deviceTypeOf(this.client) !== 'desktop' : Boolean(usePicker)
+  }
+
+  private show(): void {
+    const { field, input, value, texts, min, max } = this
+    field.mark({ hasValue: value !== undefined })
+    if (field instanceof PickField)
+      field.show(value?.format(texts.displayFormat) ?? '', texts.placeholder ?? '')
+    if (!input) return
+    const format = NATIVE_FORMATS[input.type as keyof typeof NATIVE_FORMATS]
+    input.min = min?.format(format) ?? ''
+    input.max = max?.format(format) ?? ''
+    input.value = value?.format(format) ?? ''
+  }
+
+  /** By the user. */
+  private change(value: Moment | undefined): void {
+    if (Reflect.get(this.domObj, 'disabled')) return
+    this.take(value)
+    this.show()
+    const text = value?.format() ?? ''
+    this.client.mainFrame.sendEvents([
+      this.changeEvent('value', text),
+      ...(this.reportsChange ? [{ obj: this.id, id: 'onChange', content: text }] : []),
+    ])
+  }
+
+  private open(): void {
+    const { client, field, step, texts } = this
+    const pattern = texts.pickerFormat || texts.displayFormat || ''
+    const start = this.value ?? freshStart(inLanguage(moment()), pattern)
+    this.closePicker = openPicker(client, {
+      field: field.root,
+      label: field.name,
+      pattern,
+      start,
+      bounds: boundsFor(start, this),
+      step,
+      cancelText: texts.cancelText ?? 'Cancel',
+      doneText: texts.doneText ?? 'Done',
+      onDone: (date) => this.change(date),
+    })
+  }
+
+  /** While somebody types a year the browser tells of dates long gone. */
+  private listenTo(input: HTMLInputElement): void {
+    const read = (): Moment | undefined =>
+      readDate(input.value, NATIVE_FORMATS[input.type as keyof typeof NATIVE_FORMATS])
+    input.addEventListener('change', () => {
+      if (input.validity.valid) this.change(read())
+    })
+    input.addEventListener('blur', () => {
+      const date = read()
+      if (!input.validity.valid) this.change(date && within(boundsFor(date, this), date))
+    })
+  }
+}
+
+/** Nothing for what is no date. */
+function readDate(value: unknown, format?: string): Moment | undefined {
+  const date =
+    typeof value === 'string'
+      ? moment(value, format ?? moment.ISO_8601)
+      : moment(value as Date | number | null)
+  return value !== undefined && date.isValid() ? inLanguage(date) : undefined
+}
+
+const inLanguage = (date: Moment): Moment => date.locale(navigator.language)

@@ -1,0 +1,34 @@
+import type { Reports } from '../../../../common/widgetTable'
+import { RemElem } from '../../remElem'
+import type { Showing } from '../../remElem'
+import { LOCAL_DATE_TIME } from '../input'
+import type { WithField } from './field'
+
+const Base: WithField<typeof RemElem> = RemElem
+
+/** A date, a time of day, or both. */
+export class IonDateTime extends Base {
+  static override readonly reports: Reports<keyof IonDateTime> = { ...RemElem.reports, value: 'input' }
+
+  /** What the user reads on the wheels counts, in whichever time zone the device is. */
+  static override showingOf(): Showing {
+    return { property: 'value', dateFormat: LOCAL_DATE_TIME }
+  }
+
+  value?: string | Date | null
+  min?: string | Date | null
+  max?: string | Date | null
+  /** Such as "DD/MM/YYYY". */
+  displayFormat?: string
+  /** Its tokens are the wheels, where they aren't those of the shown date. */
+  pickerFormat?: string
+  cancelText?: string
+  doneText?: string
+  /** Of the minutes. */
+  step?: number
+  /** Wheels in place of the browser's own field: 0 never, 1 on phones and tablets, 2 everywhere. Fixed by the design. */
+  usePicker?: 0 | 1 | 2
+
+  /** Gets the new value. */
+  onChange?(value: string, element: this): unknown
+}
