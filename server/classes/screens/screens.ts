@@ -22,7 +22,7 @@ import { Main } from './navigation/main'
 import { CartaDiCredito } from './orders/card'
 import { Carrello } from './orders/checkout/checkout'
 import { MieiOrdini } from './orders/history'
-import { ThankYouPage } from './orders/summary'
+import { ThankYouPage } from './orders/summary/summary'
 import { GoogleMaps } from './shared/addressPicker'
 
 export const screens: readonly ViewClass[] = [

@@ -1,11 +1,11 @@
 // Lists of orders, the newest first. The visitor decides whose: a customer's own, those with a part of a merchant's shop,
 // or those of an agency's shops.
 
-import { as, columnsIn, desc, join, op, source, tableOf, value } from '../../../runtime'
+import { as, columnsIn, desc, join, joinIfThere, op, source, tableOf, value } from '../../../runtime'
 import type { Collection, QueryToken, Session } from '../../../runtime'
 import * as accounts from '../../DBVyk/accountTables'
 import * as tables from '../../DBVyk/orderTables'
-import { Negozio } from '../../DBVyk/shopTables'
+import { Negozio, NegozioTipoConsegna } from '../../DBVyk/shopTables'
 import { vlStatoOrdine } from '../../valueLists/app'
 import { contiene, loadSelected, pagina, select } from '../queries'
 import { Ordine } from './ordine'
@@ -33,6 +33,7 @@ export async function elencoOrdini(
   const parte = source(tables.OrdineNegozio, 'P')
   const utente = source(accounts.Utente, 'U')
   const negozio = source(Negozio, 'N')
+  const tipo = source(NegozioTipoConsegna, 'T')
   const { shop, agency, user } = session.visitor
   const scope: QueryToken = shop
     ? op('=', parte.IDNegozio, value(shop))
@@ -46,6 +47,7 @@ export async function elencoOrdini(
       distinct: true,
       select: [
         ...columnsIn(ordine),
+        as(tipo.TipoConsegna, 'TipoConsegna'),
         as(utente.Username, 'UsernameUte'),
         as(utente.IDCodice, 'CodCliente'),
         as(parte.Stato, 'StatoNegozio'),
@@ -56,6 +58,7 @@ export async function elencoOrdini(
         join(parte, parte.IDOrdine, ordine.Codice),
         join(utente, utente.Codice, ordine.IDUtente),
         join(negozio, negozio.Codice, parte.IDNegozio),
+        joinIfThere(tipo, tipo.Codice, ordine.IDNegozioTipoConsegna),
       ],
       where: [
         scope,

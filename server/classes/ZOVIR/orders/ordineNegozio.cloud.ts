@@ -10,11 +10,8 @@ import { scriviColonne } from '../scriviColonne.cloud'
 import { annunciaRisposta } from './avvisi/risposta.cloud'
 import { Ordine } from './ordine'
 import { OrdineNegozio } from './ordineNegozio'
-import { statoDelTotale } from './statoOrdine'
+import { isDiPrenotazione, statoDelTotale } from './statoOrdine'
 import { StoricoStatoOrdine } from './storicoStatoOrdine'
-
-const { PrenotazioneAperta, PrenotazioneAccettata, PrenotazioneRifiutata } = vlStatoOrdine
-const DI_PRENOTAZIONI: readonly string[] = [PrenotazioneAperta, PrenotazioneAccettata, PrenotazioneRifiutata]
 
 /** By a merchant of the shop. The same change again changes nothing, and nobody hears of it twice. */
 export async function cambiaStato(
@@ -31,10 +28,10 @@ export async function cambiaStato(
     if (!parte || !sameKey(parte.IDNegozio, session.visitor.shop))
       throw new Error('The shop has no such order')
     const isKnown = vlStatoOrdine.decodeValue(stato) !== undefined
-    if (!isKnown || (DI_PRENOTAZIONI.includes(stato) && !parte.Prenotazione))
+    if (!isKnown || (isDiPrenotazione(stato) && !parte.Prenotazione))
       throw new Error('The order can have no such state')
     parte.Stato = stato
-    if (stato === PrenotazioneRifiutata) parte.MsgPrenotazioneRifiutata = messaggio || null
+    if (stato === vlStatoOrdine.PrenotazioneRifiutata) parte.MsgPrenotazioneRifiutata = messaggio || null
     if (parte.isModified(0) && !(await parte.save())) throw new Error(parte.getDocErrors())
   })
 }

@@ -2,7 +2,22 @@
 
 import { vlStatoOrdine } from '../../valueLists/app'
 
-const { Nuovo, InLavorazione, Spedito, Chiuso, ErrorePagamento } = vlStatoOrdine
+const {
+  Nuovo,
+  InLavorazione,
+  Spedito,
+  Chiuso,
+  ErrorePagamento,
+  PrenotazioneAperta,
+  PrenotazioneAccettata,
+  PrenotazioneRifiutata,
+} = vlStatoOrdine
+const DI_PRENOTAZIONE: readonly unknown[] = [PrenotazioneAperta, PrenotazioneAccettata, PrenotazioneRifiutata]
+
+/** Only a request for a reservation can be in such a state. */
+export function isDiPrenotazione(stato: string | null): boolean {
+  return DI_PRENOTAZIONE.includes(stato)
+}
 
 /** `parti`: the states of all parts as they are stored, the changed one among them. */
 export function statoDelTotale(cambiato: string, attuale: string, parti: readonly string[]): string {

@@ -14,7 +14,7 @@ import { Actions } from '../shared/actions'
 import { openCarrello, showCart } from '../shared/cartButton'
 import { deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
 import { whileWaiting } from '../shared/messages'
-import { openDirections } from '../shared/outside'
+import { callNumber, openDirections } from '../shared/outside'
 import { pictureOf } from '../shared/pictures'
 import { listOn } from '../shared/rows'
 import { cartBar } from '../shared/topBar'
@@ -164,7 +164,7 @@ export class NegozioInfo extends screenOf('NegozioInfo', {
     pictures.visible = Boolean(shop.Immagine1 || shop.Immagine2 || shop.Immagine3)
     const address = shop.IndirizzoGeo ?? shop.Indirizzo
     showContact(Indirizzo, address, () => openDirections(app, address))
-    showContact(telefono, shop.Telefono, () => app.open(`tel:${shop.Telefono ?? ''}`))
+    showContact(telefono, shop.Telefono, () => callNumber(app, shop.Telefono!))
     showContact(sitoweb, shop.SitoWeb && 'Sito web', () =>
       app.open(formatHttpUrl(shop.SitoWeb ?? ''), '_blank'),
     )

@@ -20,7 +20,7 @@ import { translatorOf } from '../../library/translation'
 import { resMap } from '../../resMap'
 import { Actions } from '../shared/actions'
 import { whileWaiting } from '../shared/messages'
-import { openDirections } from '../shared/outside'
+import { callNumber, openDirections } from '../shared/outside'
 import { pictureOf } from '../shared/pictures'
 import { topBar } from '../shared/topBar'
 
@@ -95,7 +95,7 @@ export class Info extends screenOf('Info', {
     const shown = this.page.content
     const phone = app.appAttiva?.Telefono
     shown.btnCall.visible = Boolean(phone)
-    shown.btnCall.onClick = () => call(app)
+    shown.btnCall.onClick = () => callNumber(app, phone!)
     shown.lblPhone.visible = Boolean(phone)
     shown.lblPhone.innerText = `Per info e prenotazioni: ${phone ?? ''}`
     showSite(app, shown.cntVerdil.btnSito, 'productSite')
@@ -147,7 +147,7 @@ export class Contatti extends screenOf('Contatti', {
     const { itmEmail, itmTelefono, itmIndirizzo } = this.page.content.lstContatti
     const rows = [
       [itmEmail, Email, () => app.open(`mailto:${Email ?? ''}`, '_system')],
-      [itmTelefono, Telefono, () => call(app)],
+      [itmTelefono, Telefono, () => callNumber(app, Telefono!)],
       [itmIndirizzo, IndirizzoGeo, () => openDirections(app, IndirizzoGeo)],
     ] as const
     for (const [row, value, open] of rows) {
@@ -216,11 +216,6 @@ export function invitation(testo: string, { LinkPlayStore, LinkAppleStore }: Sto
   const stores = [`Android:\n${LinkPlayStore || NIENTE}`]
   if (LinkAppleStore !== '') stores.push(`Apple:\n${LinkAppleStore ?? NIENTE}`)
   return [testo, ...stores].join('\n\n')
-}
-
-/** A blank in the number would end it for some phones. */
-async function call(session: Session): Promise<void> {
-  await session.open(`tel:${(session.appAttiva?.Telefono ?? '').replace(' ', '')}`)
 }
 
 function showSite(

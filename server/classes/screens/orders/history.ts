@@ -1,15 +1,17 @@
-// The orders of a customer, or those that a merchant's shop has received.
+// The orders of a customer, or those that a merchant's shop has received: first what it has to do, by itself up to date.
 
-import { box, content, icon, item, label, list, page, screenOf, text } from '../../../runtime'
+import { content, list, page, screenOf, text, timer } from '../../../runtime'
 import { Collection } from '../../../do/collection'
-import { formatData } from '../../library/dates'
-import { vlStatoOrdine } from '../../valueLists/app'
 import { Ordine } from '../../ZOVIR/orders/ordine'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
+import { emptyState, showLogo } from '../shared/emptyState'
 import { whileWaiting } from '../shared/messages'
+import { listOn } from '../shared/rows'
 import { topBar } from '../shared/topBar'
-import { euro } from './parts'
+import { OpenOrders, openOrders } from './openOrders'
+import { orderRow, showOrderRow } from './orderRow'
+import { band } from './parts'
 
 declare module '../navigation/screens' {
   interface Screens {
@@ -18,13 +20,13 @@ declare module '../navigation/screens' {
 }
 
 const CARICAMENTO = { t: 'Caricamento ordini in corso..' }
+const VUOTO = 'In questa pagina potrai visualizzare tutti i tuoi ordini.'
+const NAVIGA = "<br><br>Naviga all'interno dell'app per trovare quel che cerchi"
+const NON_AGGIORNATI = "Connessione non disponibile: l'elenco potrebbe non essere aggiornato."
+/** Orders that the cloud sends at once, and rows that the list grows by. */
 const PAGE = 30
-const { PrenotazioneAperta, PrenotazioneAccettata, PrenotazioneRifiutata } = vlStatoOrdine
-const RESERVATIONS: ReadonlySet<string | null> = new Set<string>([
-  PrenotazioneAperta,
-  PrenotazioneAccettata,
-  PrenotazioneRifiutata,
-])
+const ROWS = 10
+const REFRESH = 20_000
 
 export class MieiOrdini extends screenOf('MieiOrdini', {
   page: page({
@@ -32,74 +34,138 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
       header: topBar('I miei ordini'),
       content: content({
         children: {
-          lstOrdini: list({
-            children: {
-              tplOrdine: item({
-                type: 'button',
-                children: {
-                  icon: icon({ icon: 'vyk-cartellinoeuro' }),
-                  label: label({
-                    children: {
-                      txtNumOrdine: text({ textColor: 'primary', className: 'd-block font-weight-semibold' }),
-                      txtDataOrdine: text({ className: 'd-block font-13 g-color-gray-dark-v5' }),
-                    },
-                  }),
-                  right: box({
-                    className: 'text-right',
-                    children: {
-                      txtTotale: text({ className: 'd-block' }),
-                      txtStato: text({ className: 'd-block font-13 font-weight-semibold' }),
-                    },
-                  }),
-                },
-              }),
-            },
-          }),
-          txtNoOrdini: text({
-            type: 'h5',
-            className: 'text-center p-5',
-            text: 'In questa pagina potrai visualizzare tutti i tuoi ordini.',
+          txtNonAggiornati: text({
+            textColor: 'danger',
+            className: 'd-block p-3',
+            text: NON_AGGIORNATI,
             visible: false,
           }),
+          lstAperti: openOrders(),
+          altri: band('Altri ordini'),
+          lstOrdini: list({ children: { tplOrdine: orderRow() } }),
+          cntNoOrdini: emptyState(VUOTO),
         },
       }),
     },
   }),
+  refresh: timer({ interval: REFRESH }),
 }) {
-  declare ordini: Collection<Ordine>
   private readonly actions = new Actions(this.app)
+  private aperti!: OpenOrders
+  private ordini!: Collection<Ordine>
+  /** The newest first, as far as they have come; those that are still open stand apart. */
+  private loaded: readonly Ordine[] = []
+  private isComplete = false
+  private lastShown = ''
+  private isRefreshing = false
 
   override onBuild(): void {
-    const { tplOrdine } = this.page.content.lstOrdini
-    const ordini = this.addPart(new Collection<Ordine>(this, { name: 'dmOrdini' }))
-    this.ordini = ordini
-    ordini.setRowClass(Ordine)
-    ordini.onBind = () => {
-      ordini.template = tplOrdine
-    }
-    ordini.onRowComposition = (ordine: Ordine, element: typeof tplOrdine) => {
-      const isReservation = RESERVATIONS.has(ordine.StatoNegozio)
-      element.label.txtNumOrdine.innerText = `#${ordine.Numero}`
-      element.label.txtDataOrdine.innerText = formatData(ordine.DataOrdine!, 'DD/MM/YYYY HH:mm')
-      element.right.txtTotale.innerText = isReservation && !ordine.Totale ? '' : euro(ordine.Totale)
-      element.right.txtStato.innerText = isReservation ? vlStatoOrdine.getText(ordine.StatoAttuale) : ''
-      element.onClick = () => this.actions.run(() => this.open(ordine))
-    }
+    const { lstAperti, lstOrdini } = this.page.content
+    this.aperti = new OpenOrders(this, lstAperti, (ordine) => this.open(ordine))
+    this.ordini = listOn(
+      this,
+      Ordine,
+      lstOrdini.tplOrdine,
+      (ordine, row) => {
+        showOrderRow(this.app, row, ordine)
+        row.onClick = () => this.open(ordine)
+      },
+      { pageSize: ROWS },
+    )
+    this.ordini.onNextPage = ({ limit }) => this.loadMore(limit)
+    this.refresh.onTick = () => this.keepUpToDate()
   }
 
   override async onLoad(): Promise<void> {
-    if (this.app.esercente) this.page.header.navbar.title.innerText = 'Ordini ricevuti'
-    await this.actions.run(async () => {
-      const found = await whileWaiting(this.app, CARICAMENTO, () =>
-        Ordine.getOrdiniWhere(this.app, null, '', PAGE, 0, false),
-      )
-      this.ordini.collection = found
-      this.page.content.txtNoOrdini.visible = found.length === 0
-    })
+    const { esercente } = this.app
+    const { altri, cntNoOrdini } = this.page.content
+    altri.visible = false
+    if (esercente) this.page.header.navbar.title.innerText = 'Ordini ricevuti'
+    else cntNoOrdini.txtVuoto.innerHTML = VUOTO + NAVIGA
+    showLogo(this.app, cntNoOrdini.imgLogo)
+    await this.actions.run(() => whileWaiting(this.app, CARICAMENTO, () => this.load()))
+    this.refresh.enabled = esercente !== null
   }
 
-  private async open({ Codice }: Ordine): Promise<void> {
-    const ordine = await Ordine.apri(this.app, Codice!)
-    if (ordine) Main.push(this.app, 'ThankYouPage', { objOrd: ordine, bMyOrder: true })
+  override async onBack(): Promise<void> {
+    if (this.app.esercente) await this.keepUpToDate()
   }
+
+  private async load(): Promise<void> {
+    const [aperti, ultimi] = await Promise.all([
+      this.app.esercente ? this.aperti.load() : [],
+      this.loadOrdini(0),
+    ])
+    this.loaded = [...ultimi, ...without(this.loaded, ultimi)]
+    while (!this.isComplete && without(this.loaded, aperti).length < ROWS) await this.loadPage()
+    // What hasn't changed keeps its place under the reader's finger.
+    const now = JSON.stringify([aperti, this.loaded].map((orders) => orders.map(describe)))
+    if (now === this.lastShown) return
+    this.lastShown = now
+    this.aperti.show(aperti)
+    this.showOthers(without(this.loaded, aperti), aperti.length > 0)
+  }
+
+  private showOthers(orders: readonly Ordine[], hasOpen: boolean): void {
+    const { altri, cntNoOrdini } = this.page.content
+    const others = new Collection<Ordine>(this.app, Ordine)
+    for (const ordine of orders) others.add(ordine)
+    this.ordini.collection = others
+    altri.visible = hasOpen && orders.length > 0
+    cntNoOrdini.visible = !hasOpen && orders.length === 0
+  }
+
+  /** Before the rows run out. */
+  private async loadMore(shown: number): Promise<void> {
+    const { collection } = this.ordini
+    if (this.isComplete || collection.length - shown > PAGE / 2) return
+    const next = await this.loadPage()
+    // A refresh has them already.
+    if (collection === this.ordini.collection) for (const ordine of next) collection.add(ordine)
+  }
+
+  /** Those behind the last one. Orders that have come meanwhile move them on, and some come twice. */
+  private async loadPage(): Promise<readonly Ordine[]> {
+    const next = without(await this.loadOrdini(this.loaded.length), this.loaded)
+    this.loaded = [...this.loaded, ...next]
+    return next
+  }
+
+  private async loadOrdini(offset: number): Promise<readonly Ordine[]> {
+    const found = [...(await Ordine.getOrdiniWhere(this.app, null, '', PAGE, offset, false))]
+    this.isComplete ||= found.length < PAGE
+    return found
+  }
+
+  private async keepUpToDate(): Promise<void> {
+    if (this.isRefreshing) return
+    this.isRefreshing = true
+    const { txtNonAggiornati } = this.page.content
+    try {
+      await this.load()
+      txtNonAggiornati.visible = false
+    } catch (error) {
+      this.app.dttobj.addWarning('', `The orders are not up to date: ${String(error)}`)
+      txtNonAggiornati.visible = true
+    } finally {
+      this.isRefreshing = false
+    }
+  }
+
+  private open({ Codice }: Ordine): Promise<void> {
+    return this.actions.run(async () => {
+      const objOrd = await Ordine.apri(this.app, Codice!)
+      if (objOrd) Main.push(this.app, 'ThankYouPage', { objOrd, bMyOrder: true })
+    })
+  }
+}
+
+function without(orders: readonly Ordine[], others: readonly Ordine[]): readonly Ordine[] {
+  const keys = new Set(others.map(({ Codice }) => Codice))
+  return orders.filter(({ Codice }) => !keys.has(Codice))
+}
+
+/** What the list shows of it, and may change. */
+function describe({ Codice, StatoAttuale, StatoNegozio }: Ordine): readonly unknown[] {
+  return [Codice, StatoAttuale, StatoNegozio]
 }

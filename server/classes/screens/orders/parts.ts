@@ -4,6 +4,7 @@ import { box, icon, item, label, text } from '../../../runtime'
 import type { Design } from '../../../runtime'
 import { formatData } from '../../library/dates'
 import { formatNumToLocal } from '../../library/numbers'
+import { vlStatoOrdine } from '../../valueLists/app'
 import type { VFasceOrarie } from '../../ZOVIR/shops/fasciaOraria'
 
 /** The heading of a section. */
@@ -83,6 +84,13 @@ export function showAmounts(amounts: Amounts, sums: Sums): void {
   amounts.ImportoCoupon.row.amount.innerText = `- ${euro(sums.ImportoCoupon)}`
   amounts.CostoConsegna.row.amount.innerText = euro(sums.CostoConsegna)
   amounts.TotaleOrdine.row.amount.innerText = euro(sums.Totale)
+}
+
+/** In its colour, as far as that can be read on the page. */
+export function showState(place: { innerText?: string | null; style?: object }, stato: string): void {
+  const { n, d } = vlStatoOrdine.decodeValue(stato) ?? {}
+  place.innerText = n ?? ''
+  place.style = { color: `oklch(from ${d ?? '#000'} clamp(var(--darkest), l, var(--lightest)) c h)` }
 }
 
 export function euro(amount: number | null): string {

@@ -1,4 +1,4 @@
-// What the app opens outside itself: directions, and questions about a product.
+// What the app opens outside itself: directions, calls, and questions about a product.
 
 import type { Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
@@ -11,6 +11,11 @@ const SALVE = { t: 'Salve, sono interessato al prodotto "@nome"' }
 
 export async function openDirections(session: Session, address: string | null): Promise<void> {
   if (address) await session.open(`${DIRECTIONS}?daddr=${encodeURIComponent(address)}`, '_system')
+}
+
+/** A blank in the number would end it for some phones. */
+export async function callNumber(session: Session, number: string): Promise<void> {
+  await session.open(`tel:${number.replaceAll(' ', '')}`)
 }
 
 /** The shop answers, or the app where the shop has no number. */

@@ -1,0 +1,59 @@
+// An order in a list: as its customer finds it again, and as the shop works by it.
+
+import { box, icon, item, label, text } from '../../../runtime'
+import type { Session } from '../../../runtime'
+import { formatData } from '../../library/dates'
+import { vlStatoOrdine } from '../../valueLists/app'
+import type { Ordine } from '../../ZOVIR/orders/ordine'
+import { isDiPrenotazione } from '../../ZOVIR/orders/statoOrdine'
+import { euro, showState } from './parts'
+import type { ElementOf } from './parts'
+
+const grey = () => text({ className: 'd-block font-13 g-color-gray-dark-v5' })
+
+export const orderRow = () =>
+  item({
+    type: 'button',
+    wrapText: true,
+    children: {
+      icon: icon({ icon: 'vyk-cartellinoeuro' }),
+      label: label({
+        children: {
+          txtNumOrdine: text({ textColor: 'primary', className: 'd-block font-weight-semibold' }),
+          txtDataOrdine: grey(),
+          txtConsegna: grey(),
+        },
+      }),
+      right: box({
+        className: 'text-right',
+        children: {
+          txtTotale: text({ className: 'd-block' }),
+          txtStato: text({ className: 'd-block font-13 font-weight-semibold' }),
+        },
+      }),
+    },
+  })
+
+/** A customer reads the state of his reservations alone; the shop that of all its orders. */
+export function showOrderRow(
+  session: Session,
+  { icon: kind, label: texts, right }: ElementOf<typeof orderRow>,
+  ordine: Ordine,
+  /** When and how the shop brings it, and its icon. */
+  consegna?: { readonly text: string; readonly icon: string },
+): void {
+  const isMerchant = session.esercente !== null
+  const stato = isMerchant ? ordine.StatoNegozio : ordine.StatoAttuale
+  const isToBook = isDiPrenotazione(stato)
+  const { Numero, DataOrdine, Totale, NomeDestinatario, CognomeDestinatario } = ordine
+  if (consegna) kind.icon = consegna.icon
+  texts.txtNumOrdine.innerText = `#${Numero}`
+  texts.txtDataOrdine.innerText = consegna
+    ? [NomeDestinatario, CognomeDestinatario].filter(Boolean).join(' ')
+    : formatData(DataOrdine!, 'DD/MM/YYYY HH:mm')
+  texts.txtConsegna.visible = consegna !== undefined
+  texts.txtConsegna.innerText = consegna?.text ?? ''
+  right.txtTotale.innerText = isToBook && !Totale ? '' : euro(Totale)
+  right.txtStato.visible = isToBook || isMerchant
+  showState(right.txtStato, stato ?? vlStatoOrdine.Nuovo)
+}

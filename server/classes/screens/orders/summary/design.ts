@@ -1,0 +1,133 @@
+// What an order looks like once it is placed.
+
+import {
+  box,
+  button,
+  content,
+  header,
+  image,
+  item,
+  label,
+  list,
+  navBar,
+  page,
+  text,
+  title,
+} from '../../../../runtime'
+import { amounts, band, detailRow } from '../parts'
+import { work } from './work'
+
+const note = () =>
+  box({
+    className: 'px-3 pt-3',
+    children: {
+      caption: text({ type: 'p', className: 'font-13 g-color-gray-dark-v5 mb-1' }),
+      written: text({ className: 'd-block', style: { whiteSpace: 'pre-line' } }),
+    },
+  })
+
+export const design = {
+  page: page({
+    children: {
+      header: header({
+        children: {
+          navbar: navBar({ backButtonText: '<', noBorderBottom: true, children: { title: title({}) } }),
+        },
+      }),
+      content: content({
+        children: {
+          cntTop: box({
+            className: 'text-center p-3',
+            children: {
+              lblTitle: text({ type: 'h1', textColor: 'primary' }),
+              imgApp: image({ width: 120, visible: false, alt: '' }),
+              thanks: text({ className: 'd-block', text: 'Grazie per aver ordinato da ' }),
+              txtNomeApp: text({ type: 'h4' }),
+              txtRow2: text({ type: 'p' }),
+            },
+          }),
+          txtNumOrdine: text({ type: 'h4', className: 'text-center', visible: false }),
+          cntStatoOrdine: box({
+            className: 'text-center px-3 pb-3',
+            visible: false,
+            children: {
+              txtStato: text({ className: 'd-block font-weight-semibold' }),
+              cntMsgRifiutata: box({
+                className: 'text-left pt-3',
+                visible: false,
+                children: {
+                  lblMsgEsercente: text({
+                    className: 'd-block font-weight-bold',
+                    text: "Messaggio dell'esercente:",
+                  }),
+                  txtMsgEsercente: text({ style: { whiteSpace: 'pre-line' } }),
+                },
+              }),
+            },
+          }),
+          lavoro: work(),
+          lstProdotti: list({
+            children: {
+              hdrNegozio: band(''),
+              tplProdotto: item({
+                detail: 'none',
+                wrapText: true,
+                children: {
+                  label: label({
+                    children: {
+                      txtNomeProdotto: text({ type: 'span', className: 'font-weight-semibold' }),
+                      txtQuantita: text({ type: 'span', className: 'pl-2 font-weight-semibold' }),
+                      txtLista: text({ className: 'd-block font-13 g-color-gray-dark-v5' }),
+                    },
+                  }),
+                  lblPrezzoProdotto: text({}),
+                },
+              }),
+            },
+          }),
+          Consegna: box({
+            children: {
+              heading: band('Dettaglio consegna'),
+              lstConsegna: list({
+                children: {
+                  TipoConsegna: detailRow('vyk-camion', 'Tipo consegna'),
+                  Indirizzo: detailRow('vyk-pin-mappa', 'Indirizzo'),
+                  DataConsegna: detailRow('vyk-calendario-foglio', 'Data'),
+                  FasciaOraria: detailRow('vyk-orologio1', 'Fascia oraria'),
+                  MetodoPagamento: detailRow('vyk-portafoglio', 'Metodo pagamento'),
+                },
+              }),
+            },
+          }),
+          Nota: note(),
+          NotaAltriProdotti: note(),
+          Altro: box({
+            className: 'pt-3',
+            children: {
+              heading: band('ALTRO'),
+              Regalo: detailRow('vyk-regalo', 'Regalo'),
+              MessaggioRegalo: detailRow('vyk-email', 'Messaggio regalo'),
+            },
+          }),
+          Premio: box({
+            className: 'pt-3',
+            children: {
+              heading: band('PREMIO'),
+              txtSaldoPunti: text({ className: 'd-block p-3', visible: false }),
+              Scelto: detailRow('vyk-regalo', 'Premio'),
+            },
+          }),
+          Fattura: box({
+            className: 'pt-3',
+            children: {
+              heading: band('DATI DI FATTURAZIONE'),
+              dati: text({ className: 'd-block p-3', style: { whiteSpace: 'pre-line' } }),
+            },
+          }),
+          Totale: amounts(),
+          btnClose: button({ label: 'Ok', className: 'button-highlight', block: true, round: true }),
+        },
+      }),
+    },
+  }),
+}
