@@ -10,6 +10,7 @@ import type { SignedIn } from '../ZOVIR/accounts/utente'
 import { Carrello } from '../ZOVIR/orders/carrello'
 import { loadCart, newCheckout, restoreCart } from './cart'
 import { claimIdentity, launcherOf } from './cloudChannel'
+import { registerPhone } from './shell'
 import type { Claim } from './visitor'
 
 const COOKIES = { username: 'vykUser', loginKey: 'vykPwd', guest: 'vykGuest' } as const
@@ -45,6 +46,7 @@ export async function signedIn(session: Session, login: SignedIn): Promise<void>
   await becomeUser(session, user)
   if (user.Ruolo === vlRuolo.Cliente) await Carrello.prendiCarrello(session)
   await restoreCart(session)
+  registerPhone(session)
 }
 
 /** Once the cloud has signed him out. His cart stays there for the next time. */
@@ -54,6 +56,7 @@ export async function signedOut(session: Session): Promise<void> {
   becomeGuest(session)
   newCheckout(session)
   await loadCart(session)
+  registerPhone(session)
 }
 
 /** Writes the cookies, and what the phone says at its next connection. */

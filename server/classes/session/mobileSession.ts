@@ -3,6 +3,9 @@
 import type { StylePayload } from '../../session/sessionStyle'
 import { widgetSheets } from '../../view/widgets/ionic/sheets'
 import { AppSession } from './appSession'
+import { tellOfLostConnection } from './lostConnection'
+import { showNotifications } from './notifications'
+import { clearBadge, prepareShell } from './shell'
 import { startApp } from './start'
 
 export class MobileSession extends AppSession {
@@ -11,7 +14,15 @@ export class MobileSession extends AppSession {
     return { ...payload, req: { ...req, ...widgetSheets } }
   }
 
-  override openApp(): Promise<void> {
-    return startApp(this)
+  override async openApp(): Promise<void> {
+    prepareShell(this)
+    const firstScreen = startApp(this)
+    showNotifications(this, firstScreen)
+    await firstScreen
+    tellOfLostConnection(this)
+  }
+
+  override onResume(): void {
+    clearBadge(this)
   }
 }

@@ -10,12 +10,13 @@ import { Negozio } from '../ZOVIR/shops/negozio'
 import { newCheckout, restoreCart } from './cart'
 import { joinCloud } from './cloudChannel'
 import { keep, loadIdentity, rememberedClaim } from './identity'
+import { CONNESSIONE } from './lostConnection'
+import { registerPhone } from './shell'
 import type { Claim } from './visitor'
 
 const VERSION = '1.0.80b'
 const NAME = 'Lunaverde'
 const NEXT_TRY = 2000
-const CONNESSIONE = { t: 'Connessione in corso...' }
 
 export async function startApp(session: Session): Promise<void> {
   setNorbexParameters(session, NAME, VERSION)
@@ -30,6 +31,7 @@ export async function startApp(session: Session): Promise<void> {
   if (!isKnown || !claim.username) keep(session)
   await untilItWorks(session, () => restoreCart(session))
   await openFirstScreen(session, app)
+  registerPhone(session)
 }
 
 /** The home screen, or the shop of a tenant that has only one. */

@@ -8,7 +8,7 @@ import { translatorOf } from '../../library/translation'
 
 const ANNULLA = { t: 'Annulla' }
 const OK = { t: 'Ok' }
-const SENZA_RETE = { t: 'Connessione non disponibile...' }
+export const SENZA_RETE = { t: 'Connessione non disponibile...' }
 /** Without a network, or with one that carries no app. */
 const NO_NETWORK: ReadonlySet<string> = new Set(['none', 'unknown', 'cell', 'cell_2g'])
 const COVER = 'app-cover'
@@ -47,17 +47,18 @@ export async function showConfirmMessage(
   return answer === 1
 }
 
-/** Covers the screen while the routine runs, and whatever comes of it uncovers it again. */
+/** Covers the screen while the routine runs, and whatever comes of it uncovers it again. `id`: of a cover by itself. */
 export async function whileWaiting<T>(
   session: Session,
   text: TranslatableText | string,
   routine: () => Promise<T>,
+  id = COVER,
 ): Promise<T> {
-  cover(session, { message: textOf(session, text) })
+  cover(session, { id, message: textOf(session, text) })
   try {
     return await routine()
   } finally {
-    cover(session, { dismiss: true })
+    cover(session, { id, dismiss: true })
   }
 }
 
@@ -70,7 +71,7 @@ export function retePresente(session: Session): boolean {
 
 /** One of the app's own: those of the channel come and go by themselves. */
 function cover(session: Session, options: LoadingOptions): void {
-  inBackground(session, () => session.popup({ type: 'loading', id: COVER, ...options }))
+  inBackground(session, () => session.popup({ type: 'loading', ...options }))
 }
 
 function titleOf({ norbexParameters }: Session): string {

@@ -1,0 +1,31 @@
+// Tells the user that the cloud can't be reached. A short loss goes unnoticed; in a long one the app can be used again as
+// far as it goes alone.
+
+import { inBackground } from '../../runtime'
+import type { Session } from '../../runtime'
+import { SENZA_RETE, showToast, whileWaiting } from '../screens/shared/messages'
+
+export const CONNESSIONE = { t: 'Connessione in corso...' }
+
+const SHORT_LOSS = 1000
+const LONGEST_COVER = 9000
+
+export function tellOfLostConnection(session: Session): void {
+  const { sync } = session
+  if (!sync) return
+  let isBack = (): void => undefined
+  sync.DO.onConnect = ({ success }) => success && isBack()
+  sync.DO.onDisconnect = () => {
+    const back = new Promise<boolean>((resolve) => {
+      isBack = () => resolve(true)
+    })
+    const backWithin = (time: number): Promise<boolean> =>
+      Promise.race([back, session.sleep(time).then(() => false)])
+    inBackground(session, async () => {
+      // The app in the background closes it by itself.
+      if (!sync.enabled || (await backWithin(SHORT_LOSS)) || !sync.enabled) return
+      if (!(await whileWaiting(session, CONNESSIONE, () => backWithin(LONGEST_COVER), 'connection')))
+        showToast(session, SENZA_RETE)
+    })
+  }
+}
