@@ -1,4 +1,5 @@
-// A small text that shows beside an element while the pointer rests on it or it has the focus.
+// A small text that shows beside an element while the pointer rests on it or it has the focus. A finger, which can't rest,
+// taps it.
 
 import { autoPlacement, computePosition, flip, inline, offset, shift } from '@floating-ui/dom'
 import type { Placement } from '@floating-ui/dom'
@@ -21,7 +22,9 @@ export interface TooltipOptions {
 const DEFAULTS: TooltipOptions = { content: '', placement: 'top', duration: 100, delay: [750, 100] }
 const DISTANCE = 6
 const SHOWING_EVENTS = ['mouseenter', 'focus']
-const HIDING_EVENTS = ['mouseleave', 'blur', 'click']
+const HIDING_EVENTS = ['mouseleave', 'blur']
+/** What a tap is for: such an element does something else with it. */
+const TAKES_TAPS = '[click-delay], a, button, input'
 
 /** The element's tooltip gives way to the new one; the empty text only takes it away. */
 export function addTooltip(element: Element, tooltip: unknown): void {
@@ -41,6 +44,7 @@ export class Tooltip {
   private readonly listening = new AbortController()
   private timer: ReturnType<typeof setTimeout> | undefined
   private bubble: HTMLElement | undefined
+  private isTouched = false
 
   constructor(
     private readonly client: Client,
@@ -55,6 +59,18 @@ export class Tooltip {
     for (const type of HIDING_EVENTS) {
       node.addEventListener(type, () => this.wait(() => this.hide(), after), { signal })
     }
+    node.addEventListener('pointerdown', ({ pointerType }) => (this.isTouched = pointerType === 'touch'), {
+      signal,
+    })
+    node.addEventListener(
+      'click',
+      () => {
+        const isForTooltip = this.isTouched && !node.closest(TAKES_TAPS)
+        if (isForTooltip) this.wait(() => this.show(), 0)
+        else this.wait(() => this.hide(), after)
+      },
+      { signal },
+    )
   }
 
   hide(): void {
@@ -85,6 +101,8 @@ export class Tooltip {
     this.bubble = bubble
     this.client.mainFrame.tooltips.add(this)
     this.place(bubble).catch(reportError)
+    // The next touch may go anywhere.
+    document.addEventListener('pointerdown', () => this.hide(), { once: true, capture: true })
   }
 
   private async place(bubble: HTMLElement): Promise<void> {

@@ -137,6 +137,8 @@ export class Home extends screenOf('Home', {
   private categorie!: Collection<VCategoriaNegozio>
   private negozi!: Collection<Negozio>
   private banner!: Collection<VBanner>
+  /** In which the screen's texts are; nothing until they have come. */
+  private language: string | null | undefined
 
   override onBuild(): void {
     const { app, actions } = this
@@ -169,31 +171,36 @@ export class Home extends screenOf('Home', {
 
   override async onLoad(): Promise<void> {
     this.showUser()
-    await this.actions.run(async () => {
-      await whileWaiting(this.app, CARICAMENTO, () => this.caricaHome())
-      await showOffer(this.app)
-    })
+    await this.caricaHome()
+    await this.actions.run(() => showOffer(this.app))
   }
 
   override async onBack(): Promise<void> {
     this.showUser()
-    await this.loadBanner()
+    if (this.language === this.app.utente?.IDLinguaApp) await this.loadBanner()
+    else await this.caricaHome()
   }
 
   private showUser(): void {
     this.page.header.navbar.buttons.btnUtente.color = this.app.utente?.Codice ? 'primary' : null
   }
 
-  private async caricaHome(): Promise<void> {
+  private caricaHome(): Promise<void> {
+    return this.actions.run(() => whileWaiting(this.app, CARICAMENTO, () => this.loadAll()))
+  }
+
+  private async loadAll(): Promise<void> {
     const { app } = this
     const { Codice: IDApp } = app.appAttiva!
+    const language = app.utente?.IDLinguaApp
     const [categorie, negozi] = await Promise.all([
-      Appl.getCollCatNeg(app, IDApp!, app.utente?.IDLinguaApp ?? ''),
+      Appl.getCollCatNeg(app, IDApp!, language ?? ''),
       Negozio.loadCollection(app, { IDApp, Attivo: true, Evidenza: true }, { orderBy: 'Nome' }),
       this.loadBanner(),
     ])
     this.categorie.collection = categorie
     this.negozi.collection = negozi
+    this.language = language
   }
 
   private async loadBanner(): Promise<void> {

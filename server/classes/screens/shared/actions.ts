@@ -2,9 +2,10 @@
 
 import type { Session } from '../../../runtime'
 import { EndedError, toError } from '../../../session/exceptions'
+import { InterruptedError } from '../../../sync/syncCmd'
 import { Main } from '../navigation/main'
 import type { OptionsOf, ScreenName } from '../navigation/screens'
-import { retePresente, showMessage } from './messages'
+import { retePresente, SENZA_RETE, showMessage } from './messages'
 
 /** Milliseconds in which the next screen covers the button that has opened it. */
 const OPENING_TIME = 400
@@ -26,7 +27,7 @@ export class Actions {
       // The user has left the screen meanwhile.
       if (error instanceof EndedError) return
       session.dttobj.addException('', toError(error))
-      await showMessage(session, ERRORE)
+      await showMessage(session, error instanceof InterruptedError ? SENZA_RETE : ERRORE)
     } finally {
       this.isBusy = false
     }

@@ -1,0 +1,24 @@
+// The texts beside elements, for those who have no pointer that could rest on them.
+
+import { onTestFinished, test } from 'vitest'
+import { launchBrowser } from '../test/support/browser'
+import { openWidgets } from '../test/support/widgetsPage'
+
+test('a tap shows the text of what does nothing else, until the next one', async () => {
+  const browser = await launchBrowser()
+  onTestFinished(() => browser.close())
+  const hint = (id: string, properties: object): object => ({
+    id,
+    class: 'Container',
+    innerText: id,
+    tooltip: id,
+    ...properties,
+  })
+  const elements = [hint('quiet', {}), hint('busy', { events: ['onClick'] })]
+  const page = await openWidgets(browser, elements, { hasTouch: true, isMobile: true })
+  const shown = page.getByRole('tooltip')
+  await page.locator('#quiet').tap()
+  await shown.getByText('quiet').waitFor()
+  await page.locator('#busy').tap()
+  await shown.waitFor({ state: 'detached' })
+})
