@@ -28,7 +28,7 @@ const PAGES = {
 const FIRST_FONTS = [
   ...[400, 600, 700].map((weight) => `../resources/montserrat-latin-${weight}-normal.woff2`),
   resMap.get('icomoon-woff')!,
-  'ionic/ionicons.woff2',
+  'ionic/ionicons-common.woff2',
 ]
 
 const DEVELOPMENT_PAGES = {

@@ -11,3 +11,11 @@ declare module 'ttf2eot' {
 declare module 'ttf2woff' {
   export default function ttf2woff(ttf: Uint8Array): Uint8Array
 }
+
+declare module 'subset-font' {
+  export default function subsetFont(
+    font: Uint8Array,
+    text: string,
+    options: { targetFormat: 'woff2' },
+  ): Promise<Uint8Array>
+}

@@ -1,14 +1,32 @@
 // Writes the sheets of the mobile widgets: one for each platform, and one with the icon font.
 
 import { transform } from 'esbuild'
-import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
+import subsetFont from 'subset-font'
 import { platformSheet } from './platformSheet'
 import type { Platform } from './platformSheet'
 import { compileSheet } from './sheets'
 
 const OWN_SHEET = 'client/objects/ionic/style/ionic.scss'
+const COMMON_ICONS = new Set([
+  'add',
+  'arrow-back',
+  'arrow-down',
+  'arrow-dropdown',
+  'arrow-forward',
+  'checkmark',
+  'close',
+  'close-circle',
+  'home',
+  'list',
+  'menu',
+  'more',
+  'remove',
+  'search',
+  'star',
+])
 const PLATFORMS: readonly Platform[] = ['ios', 'md']
 
 export async function writeWidgetSheets(publicFolder: string): Promise<void> {
@@ -26,15 +44,29 @@ export async function writeWidgetSheets(publicFolder: string): Promise<void> {
   ])
 }
 
+/** Two fonts: the small one is enough for most screens, the whole one is loaded with the first other icon. */
 async function writeIcons(folder: string): Promise<void> {
   const icons = join(packageFolder('ionicons'), 'dist')
-  const css = await readFile(join(icons, 'css/ionicons.css'), 'utf8')
-  const letters = [...css.matchAll(/\.(ion-[\w-]+):before\s*\{\s*(content:[^;}]+)/g)]
+  const [css, font] = await Promise.all([
+    readFile(join(icons, 'css/ionicons.css'), 'utf8'),
+    readFile(join(icons, 'fonts/ionicons.woff2')),
+  ])
+  const letters = [...css.matchAll(/\.(ion-[\w-]+):before\s*\{\s*content:\s*"(.)"/gu)].map(
+    ([, name = '', letter = '']) => ({ name, letter }),
+  )
+  const common = letters.filter(({ name }) => COMMON_ICONS.has(name.replace(/^ion-((ios|md)-)?/, '')))
   const sheet = `@font-face{font-family:Ionicons;src:url(ionicons.woff2) format("woff2");font-display:block}
+@font-face{font-family:Ionicons;src:url(ionicons-common.woff2) format("woff2");font-display:block;
+unicode-range:${common.map(({ letter }) => `U+${letter.codePointAt(0)!.toString(16)}`).join()}}
 ion-icon::before{font-family:Ionicons;font-style:normal;font-weight:normal;line-height:1;display:inline-block}
-${letters.map(([, name, content]) => `.${name}::before{${content}}`).join('\n')}`
-  await copyFile(join(icons, 'fonts/ionicons.woff2'), join(folder, 'ionicons.woff2'))
-  await writeSheet(join(folder, 'icons.css'), sheet)
+${letters.map(({ name, letter }) => `.${name}::before{content:"${letter}"}`).join('\n')}`
+  const text = common.map(({ letter }) => letter).join('')
+  const commonFont = await subsetFont(font, text, { targetFormat: 'woff2' })
+  await Promise.all([
+    writeFile(join(folder, 'ionicons-common.woff2'), commonFont),
+    writeFile(join(folder, 'ionicons.woff2'), font),
+    writeSheet(join(folder, 'icons.css'), sheet),
+  ])
 }
 
 async function writeSheet(path: string, css: string): Promise<void> {
