@@ -40,7 +40,9 @@ export async function addPreloads(page: string, preloads: Preloads, { outputs }:
   ]
   const tags = [laterPreloads(later.map(address)), ...links.map((link) => `<link ${link} />`)]
   const html = await readFile(page, 'utf8')
-  await writeFile(page, html.replace('</head>', `  ${tags.join('\n    ')}\n  </head>`))
+  // Ahead of the style sheet, for which a script in the page would wait.
+  const sheet = '<link rel="stylesheet"'
+  await writeFile(page, html.replace(sheet, `${tags.join('\n    ')}\n    ${sheet}`))
 }
 
 function laterPreloads(addresses: readonly string[]): string {
