@@ -15,6 +15,7 @@ import {
 } from '../../../../test/support/customers'
 import type { Product } from '../../../../test/support/customers'
 import type { Session } from '../../../runtime'
+import { inTown } from '../../library/dates'
 import { vlStatoOrdine } from '../../valueLists/app'
 import { Carrello } from './carrello'
 import { Ordine } from './ordine'
@@ -97,6 +98,21 @@ test('what the customer would not expect is refused, and leaves cart and orders 
     expect(await Ordine.inviaOrdine(phone, { ...fine, ...change })).toEqual({ EsitoBool: false, Testo })
   expect(await countOrders()).toEqual([])
   expect((await Ordine.inviaOrdine(phone, fine)).EsitoBool).toBe(true)
+})
+
+test('an order may be for next year, but not for a day on which its shop will be closed', async () => {
+  await addLine(phone, products[0]!.Codice, { Quantita: 5 })
+  const sent = await checkout()
+  const Giorno = inTown(sent.scelte.Giorno).add(52, 'weeks').format('YYYY-MM-DD')
+  const later = { ...sent, scelte: { ...sent.scelte, Giorno } }
+  const closure = generateUID36()
+  await cloud.sql.query(
+    `insert into "ChiusuraNegozio" ("Codice", "IDNegozio", "DataDal", "DataAl", "Attivo") values ($1, $2, $3, $3, true)`,
+    [closure, products[0]!.IDNegozio, Giorno],
+  )
+  expect((await Ordine.inviaOrdine(phone, later)).Testo).toMatch('scegline')
+  await cloud.sql.query('delete from "ChiusuraNegozio" where "Codice" = $1', [closure])
+  expect((await Ordine.inviaOrdine(phone, later)).EsitoBool).toBe(true)
 })
 
 test('an order that any table refuses leaves nothing, and takes no number', async () => {

@@ -80,7 +80,7 @@ export async function verifica(
     prenotazione ? false : verificaPagamento(session, scelte),
     verificaPremio(session, app, scelte.IDPremio, isDomicilio),
     verificaProdotti(session, righe),
-    verificaApertura(session, app, negozio),
+    verificaApertura(session, app, negozio, prenotazione ? '' : scelte.Giorno),
     prenotazione ? undefined : verificaFascia(session, negozio, scelte),
     isDomicilio ? verificaDestinazione(session, app, negozio, scelte) : undefined,
   ])
@@ -145,10 +145,18 @@ async function verificaProdotti(session: Session, righe: readonly Carrello[]): P
   if (missing) throw new Rifiuto(`${missing.NomeProdotto}: ${translatorOf(session)(NON_DISPONIBILE)}`)
 }
 
-async function verificaApertura(session: Session, app: Appl, { Codice: IDNegozio }: Negozio): Promise<void> {
+async function verificaApertura(
+  session: Session,
+  app: Appl,
+  { Codice: IDNegozio }: Negozio,
+  /** On which the order is wanted. */
+  giorno: string,
+): Promise<void> {
   if (!app.MdlChiusura) return
-  const chiusure = await ChiusuraNegozio.loadCollection(session, { IDNegozio, Attivo: true })
-  if (chiusuraInCorso([...chiusure])) throw new Rifiuto(translatorOf(session)(NEGOZIO_CHIUSO))
+  const translate = translatorOf(session)
+  const chiusure = [...(await ChiusuraNegozio.loadCollection(session, { IDNegozio, Attivo: true }))]
+  if (chiusuraInCorso(chiusure)) throw new Rifiuto(translate(NEGOZIO_CHIUSO))
+  if (giorno && chiusuraInCorso(chiusure, giorno)) throw new Rifiuto(translate(FASCIA_PASSATA))
 }
 
 async function verificaFascia(

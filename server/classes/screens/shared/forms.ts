@@ -1,16 +1,6 @@
 // Fields with their captions, as the app's forms have them.
 
-import {
-  box,
-  button,
-  buttons,
-  icon,
-  input,
-  item,
-  label as itemLabel,
-  plainInput,
-  text,
-} from '../../../runtime'
+import { box, button, buttons, icon, input, item, label as itemLabel, text, toggle } from '../../../runtime'
 import type { Design } from '../../../runtime'
 
 interface FieldProperties {
@@ -49,7 +39,7 @@ export const switchRow = (label: string, iconName?: string) =>
     children: {
       ...(iconName ? { icon: icon({ icon: iconName }) } : {}),
       label: itemLabel({ text: label }),
-      field: plainInput({ type: 'checkbox', className: 'switch', title: label }),
+      field: toggle({ title: label }),
     },
   })
 

@@ -1,10 +1,13 @@
 // The cart on its way to an order: its lines, where and when they go, how they are paid, and what that costs. All amounts
 // are the cloud's.
 
+import type { Moment } from '../../../../../common/moment'
+import { htmlEscape } from '../../../../../common/texts'
 import { screenOf } from '../../../../runtime'
 import type { View } from '../../../../runtime'
 import { Collection } from '../../../../do/collection'
 import { formatData, inTown, startOfDay } from '../../../library/dates'
+import { translatorOf } from '../../../library/translation'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import { VProdotto } from '../../../ZOVIR/catalogue/vProdotto'
 import { Carrello as Riga } from '../../../ZOVIR/orders/carrello'
@@ -13,6 +16,7 @@ import type { IndirizzoScelto } from '../../../ZOVIR/accounts/indirizzo'
 import { hasIndirizzo } from '../../../ZOVIR/orders/controlliOrdine'
 import { VModPagameto } from '../../../ZOVIR/orders/modalitaPagamento'
 import { calcolaRiga } from '../../../ZOVIR/orders/righeCarrello'
+import { chiusuraInCorso } from '../../../ZOVIR/shops/apertura'
 import { Negozio } from '../../../ZOVIR/shops/negozio'
 import { NegozioTipoConsegna } from '../../../ZOVIR/shops/negozioTipoConsegna'
 import { isReservation, loadCart, newCheckout } from '../../../session/cart'
@@ -34,13 +38,12 @@ declare module '../../navigation/screens' {
 }
 
 const ATTENDI = { t: 'Un momento...' }
-const ELIMINARE = { t: 'Vuoi eliminare il prodotto dal carrello?' }
+const ELIMINARE = { t: 'Eliminare dal carrello il prodotto <b>@nome</b>?' }
 const SVUOTATO = { t: 'Hai svuotato il carrello' }
 const ORDINE_MINIMO = {
   t: 'Attenzione! Per poter ordinare da questo negozio, è necessario effettuare un ordine di almeno @ordMin €.',
 }
-/** Days that the customer can choose from. */
-const DAYS_AHEAD = 7
+const DAY = 'YYYY-MM-DD'
 
 export class Carrello extends screenOf('Carrello', design) {
   declare righe: Collection<Riga>
@@ -67,7 +70,7 @@ export class Carrello extends screenOf('Carrello', design) {
       const objIndirizzo = indirizzoDi(this.app, this.app.doDatiOrdine!)
       return this.actions.open('GoogleMaps', { popup: true, objIndirizzo })
     }
-    DataConsegna.onClick = () => this.actions.run(() => this.chooseDay())
+    DataConsegna.label.fldDateConsegna.onChange = (value) => this.takeDay(value)
     FasciaOraria.onClick = () => this.actions.run(() => this.chooseBand())
     MetodoPagamento.onClick = () => this.actions.run(() => this.choosePayment())
     Indirizzo.visible = false
@@ -170,7 +173,8 @@ export class Carrello extends screenOf('Carrello', design) {
   }
 
   private async removeLine(riga: Riga): Promise<void> {
-    if (!(await showConfirmMessage(this.app, ELIMINARE))) return
+    const question = translatorOf(this.app)(ELIMINARE, { nome: htmlEscape(riga.NomeProdotto) })
+    if (!(await showConfirmMessage(this.app, question))) return
     riga.deleted = true
     await this.storeLine(riga)
     if (this.app.carrello!.length > 0) return
@@ -212,29 +216,20 @@ export class Carrello extends screenOf('Carrello', design) {
     await this.extras.showPremi()
   }
 
-  private async chooseDay(): Promise<void> {
-    const dati = this.app.doDatiOrdine!
-    const day = await choose(this.app, {
-      title: { t: 'Data' },
-      rows: Array.from({ length: DAYS_AHEAD }, (_, days) => startOfDay().add(days, 'days').toDate()),
-      label: (date) => formatData(date, 'dddd DD/MM/YYYY'),
-      isChosen: (date) => date.getTime() === dati.DataConsegna?.getTime(),
-      empty: { t: 'Nessuna data disponibile' },
-    })
-    if (!day) return
-    Object.assign(dati, { DataConsegna: day, IDFasciaOraria: null, DescFasciaOraria: null })
+  /** `value` begins with the day, whichever time zone the phone is in. Another day has other bands. */
+  private takeDay(value: string): void {
+    const day = value ? startOfDay(value.slice(0, DAY.length)).toDate() : null
+    Object.assign(this.app.doDatiOrdine!, { DataConsegna: day, IDFasciaOraria: null, DescFasciaOraria: null })
     this.showCheckout()
   }
 
   private async chooseBand(): Promise<void> {
     const dati = this.app.doDatiOrdine!
     const day = inTown(dati.DataConsegna!)
-    const bands = await Negozio.getCollFasceOrarie(
-      this.app,
-      this.shop,
-      day.day(),
-      day.isSame(startOfDay(), 'day'),
-    )
+    const isToday = day.isSame(startOfDay(), 'day')
+    const bands = (await this.isClosedOn(day))
+      ? []
+      : await Negozio.getCollFasceOrarie(this.app, this.shop, day.day(), isToday)
     const chosen = await choose(this.app, {
       title: { t: 'Fascia oraria' },
       rows: [...bands],
@@ -245,6 +240,13 @@ export class Carrello extends screenOf('Carrello', design) {
     if (!chosen) return
     Object.assign(dati, { IDFasciaOraria: chosen.Codice, DescFasciaOraria: describeBand(chosen) })
     this.showCheckout()
+  }
+
+  private async isClosedOn(day: Moment): Promise<boolean> {
+    const { appAttiva, doDatiOrdine } = this.app
+    if (!appAttiva?.MdlChiusura) return false
+    const shop = doDatiOrdine!.DoNegozio as Negozio
+    return chiusuraInCorso([...(await shop.collChiusureAttive.load())], day) !== undefined
   }
 
   private async choosePayment(): Promise<void> {
@@ -279,7 +281,11 @@ export class Carrello extends screenOf('Carrello', design) {
     Prodotti.negozio.text.innerText = shop?.Nome ?? ''
     showDetail(rows.TipoConsegna, dati.DescNegozioTipoConsegna)
     showDetail(rows.Indirizzo, dati.IndirizzoGeo)
-    showDetail(rows.DataConsegna, dati.DataConsegna && formatData(dati.DataConsegna))
+    Object.assign(rows.DataConsegna.label.fldDateConsegna, {
+      min: startOfDay().format(DAY),
+      max: startOfDay().add(1, 'year').format(DAY),
+      value: dati.DataConsegna && formatData(dati.DataConsegna, DAY),
+    })
     showDetail(rows.FasciaOraria, dati.DescFasciaOraria)
     showDetail(rows.MetodoPagamento, dati.DescMetodoPagamento)
     rows.Indirizzo.visible = dati.TipoConsegna === vlTipoConsegna.Domicilio

@@ -1,6 +1,19 @@
 // What the checkout looks like.
 
-import { box, button, cardHandler, content, footer, item, label, list, page, text } from '../../../../runtime'
+import {
+  box,
+  button,
+  cardHandler,
+  content,
+  dateTime,
+  footer,
+  icon,
+  item,
+  label,
+  list,
+  page,
+  text,
+} from '../../../../runtime'
 import { amounts, band, detailRow } from '../parts'
 import { extras } from './extras'
 import { topBar } from '../../shared/topBar'
@@ -97,7 +110,30 @@ export const design = {
                 children: {
                   TipoConsegna: detailRow('vyk-camion', 'Tipo ordine', 'Seleziona il tipo di consegna'),
                   Indirizzo: detailRow('vyk-pin-mappa', 'Indirizzo', 'Nessun indirizzo inserito'),
-                  DataConsegna: detailRow('vyk-calendario-foglio', 'Data', 'Seleziona la data'),
+                  DataConsegna: item({
+                    detail: 'none',
+                    wrapText: true,
+                    children: {
+                      icon: icon({ icon: 'vyk-calendario-foglio' }),
+                      label: label({
+                        children: {
+                          titolo: text({
+                            type: 'span',
+                            className: 'font-13 font-weight-semibold',
+                            text: 'Data',
+                          }),
+                          fldDateConsegna: dateTime({
+                            title: 'Data',
+                            placeholder: 'gg/mm/aaaa',
+                            displayFormat: 'DD/MM/YYYY',
+                            pickerFormat: 'DD/MM/YYYY',
+                            cancelText: 'Annulla',
+                            doneText: 'Ok',
+                          }),
+                        },
+                      }),
+                    },
+                  }),
                   FasciaOraria: detailRow('vyk-orologio1', 'Fascia oraria', "Seleziona l'orario"),
                   MetodoPagamento: detailRow('vyk-portafoglio', 'Metodo pagamento', 'Seleziona il pagamento'),
                 },
