@@ -1,12 +1,15 @@
-// Searching the shops of the town, which sell 10,000 products, against the same question as one plain select.
+// The three searches for shops in a town that sells 10,000 products, each against the same question as one plain select.
 
 import pg from 'pg'
 import { Application } from '../server/application'
 import { definition } from '../server/classes/DBVyk/definition'
-import { cercaNegozi } from '../server/classes/ZOVIR/tenants/ricercaNegozi.cloud'
+import { cloudParts } from '../server/classes/ZOVIR/cloudParts'
 import { registerDataClasses } from '../server/classes/ZOVIR/classes'
+import { Appl } from '../server/classes/ZOVIR/tenants/appl'
 import { PostgresPools } from '../server/database/postgres/pools'
 import { postgresClass } from '../server/database/postgres/postgres'
+import { registerCloudParts } from '../server/runtime'
+import type { Session } from '../server/runtime'
 import { installDatabase } from '../tools/installDatabase'
 import { TENANT } from '../tools/town/tenant'
 import { fillTown } from '../tools/town/town'
@@ -18,7 +21,47 @@ const ROUNDS = 15
 const PRODUCTS = 10_000
 
 /** Found in a shop's name, in many products, and nowhere. */
-const SEARCHES = ['vesuvio', 'pane', 'no such thing']
+const TEXTS = ['vesuvio', 'pane', 'no such thing']
+
+const SELECT = `
+  select distinct n.* from "Negozio" n
+    join "CategoriaNegozioLingua" k on k."IDCategoriaNegozio" = n."IDCategoria"
+    left join "CategoriaProdotto" c on c."IDNegozio" = n."Codice"
+    left join "CategorieProdottoLingue" ct on ct."IDCategoriaProdotto" = c."Codice"
+    left join "Prodotto" p on p."IDCategoriaProdotto" = c."Codice"
+    left join "ProdottoLingua" pt on pt."IDProdotto" = p."Codice"
+  where n."IDApp" = '${TENANT}' and n."Attivo" and k."IDLingua" = 'ITA'
+    and (ct."IDLingua" = 'ITA' or ct."IDLingua" is null) and (pt."IDLingua" = 'ITA' or pt."IDLingua" is null)
+    and (n."Nome" ilike $1 or n."jsnTags" ilike $1 or ct."Descrizione" ilike $1 or pt."Nome" ilike $1 or p."jsnTags" ilike $1)`
+
+const PAGE = 20
+/** All of the town lie in it. */
+const CIRCLE = { Lat: 44.5, Lng: 10.5, Raggio: 100_000 }
+
+interface Search {
+  readonly name: string
+  /** The same question by hand. */
+  readonly select: string
+  run(session: Session, text: string): Promise<{ readonly length: number }>
+}
+
+const SEARCHES: readonly Search[] = [
+  {
+    name: 'all shops',
+    select: `${SELECT} and p."Attivo" order by n."Nome"`,
+    run: (session, text) => Appl.getCollNegozi(session, TENANT, text, 'ITA'),
+  },
+  {
+    name: 'a page',
+    select: `${SELECT} and p."Attivo" order by n."Nome" limit ${PAGE}`,
+    run: (session, text) => Appl.getCollNegoziNew(session, PAGE, 0, TENANT, text, 'ITA'),
+  },
+  {
+    name: 'around a point',
+    select: SELECT,
+    run: (session, text) => Appl.loadNegoziSub(session, TENANT, text, 'ITA', CIRCLE),
+  },
+]
 
 export const benchmarks: Benchmark[] = [
   { name: 'searching shops with 10,000 products', target: 2, run: () => withPostgres(measure) },
@@ -34,6 +77,7 @@ async function measure(url: string): Promise<Measurement> {
     await addProducts(client)
     const application = new Application({ offline: false })
     registerDataClasses(application)
+    registerCloudParts(application, cloudParts)
     const session = application.createSession()
     const database = new (postgresClass(pools))(session)
     database.setOptions(url)
@@ -42,22 +86,22 @@ async function measure(url: string): Promise<Measurement> {
 
     const ratios: number[] = []
     const notes: string[] = []
-    for (const testo of SEARCHES) {
-      const ricerca = { IDApp: TENANT, IDLingua: 'ITA', testo, vende: true }
-      const times = { ours: [] as number[], alone: [] as number[] }
-      for (let round = 0; round < ROUNDS; round++) {
-        const [alone, found] = await timed(
-          async () => (await client.query<object>(SELECT, [`%${testo}%`])).rows.length,
-        )
-        const [ours, count] = await timed(async () => (await cercaNegozi(session, ricerca)).length)
-        if (found !== count) throw new Error(`"${testo}" is in ${found} shops, and ${count} were found`)
-        times.alone.push(alone)
-        times.ours.push(ours)
+    for (const { name, select, run } of SEARCHES)
+      for (const text of TEXTS) {
+        const times = { ours: [] as number[], alone: [] as number[] }
+        for (let round = 0; round < ROUNDS; round++) {
+          const [alone, found] = await timed(
+            async () => (await client.query<object>(select, [`%${text}%`])).rows.length,
+          )
+          const [ours, count] = await timed(async () => (await run(session, text)).length)
+          if (found !== count) throw new Error(`"${text}" is in ${found} shops, and ${count} were found`)
+          times.alone.push(alone)
+          times.ours.push(ours)
+        }
+        const [ours, alone] = [median(times.ours), median(times.alone)]
+        ratios.push(ours / alone)
+        notes.push(`${name} for "${text}" ${ours.toFixed(0)} ms, plain select ${alone.toFixed(0)} ms`)
       }
-      const [ours, alone] = [median(times.ours), median(times.alone)]
-      ratios.push(ours / alone)
-      notes.push(`"${testo}" ${ours.toFixed(0)} ms, plain select ${alone.toFixed(0)} ms`)
-    }
     return { ratio: Math.max(...ratios), notes: notes.join('; ') }
   } finally {
     await client.end()
@@ -70,18 +114,6 @@ async function timed(search: () => Promise<number>): Promise<[milliseconds: numb
   const count = await search()
   return [performance.now() - start, count]
 }
-
-const SELECT = `
-  select distinct n.* from "Negozio" n
-    join "CategoriaNegozioLingua" k on k."IDCategoriaNegozio" = n."IDCategoria"
-    left join "CategoriaProdotto" c on c."IDNegozio" = n."Codice"
-    left join "CategorieProdottoLingue" ct on ct."IDCategoriaProdotto" = c."Codice"
-    left join "Prodotto" p on p."IDCategoriaProdotto" = c."Codice"
-    left join "ProdottoLingua" pt on pt."IDProdotto" = p."Codice"
-  where n."IDApp" = '${TENANT}' and n."Attivo" and p."Attivo" and k."IDLingua" = 'ITA'
-    and (ct."IDLingua" = 'ITA' or ct."IDLingua" is null) and (pt."IDLingua" = 'ITA' or pt."IDLingua" is null)
-    and (n."Nome" ilike $1 or n."jsnTags" ilike $1 or ct."Descrizione" ilike $1 or pt."Nome" ilike $1 or p."jsnTags" ilike $1)
-  order by n."Nome"`
 
 /** The town's own, again and again, under names of their own. */
 async function addProducts(client: pg.Client): Promise<void> {
