@@ -42,7 +42,7 @@ interface Search {
   readonly name: string
   /** The same question by hand. */
   readonly select: string
-  run(session: Session, text: string): Promise<{ readonly length: number }>
+  readonly run: (session: Session, text: string) => Promise<{ readonly length: number }>
 }
 
 const SEARCHES: readonly Search[] = [
