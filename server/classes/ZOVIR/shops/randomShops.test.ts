@@ -127,7 +127,7 @@ test('customers choose among the bands of the day, today among those that have n
   const { rows } = await cloud.sql.query<{ code: string; today: string[]; tomorrow: string[] }>(`
     select n."Codice" code,
            array_agg(to_char("Dalle", 'HH24:MI') order by "Dalle") filter (where "Giorno" = 4 and "Dalle" > '18:30') today,
-           array_agg(to_char("Dalle", 'HH24:MI') order by "Dalle") filter (where "Giorno" = 5) tomorrow
+           array_agg(to_char("Dalle", 'HH24:MI') order by "Dalle") filter (where "Giorno" = 5 and f."Attivo") tomorrow
       from "Negozio" n left join "OrarioConsegnaNegozio" o on o."IDNegozio" = n."Codice"
       left join "FasciaOraria" f on f."Codice" = o."IDFasciaOraria" and f."Attivo"
      where n."Nome" like 'Random %' group by 1`)
