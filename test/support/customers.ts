@@ -24,8 +24,12 @@ export interface Product {
 export const TOWN_LAUNCHER = 'borgochiaro'
 
 /** The phone of the town's customer, or of its merchant, signed in. */
-export async function signIn(cloud: AppCloud, name: keyof typeof PASSWORDS = 'ada'): Promise<PhoneAndCloud> {
-  const link = await cloud.connect({ launcher: TOWN_LAUNCHER })
+export async function signIn(
+  cloud: AppCloud,
+  name: keyof typeof PASSWORDS = 'ada',
+  launcher = TOWN_LAUNCHER,
+): Promise<PhoneAndCloud> {
+  const link = await cloud.connect({ launcher })
   const { phone } = link
   const role = name === 'ada' ? vlRuolo.Cliente : vlRuolo.Esercente
   const { EsitoBool, Testo } = await Utente.accedi(phone, name, PASSWORDS[name], role)

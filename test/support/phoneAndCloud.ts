@@ -118,6 +118,19 @@ export function linkPhoneAndCloud({
   return link
 }
 
+/** Notes all that leaves the cloud for the phone. */
+export function listen(link: PhoneAndCloud, heard: string[]): PhoneAndCloud {
+  const host = link.cloud.host!
+  link.cloud.host = {
+    ...host,
+    send(message) {
+      heard.push(JSON.stringify(message))
+      host.send(message)
+    },
+  }
+  return link
+}
+
 const NO_FILES = {
   createFileDriver: (): never => {
     throw new Error('This test has no files')

@@ -6,6 +6,7 @@ import { openAppCloud } from '../../../test/support/appCloud'
 import type { AppCloud } from '../../../test/support/appCloud'
 import { installTown } from '../../../test/support/borgochiaro'
 import { signIn, TOWN_LAUNCHER as launcher } from '../../../test/support/customers'
+import { listen } from '../../../test/support/phoneAndCloud'
 import type { PhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import { noteChanges, PLANTED, plantedIn, plantRows, takeChanges } from '../../../test/support/plantedRows'
 import { findDocumentClass } from '../../do/documentClass'
@@ -97,19 +98,6 @@ test.each(Object.entries(VISITORS))(
 async function claimOf(name: 'ada' | 'gino'): Promise<Claim> {
   const session = (await signIn(cloud, name)).cloudSession()
   return { launcher, username: name, loginKey: await loginKeyOf(session, session.utente!) }
-}
-
-/** Notes all that leaves the cloud for the phone. */
-function listen(link: PhoneAndCloud, heard: string[]): PhoneAndCloud {
-  const host = link.cloud.host!
-  link.cloud.host = {
-    ...host,
-    send(message) {
-      heard.push(JSON.stringify(message))
-      host.send(message)
-    },
-  }
-  return link
 }
 
 function classesOf({ cloud: application }: PhoneAndCloud): DocumentClass[] {
