@@ -1,10 +1,12 @@
 // The session that shows the app to somebody.
 
+import { inBackground } from '../../session/inBackground'
 import type { StylePayload } from '../../session/sessionStyle'
 import { widgetSheets } from '../../view/widgets/ionic/sheets'
 import { AppSession } from './appSession'
 import { tellOfLostConnection } from './lostConnection'
 import { showNotifications } from './notifications'
+import { tellOfLastOrder } from '../screens/orders/checkout/lastOrder'
 import { clearBadge, prepareShell } from './shell'
 import { startApp } from './start'
 
@@ -20,6 +22,7 @@ export class MobileSession extends AppSession {
     showNotifications(this, firstScreen)
     await firstScreen
     tellOfLostConnection(this)
+    inBackground(this, () => tellOfLastOrder(this))
   }
 
   override onResume(): void {

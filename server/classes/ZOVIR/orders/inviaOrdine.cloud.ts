@@ -49,6 +49,16 @@ export async function inviaOrdine(session: Session, sent: unknown): Promise<Risp
   })
 }
 
+/** Whether an order whose answer never came is there after all. Waits for one that is still being placed. */
+export async function cercaInviato(session: Session, Codice: string): Promise<boolean> {
+  const { user } = session.visitor
+  if (!user) return false
+  return dbVyk(session).exclusively(bloccoPagamenti(user), async () => {
+    const ordine = await Ordine.loadByKey(session, { Codice })
+    return sameKey(ordine?.IDUtente, user)
+  })
+}
+
 async function trovaInviato(session: Session, Codice: string): Promise<RispostaOrdine | undefined> {
   const ordine = await Ordine.loadByKey(session, { Codice })
   if (!ordine) return undefined

@@ -56,6 +56,8 @@ export class Ordine extends dataClass(tables.Ordine, {
     calcolaTotali: onCloud<[scelte: ScelteOrdine], TotaliOrdine>(),
     /** Places the order, or answers why not. The same request again gets the same order. */
     inviaOrdine: onCloud<[richiesta: RichiestaOrdine], RispostaOrdine>(),
+    /** Whether an order that the customer has sent is placed. */
+    cercaInviato: onCloud<[codice: string], boolean>(),
     /**
      * The orders of a customer, or those that a merchant's shop has received; the newest first. `bFilter`: only open
      * ones.

@@ -62,7 +62,10 @@ test('an order costs what the catalogue says, and stays one however often it is 
   const sent = await checkout()
   const Totale = first!.Prezzo * 3 + second!.Prezzo + 2
   expect(sent.Totale).toBe(Totale)
+  const isPlaced = (): Promise<boolean> => Ordine.cercaInviato(phone, sent.Codice)
+  expect(await isPlaced()).toBe(false)
   const answers = await Promise.all([sent, sent, sent].map((again) => Ordine.inviaOrdine(phone, again)))
+  expect(await isPlaced()).toBe(true)
   const Numero = expect.stringMatching(/^\d\d000001$/) as string
   expect(answers).toEqual(answers.map(() => ({ EsitoBool: true, Testo: '', Codice: sent.Codice, Numero })))
   expect(await countOrders()).toEqual([{ Numero, Totale, lines: 2, history: 1, points: 1 }])

@@ -6,7 +6,7 @@ import { readCount, readKey, readText } from '../../library/sent'
 import { apriOrdine } from './apriOrdine.cloud'
 import { carrello } from './carrello.cloud'
 import { APERTI, IN_CORSO, elencoOrdini } from './elenchi.cloud'
-import { inviaOrdine } from './inviaOrdine.cloud'
+import { cercaInviato, inviaOrdine } from './inviaOrdine.cloud'
 import { VModPagameto } from './modalitaPagamento'
 import { Ordine } from './ordine'
 import { OrdineNegozio } from './ordineNegozio'
@@ -38,6 +38,7 @@ export const orderParts: readonly CloudPart[] = [
         run: (session, scelte) => calcolaTotali(session, leggiScelte(scelte)),
       },
       inviaOrdine: { by: 'customer', run: inviaOrdine },
+      cercaInviato: { by: 'customer', run: (session, codice) => cercaInviato(session, readKey(codice)) },
       getOrdiniWhere: { by: 'user', run: elenco(APERTI) },
       getOrdiniWhereSub: { by: 'user', run: elenco(IN_CORSO) },
       apri: { by: 'user', run: (session, codice) => apriOrdine(session, readKey(codice)) },

@@ -2,12 +2,13 @@
 
 import type { TranslatableText } from '../../../../../common/texts'
 import { generateUID36 } from '../../../../../common/ids'
+import { inBackground } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
-import { isReservation, loadCart, newCheckout } from '../../../session/cart'
+import { isReservation } from '../../../session/cart'
 import { Utente } from '../../../ZOVIR/accounts/utente'
 import { verificaDati } from '../../../ZOVIR/orders/controlliOrdine'
 import { Ordine } from '../../../ZOVIR/orders/ordine'
-import type { RichiestaOrdine } from '../../../ZOVIR/orders/scelteOrdine'
+import type { RichiestaOrdine, RispostaOrdine } from '../../../ZOVIR/orders/scelteOrdine'
 import type { StripeHandler } from '../../../../view/widgets/stripe'
 import type { Negozio } from '../../../ZOVIR/shops/negozio'
 import { controllaDestinazione } from '../../../ZOVIR/shops/zone'
@@ -17,16 +18,20 @@ import { vlTipoConsegna } from '../../../valueLists/app'
 import { Main } from '../../navigation/main'
 import type { OptionsOf, ScreenName } from '../../navigation/screens'
 import { showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
+import {
+  forgetSending,
+  IN_CORSO,
+  rememberSending,
+  showPlaced,
+  tellOfLastOrder,
+  untilAnswered,
+} from './lastOrder'
 
 const CONFERMI_ORDINE = { t: "Confermi l'invio dell'ordine?" }
 const CONFERMI_PRENOTAZIONE = { t: 'Confermi la richiesta di prenotazione?' }
-const IN_CORSO = { t: 'Gestione ordine in corso...' }
-const INVIATO = { t: 'Il tuo ordine è stato inviato con successo.<br><br>Riceverai una mail di conferma.' }
 const SENZA_RISPOSTA = {
   t: "Nessuna risposta dal server: l'ordine potrebbe essere partito. Controlla nei tuoi ordini.",
 }
-const TRIES = 6
-const PAUSE = 3000
 
 const CARTA_USATA = (last4: string): string =>
   `Vuoi pagare con la carta di credito (****-${last4}) che hai usato per il tuo ultimo ordine?`
@@ -39,7 +44,7 @@ export async function sendOrder(session: Session, handler: StripeHandler, carta?
   const problem = missing(session)
   if (problem) return refuse(session, problem)
   if (!session.utente?.Codice) return lead(session, 'Login', { fromCarrello: true })
-  const refusal = await refusalOfPlace(session)
+  const refusal = await whileWaiting(session, IN_CORSO, () => refusalOfPlace(session))
   if (refusal) return refuse(session, refusal)
   const question = isReservation(session) ? CONFERMI_PRENOTAZIONE : CONFERMI_ORDINE
   if (!carta && !(await showConfirmMessage(session, question))) return false
@@ -47,21 +52,25 @@ export async function sendOrder(session: Session, handler: StripeHandler, carta?
   const card = Carta && Totale ? (carta ?? (await cardInUse(session))) : ''
   if (card === null) return false
   if (card === undefined) return lead(session, 'CartaDiCredito')
-  const send = () => {
+  const send = (): Promise<RispostaOrdine | undefined> => {
     const request = { ...requestOf(session), carta: card }
     return whileWaiting(session, IN_CORSO, () =>
       untilAnswered(session, () => Ordine.inviaOrdine(session, request)),
     )
   }
+  rememberSending(session, requestOf(session).Codice)
   let answer = await send()
   if (answer?.clientSecret) {
     const { error } = await handler.handleCardPayment(answer.clientSecret)
-    if (error) return refuse(session, error.message + ALTRA_CARTA)
-    answer = await send()
+    answer = error ? { EsitoBool: false, Testo: error.message + ALTRA_CARTA } : await send()
   }
-  if (!answer?.EsitoBool) return refuse(session, answer?.Testo ?? SENZA_RISPOSTA)
-  await showOrder(session, answer.Codice!)
-  return true
+  if (answer?.EsitoBool) {
+    await showPlaced(session, answer.Codice!)
+    return true
+  }
+  if (answer) forgetSending(session)
+  else inBackground(session, () => tellOfLastOrder(session))
+  return refuse(session, answer?.Testo ?? SENZA_RISPOSTA)
 }
 
 async function refuse(session: Session, text: TranslatableText | string): Promise<false> {
@@ -73,18 +82,6 @@ async function refuse(session: Session, text: TranslatableText | string): Promis
 function lead<Name extends ScreenName>(session: Session, name: Name, ...options: OptionsOf<Name>): false {
   Main.push(session, name, ...options)
   return false
-}
-
-/** It is placed, whatever becomes of the connection now. */
-async function showOrder(session: Session, codice: string): Promise<void> {
-  const objOrd = await whileWaiting(session, IN_CORSO, async () => {
-    newCheckout(session)
-    await untilAnswered(session, () => loadCart(session))
-    return untilAnswered(session, () => Ordine.apri(session, codice))
-  })
-  if (objOrd) Main.push(session, 'ThankYouPage', { objOrd, remove: true })
-  else Main.push(session, 'Home', { remove: true })
-  await showMessage(session, INVIATO)
 }
 
 /** The first thing that an order still needs. Empty when there is all of it. */
@@ -142,17 +139,4 @@ function requestOf({ doDatiOrdine, carrello, norbexParameters }: Session): Richi
     Totale: dati.Totale ?? 0,
     VersioneApp: norbexParameters?.Version ?? '',
   }
-}
-
-/** Nothing when the cloud stays silent for too long. */
-async function untilAnswered<T>(session: Session, ask: () => Promise<T>): Promise<T | undefined> {
-  for (let tries = 0; tries < TRIES; tries++) {
-    if (tries > 0) await session.sleep(PAUSE)
-    try {
-      return await ask()
-    } catch (error) {
-      session.dttobj.addWarning('', `The order has no answer yet: ${String(error)}`)
-    }
-  }
-  return undefined
 }
