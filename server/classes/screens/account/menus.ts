@@ -1,6 +1,6 @@
 // What customers and merchants find under their account.
 
-import { box, button, content, icon, item, label, list, page, screenOf, text } from '../../../runtime'
+import { box, button, content, icon, item, label, list, page, screenOf, text, toggle } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { signedOut } from '../../session/identity'
 import { vlAppID, vlTipoLogin } from '../../valueLists/app'
@@ -22,13 +22,22 @@ declare module '../navigation/screens' {
 
 const USCIRE = { t: 'Sei sicuro di voler effettuare il logout?' }
 
-const entry = (iconName: string, name: string) =>
+const entry = (iconName: string, name: string, color: 'danger' | null = null) =>
   item({
     type: 'button',
     detail: 'none',
     children: {
-      icon: icon({ icon: iconName }),
-      label: label({ text: name, className: 'font-weight-semibold' }),
+      icon: icon({ icon: iconName, color }),
+      label: label({ text: name, className: 'font-weight-semibold', color }),
+    },
+  })
+
+const darkMode = () =>
+  item({
+    children: {
+      icon: icon({}),
+      label: label({ text: 'Dark mode', className: 'font-weight-semibold' }),
+      tglDarkTheme: toggle(),
     },
   })
 
@@ -45,8 +54,8 @@ export class MenuAccountUtente extends screenOf('MenuAccountUtente', {
               itmCarrello: entry('vyk-carrello', 'Carrello'),
               itmFidelity: entry('vyk-portafoglio', 'Fidelity Card'),
               itmCambiaPassword: entry('vyk-chiave', 'Modifica password'),
-              itmDarkMode: entry('vyk-luna', 'Dark mode'),
-              itmLogout: entry('vyk-logout', 'Logout'),
+              itmDarkMode: darkMode(),
+              itmLogout: entry('vyk-logout', 'Logout', 'danger'),
             },
           }),
         },
@@ -95,7 +104,12 @@ export class MenuAccountEsercente extends screenOf('MenuAccountEsercente', {
             children: {
               lblNomeAttivita: text({ type: 'h2' }),
               txtUsername: text({ type: 'p' }),
-              btnInfo: button({ label: 'Informazioni', size: 'small', visible: false }),
+              btnInfo: button({
+                label: 'Informazioni',
+                className: 'button-highlight',
+                size: 'small',
+                visible: false,
+              }),
             },
           }),
           cntInfo: list({
@@ -111,7 +125,7 @@ export class MenuAccountEsercente extends screenOf('MenuAccountEsercente', {
             children: {
               itmOrdini: entry('vyk-bag', 'Ordini ricevuti'),
               itmCambiaPassword: entry('vyk-chiave', 'Modifica password'),
-              itmDarkMode: entry('vyk-luna', 'Dark mode'),
+              itmDarkMode: darkMode(),
               itmLogout: entry('vyk-logout', 'Logout'),
             },
           }),
@@ -166,16 +180,18 @@ function switchesDarkMode(
   session: Session,
   entry: MenuAccountUtente['page']['content']['list']['itmDarkMode'],
 ): void {
-  const isDark = (): boolean => session.theme.darkMode === 'true'
-  const showIcon = (): void => {
-    entry.icon.icon = isDark() ? 'vyk-sole' : 'vyk-luna'
+  const { icon, tglDarkTheme } = entry
+  const show = (isDark: boolean): void => {
+    tglDarkTheme.checked = isDark
+    icon.icon = isDark ? 'vyk-sole' : 'vyk-luna'
   }
   entry.visible = session.appAttiva?.Codice === vlAppID.Test
-  entry.onClick = () => {
-    session.updateTheme({ darkMode: String(!isDark()) })
-    showIcon()
+  tglDarkTheme.onChange = () => {
+    const isDark = tglDarkTheme.checked === true
+    session.updateTheme({ darkMode: String(isDark) })
+    show(isDark)
   }
-  showIcon()
+  show(session.theme.darkMode === 'true')
 }
 
 async function logout(session: Session): Promise<void> {

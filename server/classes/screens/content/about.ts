@@ -36,11 +36,13 @@ const CARICAMENTO = { t: 'Caricamento dati...' }
 const CONDIVIDI = { t: "Condividi l'app" }
 const NIENTE = '-'
 
-const paragraph = () => text({ type: 'p', className: 'p-remove-background', visible: false })
+const paragraph = () => text({ type: 'p', className: 'p-remove-background pt-2', visible: false })
+
+const card = 'content-card p-3 text-center'
 
 const presentation = (name: string, lines: string, logo: string) =>
   box({
-    className: 'content-card p-3 text-center',
+    className: card,
     children: {
       txtNome: text({ type: 'h6', text: name, className: 'font-weight-bold' }),
       txtDesc: text({ type: 'p', text: lines, style: { whiteSpace: 'pre-line' } }),
@@ -68,11 +70,25 @@ export class Info extends screenOf('Info', {
             visible: false,
           }),
           txtTitolo1: text({ type: 'h5', textColor: 'primary' }),
-          txtParagrafo1: paragraph(),
-          lblPhone: text({ type: 'p', visible: false }),
+          cntInfo: box({
+            className: card,
+            children: {
+              cntPhone: box({
+                visible: false,
+                children: {
+                  lblInfo: text({ type: 'p', text: 'Per info e prenotazioni' }),
+                  imgPhone: icon({ icon: 'vyk-telefono', className: 'mr-2' }),
+                  lblPhone: text({ type: 'span', className: 'font-weight-bold' }),
+                },
+              }),
+              txtParagrafo1: paragraph(),
+            },
+          }),
           txtTitolo2: text({ type: 'h5', textColor: 'primary' }),
-          txtParagrafo2: paragraph(),
-          txtParagrafo3: paragraph(),
+          cntParagrafo: box({
+            className: card,
+            children: { txtParagrafo2: paragraph(), txtParagrafo3: paragraph() },
+          }),
           cntVerdil: presentation(
             'LUNAVERDE',
             'Network Delivery e Mobile\nCommerce in franchising Lunaverde',
@@ -96,19 +112,26 @@ export class Info extends screenOf('Info', {
     const phone = app.appAttiva?.Telefono
     shown.btnCall.visible = Boolean(phone)
     shown.btnCall.onClick = () => callNumber(app, phone!)
-    shown.lblPhone.visible = Boolean(phone)
-    shown.lblPhone.innerText = `Per info e prenotazioni: ${phone ?? ''}`
+    shown.cntInfo.cntPhone.visible = Boolean(phone)
+    shown.cntInfo.cntPhone.lblPhone.innerText = phone ?? ''
     showSite(app, shown.cntVerdil.btnSito, 'productSite')
     showSite(app, shown.cntZentaro.btnSito, 'makerSite')
     await this.actions.run(async () => {
       const texts = await whileWaiting(app, CARICAMENTO, () => app.appAttiva!.getAppTesto())
       shown.txtTitolo1.innerText = texts.Titolo1 ?? ''
       shown.txtTitolo2.innerText = texts.Titolo2 ?? ''
-      for (const name of ['Paragrafo1', 'Paragrafo2', 'Paragrafo3'] as const) {
-        const place = shown[`txt${name}`]
-        place.visible = Boolean(texts[name])
-        place.innerHTML = texts[name] ?? ''
+      const { cntInfo, cntParagrafo } = shown
+      const paragraphs = [
+        [cntInfo.txtParagrafo1, texts.Paragrafo1],
+        [cntParagrafo.txtParagrafo2, texts.Paragrafo2],
+        [cntParagrafo.txtParagrafo3, texts.Paragrafo3],
+      ] as const
+      for (const [place, words] of paragraphs) {
+        place.visible = Boolean(words)
+        place.innerHTML = words ?? ''
       }
+      cntInfo.visible = Boolean(phone || texts.Paragrafo1)
+      cntParagrafo.visible = Boolean(texts.Paragrafo2 || texts.Paragrafo3)
     })
   }
 }

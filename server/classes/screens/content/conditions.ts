@@ -54,7 +54,7 @@ export class OrariConsegna extends screenOf('OrariConsegna', {
           cntDesc: box({
             className: 'text-center p-3 quiet',
             children: {
-              imgLogo: image({ width: 200, visible: false }),
+              imgLogo: image({ className: 'big-logo', width: 200, visible: false }),
               txtDescPage: text({ type: 'p', text: "Queste sono le fasce orarie disponibili per l'app." }),
               txtNegozi: text({
                 type: 'p',

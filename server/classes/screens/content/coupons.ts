@@ -32,7 +32,7 @@ const line = (caption: string) =>
     },
   })
 
-const step = (words: string) => text({ type: 'p', text: words })
+const step = (words: string) => text({ type: 'p', innerHTML: words })
 
 export class CouponLista extends screenOf('CouponLista', {
   page: page({
@@ -45,7 +45,9 @@ export class CouponLista extends screenOf('CouponLista', {
             className: 'coupon-guide',
             children: {
               lblInfoCoupon: text({ type: 'h6', text: 'Come utilizzare un coupon?' }),
-              txtInfoCoupon1: step('1. Clicca su "usa ora" per copiare il codice ed andare al negozio'),
+              txtInfoCoupon1: step(
+                '1. Clicca su <b>"usa ora"</b> per copiare il codice ed andare al negozio',
+              ),
               txtInfoCoupon2: step("2. Inserisci i prodotti che ami nel carrello e conferma l'ordine"),
               txtInfoCoupon3: step(
                 '3. Incolla il codice coupon nel campo apposito e clicca sul segno di spunta per applicare lo sconto',

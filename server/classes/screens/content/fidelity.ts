@@ -33,7 +33,7 @@ export class FidelityCard extends screenOf('FidelityCard', {
           cntDesc: box({
             className: 'text-center p-3',
             children: {
-              imgLogo: image({ width: 200, visible: false }),
+              imgLogo: image({ className: 'big-logo', width: 200, visible: false }),
               lblSaldoPunti: text({ type: 'h5', text: 'Il tuo saldo punti attuale' }),
               txtSaldoPunti: text({ type: 'h1', textColor: 'primary' }),
               btnStorico: button({ label: 'Storico punti', clear: true, size: 'small' }),

@@ -36,7 +36,10 @@ export class NewsLista extends screenOf('NewsLista', {
             children: {
               image: box({ className: 'picture' }),
               cntTesti: box({
-                children: { txtTitolo: text({ type: 'h6' }), txtDesc: text({ type: 'p' }) },
+                children: {
+                  txtTitolo: text({ type: 'h6', className: 'font-weight-bold' }),
+                  txtDesc: text({ type: 'p' }),
+                },
               }),
             },
           }),

@@ -32,7 +32,7 @@ export class OfferteLista extends screenOf('OfferteLista', {
               image: box({ className: 'picture' }),
               cntTesti: box({
                 children: {
-                  txtTitolo: text({ type: 'h6' }),
+                  txtTitolo: text({ type: 'h6', className: 'font-weight-bold' }),
                   cntRow1: box({
                     className: 'd-flex justify-content-between',
                     children: {

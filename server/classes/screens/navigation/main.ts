@@ -58,7 +58,7 @@ export class Main extends screenOf(
             menucontent: content({
               children: {
                 menuList: list({ noLines: true, children: rows }),
-                version: label({ className: 'g-color-gray-dark-v5 font-13 p-3' }),
+                version: label({ className: 'quiet font-13 p-3' }),
               },
             }),
           },

@@ -11,7 +11,7 @@ export const emptyState = (words: string) =>
     className: 'empty-state',
     visible: false,
     children: {
-      imgLogo: image({ width: 200, visible: false }),
+      imgLogo: image({ className: 'big-logo', width: 200, visible: false }),
       txtVuoto: text({ type: 'h5', text: words }),
     },
   })
