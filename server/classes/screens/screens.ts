@@ -4,6 +4,7 @@ import type { ViewClass } from '../../runtime'
 import { Login } from './account/login'
 import { MenuAccountEsercente, MenuAccountUtente } from './account/menus'
 import { CambiaPassword, RecuperaPassword } from './account/password'
+import { MieiDatiCli, MieiDatiEse } from './account/profiles'
 import { Registrazione } from './account/registration'
 import { CategorieNegozio } from './catalogue/categorieNegozio'
 import { Home } from './catalogue/home'
@@ -43,6 +44,8 @@ export const screens: readonly ViewClass[] = [
   RecuperaPassword,
   CambiaPassword,
   MenuAccountUtente,
+  MieiDatiCli,
+  MieiDatiEse,
   MenuAccountEsercente,
   MieiOrdini,
   NewsLista,

@@ -91,14 +91,17 @@ const COLUMNS = {
 type Column = keyof typeof COLUMNS
 export type ConIndirizzo = Pick<Cliente, Column>
 
-const NAMES = Object.keys(COLUMNS) as Column[]
+export const COLONNE_INDIRIZZO = Object.keys(COLUMNS) as Column[]
 
 export function indirizzoDi(session: Session, record: ConIndirizzo): Indirizzo {
-  return new Indirizzo(session, Object.fromEntries(NAMES.map((name) => [COLUMNS[name], record[name]])))
+  return new Indirizzo(
+    session,
+    Object.fromEntries(COLONNE_INDIRIZZO.map((name) => [COLUMNS[name], record[name]])),
+  )
 }
 
 export function prendiIndirizzo(record: ConIndirizzo, indirizzo: Indirizzo): void {
-  Object.assign(record, Object.fromEntries(NAMES.map((name) => [name, indirizzo[COLUMNS[name]]])))
+  Object.assign(record, Object.fromEntries(COLONNE_INDIRIZZO.map((name) => [name, indirizzo[COLUMNS[name]]])))
 }
 
 /** "Via Roma 12, 00100, Roma (RM)" */

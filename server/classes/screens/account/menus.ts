@@ -50,6 +50,7 @@ export class MenuAccountUtente extends screenOf('MenuAccountUtente', {
           list: list({
             noLines: true,
             children: {
+              itmInfo: entry('vyk-user', 'I miei dati'),
               itmOrdini: entry('vyk-bag', 'I miei ordini'),
               itmCarrello: entry('vyk-carrello', 'Carrello'),
               itmFidelity: entry('vyk-portafoglio', 'Fidelity Card'),
@@ -64,13 +65,14 @@ export class MenuAccountUtente extends screenOf('MenuAccountUtente', {
   }),
 }) {
   override onLoad(): void {
-    const { itmOrdini, itmCarrello, itmFidelity, itmCambiaPassword, itmDarkMode, itmLogout } =
+    const { itmInfo, itmOrdini, itmCarrello, itmFidelity, itmCambiaPassword, itmDarkMode, itmLogout } =
       this.page.content.list
     const actions = new Actions(this.app)
     itmCarrello.visible = (this.app.carrello?.length ?? 0) > 0
     itmFidelity.visible = this.app.appAttiva?.FidelityAttiva === true
     itmFidelity.onClick = () => actions.open('FidelityCard')
     switchesDarkMode(this.app, itmDarkMode)
+    itmInfo.onClick = () => actions.open('MieiDatiCli')
     itmOrdini.onClick = () => Main.push(this.app, 'MieiOrdini')
     itmCambiaPassword.visible = this.app.utente?.TipoLogin !== vlTipoLogin.Facebook
     itmCarrello.onClick = () => Main.push(this.app, 'Carrello')
@@ -123,6 +125,7 @@ export class MenuAccountEsercente extends screenOf('MenuAccountEsercente', {
           list: list({
             noLines: true,
             children: {
+              itmMieiDati: entry('vyk-user', 'I miei dati'),
               itmOrdini: entry('vyk-bag', 'Ordini ricevuti'),
               itmCambiaPassword: entry('vyk-chiave', 'Modifica password'),
               itmDarkMode: darkMode(),
@@ -142,6 +145,7 @@ export class MenuAccountEsercente extends screenOf('MenuAccountEsercente', {
     const { boxAttivita, list: entries } = this.page.content
     const actions = new Actions(this.app)
     boxAttivita.txtUsername.innerText = this.app.utente?.Username ?? ''
+    entries.itmMieiDati.onClick = () => actions.open('MieiDatiEse')
     entries.itmOrdini.onClick = () => Main.push(this.app, 'MieiOrdini')
     entries.itmCambiaPassword.onClick = () => actions.open('CambiaPassword')
     entries.itmLogout.onClick = () => actions.run(() => logout(this.app))

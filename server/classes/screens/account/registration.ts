@@ -1,13 +1,30 @@
 // A guest becomes a customer. What he has in his cart stays his.
 
 import { box, button, content, page, screenOf, text } from '../../../runtime'
+import type { Collection, Session, View } from '../../../runtime'
 import { generateUID36 } from '../../../../common/ids'
+import type { TranslatableText } from '../../../../common/texts'
+import { isCorrectPwd } from '../../library/checks'
+import { isBlank } from '../../library/texts'
 import { signedIn } from '../../session/identity'
+import { vlTipoLogin } from '../../valueLists/app'
+import { Cliente } from '../../ZOVIR/accounts/cliente'
+import { COLONNE_INDIRIZZO, indirizzoDi, prendiIndirizzo } from '../../ZOVIR/accounts/indirizzo'
+import type { IndirizzoScelto } from '../../ZOVIR/accounts/indirizzo'
 import { Utente } from '../../ZOVIR/accounts/utente'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
 import { formField, passwordField, togglePassword } from '../shared/forms'
 import { showMessage, showToast, whileWaiting } from '../shared/messages'
+import {
+  addressField,
+  choiceField,
+  genderField,
+  offerLanguages,
+  openMap,
+  recordForm,
+  VERIFICARE,
+} from '../../screens/shared/recordForm'
 import { topBar } from '../shared/topBar'
 
 interface Options {
@@ -23,6 +40,8 @@ declare module '../navigation/screens' {
 
 const IN_CORSO = { t: 'Registrazione in corso...' }
 const DIVERSE = { t: 'Le password non coincidono' }
+const REGOLA =
+  'La password deve esser lunga almeno 8 caratteri e deve contenere almeno 1 MAIUSCOLA, 1 minuscola, 1 numero e 1 carattere speciale tra : ! @ # $ % ^& * () - _ + < >'
 const SENZA_TELEFONO = { t: 'Inserire il numero di telefono' }
 const FATTO = {
   t: 'Registrazione effettuata con successo!<br>Riceverai una mail di benvenuto con le tue credenziali.',
@@ -32,20 +51,16 @@ const ORA_ORDINA = { t: "Registrazione eseguita. Ora puoi procedere con l'ordine
 /** Columns of the customer, in the order of the form. */
 const FIELDS = {
   Username: formField({ label: 'Username *', autocomplete: 'username' }),
-  Pwd: passwordField('Password *', 'new-password'),
+  Pwd: passwordField('Password *', 'new-password', REGOLA),
   PwdConf: passwordField('Conferma Password *', 'new-password'),
   Email: formField({ label: 'Email *', type: 'email', autocomplete: 'email' }),
   Telefono: formField({ label: 'Telefono *', type: 'tel', autocomplete: 'tel' }),
-  Nome: formField({ label: 'Nome *', autocomplete: 'given-name' }),
-  Cognome: formField({ label: 'Cognome *', autocomplete: 'family-name' }),
-  Indirizzo: formField({ label: 'Indirizzo *', autocomplete: 'address-line1' }),
-  Civico: formField({ label: 'Civico *' }),
-  Cap: formField({ label: 'CAP *', autocomplete: 'postal-code' }),
-  Citta: formField({ label: 'Città *', autocomplete: 'address-level2' }),
-  PV: formField({ label: 'Provincia *', autocomplete: 'address-level1' }),
+  Nome: formField({ label: 'Nome *', autocomplete: 'given-name', width: 'half' }),
+  Cognome: formField({ label: 'Cognome *', autocomplete: 'family-name', width: 'half' }),
+  Genere: genderField(),
+  IDLingua: choiceField('Lingua *'),
+  IndirizzoGeo: addressField(),
 }
-type Column = keyof typeof FIELDS
-const COLUMNS = Object.keys(FIELDS) as Column[]
 
 export class Registrazione extends screenOf('Registrazione', {
   page: page({
@@ -54,10 +69,10 @@ export class Registrazione extends screenOf('Registrazione', {
       content: content({
         padding: 'padding',
         children: {
-          form: box({ children: FIELDS }),
+          form: box({ className: 'form-grid', children: FIELDS }),
           btnRegistrati: button({
             label: 'Registrati',
-            className: 'button-highlight',
+            className: 'button-highlight mt-4',
             block: true,
             round: true,
           }),
@@ -72,59 +87,84 @@ export class Registrazione extends screenOf('Registrazione', {
               }),
             },
           }),
-          errors: text({ textColor: 'danger', className: 'd-block', visible: false }),
         },
       }),
     },
   }),
 }) {
-  /** Of the form, which the cloud may get more than once. */
-  private readonly code = generateUID36()
   private fromCarrello = false
+  private cliente!: Collection<Cliente>
 
-  override onLoad(options: unknown): void {
-    this.fromCarrello = (options as Options).fromCarrello ?? false
+  override onBuild(): void {
+    this.cliente = recordForm(this, Cliente, this.page.content.form, FIELDS)
+  }
+
+  override async onLoad(options: unknown): Promise<void> {
+    const { app } = this
     const { form, btnRegistrati, cntPrivacy } = this.page.content
+    const actions = new Actions(app)
+    this.fromCarrello = (options as Options).fromCarrello ?? false
+    const cliente = newCustomer(app)
+    this.cliente.document = cliente
     togglePassword(form.Pwd)
     togglePassword(form.PwdConf)
-    const actions = new Actions(this.app)
+    form.IndirizzoGeo.item.onClick = () => openMap(app, actions, cliente)
     cntPrivacy.lnkPrivacy.onClick = () => actions.open('PrivacyCondizioni')
-    btnRegistrati.onClick = () => actions.run(() => this.register())
+    btnRegistrati.onClick = () => actions.run(() => this.register(cliente))
+    await new Actions(app).run(() => offerLanguages(app, form.IDLingua))
   }
 
-  private async register(): Promise<void> {
-    const form = this.read()
-    if (form.Pwd !== form.PwdConf) return showMessage(this.app, DIVERSE)
-    if (!form.Telefono) return showMessage(this.app, SENZA_TELEFONO)
-    const { EsitoBool, Testo, errori } = await whileWaiting(this.app, IN_CORSO, async () => {
-      const answer = await Utente.registra(this.app, {
-        ...form,
-        Codice: this.code,
-        IDLingua: this.app.utente?.IDLinguaApp,
-        IndirizzoGeo: `${form.Indirizzo} ${form.Civico}, ${form.Cap}, ${form.Citta} (${form.PV})`,
-      })
-      if (answer.login) await signedIn(this.app, answer.login)
+  override onBack(_sender: View, info: unknown): void {
+    const { objIndirizzo } = info as Partial<IndirizzoScelto>
+    if (objIndirizzo) prendiIndirizzo(this.cliente.document!, objIndirizzo)
+  }
+
+  private async register(cliente: Cliente): Promise<void> {
+    const { app } = this
+    const refusal = await refusalOf(cliente)
+    if (refusal) return showMessage(app, refusal)
+    const { EsitoBool, Testo, errori } = await whileWaiting(app, IN_CORSO, async () => {
+      const answer = await Utente.registra(app, formOf(cliente))
+      if (answer.login) await signedIn(app, answer.login)
       return answer
     })
-    this.showErrors(errori)
-    if (!EsitoBool) return showMessage(this.app, Testo)
-    Main.hideItems(this.app)
+    for (const [name, text] of Object.entries(errori)) cliente.setError(text, name)
+    if (!EsitoBool) return showMessage(app, Testo)
+    Main.hideItems(app)
     if (!this.fromCarrello) {
-      Main.push(this.app, 'Home', { remove: true })
-      return showMessage(this.app, FATTO)
+      Main.push(app, 'Home', { remove: true })
+      return showMessage(app, FATTO)
     }
-    Main.pop(this.app, 'Carrello')
-    showToast(this.app, ORA_ORDINA)
+    Main.pop(app, 'Carrello')
+    showToast(app, ORA_ORDINA)
   }
+}
 
-  private read(): Record<Column, string> {
-    const { form } = this.page.content
-    const entries = COLUMNS.map((name) => [name, String(form[name].item.field.value ?? '').trim()])
-    return Object.fromEntries(entries) as Record<Column, string>
-  }
+/** With the address that was given for an order. Its key stays the same, however often the cloud gets the form. */
+function newCustomer(session: Session): Cliente {
+  const { appAttiva, utente, doDatiOrdine } = session
+  const cliente = new Cliente(session, {
+    Codice: generateUID36(),
+    IDApp: appAttiva?.Codice,
+    IDLingua: utente?.IDLinguaApp,
+    TipoLogin: vlTipoLogin.Standard,
+  })
+  cliente.inserted = true
+  if (doDatiOrdine?.IndirizzoGeo) prendiIndirizzo(cliente, indirizzoDi(session, doDatiOrdine))
+  return cliente
+}
 
-  private showErrors(errors: Readonly<Record<string, string>>): void {
-    const { form } = this.page.content
-    for (const name of COLUMNS) form[name].item.field.errorText = errors[name] ?? ''
-  }
+/** What the phone can tell by itself. */
+async function refusalOf(cliente: Cliente): Promise<TranslatableText | string> {
+  for (const name of ['Pwd', 'PwdConf'] as const) cliente[name] = cliente[name]?.trim() ?? null
+  if (!(await cliente.validate())) return VERIFICARE
+  const rule = isCorrectPwd(cliente.Pwd ?? '')
+  if (!rule.EsitoBool) return rule.Testo
+  if (cliente.Pwd !== cliente.PwdConf) return DIVERSE
+  return isBlank(cliente.Telefono ?? '') ? SENZA_TELEFONO : ''
+}
+
+function formOf(cliente: Cliente): Record<string, unknown> {
+  const names = ['Codice', ...Object.keys(FIELDS), ...COLONNE_INDIRIZZO]
+  return Object.fromEntries(names.map((name) => [name, cliente.getColumn(name)]))
 }

@@ -9,6 +9,7 @@ interface FieldProperties {
   readonly autocomplete?: string
   readonly type?: 'text' | 'email' | 'tel' | 'textarea'
   readonly maxLength?: number
+  readonly disabled?: boolean
   /** Of a row in a "form-grid". */
   readonly width?: 'half' | 'quarter' | 'most'
 }
@@ -44,7 +45,11 @@ export const switchRow = (label: string, iconName?: string) =>
   })
 
 /** Its button shows what is typed. */
-export const passwordField = (label: string, autocomplete: 'current-password' | 'new-password') =>
+export const passwordField = (
+  label: string,
+  autocomplete: 'current-password' | 'new-password',
+  hint?: string,
+) =>
   box({
     className: 'form-field',
     children: {
@@ -60,6 +65,7 @@ export const passwordField = (label: string, autocomplete: 'current-password' | 
           }),
         },
       }),
+      ...(hint ? { hint: text({ text: hint, className: 'd-block quiet font-13 mt-1' }) } : {}),
     },
   })
 

@@ -1,0 +1,130 @@
+// What customers and merchants have told of themselves, to read and to change.
+
+import { box, button, content, page, screenOf } from '../../../runtime'
+import type { Collection, Session, View } from '../../../runtime'
+import { isBlank } from '../../library/texts'
+import { Cliente } from '../../ZOVIR/accounts/cliente'
+import { Esercente } from '../../ZOVIR/accounts/esercente'
+import { prendiIndirizzo } from '../../ZOVIR/accounts/indirizzo'
+import type { IndirizzoScelto } from '../../ZOVIR/accounts/indirizzo'
+import type { Profile } from '../../ZOVIR/accounts/profile'
+import { Utente } from '../../ZOVIR/accounts/utente'
+import { Main } from '../navigation/main'
+import { Actions } from '../../screens/shared/actions'
+import { formField } from '../../screens/shared/forms'
+import * as record from '../../screens/shared/recordForm'
+import { topBar } from '../../screens/shared/topBar'
+
+declare module '../navigation/screens' {
+  interface Screens {
+    MieiDatiCli: object
+    MieiDatiEse: object
+  }
+}
+
+const SENZA_TELEFONO = 'Inserire il numero di telefono'
+
+const NAMES = {
+  Nome: formField({ label: 'Nome *', autocomplete: 'given-name', width: 'half' }),
+  Cognome: formField({ label: 'Cognome *', autocomplete: 'family-name', width: 'half' }),
+}
+const telephone = (label: string) => formField({ label, type: 'tel', autocomplete: 'tel' })
+
+const saveButton = () =>
+  button({ label: 'Salva', className: 'button-highlight mt-4', block: true, round: true })
+
+const CUSTOMER = {
+  Username: record.fixedField('Username *'),
+  Email: record.fixedField('Email *'),
+  Telefono: telephone('Telefono *'),
+  ...NAMES,
+  Genere: record.genderField(),
+  IDLingua: record.choiceField('Lingua *'),
+  IndirizzoGeo: record.addressField(),
+}
+
+export class MieiDatiCli extends screenOf('MieiDatiCli', {
+  page: page({
+    children: {
+      header: topBar('I miei dati'),
+      content: content({
+        padding: 'padding',
+        children: { form: box({ className: 'form-grid', children: CUSTOMER }), bntSalva: saveButton() },
+      }),
+    },
+  }),
+}) {
+  private cliente!: Collection<Cliente>
+
+  override onBuild(): void {
+    this.cliente = record.recordForm(this, Cliente, this.page.content.form, CUSTOMER)
+  }
+
+  override async onLoad(): Promise<void> {
+    const { app } = this
+    const { content: middle, header: top } = this.page
+    const cliente = app.cliente!
+    const actions = new Actions(app)
+    this.cliente.document = cliente
+    middle.form.IndirizzoGeo.item.onClick = () => record.openMap(app, actions, cliente)
+    middle.bntSalva.onClick = () =>
+      actions.run(() => save(app, cliente, isBlank(cliente.Telefono ?? '') ? SENZA_TELEFONO : ''))
+    // What isn't saved is forgotten, or the checkout would deliver there.
+    top.navbar.onBackButton = () => {
+      cliente.restoreOriginal()
+      Main.pop(app)
+    }
+    await new Actions(app).run(() => record.offerLanguages(app, middle.form.IDLingua))
+  }
+
+  override onBack(_sender: View, info: unknown): void {
+    const { objIndirizzo } = info as Partial<IndirizzoScelto>
+    if (objIndirizzo) prendiIndirizzo(this.app.cliente!, objIndirizzo)
+  }
+}
+
+const MERCHANT = {
+  Username: record.fixedField('Username *'),
+  Email: record.fixedField('Email *'),
+  NomeNegozio: record.fixedField('Negozio *'),
+  ...NAMES,
+  Telefono: telephone('Telefono'),
+  IDLingua: record.choiceField('Lingua *'),
+}
+
+export class MieiDatiEse extends screenOf('MieiDatiEse', {
+  page: page({
+    children: {
+      header: topBar('I miei dati'),
+      content: content({
+        padding: 'padding',
+        children: { form: box({ className: 'form-grid', children: MERCHANT }), bntSalva: saveButton() },
+      }),
+    },
+  }),
+}) {
+  private esercente!: Collection<Esercente>
+
+  override onBuild(): void {
+    this.esercente = record.recordForm(this, Esercente, this.page.content.form, MERCHANT)
+  }
+
+  override async onLoad(): Promise<void> {
+    const { app } = this
+    const { form, bntSalva } = this.page.content
+    const esercente = app.esercente!
+    const actions = new Actions(app)
+    this.esercente.document = esercente
+    bntSalva.onClick = () => actions.run(() => save(app, esercente))
+    await new Actions(app).run(() => record.offerLanguages(app, form.IDLingua))
+  }
+}
+
+/** `missing`: what the form asks for besides. */
+async function save(session: Session, profile: Profile, missing = ''): Promise<void> {
+  if (!(await record.saveRecord(session, profile, missing))) return
+  const { IDLingua } = profile
+  if (IDLingua && IDLingua !== session.utente?.IDLinguaApp)
+    session.utente?.assignValue('IDLinguaApp', await Utente.usaLingua(session, IDLingua))
+  Main.pop(session)
+}
