@@ -2,6 +2,7 @@
 
 import type { Esito } from '../../library/esitoFx'
 import { toCents } from '../../library/money'
+import { isBlank } from '../../library/texts'
 import { inItalian } from '../../library/translation'
 import { vlTipoConsegna } from '../../valueLists/app'
 import type { ScelteOrdine } from './scelteOrdine'
@@ -38,6 +39,9 @@ const INVOICE = [
   'PvFatt',
 ] as const
 
+const TELEFONO = { t: 'Telefono obbligatorio' }
+const CAMPI_INDIRIZZO = { t: "Campi mancanti per l'indirizzo<br>È necessario inserirlo nuovamente" }
+
 /** Tells the first thing that is missing. */
 export function verificaDati(checkout: StatoCheckout, translate = inItalian): Esito {
   const { scelte, subTotale, righe, prenotazione, OrdineMinimo, TipoConsegna } = checkout
@@ -65,6 +69,16 @@ export function hasDettaglioConsegna(scelte: ScelteOrdine, TipoConsegna: number 
 /** Of a gift. */
 export function hasDestinatario({ Regalo, NomeRegalo, CognomeRegalo }: ScelteOrdine): boolean {
   return !Regalo || (NomeRegalo !== '' && CognomeRegalo !== '')
+}
+
+/** What the customer has to complete in his profile first. Empty when there is all of it. */
+export function mancaNelProfilo(
+  { scelte, TipoConsegna }: Pick<StatoCheckout, 'scelte' | 'TipoConsegna'>,
+  cliente: { readonly Telefono: string | null } | null,
+  translate = inItalian,
+): string {
+  if (TipoConsegna === vlTipoConsegna.Domicilio && !hasIndirizzo(scelte)) return translate(CAMPI_INDIRIZZO)
+  return isBlank(cliente?.Telefono ?? '') ? translate(TELEFONO) : ''
 }
 
 /** A home delivery needs every part of the address. */

@@ -20,7 +20,7 @@ import { controllaDestinazione } from '../shops/zone'
 import type { Appl } from '../tenants/appl'
 import type { Cliente } from '../accounts/cliente'
 import type { Carrello } from './carrello'
-import { hasIndirizzo, verificaDati } from './controlliOrdine'
+import { mancaNelProfilo, verificaDati } from './controlliOrdine'
 import { VModPagameto } from './modalitaPagamento'
 import type { Preparazione } from './preparazione.cloud'
 import { Rifiuto } from './rifiuto'
@@ -29,8 +29,6 @@ import type { RichiestaOrdine, RigaMostrata, ScelteOrdine } from './scelteOrdine
 const TOTALE_CAMBIATO = { t: "Il totale è cambiato: controlla l'ordine e invialo di nuovo." }
 const METODO_TOLTO = { t: 'Il metodo di pagamento scelto non è più disponibile' }
 const FASCIA_PASSATA = { t: "La fascia oraria scelta non è più disponibile: scegline un'altra." }
-const TELEFONO = { t: 'Telefono obbligatorio' }
-const CAMPI_INDIRIZZO = { t: "Campi mancanti per l'indirizzo<br>È necessario inserirlo nuovamente" }
 const NEGOZIO_CHIUSO = { t: 'Questo negozio è chiuso attualmente.' }
 const NON_DISPONIBILE = { t: 'Il prodotto non è più disponibile' }
 const PREMIO_SCADUTO = { t: 'Il premio scelto non è più disponibile' }
@@ -74,8 +72,8 @@ export async function verifica(
   if (importi.totale !== toCents(Totale) || !isAsShown(righe, shown))
     throw new Rifiuto(translate(TOTALE_CAMBIATO))
   const isDomicilio = TipoConsegna === vlTipoConsegna.Domicilio
-  if (isDomicilio && !hasIndirizzo(scelte)) throw new Rifiuto(translate(CAMPI_INDIRIZZO))
-  if (!cliente.Telefono) throw new Rifiuto(translate(TELEFONO))
+  const manca = mancaNelProfilo({ scelte, TipoConsegna }, cliente, translate)
+  if (manca) throw new Rifiuto(manca)
   const [carta, premio] = await Promise.all([
     prenotazione ? false : verificaPagamento(session, scelte),
     verificaPremio(session, app, scelte.IDPremio, isDomicilio),

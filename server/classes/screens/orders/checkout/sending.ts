@@ -6,7 +6,7 @@ import { inBackground } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
 import { isReservation } from '../../../session/cart'
 import { Utente } from '../../../ZOVIR/accounts/utente'
-import { verificaDati } from '../../../ZOVIR/orders/controlliOrdine'
+import { mancaNelProfilo, verificaDati } from '../../../ZOVIR/orders/controlliOrdine'
 import { Ordine } from '../../../ZOVIR/orders/ordine'
 import type { RichiestaOrdine, RispostaOrdine } from '../../../ZOVIR/orders/scelteOrdine'
 import type { StripeHandler } from '../../../../view/widgets/stripe'
@@ -44,6 +44,11 @@ export async function sendOrder(session: Session, handler: StripeHandler, carta?
   const problem = missing(session)
   if (problem) return refuse(session, problem)
   if (!session.utente?.Codice) return lead(session, 'Login', { fromCarrello: true })
+  const lacking = mancaNelProfilo(session.doDatiOrdine!, session.cliente, translatorOf(session))
+  if (lacking) {
+    await showMessage(session, lacking)
+    return lead(session, 'MieiDatiCli')
+  }
   const refusal = await whileWaiting(session, IN_CORSO, () => refusalOfPlace(session))
   if (refusal) return refuse(session, refusal)
   const question = isReservation(session) ? CONFERMI_PRENOTAZIONE : CONFERMI_ORDINE
