@@ -89,7 +89,8 @@ export class AppWorker {
   }
 
   private start(): void {
-    const child = fork(this.script, { serialization: 'json' })
+    // The script is built: whatever loads sources for this process would only delay it.
+    const child = fork(this.script, { serialization: 'json', execArgv: [] })
     this.child = child
     this.unanswered = 0
     this.hasAnswered = false

@@ -4,6 +4,7 @@ import type { Browser, BrowserContext, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startPages } from '../support/appPages'
 import type { PageServer } from '../support/appPages'
+import { randomNumbers } from '../support/randomNumbers'
 import { launchBrowser } from '../support/browser'
 
 const STEPS = 60
@@ -135,13 +136,4 @@ async function swipeFromEdge(page: Page): Promise<void> {
   await touch('touchMove', { x: 130, y: 500 })
   await touch('touchEnd')
   await devTools.detach()
-}
-
-/** The same ones for the same seed. */
-function randomNumbers(seed: number): () => number {
-  let state = seed
-  return () => {
-    state = (Math.imul(state, 1664525) + 1013904223) >>> 0
-    return state / 2 ** 32
-  }
 }

@@ -51,15 +51,24 @@ export async function findProducts({ sql }: AppCloud): Promise<Product[]> {
 export async function addLine(
   phone: Session,
   IDProdotto: string,
-  { Quantita = 1, ...others }: Partial<Carrello> = {},
+  values: Partial<Carrello> = {},
 ): Promise<Carrello> {
+  const riga = newLine(phone, IDProdotto, values)
+  if (!(await riga.save())) throw new Error(riga.getDocErrors())
+  return riga
+}
+
+export function newLine(
+  phone: Session,
+  IDProdotto: string,
+  { Quantita = 1, ...others }: Partial<Carrello> = {},
+): Carrello {
   const riga = new Carrello(phone)
   riga.inserted = true
   const { Codice, IDApp } = phone.utente!
   Object.assign(riga, { IDApp, Tipo: 2, IDUtente: Codice, IDProdotto, IDNegozio: IDProdotto })
   Object.assign(riga, { Quantita, Prezzo: 0.01, Assemblato: false, ...others })
   calcolaRiga(riga)
-  if (!(await riga.save())) throw new Error(riga.getDocErrors())
   return riga
 }
 

@@ -5,8 +5,8 @@ import type { AddressInfo, Socket } from 'node:net'
 
 export interface Relay {
   port: number
-  /** All connections break off; new ones come through. */
-  cut(): void
+  /** Connections break off, all unless somebody chooses; new ones come through. */
+  cut(isHit?: () => boolean): void
   close(): Promise<void>
 }
 
@@ -29,7 +29,7 @@ export async function startRelay(target: () => number): Promise<Relay> {
     client.pipe(onward).pipe(client)
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  const cut = (): void => sockets.forEach((socket) => socket.destroy())
+  const cut = (isHit = (): boolean => true): void => sockets.forEach((socket) => isHit() && socket.destroy())
   return {
     port: (server.address() as AddressInfo).port,
     cut,

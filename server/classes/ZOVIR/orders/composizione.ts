@@ -1,6 +1,6 @@
 // Makes the documents of an order from the cart, the customer's choices and the calculation.
 
-import type { Session } from '../../../runtime'
+import type { Document, Session } from '../../../runtime'
 import { inTown } from '../../library/dates'
 import { toEuro } from '../../library/money'
 import { vlStatoOrdine, vlTipoConsegna, vlTipoPunto } from '../../valueLists/app'
@@ -34,9 +34,7 @@ export interface DaComporre {
 
 export function componiOrdine(session: Session, dati: DaComporre): Ordine {
   const { Codice, scelte, cliente, importi, prenotazione, TipoConsegna } = dati
-  const ordine = new Ordine(session)
-  ordine.inserted = true
-  Object.assign(ordine, {
+  const ordine = riempi(new Ordine(session), {
     Codice,
     IDApp: dati.IDApp,
     IDUtente: dati.IDUtente,
@@ -65,6 +63,13 @@ export function componiOrdine(session: Session, dati: DaComporre): Ordine {
   ordine.getColl('collOrdNegozio').add(componiParte(ordine, dati))
   for (const punti of componiPunti(ordine, dati)) ordine.getColl('collPunti').add(punti)
   return ordine
+}
+
+/** Without the loads that follow when somebody changes a document: nobody reads what they would bring. */
+function riempi<D extends Document>(document: D, values: Partial<D>): D {
+  document.inserted = true
+  for (const [name, value] of Object.entries(values)) document.assignValue(name, value)
+  return document
 }
 
 function destinazione(scelte: ScelteOrdine): Partial<Ordine> {
@@ -97,10 +102,9 @@ function fattura(scelte: ScelteOrdine): Partial<Ordine> {
 
 /** All lines are of one shop, so its part is the whole. */
 function componiParte(ordine: Ordine, { righe, prenotazione }: DaComporre): OrdineNegozio {
-  const parte = new OrdineNegozio(ordine.app)
-  parte.inserted = true
-  const { IDCoupon, Importo, ImportoCoupon, CostoConsegna, Totale } = ordine
-  Object.assign(parte, {
+  const { Codice: IDOrdine, IDCoupon, Importo, ImportoCoupon, CostoConsegna, Totale } = ordine
+  const parte = riempi(new OrdineNegozio(ordine.app), {
+    IDOrdine,
     IDNegozio: righe[0]!.IDNegozio,
     Stato: ordine.StatoAttuale,
     Prenotazione: prenotazione,
@@ -129,11 +133,8 @@ const COPIED = [
 ] as const
 
 function componiRiga(ordine: Ordine, riga: Carrello): OrdineDettaglio {
-  const dettaglio = new OrdineDettaglio(ordine.app)
-  dettaglio.inserted = true
-  dettaglio.IDOrdine = ordine.Codice
-  for (const name of COPIED) dettaglio.setValue(name, riga[name])
-  return dettaglio
+  const copied = Object.fromEntries(COPIED.map((name) => [name, riga[name]]))
+  return riempi(new OrdineDettaglio(ordine.app), { ...copied, IDOrdine: ordine.Codice })
 }
 
 /** Those that the order earns, and those that its reward costs. */
@@ -143,9 +144,6 @@ function componiPunti(ordine: Ordine, { importi, soglia, premio }: DaComporre): 
     { Tipo: vlTipoPunto.Punto, Punti: puntiGuadagnati(importi.subTotale, soglia), IDPremio: null },
     ...(premio ? [{ Tipo: vlTipoPunto.Premio, Punti: -(premio.Punti ?? 0), IDPremio: premio.Codice }] : []),
   ]
-  return rows.map((row) => {
-    const punti = new PuntoOrdine(ordine.app)
-    punti.inserted = true
-    return Object.assign(punti, row, { DataOrdine: ordine.DataOrdine, IDUtente: ordine.IDUtente })
-  })
+  const { app: session, Codice: IDOrdine, DataOrdine, IDUtente } = ordine
+  return rows.map((row) => riempi(new PuntoOrdine(session), { ...row, IDOrdine, DataOrdine, IDUtente }))
 }

@@ -155,7 +155,9 @@ async function registra(
       await togliDalCarrello(session, righe)
       if (ordine.IDPremio) await verificaPunti(session, ordine)
       if (coupon) await usaCoupon(session, coupon)
-      if (!(await ordine.save())) throw new Error(`The order can't be stored: ${ordine.getDocErrors()}`)
+      // Whatever fails here undoes all of it.
+      if (!(await ordine.save({ skipResetState: true })))
+        throw new Error(`The order can't be stored: ${ordine.getDocErrors()}`)
       // Last, because the other orders of the town wait for it.
       return numera(session, ordine)
     })

@@ -1,0 +1,44 @@
+// A phone that reaches the cloud over a real socket, without a page.
+
+import { setTimeout as delay } from 'node:timers/promises'
+import { Application } from '../../server/application'
+import { claimIdentity, joinCloud } from '../../server/classes/session/cloudChannel'
+import { registerDataClasses } from '../../server/classes/ZOVIR/classes'
+import { Utente } from '../../server/classes/ZOVIR/accounts/utente'
+import { vlRuolo } from '../../server/classes/valueLists/app'
+import { DataMap } from '../../server/data/dataMap'
+import type { Session } from '../../server/runtime'
+import { Sync } from '../../server/sync/sync'
+import { PASSWORDS } from '../support/borgochiaro'
+import { TOWN_LAUNCHER as launcher } from '../support/customers'
+
+const PAUSE = 300
+
+export async function openPhone(origin: string, username: string): Promise<Session> {
+  const application = new Application({ offline: true })
+  // Broken connections are what these phones are for.
+  application.logWriter = () => undefined
+  registerDataClasses(application)
+  application.classes.register('DataMap', DataMap)
+  application.createSync = (session) => new Sync(session)
+  const phone = application.createSession()
+  phone.proxy = { send() {} }
+  phone.sync!.serverUrl = origin
+  joinCloud(phone, { launcher })
+  const login = await untilAnswered(() => Utente.accedi(phone, username, PASSWORDS.ada, vlRuolo.Cliente))
+  if (!login.EsitoBool) throw new Error(`${username}: ${login.Testo}`)
+  claimIdentity(phone, { launcher, ...login.login })
+  phone.utente = [...(await untilAnswered(() => Utente.loadCollection(phone, {})))][0]!
+  return phone
+}
+
+/** As people do: again, until there is an answer. */
+export async function untilAnswered<T>(ask: () => Promise<T>): Promise<T> {
+  for (;;) {
+    try {
+      return await ask()
+    } catch {
+      await delay(PAUSE)
+    }
+  }
+}

@@ -1,0 +1,219 @@
+// Customers who order while everything around them breaks: their connections, the processes of the cloud and the card
+// service. Each repeats what he has sent until there is an answer.
+
+import { setTimeout as delay } from 'node:timers/promises'
+import pg from 'pg'
+import { Ordine } from '../../server/classes/ZOVIR/orders/ordine'
+import type { RichiestaOrdine, ScelteOrdine } from '../../server/classes/ZOVIR/orders/scelteOrdine'
+import type { Session } from '../../server/runtime'
+import { Outbox } from '../../tools/outbox/messages'
+import type { KeptMessage, Message } from '../../tools/outbox/messages'
+import { CARD_KEYS } from '../../tools/standIns/accounts'
+import { cardService } from '../../tools/standIns/cards/service'
+import { startMessageServices } from '../../tools/standIns/messages'
+import type { Failure, StandIn } from '../../tools/standIns/standIn'
+import { installTown } from '../support/borgochiaro'
+import { choose, newLine, request } from '../support/customers'
+import { startTestHost } from '../support/host'
+import type { TestHost } from '../support/host'
+import type { TestDatabase } from '../support/postgres'
+import { randomNumbers } from '../support/randomNumbers'
+import { startRelay } from '../support/relay'
+import type { Relay } from '../support/relay'
+import { addCustomers } from './customers'
+import type { Customer } from './customers'
+import { judge } from './judge'
+import type { Placed, Verdict } from './judge'
+import { openPhone, untilAnswered } from './phone'
+
+export interface StormOptions {
+  seed: number
+  phones: number
+  /** Half of them by card. */
+  ordersOfEach: number
+  /** An empty one, which is the storm's alone. */
+  database: TestDatabase
+  workers?: number
+}
+
+/** The stand-in's clock is late, so that the sweep takes every reservation for one that was left behind. */
+const LATE = 2 * 3_600_000
+const KINDS: readonly Failure[] = ['slow', 'silent', 'cutBefore', 'cutAfter', 'error', 'page']
+const CALLS = [/payment_intents$/, /confirm$/, /capture$/, /cancel$/, /payment_intents/]
+/** Milliseconds between two blows, at most. */
+const CALM = 800
+const ROUNDS = 6
+const ROUND_TIME = 15_000
+
+export async function runStorm({
+  seed,
+  phones: count,
+  ordersOfEach,
+  database,
+  workers = 4,
+}: StormOptions): Promise<Verdict> {
+  const outbox = new WholeOutbox()
+  const messages = await startMessageServices(outbox)
+  const cards = await cardService({ accounts: ['demo'], clock: () => Date.now() - LATE }).start()
+  const relay = await startRelay(() => server.host.port)
+  const server = await startTestHost({
+    app: 'server/classes',
+    workers,
+    database,
+    install: installTown,
+    environment: { ...messages.environment, STRIPE_URL: cards.origin, STRIPE_KEY: CARD_KEYS.secret },
+  })
+  const sql = new pg.Client(database.url)
+  await sql.connect()
+  const phones: Session[] = []
+  try {
+    const customers = await addCustomers(sql, count, cards.origin)
+    const shops = await findShops(sql)
+    const address = `http://127.0.0.1:${relay.port}`
+    phones.push(...(await Promise.all(customers.map(({ username }) => openPhone(address, username)))))
+
+    const storm = new AbortController()
+    const kills: Date[] = []
+    const blowing = blow({ random: randomNumbers(seed), relay, server, cards, kills, signal: storm.signal })
+    const placed = await Promise.all(
+      phones.map((phone, i) => orderAll(phone, customers[i]!, { shops, count: ordersOfEach, first: i })),
+    )
+    storm.abort()
+    await blowing
+    cards.work()
+
+    const see = (): Promise<Verdict> =>
+      judge({ sql, cards, messages: outbox.all, kills, placed: placed.flat() })
+    let verdict = await see()
+    for (let round = 0; round < ROUNDS && verdict.faults.length > 0; round++) {
+      await sweep(sql, server, kills)
+      const latest = performance.now() + ROUND_TIME
+      do {
+        await delay(500)
+        verdict = await see()
+      } while (verdict.faults.length > 0 && performance.now() < latest)
+    }
+    return verdict
+  } finally {
+    for (const phone of phones) phone.sync!.enabled = false
+    await sql.end()
+    await server.stop()
+    await relay.close()
+    await Promise.all([cards, ...Object.values(messages.services)].map((service) => service.stop()))
+  }
+}
+
+/** Keeps what a running app would forget. */
+class WholeOutbox extends Outbox {
+  readonly all: KeptMessage[] = []
+
+  override add(message: Message): void {
+    super.add(message)
+    this.all.push(this.messages[0]!)
+  }
+}
+
+interface Shop {
+  IDNegozio: string
+  IDProdotto: string
+  Quantita: number
+  /** Paid by card, and in cash. */
+  scelte: Record<'carta' | 'contanti', ScelteOrdine>
+}
+
+/** Those that bring orders to the main square, each with a simple product and as much of it as the shop asks for. */
+async function findShops(sql: pg.Client): Promise<Shop[]> {
+  const { rows } = await sql.query<Omit<Shop, 'scelte'>>(
+    `select distinct on (n."Codice") n."Codice" "IDNegozio", p."Codice" "IDProdotto",
+            ceil(greatest(n."OrdineMinimo", 1) / p."Prezzo")::int "Quantita"
+       from "Negozio" n join "Prodotto" p on p."IDNegozio" = n."Codice"
+       join "NegozioTipoConsegna" t on t."IDNegozio" = n."Codice" and t."TipoConsegna" = 1
+      where n."Attivo" and p."Attivo" and not p."Assemblato" and p."Tipo" is null and p."Prezzo" > 1
+        and exists (select from "OrarioConsegnaNegozio" o where o."IDNegozio" = n."Codice")
+        and not exists (select from "ZonaConsegna" z where z."IDNegozio" = n."Codice")
+        and not exists (select from "ChiusuraNegozio" c where c."IDNegozio" = n."Codice")
+      order by n."Codice", p."Prezzo"`,
+  )
+  const shops: Shop[] = []
+  for (const row of rows) {
+    const contanti = await choose(sql, row.IDNegozio)
+    const carta = await choose(sql, row.IDNegozio, { carta: true })
+    shops.push({ ...row, scelte: { carta, contanti } })
+  }
+  return shops
+}
+
+interface Plan {
+  shops: readonly Shop[]
+  count: number
+  first: number
+}
+
+async function orderAll(
+  phone: Session,
+  { carta }: Customer,
+  { shops, count, first }: Plan,
+): Promise<Placed[]> {
+  const placed: Placed[] = []
+  for (let i = 0; i < count; i++) {
+    const isCarta = (first + i) % 2 === 0
+    const { IDProdotto, Quantita, scelte } = shops[(first + i) % shops.length]!
+    // One whose answer was lost is there already.
+    const riga = newLine(phone, IDProdotto, { Quantita })
+    await untilAnswered(async () => {
+      if (!(await riga.save())) throw new Error(riga.getDocErrors())
+    })
+    const sent = await untilAnswered(() =>
+      isCarta ? request(phone, scelte.carta, { carta }) : request(phone, scelte.contanti),
+    )
+    const Numero = await send(phone, sent)
+    placed.push({ Codice: sent.Codice, Numero, Totale: sent.Totale, isCarta })
+  }
+  return placed
+}
+
+/** The card service may be at fault: then the customer tries again. */
+async function send(phone: Session, sent: RichiestaOrdine): Promise<string> {
+  for (;;) {
+    const { EsitoBool, Testo, Numero } = await untilAnswered(() => Ordine.inviaOrdine(phone, sent))
+    if (EsitoBool) return Numero!
+    if (!Testo.includes('non risponde')) throw new Error(`An order was refused: ${Testo}`)
+  }
+}
+
+interface Blows {
+  random: () => number
+  relay: Relay
+  server: TestHost
+  cards: StandIn
+  kills: Date[]
+  signal: AbortSignal
+}
+
+async function blow({ random, relay, server, cards, kills, signal }: Blows): Promise<void> {
+  const choice = <T>(from: readonly T[]): T => from[Math.floor(random() * from.length)]!
+  while (!signal.aborted) {
+    const kind = random()
+    if (kind < 0.1) {
+      kills.push(new Date())
+      kill(choice(await server.processes()))
+    } else if (kind < 0.4) relay.cut(() => random() < 0.3)
+    else cards.fail(choice(KINDS), { path: choice(CALLS), times: Math.ceil(random() * 3) })
+    await delay(random() * CALM)
+  }
+}
+
+function kill(process_: number | undefined): void {
+  try {
+    if (process_) process.kill(process_, 'SIGKILL')
+  } catch {
+    // It has ended meanwhile.
+  }
+}
+
+/** The sweep runs whenever a process takes it over. It leaves alone what is younger than two minutes. */
+async function sweep(sql: pg.Client, server: TestHost, kills: Date[]): Promise<void> {
+  await sql.query(`update "Ordine" set "DataOrdine" = "DataOrdine" - interval '3 minutes'`)
+  kills.push(new Date())
+  for (const process_ of await server.processes()) kill(process_)
+}
