@@ -328,4 +328,34 @@ export const rareWidgets = {
       badgecolor: { own: COLOURS },
     },
   },
+  /** One of its buttons is chosen. */
+  IonSegment: { tag: 'ion-segment', properties: { color: colour } },
+  IonSegmentButton: {
+    tag: 'button',
+    properties: {
+      label: { own: 'text' },
+      icon: { own: 'text' },
+      /** The key that chooses it. */
+      cmdKey: { own: 'text' },
+    },
+  },
+  IonRange: {
+    tag: 'ion-range',
+    properties: {
+      color: colour,
+      min: { own: 'number' },
+      max: { own: 'number' },
+      step: { own: 'number' },
+      /** Marks every step. */
+      snap: { own: 'flag' },
+      /** Shows the value above the knob while it is pulled. */
+      pin: { word: 'range-has-pin' },
+      /** The ends of a span. */
+      dualKnobs: { own: 'flag' },
+      leftLabel: { own: 'text' },
+      rightLabel: { own: 'text' },
+      leftIcon: { own: 'text' },
+      rightIcon: { own: 'text' },
+    },
+  },
 } as const satisfies WidgetRows

@@ -10,6 +10,7 @@ import {
   note,
   page,
   screenOf,
+  searchbar,
   title,
   toolbar,
 } from '../../server/runtime'
@@ -30,6 +31,7 @@ export class Fields extends screenOf('Fields', {
       header: header({ children: { bar: toolbar({ children: { title: title({ text: 'Campi' }) } }) } }),
       content: content({
         children: {
+          search: searchbar({ placeholder: 'Cerca prodotti' }),
           list: list({
             children: {
               first: row(input({ label: 'Nome (floating)', labelPosition: 'floating' })),

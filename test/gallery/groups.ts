@@ -7,6 +7,7 @@ import { Choices } from './choices'
 import { BoxDialog, HintBox, PageDialog, PasswordPage } from './dialogs'
 import { Dates, wheelGroups } from './dates'
 import { Fields } from './fields'
+import { keypadGroups } from './keypad'
 import { Lists } from './lists'
 import { Menu } from './menu'
 import { Level, Navigation } from './navigation'
@@ -36,6 +37,7 @@ export const groups = [
   Texts,
   ...popupGroups,
   ...wheelGroups,
+  ...keypadGroups,
 ] as const
 
 /** What the groups open. */

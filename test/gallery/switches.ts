@@ -7,7 +7,10 @@ import {
   list,
   page,
   radio,
+  range,
   screenOf,
+  segment,
+  segmentButton,
   title,
   toggle,
   toolbar,
@@ -38,6 +41,36 @@ export class Switches extends screenOf('Switches', {
               right: behind('Casella a destra', checkbox({ checked: true, color: 'secondary' })),
               off: before(checkbox({ checked: true, disabled: true }), 'Bloccata'),
               ownCheckbox: item({ children: { field: checkbox({ label: 'Testo proprio', checked: true }) } }),
+            },
+          }),
+          segment: segment({
+            value: 'today',
+            children: {
+              today: segmentButton({ label: 'Oggi', value: 'today' }),
+              later: segmentButton({ label: 'Domani', value: 'later', icon: 'calendar' }),
+              never: segmentButton({ label: 'Mai', value: 'never', disabled: true }),
+            },
+          }),
+          ranges: list({
+            children: {
+              one: item({
+                children: { field: range({ value: 40, leftIcon: 'remove', rightIcon: 'add' }) },
+              }),
+              two: item({
+                children: {
+                  field: range({
+                    dualKnobs: true,
+                    snap: true,
+                    min: 0,
+                    max: 50,
+                    step: 5,
+                    value: { lower: 10, upper: 30 },
+                    leftLabel: '0 €',
+                    rightLabel: '50 €',
+                  }),
+                },
+              }),
+              off: item({ children: { field: range({ value: 40, disabled: true }) } }),
             },
           }),
           group: list({

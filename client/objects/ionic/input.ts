@@ -5,11 +5,18 @@ import type { ElementDescription, PropertySet, PropertyTable } from '../../widge
 import { Input } from '../base/input'
 import { Field, fieldProperties } from '../kit/field'
 import { goOnWithEnter } from '../kit/focusChain'
+import { opensPanel } from '../kit/platform'
+import { openKeypad } from './keypad'
 
-const properties = declareProperties<IonInput>(fieldProperties)
+const properties = declareProperties<IonInput>({
+  ...fieldProperties,
+  numPad: (input, when: unknown) => input.useKeypad(when),
+})
 
 export class IonInput extends Input {
   field!: Field
+  private hasKeypad = false
+  private closeKeypad: (() => void) | undefined
 
   override get properties(): PropertyTable {
     return properties
@@ -35,7 +42,10 @@ export class IonInput extends Input {
     this.field = new Field(this, node, { tag, kind: 'input', onClear: () => this.clear() })
     const { root } = this.field
     root.addEventListener('input', () => this.showState())
-    root.addEventListener('click', () => this.domObj.focus())
+    root.addEventListener('click', () => {
+      if (this.hasKeypad) this.openKeypad()
+      else this.domObj.focus()
+    })
     goOnWithEnter(this, root)
     return node
   }
@@ -48,6 +58,27 @@ export class IonInput extends Input {
   override setError(message: string | undefined, fromServer = false): void {
     super.setError(message, fromServer)
     this.field.showError(message)
+  }
+
+  override close(firstLevel = false, triggerAnimation = false): void {
+    this.closeKeypad?.()
+    super.close(firstLevel, triggerAnimation)
+  }
+
+  useKeypad(when: unknown): void {
+    this.hasKeypad = opensPanel(this.client, when)
+    this.domObj.inputMode = this.hasKeypad ? 'none' : ''
+  }
+
+  private openKeypad(): void {
+    const { client, domObj, field } = this
+    if (!(domObj instanceof HTMLInputElement) || domObj.disabled || domObj.readOnly || this.closeKeypad)
+      return
+    this.closeKeypad = openKeypad(client, domObj, {
+      anchor: field.root,
+      label: field.name || domObj.placeholder,
+      onEnd: () => (this.closeKeypad = undefined),
+    })
   }
 
   private showState(): void {

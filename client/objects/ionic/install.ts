@@ -23,6 +23,7 @@ import { IonSplitPane } from './splitPane'
 import { IonModal } from './modal'
 import { IonNavBar } from './navBar'
 import { IonNavController } from './navController'
+import { IonSearchbar } from './searchbar'
 import { IonSelect } from './select'
 import { IonSpinner } from './spinner'
 import { followTheme } from './theme'
@@ -52,6 +53,7 @@ const classes = {
   IonNavBar,
   IonNavController,
   IonRadio,
+  IonSearchbar,
   IonSelect,
   IonSpinner,
   IonText,

@@ -1,10 +1,12 @@
 // Mobile widgets that few apps need.
 
 import type { Client } from '../../widget'
+import { IonRange } from './range'
+import { IonSegment, IonSegmentButton } from './segment'
 import { IonSwipe } from './swipe'
 import { IonTab, IonTabs } from './tabs'
 
-const classes = { IonSwipe, IonTab, IonTabs }
+const classes = { IonRange, IonSegment, IonSegmentButton, IonSwipe, IonTab, IonTabs }
 
 export function installRareWidgets({ widgets }: Client): void {
   for (const [name, widget] of Object.entries(classes)) widgets.register(name, widget)

@@ -9,6 +9,7 @@ import { setWords } from './classWords'
 import { create } from './create'
 import { setIcon } from './icons'
 import { platformOf } from './platform'
+import { keepFocus } from './press'
 
 export interface FieldOptions {
   /** Of the outermost node. */
@@ -142,8 +143,7 @@ function createClearButton(client: Client, kind: string, onClear: (event: Event)
   const button = create('button', words, icon)
   button.tabIndex = -1
   button.setAttribute('aria-label', 'Cancella')
-  // The field keeps the focus, and with it a phone its keyboard.
-  button.addEventListener('mousedown', (event) => event.preventDefault())
+  keepFocus(button)
   button.addEventListener('click', (event) => {
     event.stopPropagation()
     onClear(event)

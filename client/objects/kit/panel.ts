@@ -15,6 +15,8 @@ export interface PanelOptions {
   readonly words?: string
   /** What it is about, for those who don't see it. */
   readonly label?: string
+  /** False leaves the page as bright as it is. */
+  readonly dims?: boolean
   /** The user leaves it by the backdrop, Escape or the way back. */
   readonly dismiss: (event?: Event) => void
 }
@@ -27,11 +29,13 @@ const DIMMED = { opacity: '0.4' }
 
 export class Panel {
   private readonly overlay: Overlay
-  private readonly isSheet: boolean
+  readonly isSheet: boolean
+  private readonly dims: boolean
   private readonly moving: HTMLElement
 
-  constructor(client: Client, { field, content, words = '', label, dismiss }: PanelOptions) {
+  constructor(client: Client, { field, content, words = '', label, dims = true, dismiss }: PanelOptions) {
     this.isSheet = isSmartphone(client)
+    this.dims = dims && this.isSheet
     this.moving = this.isSheet ? create('div', 'picker-wrapper', content) : create('div', 'popover-wrapper')
     const node = this.isSheet
       ? create('ion-picker-cmp', `picker-cmp ${words}`.trim(), this.moving)
@@ -46,13 +50,13 @@ export class Panel {
     if (!this.isSheet) placeBeside(field, box, { distance: DISTANCE, pointer })
     const [away, shown] = this.places()
     move(this.moving, [away, shown], this.isSheet ? SLIDE : FADE)
-    if (this.isSheet) move(this.overlay.backdrop, [CLEAR, DIMMED], SLIDE)
+    if (this.dims) move(this.overlay.backdrop, [CLEAR, DIMMED], SLIDE)
   }
 
   close(onGone?: () => void): void {
     if (!this.overlay.end()) return
     const [away, shown] = this.places()
-    if (this.isSheet) move(this.overlay.backdrop, [DIMMED, CLEAR], SLIDE)
+    if (this.dims) move(this.overlay.backdrop, [DIMMED, CLEAR], SLIDE)
     move(this.moving, [shown, away], this.isSheet ? SLIDE : FADE, () => {
       this.overlay.node.remove()
       onGone?.()

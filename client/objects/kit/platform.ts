@@ -17,3 +17,8 @@ export function deviceTypeOf({ mainFrame: { device } }: Client): string {
 export function isSmartphone(client: Client): boolean {
   return deviceTypeOf(client) === 'smartphone'
 }
+
+/** Whether a field opens a panel of ours: 0 never, 1 on phones and tablets, 2 everywhere. */
+export function opensPanel(client: Client, when: unknown): boolean {
+  return when === 1 ? deviceTypeOf(client) !== 'desktop' : Boolean(when)
+}

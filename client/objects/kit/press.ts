@@ -23,6 +23,11 @@ export function makePressable(node: HTMLElement, onTap?: OnTap): void {
   pressables.set(node, { onTap })
 }
 
+/** A press leaves the focus in the field that the node belongs to, and with it a phone's keyboard open. */
+export function keepFocus(node: HTMLElement): void {
+  node.addEventListener('mousedown', (event) => event.preventDefault())
+}
+
 /** Run once for each renderer. */
 export function watchPresses(client: Client): void {
   const { root, mainFrame } = client

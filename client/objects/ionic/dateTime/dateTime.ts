@@ -10,7 +10,7 @@ import { create } from '../../kit/create'
 import { Field, fieldProperties } from '../../kit/field'
 import { goOnWithEnter } from '../../kit/focusChain'
 import { PickField } from '../../kit/pickField'
-import { deviceTypeOf } from '../../kit/platform'
+import { opensPanel } from '../../kit/platform'
 import { boundsFor, freshStart, nativeType, within } from './columns'
 import { openPicker } from './picker'
 
@@ -53,7 +53,7 @@ export class IonDateTime extends Element {
 
   protected override createNode(description: ElementDescription): HTMLElement {
     const options = { tag: 'ion-datetime', kind: 'datetime', onClear: () => this.change(undefined) }
-    if (this.hasWheels(description.usePicker))
+    if (opensPanel(this.client, description.usePicker ?? 1))
       this.field = new PickField(this, { ...options, onOpen: () => this.open() })
     else {
       const { pickerFormat, displayFormat } = description
@@ -96,11 +96,6 @@ export class IonDateTime extends Element {
     Object.assign(this.domObj, { disabled: isDisabled })
     if (this.input) this.input.disabled = isDisabled
     if (this.field instanceof PickField) this.field.disable(isDisabled)
-  }
-
-  /** 0 is never, 1 on phones and tablets, 2 everywhere. */
-  private hasWheels(usePicker: unknown = 1): boolean {
-    return usePicker === 1 ? deviceTypeOf(this.client) !== 'desktop' : Boolean(usePicker)
   }
 
   private show(): void {

@@ -1,37 +1,20 @@
 // The field that shortens a list of choices.
 
 import { create } from '../../kit/create'
+import { createSearchBar } from '../../kit/searchBar'
 
 export function createFilter(
   placeholder = 'Search',
   onChange: (text: string) => void,
 ): { bar: HTMLElement; field: HTMLInputElement } {
-  const field = create('input', 'searchbar-input')
+  const field = create('input')
   field.type = 'text'
   field.placeholder = placeholder
-  field.setAttribute('aria-label', placeholder)
-  const clear = create('button', 'searchbar-clear-icon disable-hover button button-clear')
-  clear.setAttribute('aria-label', 'Cancella')
-  const inner = create(
-    'div',
-    'searchbar-input-container',
-    create('div', 'searchbar-search-icon'),
-    field,
-    clear,
-  )
-  const searchbar = create('ion-searchbar', '', inner)
-  const change = (): void => {
-    searchbar.classList.toggle('searchbar-has-value', field.value !== '')
-    onChange(field.value)
-  }
-  field.addEventListener('input', change)
-  field.addEventListener('focus', () => searchbar.classList.add('searchbar-has-focus'))
-  field.addEventListener('blur', () => searchbar.classList.remove('searchbar-has-focus'))
-  // The field keeps the focus.
-  clear.addEventListener('pointerdown', (event) => event.preventDefault())
-  clear.addEventListener('click', () => {
+  field.ariaLabel = placeholder
+  field.addEventListener('input', () => onChange(field.value))
+  const searchbar = createSearchBar(field, () => {
     field.value = ''
-    change()
+    field.dispatchEvent(new InputEvent('input'))
   })
   return { bar: create('ion-toolbar', 'toolbar', create('div', 'toolbar-content', searchbar)), field }
 }

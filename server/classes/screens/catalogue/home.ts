@@ -59,7 +59,7 @@ export class Home extends screenOf('Home', {
               }),
             },
           }),
-          cntSearchbar: searchField('Cerca prodotti'),
+          cntSearchbar: searchField('Cerca prodotti', true),
         },
       }),
       footer: footer({

@@ -1,12 +1,9 @@
 // A field to search with.
 
-import { icon, item, plainInput } from '../../../runtime'
+import { box, searchbar } from '../../../runtime'
 
-export const searchField = (placeholder: string) =>
-  item({
-    className: 'input-stacked search-field',
-    children: {
-      icon: icon({ icon: 'search' }),
-      field: plainInput({ type: 'search', placeholder, title: placeholder }),
-    },
+export const searchField = (placeholder: string, showCancel = false) =>
+  box({
+    className: 'search-field',
+    children: { field: searchbar({ placeholder, showCancel, cancelText: 'Annulla' }) },
   })

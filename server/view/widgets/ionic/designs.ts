@@ -22,11 +22,15 @@ export const input = designOf('IonInput')
 export const autoComplete = designOf('IonAutoComplete')
 export const select = designOf('IonSelect')
 export const dateTime = designOf('IonDateTime')
+export const searchbar = designOf('IonSearchbar')
 
 // --- Switches ---
 export const checkbox = designOf('IonCheckbox')
 export const toggle = designOf('IonToggle')
 export const radio = designOf('IonRadio')
+export const segment = designOf('IonSegment')
+export const segmentButton = designOf('IonSegmentButton')
+export const range = designOf('IonRange')
 
 // --- Texts ---
 export const label = designOf('IonLabel')

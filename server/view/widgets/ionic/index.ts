@@ -10,7 +10,8 @@ import { IonList } from './list'
 import { IonMenu, IonSplitPane } from './menu'
 import { IonNavBar } from './navBar'
 import { IonNavController } from './navController'
-import { IonSwipe, IonTab, IonTabs } from './rare'
+import { IonRange, IonSegment, IonSegmentButton, IonSwipe, IonTab, IonTabs } from './rare'
+import { IonSearchbar } from './searchbar'
 import { IonSelect } from './select'
 import { IonCheckbox, IonRadio, IonToggle } from './switches'
 
@@ -25,6 +26,10 @@ export {
   IonNavBar,
   IonNavController,
   IonRadio,
+  IonRange,
+  IonSearchbar,
+  IonSegment,
+  IonSegmentButton,
   IonSelect,
   IonSplitPane,
   IonSwipe,
@@ -45,6 +50,10 @@ export const mobileClasses = {
   IonNavBar,
   IonNavController,
   IonRadio,
+  IonRange,
+  IonSearchbar,
+  IonSegment,
+  IonSegmentButton,
   IonSelect,
   IonSplitPane,
   IonSwipe,

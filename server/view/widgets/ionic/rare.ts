@@ -1,6 +1,8 @@
 import { rareWidgets } from '../../../../common/widgetTable'
 import type { Reports } from '../../../../common/widgetTable'
 import { callClient } from '../../clientMethods'
+import type { PageEvent } from '../../events'
+import { shownBy } from '../../remElem'
 import type { PageChange } from '../altContainer'
 import { fromRows } from '../fromRows'
 
@@ -32,3 +34,29 @@ export class IonTabs extends Base.IonTabs {
 }
 
 export class IonTab extends Base.IonTab {}
+
+export class IonSegment extends Base.IonSegment {
+  static override readonly reports: Reports<keyof IonSegment> = { ...Base.IonSegment.reports, value: 'input' }
+  static override showingOf = shownBy('value')
+
+  /** Of the chosen button. */
+  value?: string | number | boolean | null
+
+  onChange?(event: undefined, element: this): unknown
+}
+
+export class IonSegmentButton extends Base.IonSegmentButton {
+  value?: string | number | boolean | null
+}
+
+export class IonRange extends Base.IonRange {
+  static override readonly reports: Reports<keyof IonRange> = { ...Base.IonRange.reports, value: 'input' }
+  static override showingOf = shownBy('value')
+
+  /** With `dualKnobs` both ends. */
+  value?: number | { lower: number; upper: number } | null
+
+  /** While the user pulls. */
+  onInput?(event: PageEvent, element: this): unknown
+  onChange?(event: PageEvent, element: this): unknown
+}

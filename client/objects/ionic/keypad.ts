@@ -1,0 +1,133 @@
+// Keys for numbers, in place of the phone's own keyboard.
+
+import type { Client } from '../../widget'
+import { create } from '../kit/create'
+import { haptic } from '../kit/haptic'
+import { showKeyboard } from '../kit/keyboard'
+import { Panel } from '../kit/panel'
+import { platformOf } from '../kit/platform'
+import { keepFocus, makePressable } from '../kit/press'
+
+interface Key {
+  readonly shown: string
+  /** For those who don't see it. */
+  readonly name?: string
+  /** What it makes of the text. Nothing for the one that ends the edit. */
+  readonly press?: (text: string) => string
+}
+
+const type = (shown: string): Key => ({ shown, press: (text) => (text === '0' ? shown : text + shown) })
+const KEYS: readonly Key[] = [
+  ...['1', '2', '3'].map(type),
+  { shown: 'C', name: 'Cancella', press: (text) => text.slice(0, -1) },
+  ...['4', '5', '6'].map(type),
+  { shown: '+', name: 'Uno in più', press: (text) => addToWhole(text, 1) },
+  ...['7', '8', '9'].map(type),
+  { shown: '-', name: 'Uno in meno', press: (text) => addToWhole(text, -1) },
+  {
+    shown: '-',
+    name: 'Cambia segno',
+    press: (text) => (text.startsWith('-') ? text.slice(1) : `-${text}`),
+  },
+  type('0'),
+  { shown: '.', name: 'Punto', press: (text) => (text.includes('.') ? text : `${text || '0'}.`) },
+  { shown: '=', name: 'Fine' },
+]
+const [ERASE, DONE] = [KEYS.find(({ shown }) => shown === 'C')!, KEYS.at(-1)!]
+/** In ms: holding the key that long empties the field. */
+const HOLD = 1000
+
+export interface KeypadOptions {
+  /** The panel opens beside it. */
+  readonly anchor: HTMLElement
+  readonly label: string
+  readonly onEnd: () => void
+}
+
+/** Types into the field, as the user's own keyboard would. Returns what closes the keypad. */
+export function openKeypad(client: Client, field: HTMLInputElement, options: KeypadOptions): () => void {
+  const { anchor, label, onEnd } = options
+  // Fields for numbers drop an unfinished one.
+  const usualType = field.type
+  field.type = 'text'
+  const write = (text: string): void => {
+    field.value = field.maxLength > 0 ? text.slice(0, field.maxLength) : text
+    field.dispatchEvent(new InputEvent('input', { bubbles: true }))
+  }
+  const press = ({ press: change }: Key): void => {
+    if (change) write(change(field.value))
+    else close()
+  }
+  const close = (): void => {
+    haptic(client, { type: 'gestureSelection', style: 'end' })
+    showKeyboard(client, 0)
+    panel.close()
+    const text = tidy(field)
+    field.type = usualType
+    field.value = text
+    field.dispatchEvent(new Event('change', { bubbles: true }))
+    onEnd()
+  }
+
+  const body = create('div', 'num-keyboard-body', ...KEYS.map((key) => createKey(client, key, press)))
+  body.tabIndex = -1
+  holdToErase(body.children[KEYS.indexOf(ERASE)] as HTMLElement, () => write(''))
+  body.addEventListener('keydown', (event) => {
+    const key = keyFor(event.key)
+    if (!key || (event.key === 'Enter' && event.target !== body)) return
+    event.preventDefault()
+    press(key)
+  })
+  haptic(client, { type: 'gestureSelection', style: 'start' })
+  const panel = new Panel(client, {
+    field: anchor,
+    content: body,
+    words: 'numpad',
+    label,
+    dims: false,
+    dismiss: close,
+  })
+  if (panel.isSheet) showKeyboard(client, body.offsetHeight)
+  body.focus({ preventScroll: true })
+  return close
+}
+
+function createKey(client: Client, key: Key, press: (key: Key) => void): HTMLElement {
+  const style = platformOf(client) === 'ios' ? 'outline' : 'clear'
+  const words = `num-keyboard-button disable-hover button button-${style}-default button-${style}`
+  const node = create('button', words, create('span', 'button-inner', key.shown))
+  if (key.name) node.ariaLabel = key.name
+  // Enter ends the edit, also after a tap.
+  keepFocus(node)
+  makePressable(node, () => press(key))
+  return node
+}
+
+function keyFor(name: string): Key | undefined {
+  if (name === 'Enter') return DONE
+  if (name === 'Backspace') return ERASE
+  return KEYS.find(({ shown }) => shown === (name === ',' ? '.' : name))
+}
+
+function holdToErase(key: HTMLElement, erase: () => void): void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  key.addEventListener('pointerdown', () => (timer = setTimeout(erase, HOLD)))
+  for (const end of ['pointerup', 'pointerleave', 'pointercancel'])
+    key.addEventListener(end, () => clearTimeout(timer))
+}
+
+/** The decimals stay. */
+function addToWhole(text: string, by: number): string {
+  const [whole = '', decimals] = text.split('.')
+  if (text === '' || Number.isNaN(Number(whole))) return '0'
+  return `${Number(whole) + by}${decimals ? `.${decimals}` : ''}`
+}
+
+/** A finished number, inside the bounds of the field. */
+function tidy({ value, min, max }: HTMLInputElement): string {
+  const number = Number(value)
+  if (value === '' || Number.isNaN(number)) return ''
+  if (max !== '' && number > Number(max)) return max
+  if (min !== '' && number < Number(min)) return min
+  return value.endsWith('.') ? value.slice(0, -1) : value
+}

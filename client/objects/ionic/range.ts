@@ -1,0 +1,243 @@
+// A bar on which the user pulls a knob to a value, or two knobs to the ends of a span.
+
+import { plainText } from '../../../common/texts'
+import { isRecord } from '../../../common/values'
+import { rareWidgets } from '../../../common/widgetTable'
+import { declareProperties, Element } from '../../widget'
+import type { ElementDescription, PropertySet, PropertyTable } from '../../widget'
+import { create } from '../kit/create'
+import { goOnWithEnter } from '../kit/focusChain'
+import { haptic } from '../kit/haptic'
+import { setIcon } from '../kit/icons'
+import { rowProperties } from '../kit/tableWidgets'
+
+type End = 'lower' | 'upper'
+type Span = Record<End, number>
+
+const properties = declareProperties<IonRange>({
+  ...rowProperties(rareWidgets.IonRange),
+  leftLabel: (range, text: unknown) => range.labels.left.replaceChildren(plainText(text ?? '')),
+  rightLabel: (range, text: unknown) => range.labels.right.replaceChildren(plainText(text ?? '')),
+  leftIcon: (range, icon: unknown) => setIcon(range.client, range.icons.left, plainText(icon ?? '')),
+  rightIcon: (range, icon: unknown) => setIcon(range.client, range.icons.right, plainText(icon ?? '')),
+  disabled: (range, isDisabled: unknown) => range.disable(isDisabled === true),
+  min: (range, min: unknown) => (range.min = numberOf(min, 1)),
+  max: (range, max: unknown) => (range.max = numberOf(max, 100)),
+  step: (range, step: unknown) => (range.step = Math.max(1, numberOf(step, 1))),
+  snap: (range, isOn: unknown) => (range.snaps = isOn === true),
+  dualKnobs: (range, hasTwo: unknown) => (range.hasTwo = hasTwo === true),
+  value: (range, value: unknown) => range.take(value),
+})
+
+/** By key, in steps. */
+const STEPS: ReadonlyMap<string, number> = new Map([
+  ['ArrowLeft', -1],
+  ['ArrowDown', -1],
+  ['ArrowRight', 1],
+  ['ArrowUp', 1],
+])
+
+export class IonRange extends Element {
+  min = 1
+  max = 100
+  step = 1
+  snaps = false
+  hasTwo = false
+  readonly labels = { left: create('ion-label'), right: create('ion-label') }
+  readonly icons = { left: create('ion-icon'), right: create('ion-icon') }
+  /** A single knob stands at its upper end. Nothing before there was a value. */
+  private span: Span | undefined
+  private readonly active = create('div', 'range-bar range-bar-active')
+  private readonly knobs: Readonly<Record<End, HTMLElement>> = { lower: createKnob(), upper: createKnob() }
+  private readonly slider = create('div', 'range-slider')
+  private ticks: readonly HTMLElement[] = []
+  private hears: ReadonlySet<string> = new Set()
+  /** The knob that a finger pulls, and the value that the application side was last told. */
+  private pull: { end: End; told: string | undefined } | undefined
+
+  override get properties(): PropertyTable {
+    return properties
+  }
+
+  protected override createNode(): HTMLElement {
+    const { icons, labels, slider, knobs } = this
+    for (const part of [labels.left, icons.left]) part.toggleAttribute('range-left', true)
+    for (const part of [labels.right, icons.right]) part.toggleAttribute('range-right', true)
+    const node = create('ion-range', '', labels.left, icons.left, slider, icons.right, labels.right)
+    node.addEventListener('pointerdown', (event) => this.press(event))
+    node.addEventListener('pointermove', (event) => this.move(event))
+    for (const type of ['pointerup', 'pointercancel'] as const)
+      node.addEventListener(type, (event) => this.release(event))
+    for (const end of ['lower', 'upper'] as const)
+      knobs[end].addEventListener('keydown', (event) => this.onKey(event, end))
+    goOnWithEnter(this, node)
+    return node
+  }
+
+  override build(description: ElementDescription): void {
+    super.build(description)
+    if (this.parent.domObj.matches('.item')) this.parent.domObj.classList.add('item-range')
+  }
+
+  override updateElement(props: PropertySet): void {
+    super.updateElement(props)
+    this.drawScale()
+    this.draw()
+  }
+
+  override attachEvents(events: string[] = []): void {
+    this.hears = new Set(events)
+    super.attachEvents(events.filter((name) => name !== 'onChange' && name !== 'onInput'))
+  }
+
+  take(value: unknown): void {
+    const { lower, upper } = isRecord(value) ? value : { lower: value, upper: value }
+    const isEmpty = value === null || value === undefined || value === ''
+    this.span = isEmpty ? undefined : { lower: numberOf(lower, 0), upper: numberOf(upper, 0) }
+  }
+
+  disable(isDisabled: boolean): void {
+    Object.assign(this.domObj, { disabled: isDisabled })
+    this.domObj.classList.toggle('range-disabled', isDisabled)
+    for (const knob of Object.values(this.knobs)) {
+      knob.tabIndex = isDisabled ? -1 : 0
+      knob.ariaDisabled = String(isDisabled)
+    }
+  }
+
+  // --- What the user does ---
+
+  private press(event: PointerEvent): void {
+    if (this.domObj.classList.contains('range-disabled') || !event.isPrimary || event.button !== 0) return
+    const { lower, upper } = this.span ?? { lower: this.min, upper: this.min }
+    const isLower = this.hasTwo && this.valueAt(event) < (lower + upper) / 2
+    this.pull = { end: isLower ? 'lower' : 'upper', told: JSON.stringify(this.value()) }
+    this.domObj.setPointerCapture(event.pointerId)
+    this.domObj.classList.add('range-pressed')
+    if (this.snaps) haptic(this.client, { type: 'gestureSelection', style: 'start' })
+    this.move(event)
+  }
+
+  private move(event: PointerEvent): void {
+    const { pull } = this
+    if (!pull) return
+    const value = this.valueAt(event)
+    // A knob that meets the other one hands over to it.
+    if (this.hasTwo && this.span)
+      pull.end = value < this.span.lower ? 'lower' : value > this.span.upper ? 'upper' : pull.end
+    this.knobs[pull.end].focus({ preventScroll: true })
+    if (!this.set(pull.end, value) || !this.hears.has('onInput')) return
+    // Its end is told too.
+    pull.told = undefined
+    this.tell(event, 'onInput')
+  }
+
+  private release(event: PointerEvent): void {
+    const { pull } = this
+    if (!pull) return
+    this.pull = undefined
+    this.domObj.classList.remove('range-pressed')
+    this.draw()
+    if (pull.told !== JSON.stringify(this.value())) this.tell(event, 'onChange')
+    if (this.snaps) haptic(this.client, { type: 'gestureSelection', style: 'end' })
+  }
+
+  private onKey(event: KeyboardEvent, end: End): void {
+    const by = STEPS.get(event.key)
+    if (!by || this.domObj.classList.contains('range-disabled')) return
+    event.preventDefault()
+    const { lower, upper } = this.span ?? { lower: this.min, upper: this.min }
+    const [least, most] = this.hasTwo
+      ? [end === 'upper' ? lower : this.min, end === 'lower' ? upper : this.max]
+      : [this.min, this.max]
+    this.set(end, Math.max(least, Math.min(most, (this.span?.[end] ?? 0) + by * this.step)))
+    this.tell(event, 'onInput', 'onChange')
+  }
+
+  /** False when it has that value. */
+  private set(end: End, value: number): boolean {
+    if (this.span?.[end] === value) return false
+    const other = this.span ?? { lower: value, upper: value }
+    this.span = this.hasTwo ? { ...other, [end]: value } : { lower: value, upper: value }
+    this.draw(true)
+    return true
+  }
+
+  private tell(event: Event, ...names: string[]): void {
+    const content = this.saveEvent(event)
+    const asked = names.filter((name) => this.hears.has(name))
+    this.client.mainFrame.sendEvents([
+      this.changeEvent('value', this.value()),
+      ...asked.map((id) => ({ obj: this.id, id, content })),
+    ])
+  }
+
+  private value(): number | Span | undefined {
+    return this.hasTwo ? this.span : this.span?.upper || this.span?.lower
+  }
+
+  /** The nearest one that has a tick. */
+  private valueAt({ clientX }: PointerEvent): number {
+    const { left, width } = this.slider.getBoundingClientRect()
+    const share = Math.max(0, Math.min(1, (clientX - left) / width))
+    const last = Math.floor((this.max - this.min) / this.step)
+    const wanted = Math.round((share * (this.max - this.min)) / this.step)
+    return this.min + Math.min(last, wanted) * this.step
+  }
+
+  // --- What it shows ---
+
+  private drawScale(): void {
+    const { hasTwo, knobs, min, max, slider, snaps, step } = this
+    const count = snaps ? Math.max(0, Math.floor((max - min) / step) + 1) : 0
+    this.ticks = Array.from({ length: count }, (_, at) => {
+      const tick = create('div', 'range-tick')
+      tick.style.left = this.placeOf(min + at * step)
+      return tick
+    })
+    const shown = hasTwo ? [knobs.lower, knobs.upper] : [knobs.upper]
+    slider.replaceChildren(...this.ticks, create('div', 'range-bar'), this.active, ...shown)
+  }
+
+  private draw(isFelt = false): void {
+    const { active, hasTwo, knobs, min, max, pull, step, ticks } = this
+    const value = this.value()
+    const { lower, upper } = isRecord(value) ? value : { lower: min, upper: value ?? min }
+    active.style.left = hasTwo ? this.placeOf(lower) : '0'
+    active.style.right = `calc(100% - ${this.placeOf(upper)})`
+    for (const [end, at] of [
+      ['lower', lower],
+      ['upper', upper],
+    ] as const) {
+      const knob = knobs[end]
+      knob.style.left = this.placeOf(at)
+      knob.classList.toggle('range-knob-pressed', pull?.end === end)
+      knob.firstElementChild!.textContent = value === undefined ? '' : String(at)
+      Object.assign(knob, { ariaValueMin: String(min), ariaValueMax: String(max), ariaValueNow: String(at) })
+    }
+    let isNew = false
+    for (const [at, tick] of ticks.entries()) {
+      const isActive = min + at * step <= upper && (!hasTwo || min + at * step >= lower)
+      isNew ||= tick.classList.contains('range-tick-active') !== isActive
+      tick.classList.toggle('range-tick-active', isActive)
+    }
+    if (isFelt && isNew) haptic(this.client, { type: 'gestureSelection', style: 'changed' })
+  }
+
+  private placeOf(value: number): string {
+    const share = (value - this.min) / (this.max - this.min || 1)
+    return `${100 * Math.max(0, Math.min(1, share))}%`
+  }
+}
+
+function createKnob(): HTMLElement {
+  const knob = create('div', 'range-knob-handle', create('div', 'range-pin'), create('div', 'range-knob'))
+  knob.role = 'slider'
+  knob.tabIndex = 0
+  return knob
+}
+
+function numberOf(value: unknown, usual: number): number {
+  const number = typeof value === 'number' ? value : parseFloat(plainText(value ?? ''))
+  return Number.isFinite(number) ? number : usual
+}

@@ -1,0 +1,96 @@
+// Buttons in a row, one of which is chosen: its value is that of the segment.
+
+import { plainText } from '../../../common/texts'
+import { nextTurn } from '../../../common/turns'
+import { rareWidgets } from '../../../common/widgetTable'
+import { declareProperties, Element } from '../../widget'
+import type { PropertyTable } from '../../widget'
+import { setCommandKey } from '../base/commandKey'
+import { Container } from '../base/container'
+import { create } from '../kit/create'
+import { setIcon } from '../kit/icons'
+import { makePressable } from '../kit/press'
+import { rowProperties } from '../kit/tableWidgets'
+
+const CHOSEN = 'segment-activated'
+
+const segmentProperties = declareProperties<IonSegment>({
+  ...rowProperties(rareWidgets.IonSegment),
+  value: (segment, value: unknown) => segment.choose(value),
+})
+
+export class IonSegment extends Container {
+  private value: unknown
+  private reportsChange = false
+
+  override get properties(): PropertyTable {
+    return segmentProperties
+  }
+
+  protected override createNode(): HTMLElement {
+    const node = create('ion-segment')
+    node.role = 'radiogroup'
+    return node
+  }
+
+  override attachEvents(events: string[] = []): void {
+    this.reportsChange = events.includes('onChange')
+    super.attachEvents(events.filter((name) => name !== 'onChange'))
+  }
+
+  /** The application side hears of each choice but its first one. */
+  choose(value: unknown): void {
+    if (value === this.value) return
+    const isFirst = !this.domObj.isConnected
+    this.value = value
+    // The buttons may still be on their way.
+    nextTurn(() => {
+      for (const button of this.getElements(IonSegmentButton)) button.mark(button.value === this.value)
+      if (isFirst) return
+      const change = this.reportsChange ? [{ obj: this.id, id: 'onChange' }] : []
+      this.client.mainFrame.sendEvents([this.changeEvent('value', this.value), ...change])
+    })
+  }
+}
+
+const buttonProperties = declareProperties<IonSegmentButton>({
+  ...rowProperties(rareWidgets.IonSegmentButton),
+  cmdKey: setCommandKey,
+  value: (button, value: unknown) => (button.value = value),
+  label: (button, label: unknown) => button.label.replaceChildren(plainText(label ?? '')),
+  icon: (button, icon: unknown) => button.showIcon(plainText(icon ?? '')),
+})
+
+export class IonSegmentButton extends Element {
+  value: unknown
+  readonly label = create('span')
+  private readonly icon = create('ion-icon')
+
+  override get properties(): PropertyTable {
+    return buttonProperties
+  }
+
+  protected override createNode(): HTMLElement {
+    const node = create('button', 'segment-button disable-hover', this.label)
+    node.role = 'radio'
+    makePressable(node, () => this.segment()?.choose(this.value))
+    return node
+  }
+
+  mark(isChosen: boolean): void {
+    this.domObj.classList.toggle(CHOSEN, isChosen)
+    this.domObj.ariaChecked = String(isChosen)
+  }
+
+  showIcon(name: string): void {
+    setIcon(this.client, this.icon, name)
+    if (name) this.label.before(this.icon)
+    else this.icon.remove()
+  }
+
+  private segment(): IonSegment | undefined {
+    let at = this.parent
+    while (at instanceof Element && !(at instanceof IonSegment)) at = at.parent
+    return at instanceof IonSegment ? at : undefined
+  }
+}
