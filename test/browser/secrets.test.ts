@@ -1,9 +1,12 @@
-// The keys of the services outside stay in the server's own processes.
+// The keys of the services outside stay in the server's own processes and in the database.
 
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import pg from 'pg'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { definition } from '../../server/classes/DBVyk/definition'
+import { secretColumns } from '../../server/classes/DBVyk/secretColumns'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
@@ -20,6 +23,18 @@ const KEYS = [
 ]
 const PLANTED = 'planted'
 
+/** Those of the town, which lie in its database. */
+async function plantKeys(databaseUrl: string): Promise<void> {
+  await installTown(databaseUrl)
+  const client = new pg.Client(databaseUrl)
+  await client.connect()
+  for (const [table, columns] of secretColumns)
+    for (const { name, datatype } of definition.tables.find(({ name }) => name === table)!.fields)
+      if (columns.has(name) && datatype === 'vc')
+        await client.query(`update "${table}" set "${name}" = '${PLANTED}-${name}'`)
+  await client.end()
+}
+
 /** All that reaches the page, and what it sends. */
 function recordTraffic(page: Page, traffic: string[]): void {
   page.on('websocket', (socket) => {
@@ -35,11 +50,17 @@ function recordTraffic(page: Page, traffic: string[]): void {
   })
 }
 
-test('planted keys reach no page, no public file and no log', async () => {
+const APPS = [
+  { name: 'the sample app', app: undefined, shown: 'Buongiorno!' },
+  { name: 'the app', app: 'server/classes', shown: 'Attività in evidenza' },
+]
+
+test.each(APPS)('planted keys reach no page, no public file and no log of $name', async ({ app, shown }) => {
   const written = [vi.spyOn(console, 'log'), vi.spyOn(console, 'error')]
   const server = await startTestHost({
     workers: 1,
-    install: installTown,
+    app,
+    install: plantKeys,
     environment: {
       LAUNCHER_ID: LAUNCHER,
       MAPS_KEY: 'public-key',
@@ -54,7 +75,7 @@ test('planted keys reach no page, no public file and no log', async () => {
     const page = await browser.newPage({ locale: 'it-IT' })
     recordTraffic(page, traffic)
     await page.goto(server.origin + address)
-    await page.getByText('Buongiorno!').waitFor()
+    await page.getByText(shown).waitFor()
   }
   expect(traffic.length).toBeGreaterThan(10)
   expect(traffic.join('\n')).toContain('public-key')
