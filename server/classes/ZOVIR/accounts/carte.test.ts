@@ -53,6 +53,12 @@ test('a customer keeps cards, pays with the one he chose last and forgets the ot
   })
   service.work()
 
+  const stranger = (await stripe.createCustomer({ description: 'eva' })).id
+  const foreign = (await stripe.attachPaymentMethod('pm_card_mastercard', { customer: stranger })).id
+  expect((await Utente.setCartaCredito(phone, foreign)).EsitoBool).toBe(false)
+  await Utente.eliminaCarta(phone, foreign)
+  expect((await stripe.getPaymentMethod(foreign)).customer).toBe(stranger)
+
   const refused = await Utente.setCartaCredito(phone, 'pm_card_chargeDeclined')
   expect(refused).toEqual({ EsitoBool: false, Testo: expect.stringMatching(/\w/) as string })
   expect(await Utente.eliminaCarta(phone, other.id)).toEqual(fine)

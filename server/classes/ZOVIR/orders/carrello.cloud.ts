@@ -10,6 +10,7 @@ import { dbVyk } from '../../DBVyk/dbVyk'
 import { readNumber } from '../../library/sent'
 import { translatorOf } from '../../library/translation'
 import { vlTipoCarrello } from '../../valueLists/app'
+import { prodottiInVendita } from '../catalogue/inVendita.cloud'
 import { controllaScelta } from '../catalogue/sceltaOpzioni'
 import type { GruppoOpzioni, Scelta } from '../catalogue/sceltaOpzioni'
 import type { OpzioneDescritta } from '../catalogue/prezzoProdotto'
@@ -58,8 +59,12 @@ async function compilaNuovaRiga(riga: Carrello): Promise<void> {
   const { app: session } = riga
   const translate = translatorOf(session)
   const prodotto = riga.IDProdotto ? await VProdotto.loadByKey(session, { Codice: riga.IDProdotto }) : null
-  const negozio = prodotto?.Attivo ? await Negozio.loadByKey(session, { Codice: prodotto.IDNegozio }) : null
-  if (!prodotto || !negozio?.Attivo || negozio.IDApp !== session.appAttiva?.Codice)
+  const [negozio, offered] = await Promise.all([
+    prodotto && Negozio.loadByKey(session, { Codice: prodotto.IDNegozio }),
+    prodottiInVendita(session, prodotto?.IDNegozio ?? null),
+  ])
+  const isOffered = negozio?.Attivo && negozio.IDApp === session.appAttiva?.Codice
+  if (!prodotto || !isOffered || !offered.has(prodotto.Codice ?? ''))
     return riga.setError(translate(NON_DISPONIBILE), 'IDProdotto')
   const scelte = leggiScelte(riga.Scelte)
   const gruppi = prodotto.Assemblato ? await gruppiDi(session, prodotto) : []

@@ -8,7 +8,7 @@ import { inTown, isBetWeen } from '../../library/dates'
 import { toCents } from '../../library/money'
 import { translatorOf } from '../../library/translation'
 import { vlTipoConsegna } from '../../valueLists/app'
-import { VProdotto } from '../catalogue/vProdotto'
+import { prodottiInVendita } from '../catalogue/inVendita.cloud'
 import { VPremio } from '../promotions/premio'
 import { chiusuraInCorso } from '../shops/apertura'
 import { ChiusuraNegozio } from '../shops/chiusuraNegozio'
@@ -137,9 +137,8 @@ async function verificaPremio(
 }
 
 async function verificaProdotti(session: Session, righe: readonly Carrello[]): Promise<void> {
-  const attivi = await VProdotto.loadCollection(session, { IDNegozio: righe[0]!.IDNegozio, Attivo: true })
-  const keys = Array.from(attivi, ({ Codice }) => Codice)
-  const missing = righe.find(({ IDProdotto }) => !keys.some((key) => sameKey(key, IDProdotto)))
+  const offered = await prodottiInVendita(session, righe[0]!.IDNegozio)
+  const missing = righe.find(({ IDProdotto }) => !offered.has(IDProdotto?.toUpperCase() ?? ''))
   if (missing) throw new Rifiuto(`${missing.NomeProdotto}: ${translatorOf(session)(NON_DISPONIBILE)}`)
 }
 
