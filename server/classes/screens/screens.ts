@@ -13,6 +13,7 @@ import { Negozio } from './catalogue/negozio'
 import { NegozioInfo } from './catalogue/negozioInfo'
 import { ProdottiList } from './catalogue/prodottiList'
 import { ProdottoDettaglio } from './catalogue/prodottoDettaglio'
+import { ProdottoVarianti } from './catalogue/prodottoVarianti'
 import { Condividi, Contatti, Info } from './content/about'
 import { OrariConsegna, PrivacyCondizioni } from './content/conditions'
 import { CouponLista } from './content/coupons'
@@ -35,6 +36,7 @@ export const screens: readonly ViewClass[] = [
   NegozioInfo,
   ProdottiList,
   ProdottoDettaglio,
+  ProdottoVarianti,
   Carrello,
   CartaDiCredito,
   ThankYouPage,

@@ -23,6 +23,8 @@ export interface Aggiunta {
   readonly opzioni: readonly (OpzioneDescritta & { readonly Codice: string | null })[]
   /** About a product that only a document describes. */
   readonly TestoBundle?: string
+  /** The options were ticked, as many as the customer liked. */
+  readonly Varianti?: boolean
 }
 
 export interface Rifiuto {
@@ -116,7 +118,7 @@ export async function refusalOf(session: Session, prodotto: VProdotto): Promise<
 export async function addToCarrello(
   session: Session,
   prodotto: VProdotto,
-  { Quantita, opzioni, TestoBundle }: Aggiunta,
+  { Quantita, opzioni, TestoBundle, Varianti }: Aggiunta,
 ): Promise<boolean> {
   const isSimple = !prodotto.Assemblato && !prodotto.FilePdf
   const known = [...(session.carrello ?? [])].find(({ IDProdotto }) => sameKey(IDProdotto, prodotto.Codice))
@@ -124,6 +126,7 @@ export async function addToCarrello(
   riga.Quantita = (riga.Quantita ?? 0) + Quantita
   if (riga.inserted) {
     riga.TestoBundle = TestoBundle ?? null
+    riga.Varianti = Varianti === true
     riga.Scelte = opzioni.map((opzione) => ({ IDOpzione: opzione.Codice ?? '', Quantita: opzione.Quantita }))
     compilaRiga(riga, prodotto, opzioni)
   } else calcolaRiga(riga)

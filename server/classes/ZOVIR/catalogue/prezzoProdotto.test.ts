@@ -5,6 +5,7 @@ import {
   mostraPrezziOpzioni,
   prezzoOpzioni,
   prezzoUnitario,
+  prezzoVarianti,
 } from './prezzoProdotto'
 import type { OpzioneDescritta } from './prezzoProdotto'
 import { controllaScelta } from './sceltaOpzioni'
@@ -23,6 +24,8 @@ test('options make the price of variable and bookable products alone', () => {
     prezzoUnitario({ Prezzo: 9, Assemblato, Tipo }, scelte)
   expect(['V', 'P', 'F', 'M', null].map((type) => price(type))).toEqual([230, 230, 900, 900, 900])
   expect([price('V', false), prezzoOpzioni([])]).toEqual([900, 0])
+  const ticked = (Prezzo: number): number => prezzoVarianti({ Prezzo, Assemblato: true, Tipo: 'M' }, scelte)
+  expect([ticked(1), ticked(9)]).toEqual([230, 900])
 })
 
 test('options are described in the order of their groups, capitals first', () => {
@@ -53,7 +56,13 @@ const gruppi: GruppoOpzioni[] = [
     QtaVisibile: false,
     opzioni: [opzione('thin'), opzione(GUID), opzione('secret', false, null)],
   },
-  { Codice: 'extra', Nome: 'Extra', Obbligatorio: false, QtaVisibile: true, opzioni: [opzione('egg')] },
+  {
+    Codice: 'extra',
+    Nome: 'Extra',
+    Obbligatorio: false,
+    QtaVisibile: true,
+    opzioni: [opzione('egg'), opzione('ham')],
+  },
   {
     Codice: 'box',
     Nome: 'Scatola',
@@ -89,6 +98,17 @@ test.each([
     EsitoBool: result === true,
     Testo,
   })
+})
+
+test.each([
+  ['several extras', 'thin red egg ham', true],
+  ['the same extra twice', 'thin red egg egg', false],
+  ['two kinds of dough', `thin ${GUID} red`, false],
+  ['no dough', 'red egg', false],
+] as const)('ticked options with %s', (_name, chosen, isFine) => {
+  const scelte = chosen.split(' ').map((IDOpzione) => ({ IDOpzione, Quantita: 1 }))
+  const prodotto = { Prezzo: 1, Assemblato: true, Tipo: 'V' }
+  expect(controllaScelta(prodotto, gruppi, scelte, { varianti: true }).EsitoBool).toBe(isFine)
 })
 
 test('a simple product has no options', () => {

@@ -25,6 +25,14 @@ export function prezzoUnitario(prodotto: Prodotto, scelte: readonly OpzioneScelt
   return prezzoDaOpzioni(prodotto) ? prezzoOpzioni(scelte) : toCents(prodotto.Prezzo)
 }
 
+/**
+ * The same where customers tick as many options as they like: these make the price, but never one below that which the
+ * product has alone.
+ */
+export function prezzoVarianti(prodotto: Prodotto, scelte: readonly OpzioneScelta[]): number {
+  return Math.max(prezzoUnitario(prodotto, scelte), prezzoOpzioni(scelte))
+}
+
 export function prezzoOpzioni(scelte: readonly OpzioneScelta[]): number {
   return scelte.reduce((sum, { Prezzo, Quantita }) => sum + toCents(Prezzo) * Quantita, 0)
 }

@@ -4,6 +4,7 @@
 import { sameKey } from '../../../../common/ids'
 import type { Esito } from '../../library/esitoFx'
 import { inItalian } from '../../library/translation'
+import type { Translate } from '../../library/translation'
 import { vlTipoAssemblato } from '../../valueLists/app'
 import type { Prodotto } from './prezzoProdotto'
 
@@ -30,6 +31,12 @@ export interface Scelta {
   readonly Quantita: number
 }
 
+interface Modo {
+  readonly translate?: Translate
+  /** As many options of a group as the customer likes, unless he must choose there. */
+  readonly varianti?: boolean
+}
+
 const MANCANO_OPZIONI = { id: '2bH1xftSuPAHi+XuAi44lQ==', t: 'Compila tutte le opzioni obbligatorie' }
 
 /** Without a text it was no customer who chose. */
@@ -37,13 +44,13 @@ export function controllaScelta(
   prodotto: Prodotto,
   gruppi: readonly GruppoOpzioni[],
   scelte: readonly Scelta[],
-  translate = inItalian,
+  { translate = inItalian, varianti = false }: Modo = {},
 ): Esito {
   const offered = prodotto.Assemblato ? gruppi.filter(({ Nome }) => Nome) : []
   const chosen = offered.map((gruppo) => choicesIn(gruppo, scelte))
   const isPossible =
     chosen.flat().length === scelte.length &&
-    offered.every((gruppo, index) => canBeChosen(prodotto, gruppo, chosen[index]!))
+    offered.every((gruppo, index) => canBeChosen(prodotto, gruppo, chosen[index]!, varianti))
   if (!isPossible) return { EsitoBool: false, Testo: '' }
   const isMissing = offered.some(({ Obbligatorio }, index) => Obbligatorio && chosen[index]!.length === 0)
   return isMissing ? { EsitoBool: false, Testo: translate(MANCANO_OPZIONI) } : { EsitoBool: true, Testo: '' }
@@ -63,19 +70,23 @@ function choicesIn({ opzioni }: GruppoOpzioni, scelte: readonly Scelta[]): Choic
 
 function canBeChosen(
   { Tipo }: Prodotto,
-  { opzioni, QtaVisibile }: GruppoOpzioni,
+  { opzioni, QtaVisibile, Obbligatorio }: GruppoOpzioni,
   choices: readonly Choice[],
+  varianti: boolean,
 ): boolean {
   const hasFixed = opzioni.some(({ Nome, Fisso }) => Nome && Fisso)
-  const severalTimes = Tipo === vlTipoAssemblato.Variabile && QtaVisibile
-  const [choice] = choices
-  if (!choice) return !hasFixed
-  const { opzione, Quantita } = choice
+  const severalTimes = !varianti && Tipo === vlTipoAssemblato.Variabile && QtaVisibile
+  if (choices.length === 0) return !hasFixed
+  const most = varianti && !Obbligatorio && !hasFixed ? opzioni.length : 1
   return (
-    choices.length === 1 &&
-    (!hasFixed || opzione.Fisso === true) &&
-    Number.isSafeInteger(Quantita) &&
-    Quantita >= 1 &&
-    (Quantita === 1 || severalTimes === true)
+    new Set(choices.map(({ opzione }) => opzione)).size === choices.length &&
+    choices.length <= most &&
+    choices.every(
+      ({ opzione, Quantita }) =>
+        (!hasFixed || opzione.Fisso === true) &&
+        Number.isSafeInteger(Quantita) &&
+        Quantita >= 1 &&
+        (Quantita === 1 || severalTimes === true),
+    )
   )
 }

@@ -28,7 +28,7 @@ export const carrello = cloudPart(Carrello, {
   load: { IDUtente: 'owner' },
   insert: {
     rows: { IDUtente: 'owner' },
-    columns: ['IDUtente', 'IDProdotto', 'Quantita', 'Scelte', 'TestoBundle'],
+    columns: ['IDUtente', 'IDProdotto', 'Quantita', 'Scelte', 'Varianti', 'TestoBundle'],
   },
   update: { rows: { IDUtente: 'owner' }, columns: ['Quantita'] },
   delete: { IDUtente: 'owner' },
@@ -68,7 +68,7 @@ async function compilaNuovaRiga(riga: Carrello): Promise<void> {
     return riga.setError(translate(NON_DISPONIBILE), 'IDProdotto')
   const scelte = leggiScelte(riga.Scelte)
   const gruppi = prodotto.Assemblato ? await gruppiDi(session, prodotto) : []
-  const esito = controllaScelta(prodotto, gruppi, scelte, translate)
+  const esito = controllaScelta(prodotto, gruppi, scelte, { translate, varianti: riga.Varianti === true })
   if (!esito.EsitoBool) return riga.setError(esito.Testo || translate(SCELTA_IMPOSSIBILE), 'Scelte')
   riga.IDApp = negozio.IDApp
   riga.Tipo = session.visitor.user ? vlTipoCarrello.Utente : vlTipoCarrello.Ospite

@@ -11,6 +11,8 @@ export class Carrello extends dataClass(tables.Carrello, {
   memory: {
     /** `Scelta[]`: the options of a new line. The cloud makes its price and its text from them. */
     Scelte: {},
+    /** The options were ticked, as many as the customer liked. */
+    Varianti: { type: 'b' },
     /** What a customer has typed about a product that only a document describes. */
     TestoBundle: { type: 'vc' },
     /** Of the customer, in lists of stored carts. */

@@ -4,7 +4,12 @@ import type { Translate } from '../../library/translation'
 import { toCents, toEuro } from '../../library/money'
 import { decodeHTML } from '../../library/texts'
 import { vlTipoAssemblato } from '../../valueLists/app'
-import { descriviOpzioni, mostraPrezziOpzioni, prezzoUnitario } from '../catalogue/prezzoProdotto'
+import {
+  descriviOpzioni,
+  mostraPrezziOpzioni,
+  prezzoUnitario,
+  prezzoVarianti,
+} from '../catalogue/prezzoProdotto'
 import type { OpzioneDescritta, Prodotto } from '../catalogue/prezzoProdotto'
 import type { Carrello } from './carrello'
 
@@ -33,8 +38,10 @@ export function compilaRiga(
   riga.Assemblato = Assemblato === true
   riga.TipoProdotto = Tipo
   riga.Sconto = 0
-  riga.Prezzo = toEuro(prezzoUnitario(prodotto, scelte))
-  riga.DescOpzioni = Assemblato ? descriviOpzioni(scelte, mostraPrezziOpzioni(prodotto)) : null
+  riga.Prezzo = toEuro((riga.Varianti ? prezzoVarianti : prezzoUnitario)(prodotto, scelte))
+  riga.DescOpzioni = Assemblato
+    ? descriviOpzioni(scelte, riga.Varianti || mostraPrezziOpzioni(prodotto))
+    : null
   if (FilePdf && riga.TestoBundle) riga.DescOpzioni = inMarkup(riga.TestoBundle)
   calcolaRiga(riga)
 }

@@ -17,12 +17,13 @@ import {
 } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { sameKey } from '../../../../common/ids'
-import { toCents, toEuro } from '../../library/money'
+import { toEuro } from '../../library/money'
 import { vlTipoAssemblato } from '../../valueLists/app'
 import { VCategoriaOpzioni } from '../../ZOVIR/catalogue/opzione'
 import type { VOpzione } from '../../ZOVIR/catalogue/opzione'
-import { prezzoDaOpzioni } from '../../ZOVIR/catalogue/prezzoProdotto'
+import { prezzoUnitario } from '../../ZOVIR/catalogue/prezzoProdotto'
 import type { VProdotto } from '../../ZOVIR/catalogue/vProdotto'
+import type { Aggiunta } from '../../session/cart'
 import { euro } from '../orders/parts'
 import { Actions } from '../shared/actions'
 import { putIntoCart } from '../shared/addToCart'
@@ -144,8 +145,13 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
   }),
 }) {
   private readonly actions = new Actions(this.app)
-  private prodotto!: VProdotto
+  protected prodotto!: VProdotto
   private gruppi!: Collection<VCategoriaOpzioni>
+
+  /** Customers tick as many options as they like. */
+  protected get hasVariants(): boolean {
+    return false
+  }
 
   override onBuild(): void {
     const { header: top, content: shown, footer: bottom } = this.page
@@ -203,19 +209,25 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     cntBundle.btnPdf.label = prodotto.CtaPdf || 'VISUALIZZA PDF'
     cntBundle.itmBundle.visible = isCustomer && !isEnquiry
     cntAssemblato.visible = prodotto.Assemblato === true && !isBundle && !(isCustomer && isEnquiry)
-    const isCounted = !prodotto.Assemblato || prodotto.Tipo === vlTipoAssemblato.Fisso
-    QuantitaSemplice.visible = isCustomer && !isEnquiry && !isBundle && isCounted
+    QuantitaSemplice.visible = isCustomer && !isEnquiry && !isBundle && this.isCounted(prodotto)
     cntPrezzo.visible = prodotto.MostraPrezzo === true
     this.showTotal()
   }
 
-  /** Options make the price of some products, and the quantity that of the others. */
   private showTotal(): void {
     const { prodotto } = this
-    if (prezzoDaOpzioni(prodotto)) prodotto.setPrzTotale()
-    else prodotto.Totale = toEuro(toCents(prodotto.Prezzo) * (prodotto.Quantita ?? 1))
+    prodotto.Totale = toEuro(this.priceOf(prodotto) * (prodotto.Quantita ?? 1))
     this.page.content.QuantitaSemplice.Qta.innerText = String(prodotto.Quantita ?? 1)
     this.page.content.cntPrezzo.txtPrezzo.innerText = euro(prodotto.Totale)
+  }
+
+  protected isCounted({ Assemblato, Tipo }: VProdotto): boolean {
+    return !Assemblato || Tipo === vlTipoAssemblato.Fisso
+  }
+
+  /** Of one piece, in cents. */
+  protected priceOf(prodotto: VProdotto): number {
+    return prezzoUnitario(prodotto, chosenOptions(prodotto))
   }
 
   private changeQuantity(step: number): void {
@@ -237,8 +249,8 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     this.showTotal()
   }
 
-  private chosenIn({ Codice }: VCategoriaOpzioni): VOpzione | undefined {
-    return [...this.prodotto.collOptSelected].find(({ IDCategoriaOpzione }) =>
+  protected chosenIn({ Codice }: VCategoriaOpzioni): VOpzione[] {
+    return [...this.prodotto.collOptSelected].filter(({ IDCategoriaOpzione }) =>
       sameKey(IDCategoriaOpzione, Codice),
     )
   }
@@ -251,18 +263,17 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     const isFixed = [...gruppo.collOpzioni].some(({ Fisso }) => Fisso)
     const show = (): void => {
       const chosen = this.chosenIn(gruppo)
-      itmCatOpzione.label.innerText = chosen?.NomePrezzo ?? SCEGLI
+      itmCatOpzione.label.innerText = chosen.map(({ NomePrezzo }) => NomePrezzo).join(', ') || SCEGLI
       QuantitaOpt.Qta.innerText = String(gruppo.QtaOpt ?? 1)
       this.showTotal()
     }
     const changeQuantity = (step: number): void => {
       gruppo.assignValue('QtaOpt', Math.max(1, (gruppo.QtaOpt ?? 1) + step))
-      this.chosenIn(gruppo)?.assignValue('Quantita', gruppo.QtaOpt)
+      for (const option of this.chosenIn(gruppo)) option.assignValue('Quantita', gruppo.QtaOpt)
       show()
     }
     labelCategoria.innerText = `${gruppo.Nome ?? ''}${gruppo.Obbligatorio ? ' *' : ''}`
-    QuantitaOpt.visible =
-      !this.app.esercente && this.prodotto.Tipo === vlTipoAssemblato.Variabile && gruppo.QtaVisibile === true
+    QuantitaOpt.visible = !this.app.esercente && this.canTakeSeveral(gruppo)
     QuantitaOpt.btnAggiungi.onClick = () => changeQuantity(1)
     QuantitaOpt.btnSottrai.onClick = () => changeQuantity(-1)
     show()
@@ -274,24 +285,38 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
       })
   }
 
-  /** At most one of each group. */
+  /** The same option several times. */
+  protected canTakeSeveral({ QtaVisibile }: VCategoriaOpzioni): boolean {
+    return this.prodotto.Tipo === vlTipoAssemblato.Variabile && QtaVisibile === true
+  }
+
   private async chooseOption(gruppo: VCategoriaOpzioni): Promise<void> {
     const { collOptSelected } = this.prodotto
     const before = this.chosenIn(gruppo)
-    const options: (VOpzione | null)[] = [...gruppo.collOpzioni]
+    const chosen = await this.askForOptions(gruppo, before)
+    if (!chosen) return
+    for (const option of before) collOptSelected.remove(option)
+    for (const option of chosen) {
+      option.assignValue('DescCategoria', gruppo.Nome)
+      option.assignValue('Quantita', gruppo.QtaOpt)
+      collOptSelected.add(option, { takeOwnership: false })
+    }
+  }
+
+  /** At most one of each group. Nothing when the customer leaves everything as it is. */
+  protected async askForOptions(
+    { Nome, Obbligatorio, collOpzioni }: VCategoriaOpzioni,
+    [before]: readonly VOpzione[],
+  ): Promise<readonly VOpzione[] | undefined> {
+    const options: (VOpzione | null)[] = [...collOpzioni]
     const answer = await choose(this.app, {
-      title: { t: gruppo.Nome ?? '' },
-      rows: gruppo.Obbligatorio || options.length === 0 ? options : [null, ...options],
+      title: { t: Nome ?? '' },
+      rows: Obbligatorio || options.length === 0 ? options : [null, ...options],
       label: (option) => option?.NomePrezzo ?? NESSUNA,
       isChosen: (option) => option === (before ?? null),
       empty: NESSUNA_OPZIONE,
     })
-    if (answer === undefined) return
-    if (before) collOptSelected.remove(before)
-    if (!answer) return
-    answer.assignValue('DescCategoria', gruppo.Nome)
-    answer.assignValue('Quantita', gruppo.QtaOpt)
-    collOptSelected.add(answer, { takeOwnership: false })
+    return answer === undefined ? undefined : answer ? [answer] : []
   }
 
   // --- Into the cart ---
@@ -299,24 +324,27 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
   private async add(): Promise<void> {
     const { app, prodotto } = this
     const testo = String(this.page.content.cntBundle.itmBundle.fldBundle.value ?? '').trim()
-    const isMissing = [...this.gruppi].some((gruppo) => gruppo.Obbligatorio && !this.chosenIn(gruppo))
+    const isMissing = [...this.gruppi].some(
+      (gruppo) => gruppo.Obbligatorio && this.chosenIn(gruppo).length === 0,
+    )
     if (prodotto.FilePdf && !testo) return showMessage(app, MANCA_TESTO)
     if (!prodotto.FilePdf && isMissing) return showMessage(app, MANCANO_OPZIONI)
-    const opzioni = Array.from(
-      prodotto.collOptSelected,
-      ({ Codice, Nome, Prezzo, DescCategoria, Quantita }) => ({
-        Codice,
-        Nome,
-        Prezzo,
-        DescCategoria,
-        Quantita: Quantita ?? 1,
-      }),
-    )
     await putIntoCart(app, prodotto, {
       Quantita: prodotto.Quantita ?? 1,
-      opzioni,
+      opzioni: chosenOptions(prodotto),
+      Varianti: this.hasVariants,
       ...(prodotto.FilePdf ? { TestoBundle: testo } : {}),
     })
     this.onBack()
   }
+}
+
+export function chosenOptions({ collOptSelected }: VProdotto): Aggiunta['opzioni'] {
+  return Array.from(collOptSelected, ({ Codice, Nome, Prezzo, DescCategoria, Quantita }) => ({
+    Codice,
+    Nome,
+    Prezzo,
+    DescCategoria,
+    Quantita: Quantita ?? 1,
+  }))
 }

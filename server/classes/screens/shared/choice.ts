@@ -1,5 +1,6 @@
-// Lets the user choose one of several things.
+// Lets the user choose among several things.
 
+import type { AlertInput } from '../../../../common/popups'
 import type { TranslatableText } from '../../../../common/texts'
 import type { Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
@@ -15,28 +16,49 @@ interface Choices<Row> {
 }
 
 const ANNULLA = { t: 'Annulla' }
+const CONFERMA = { t: 'Conferma' }
+const CONFIRM = 1
 
 /** Nothing when the user leaves it. */
-export async function choose<Row>(
-  session: Session,
-  { title, rows, label, isChosen, empty }: Choices<Row>,
-): Promise<Row | undefined> {
+export async function choose<Row>(session: Session, choices: Choices<Row>): Promise<Row | undefined> {
   const translate = translatorOf(session)
-  if (rows.length === 0) {
-    await showMessage(session, empty)
-    return undefined
-  }
+  const inputs = await inputsOf(session, choices, 'radio')
+  if (!inputs) return undefined
   const { value } = await session.popup({
     type: 'alert',
-    title: translate(title),
-    inputs: rows.map((row, at) => ({
-      type: 'radio',
-      id: String(at),
-      label: label(row),
-      checked: isChosen?.(row) ?? false,
-    })),
+    title: translate(choices.title),
+    inputs,
     buttons: [translate(ANNULLA)],
     clickToAccept: true,
   })
-  return value === undefined ? undefined : rows[Number(value)]
+  return value === undefined ? undefined : choices.rows[Number(value)]
+}
+
+/** As many as the user likes, also none. */
+export async function chooseSeveral<Row>(
+  session: Session,
+  choices: Choices<Row>,
+): Promise<readonly Row[] | undefined> {
+  const translate = translatorOf(session)
+  const inputs = await inputsOf(session, choices, 'checkbox')
+  if (!inputs) return undefined
+  const { button, ...ticked } = await session.popup({
+    type: 'alert',
+    title: translate(choices.title),
+    inputs,
+    buttons: [translate(ANNULLA), translate(CONFERMA)],
+  })
+  return button === CONFIRM ? choices.rows.filter((_, at) => ticked[String(at)] === true) : undefined
+}
+
+/** Says so where there is nothing to choose. */
+async function inputsOf<Row>(
+  session: Session,
+  { rows, label, isChosen, empty }: Choices<Row>,
+  type: 'radio' | 'checkbox',
+): Promise<readonly AlertInput[] | undefined> {
+  if (rows.length === 0) await showMessage(session, empty)
+  return rows.length === 0
+    ? undefined
+    : rows.map((row, at) => ({ type, id: String(at), label: label(row), checked: isChosen?.(row) ?? false }))
 }
