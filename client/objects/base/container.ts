@@ -28,6 +28,8 @@ export class Container extends Element implements ListBox {
   lastRowInserted: HTMLElement | undefined
   /** When the application side last scrolled the container, in ms of the page's clock. */
   scrollSetTime: number | undefined
+  /** Least time between two reports of the user's scrolling, in milliseconds. */
+  scrollPause = 0
   /** There once the container is the box of a list with more rows than it shows. */
   private paging: ListPaging | undefined
   private ownRow: CurrentRow | undefined
@@ -56,6 +58,11 @@ export class Container extends Element implements ListBox {
 
   get currentRow(): CurrentRow {
     return (this.ownRow ??= new CurrentRow(this))
+  }
+
+  /** The node that scrolls, in widgets that have another one for it. */
+  get scroller(): HTMLElement {
+    return this.domObj
   }
 
   get scrolling(): Scrolling {
@@ -126,23 +133,5 @@ export class Container extends Element implements ListBox {
 
   setColSpan(row: number, column: number, colspan: number): void {
     table.setColSpan(this, { row, column }, colspan)
-  }
-
-  // --- Widgets that scroll by other means than their node replace these four ---
-
-  getScrollTop(): number {
-    return this.domObj.scrollTop
-  }
-
-  setScrollTop(top: number): void {
-    this.domObj.scrollTop = top
-  }
-
-  getScrollLeft(): number {
-    return this.domObj.scrollLeft
-  }
-
-  setScrollLeft(left: number): void {
-    this.domObj.scrollLeft = left
   }
 }

@@ -13,21 +13,22 @@ export function reportsAlways({ isTestAuto, clientType }: Client): boolean {
 }
 
 export function reportScrolling(container: Container): void {
-  let top = container.getScrollTop()
-  let left = container.getScrollLeft()
-  container.domObj.onscroll = (event) => {
-    const { scrollSetTime } = container
-    if (scrollSetTime !== undefined && performance.now() - scrollSetTime <= ECHO_TIME) return
+  const { scroller, scrollPause } = container
+  let { scrollTop: top, scrollLeft: left } = scroller
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const report = (event: Event): void => {
+    timer = undefined
     const events: ClientEvent[] = []
-    if (container.getScrollTop() !== top) {
-      top = container.getScrollTop()
-      events.push(container.changeEvent('scrollTop', top))
-    }
-    if (container.getScrollLeft() !== left) {
-      left = container.getScrollLeft()
-      events.push(container.changeEvent('scrollLeft', left))
-    }
+    if (scroller.scrollTop !== top) events.push(container.changeEvent('scrollTop', scroller.scrollTop))
+    if (scroller.scrollLeft !== left) events.push(container.changeEvent('scrollLeft', scroller.scrollLeft))
+    ;({ scrollTop: top, scrollLeft: left } = scroller)
     events.push({ obj: container.id, id: 'onScroll', content: container.saveEvent(event) })
     container.client.mainFrame.sendEvents(events)
   }
+  scroller.addEventListener('scroll', (event) => {
+    const { scrollSetTime } = container
+    if (timer || (scrollSetTime !== undefined && performance.now() - scrollSetTime <= ECHO_TIME)) return
+    if (scrollPause > 0) timer = setTimeout(() => report(event), scrollPause)
+    else report(event)
+  })
 }

@@ -6,10 +6,14 @@ import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
 import { Container } from '../base/container'
 import { rowNode, rowProperties } from '../kit/tableWidgets'
 
-const properties = declareProperties(rowProperties(mobileWidgets.IonContent))
+const properties = declareProperties<IonContent>({
+  ...rowProperties(mobileWidgets.IonContent),
+  scrollTop: (content, top: number) => content.scrolling.to(content.scrollArea, top),
+})
 
 export class IonContent extends Container {
   readonly scrollArea = document.createElement('scroll-content')
+  override scrollPause = 200
 
   override get properties(): PropertyTable {
     return properties
@@ -25,11 +29,7 @@ export class IonContent extends Container {
     this.scrollArea.append(node)
   }
 
-  override getScrollTop(): number {
-    return this.scrollArea.scrollTop
-  }
-
-  override setScrollTop(top: number): void {
-    this.scrollArea.scrollTop = top
+  override get scroller(): HTMLElement {
+    return this.scrollArea
   }
 }

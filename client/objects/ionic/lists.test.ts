@@ -152,3 +152,26 @@ test('the radio buttons of a list exclude each other, and the list has their val
     ['onChange', undefined],
   ])
 })
+
+test('a page tells how far its content was scrolled, and scrolls as the application side wants', async () => {
+  const page = await openMobileWidgets(browser, [
+    {
+      class: 'IonContent',
+      id: 'content',
+      events: ['onScroll'],
+      children: [{ class: 'Container', id: 'long', style: { height: '3000px' } }],
+    },
+  ])
+  await page.addStyleTag({ content: 'scroll-content { display: block; height: 300px; overflow: auto }' })
+  const area = page.locator('scroll-content')
+  await area.hover()
+  await page.mouse.wheel(0, 100)
+  await page.mouse.wheel(0, 200)
+  const scrolled = (): Promise<unknown> =>
+    page.evaluate(() => fixture.sent.filter(({ id }) => id === 'chgProp').at(-1)?.content)
+  await expect.poll(scrolled).toMatchObject({ name: 'scrollTop', value: 300 })
+  await page.evaluate(() => {
+    fixture.run([{ obj: 'content', id: 'updateElement', cnt: { scrollTop: 40 } }])
+  })
+  await expect.poll(() => area.evaluate((node) => node.scrollTop)).toBe(40)
+})

@@ -100,7 +100,11 @@ class AlertForm {
     }
     if (!options.canFilter) return
     this.filter = createFilter(options.filterText, (text) => {
-      for (const choices of this.choices.values()) choices.filter(text)
+      for (const choices of this.choices.values()) {
+        // The box keeps its size under the finger.
+        choices.group.style.minHeight ||= `${choices.group.offsetHeight}px`
+        choices.filter(text)
+      }
     })
   }
 

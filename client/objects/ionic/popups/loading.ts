@@ -12,6 +12,8 @@ interface Cover {
   readonly overlay: Overlay
   readonly box: HTMLElement
   readonly message: HTMLElement
+  /** Those who want to hear that it has gone. */
+  readonly waiting: (() => void)[]
   timer?: ReturnType<typeof setTimeout>
 }
 
@@ -37,8 +39,9 @@ export function setLoading(client: Client, options: LoadingOptions, onDone: () =
   if (message !== undefined) cover.message.innerHTML = safeHtml(client, message)
   const close = (): void => {
     open.delete(id)
-    uncover(cover, onDone)
+    uncover(cover)
   }
+  if (duration || dismiss) cover.waiting.push(onDone)
   if (duration) {
     clearTimeout(cover.timer)
     cover.timer = setTimeout(close, duration)
@@ -54,11 +57,10 @@ function createCover(client: Client, { showSpinner, showBackdrop }: LoadingOptio
   const node = create('ion-loading', 'loading-cmp', box)
   const overlay = new Overlay(client, node, { box, role: 'status' })
   showBox(client, overlay, box, showBackdrop !== false)
-  return { overlay, box, message }
+  return { overlay, box, message, waiting: [] }
 }
 
-function uncover({ overlay, box, timer }: Cover, onGone: () => void): void {
+function uncover({ overlay, box, timer, waiting }: Cover): void {
   clearTimeout(timer)
-  if (!overlay.end()) return
-  hideBox(overlay, box, onGone)
+  if (overlay.end()) hideBox(overlay, box, () => waiting.forEach((tell) => tell()))
 }
