@@ -58,7 +58,7 @@ const WELCOMES: ReadonlyMap<number, (names: Names) => string> = new Map([
       `Grazie per esserti registrato su ${names.app}!<br><br>` +
       (names.isFacebook
         ? "Accedi sempre con <b>Facebook</b> per effettuare il login sull'app<br><br>"
-        : `${credentials("sull'app", names)}<br>`) +
+        : `${credentials(" sull'app", names)}<br>`) +
       `Scarica la nostra app!<br>Android: <a href="${names.playStore}">Link Play Store</a><br>` +
       `Apple: <a href="${names.appleStore}">Link Apple Store</a><br><br>` +
       `Buono shopping!!<br>Saluti dal team di ${names.app}!`,
@@ -102,7 +102,7 @@ async function sendPassword(
   const mail = {
     oggetto: `${subject} - ${doApp?.Nome}`,
     titolo: `Ciao ${user.Username}!`,
-    testo: `${text}<br><br>${credentials("sull'app", names)}<br>Buono shopping!`,
+    testo: `${text}<br><br>${credentials(" sull'app", names)}<br>Buono shopping!`,
     destinatario: user.Email ?? '',
   }
   try {

@@ -125,7 +125,12 @@ export const design = {
             },
           }),
           Totale: amounts(),
-          btnClose: button({ label: 'Ok', className: 'button-highlight', block: true, round: true }),
+          cntClose: box({
+            className: 'p-3',
+            children: {
+              btnClose: button({ label: 'Ok', className: 'button-highlight', block: true, round: true }),
+            },
+          }),
         },
       }),
     },

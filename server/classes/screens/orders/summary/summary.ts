@@ -51,7 +51,7 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
 
   override onBuild(): void {
     const { app: session, actions } = this
-    const { lavoro, lstProdotti, btnClose } = this.page.content
+    const { lavoro, lstProdotti, cntClose } = this.page.content
     const { hdrNegozio, tplProdotto } = lstProdotti
     const dettaglio = this.addPart(new Collection<OrdineDettaglio>(this, { groupBy: 'IDNegozio' }))
     this.dettaglio = dettaglio
@@ -69,7 +69,7 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
       element.lblPrezzoProdotto.visible = !this.isWithoutPrice
     }
     this.work = new Work(lavoro, { session, actions, reload: (ordine) => this.reload(ordine) })
-    btnClose.onClick = () => this.leave()
+    cntClose.btnClose.onClick = () => this.leave()
   }
 
   override async onLoad(options: unknown): Promise<void> {
@@ -77,7 +77,7 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     const { header: top, content: shown } = this.page
     top.navbar.backButton = bMyOrder
     shown.cntTop.visible = !bMyOrder
-    shown.btnClose.visible = !bMyOrder
+    shown.cntClose.visible = !bMyOrder
     shown.txtNumOrdine.visible = bMyOrder
     shown.txtNumOrdine.innerText = `Ordine #${ordine.Numero}`
     await this.actions.run(() => this.showOrder(ordine, bMyOrder))
