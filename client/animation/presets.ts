@@ -16,6 +16,9 @@ const HERE = 'translate3d(0px, 0px, 0px)'
 
 const PRESETS: ReadonlyMap<string, Preset> = new Map<string, Preset>([
   ['slide', slide],
+  ['slideIn', (definition, _occasion, node) => slide(definition, 'enter', node)],
+  ['slideOut', (definition, _occasion, node) => slide(definition, 'leave', node)],
+  ['translate', (definition, _occasion, node) => slide({ movelength: '100px', ...definition }, 'stay', node)],
   ['fade', fade],
   ['zoom', zoom],
   ['flip', flip],
