@@ -1,7 +1,7 @@
 // Names that merchants and guests type end up in every text of a screen: none of them may run a script.
 
 import { expect, onTestFinished, test } from 'vitest'
-import { mobileWidgets } from '../../../common/widgetTable'
+import { mobileWidgets, rareWidgets } from '../../../common/widgetTable'
 import type { Fixture } from '../../client.fixture'
 import { launchBrowser } from '../../../test/support/browser'
 import { openMobileWidgets } from '../../../test/support/widgetsPage'
@@ -28,7 +28,10 @@ const EVERYWHERE = [
 
 /** Widgets that are no rows of the table, with the texts that only they have. */
 const OTHERS = {
+  IonAutoComplete: ['label', 'filter', 'selectedText', 'comboClass'],
+  IonDateTime: ['label', 'displayFormat', 'pickerFormat', 'cancelText', 'doneText', 'min'],
   IonInput: ['label', 'labelPosition'],
+  IonSearchbar: ['color', 'cancelText'],
   IonSelect: ['label', 'subtitle', 'selectedText', 'popupClass', 'okText', 'filterText'],
 }
 
@@ -36,7 +39,12 @@ test('no text property of any widget runs a script', async () => {
   const browser = await launchBrowser()
   onTestFinished(() => browser.close())
   const page = await openMobileWidgets(browser, [])
-  const widgets = Object.entries(mobileWidgets).map(([name, row]) => {
+  // They are loaded with the first screen that has one.
+  await page.evaluate((name) => {
+    fixture.run([{ id: 'openView', cnt: { id: 'first', elements: [{ id: 'rare', class: name }] } }])
+  }, Object.keys(rareWidgets)[0])
+  await page.locator('#rare').waitFor({ state: 'attached' })
+  const widgets = Object.entries({ ...mobileWidgets, ...rareWidgets }).map(([name, row]) => {
     const own = 'properties' in row ? Object.keys(row.properties) : []
     return [name, [...EVERYWHERE, ...own]] as const
   })
