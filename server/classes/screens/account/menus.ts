@@ -73,9 +73,9 @@ export class MenuAccountUtente extends screenOf('MenuAccountUtente', {
     itmFidelity.onClick = () => actions.open('FidelityCard')
     switchesDarkMode(this.app, itmDarkMode)
     itmInfo.onClick = () => actions.open('MieiDatiCli')
-    itmOrdini.onClick = () => Main.push(this.app, 'MieiOrdini')
+    itmOrdini.onClick = () => actions.open('MieiOrdini')
     itmCambiaPassword.visible = this.app.utente?.TipoLogin !== vlTipoLogin.Facebook
-    itmCarrello.onClick = () => Main.push(this.app, 'Carrello')
+    itmCarrello.onClick = () => actions.open('Carrello')
     itmCambiaPassword.onClick = () => actions.open('CambiaPassword')
     itmLogout.onClick = () => actions.run(() => logout(this.app))
   }
@@ -146,7 +146,7 @@ export class MenuAccountEsercente extends screenOf('MenuAccountEsercente', {
     const actions = new Actions(this.app)
     boxAttivita.txtUsername.innerText = this.app.utente?.Username ?? ''
     entries.itmMieiDati.onClick = () => actions.open('MieiDatiEse')
-    entries.itmOrdini.onClick = () => Main.push(this.app, 'MieiOrdini')
+    entries.itmOrdini.onClick = () => actions.open('MieiOrdini')
     entries.itmCambiaPassword.onClick = () => actions.open('CambiaPassword')
     entries.itmLogout.onClick = () => actions.run(() => logout(this.app))
     switchesDarkMode(this.app, entries.itmDarkMode)

@@ -146,7 +146,7 @@ export class Home extends screenOf('Home', {
     const { Categorie, Attivita } = this.page.content
     showPicture(navbar.logo, app, 'Appl', app.appAttiva?.Logo)
     navbar.onMenuButton = () => Main.showMenu(app)
-    navbar.buttons.btnUtente.onClick = () => Main.openAccount(app)
+    navbar.buttons.btnUtente.onClick = () => actions.leave(() => Main.openAccount(app))
     cntSearchbar.field.onChange = () => this.search()
     Attivita.title.btnVediTutti.onClick = () => actions.open('NegoziLista')
     this.categorie = listOn(this, VCategoriaNegozio, Categorie.tplCategorie, (categoria, element) => {

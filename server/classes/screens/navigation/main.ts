@@ -117,6 +117,8 @@ export class Main extends screenOf(
   open(entry: MenuEntry): void {
     if (entry.online && !retePresente(this.app)) return
     const [name, options] = entry.opens(this.app)
+    // A second tap finds no menu any more.
+    this.hideMenu()
     this.stack.push(name, options ?? {})
   }
 

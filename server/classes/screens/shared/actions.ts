@@ -2,14 +2,12 @@
 
 import type { Session } from '../../../runtime'
 import { EndedError, toError } from '../../../session/exceptions'
-import { InterruptedError } from '../../../sync/syncCmd'
 import { Main } from '../navigation/main'
 import type { OptionsOf, ScreenName } from '../navigation/screens'
-import { retePresente, SENZA_RETE, showMessage } from './messages'
+import { failureText, retePresente, showMessage } from './messages'
 
 /** Milliseconds in which the next screen covers the button that has opened it. */
 const OPENING_TIME = 400
-const ERRORE = { t: 'Si è verificato un errore inatteso' }
 
 export class Actions {
   private isBusy = false
@@ -27,7 +25,7 @@ export class Actions {
       // The user has left the screen meanwhile.
       if (error instanceof EndedError) return
       session.dttobj.addException('', toError(error))
-      await showMessage(session, error instanceof InterruptedError ? SENZA_RETE : ERRORE)
+      await showMessage(session, failureText(error))
     } finally {
       this.isBusy = false
     }

@@ -3,7 +3,8 @@
 import type { TranslatableText } from '../../../../common/texts'
 import { box, image, text } from '../../../runtime'
 import type { Collection, Design, Document, Session } from '../../../runtime'
-import { whileWaiting } from './messages'
+import { translatorOf } from '../../library/translation'
+import { failureText, whileWaiting } from './messages'
 import { pictureOf } from './pictures'
 
 export const emptyState = (words: string) =>
@@ -24,16 +25,22 @@ interface FilledList<D extends Document> {
   readonly waiting: TranslatableText
 }
 
-/** Shows what is found, or that there is nothing. */
+/** Shows what is found, or that there is nothing. Rejects when that can't be known, which the list then says. */
 export async function fillList<D extends Document>(
   session: Session,
   { rows, empty, waiting }: FilledList<D>,
   find: () => Promise<Collection<D>>,
 ): Promise<void> {
-  const found = await whileWaiting(session, waiting, find)
-  rows.collection = found
   showLogo(session, empty.imgLogo)
-  empty.visible = found.length === 0
+  try {
+    const found = await whileWaiting(session, waiting, find)
+    rows.collection = found
+    empty.visible = found.length === 0
+  } catch (error) {
+    empty.txtVuoto.innerText = translatorOf(session)(failureText(error))
+    empty.visible = true
+    throw error
+  }
 }
 
 /** The town's logo, if it has one. */

@@ -4,11 +4,13 @@ import type { LoadingOptions } from '../../../../common/popups'
 import type { TranslatableText } from '../../../../common/texts'
 import { inBackground } from '../../../runtime'
 import type { Session } from '../../../runtime'
+import { InterruptedError } from '../../../sync/syncCmd'
 import { translatorOf } from '../../library/translation'
 
 const ANNULLA = { t: 'Annulla' }
 const OK = { t: 'Ok' }
 export const SENZA_RETE = { t: 'Connessione non disponibile...' }
+const ERRORE = { t: 'Si è verificato un errore inatteso' }
 /** Without a network, or with one that carries no app. */
 const NO_NETWORK: ReadonlySet<string> = new Set(['none', 'unknown', 'cell', 'cell_2g'])
 const COVER = 'app-cover'
@@ -25,6 +27,11 @@ export async function showMessage(
     message: textOf(session, text),
     buttons: [textOf(session, OK)],
   })
+}
+
+/** What the user reads of it. */
+export function failureText(error: unknown): TranslatableText {
+  return error instanceof InterruptedError ? SENZA_RETE : ERRORE
 }
 
 /** Goes by itself; nobody waits for it. */
