@@ -119,6 +119,8 @@ export class Combo {
     node.id = `${this.list.id}-${at}`
     node.role = 'option'
     node.tabIndex = -1
+    // A choice leads nowhere.
+    node.toggleAttribute('detail-none', true)
     node.ariaSelected = String(isChosen)
     makePressable(node, (event) => this.options.onPick(entry, event))
     return node

@@ -40,9 +40,7 @@ export async function openFirstScreen(session: Session, { Codice: IDApp, MonoNeg
     const shops = await untilItWorks(session, () => Negozio.loadCollection(session, { IDApp, Attivo: true }))
     session.negozioAttivo = [...shops][0] ?? null
   }
-  const { negozioAttivo: obj } = session
-  if (obj) Main.push(session, 'Negozio', { obj, remove: true, animate: false })
-  else Main.push(session, 'Home', { remove: true, animate: false })
+  Main.openFirst(session, { animate: false })
 }
 
 async function findTenant(session: Session, { launcher }: Claim): Promise<Appl> {

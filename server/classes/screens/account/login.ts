@@ -46,7 +46,12 @@ export class Login extends screenOf('Login', {
         children: {
           Username: formField({ label: 'Username', icon: 'vyk-user', autocomplete: 'username' }),
           Password: passwordField('Password', 'current-password'),
-          btnAccedi: button({ label: 'Accedi', className: 'button-highlight', block: true, round: true }),
+          btnAccedi: button({
+            label: 'Accedi',
+            className: 'button-highlight mt-4',
+            block: true,
+            round: true,
+          }),
           btnPwdDimenticata: button({ label: 'Password dimenticata?', clear: true, size: 'small' }),
         },
       }),
@@ -83,8 +88,9 @@ export class Login extends screenOf('Login', {
     })
     if (!EsitoBool) return showMessage(this.app, Testo)
     Main.hideItems(this.app)
-    if (this.fromCarrello) Main.pop(this.app)
-    else if (this.app.esercente) Main.push(this.app, 'MenuAccountEsercente', { remove: 1 })
-    else Main.push(this.app, 'Home', { remove: true })
+    // Merchants order nothing: from the checkout they leave as well.
+    if (this.app.esercente) Main.push(this.app, 'MenuAccountEsercente', { remove: this.fromCarrello ? 2 : 1 })
+    else if (this.fromCarrello) Main.pop(this.app)
+    else Main.openFirst(this.app)
   }
 }

@@ -203,5 +203,5 @@ async function logout(session: Session): Promise<void> {
   await Utente.esci(session, session.device.uuid ?? '')
   await signedOut(session)
   Main.hideItems(session)
-  Main.push(session, 'Home', { remove: true })
+  Main.openFirst(session)
 }

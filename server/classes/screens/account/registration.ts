@@ -132,7 +132,7 @@ export class Registrazione extends screenOf('Registrazione', {
     if (!EsitoBool) return showMessage(app, Testo)
     Main.hideItems(app)
     if (!this.fromCarrello) {
-      Main.push(app, 'Home', { remove: true })
+      Main.openFirst(app)
       return showMessage(app, FATTO)
     }
     Main.pop(app, 'Carrello')

@@ -81,6 +81,13 @@ export class Main extends screenOf(
     frameOf(session)?.showMenu()
   }
 
+  /** The home screen, or the shop of a town that has only one. No other stays open. */
+  static openFirst(session: Session, options: { readonly animate?: boolean } = {}): void {
+    const { negozioAttivo: obj } = session
+    if (obj) Main.push(session, 'Negozio', { ...options, obj, remove: true })
+    else Main.push(session, 'Home', { ...options, remove: true })
+  }
+
   /** The menu of whoever has signed in; a guest can do so. */
   static openAccount(session: Session): void {
     const isMerchant = session.esercente !== null

@@ -111,7 +111,7 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
                   }),
                 },
               }),
-              state: text({ type: 'p', className: 'px-3 m-0', visible: false }),
+              state: text({ type: 'p', className: 'map-state bg-color-gray-v4', visible: false }),
               map: map({ zoom: ZOOM, options: { disableDefaultUI: true } }),
             },
           }),
@@ -144,11 +144,15 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
     this.showAddress(objIndirizzo)
     const { Completo, Latitudine } = objIndirizzo
     if (Completo && !Latitudine) await this.find(Completo)
-    else if (!Completo) await this.showTown()
+    else await this.showTown()
   }
 
+  /** Which also tells whether the service answers. */
   private async showTown(): Promise<void> {
-    const [town] = (await this.ask(this.app.appAttiva?.IndirizzoGeo ?? '')) ?? []
+    this.say(RICERCA)
+    const found = await this.ask(this.app.appAttiva?.IndirizzoGeo ?? '')
+    if (found && !this.lookup) this.say()
+    const [town] = found ?? []
     if (town && !this.indirizzo.Latitudine) this.page.content.finder.map.center = town.geometry.location
   }
 

@@ -47,7 +47,7 @@ export async function showPlaced(session: Session, key: string): Promise<void> {
     return untilAnswered(session, () => Ordine.apri(session, key))
   })
   if (objOrd) Main.push(session, 'ThankYouPage', { objOrd, remove: true })
-  else Main.push(session, 'Home', { remove: true })
+  else Main.openFirst(session)
   forgetSending(session)
   await showMessage(session, INVIATO)
 }

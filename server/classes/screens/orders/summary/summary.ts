@@ -174,9 +174,7 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
   }
 
   private leave(): void {
-    const { appAttiva, negozioAttivo: obj } = this.app
-    if (appAttiva?.MonoNegozio && obj) Main.push(this.app, 'Negozio', { obj, remove: true })
-    else Main.push(this.app, 'Home', { remove: true })
+    Main.openFirst(this.app)
   }
 }
 
