@@ -13,6 +13,7 @@ import { Negozio } from './catalogue/negozio'
 import { NegozioInfo } from './catalogue/negozioInfo'
 import { ProdottiList } from './catalogue/prodottiList'
 import { ProdottoDettaglio } from './catalogue/prodottoDettaglio'
+import { SplashHome } from './catalogue/splashHome'
 import { ProdottoVarianti } from './catalogue/prodottoVarianti'
 import { Condividi, Contatti, Info } from './content/about'
 import { OrariConsegna, PrivacyCondizioni } from './content/conditions'
@@ -30,6 +31,7 @@ import { GoogleMaps } from './shared/addressPicker'
 export const screens: readonly ViewClass[] = [
   Main,
   Home,
+  SplashHome,
   CategorieNegozio,
   NegoziLista,
   Negozio,

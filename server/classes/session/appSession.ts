@@ -10,6 +10,7 @@ import type { Parametri } from '../library/parametri'
 import { createStylePayload } from '../style/payload'
 import type { Cliente } from '../ZOVIR/accounts/cliente'
 import type { Esercente } from '../ZOVIR/accounts/esercente'
+import type { Indirizzo } from '../ZOVIR/accounts/indirizzo'
 import type { Utente } from '../ZOVIR/accounts/utente'
 import type { Carrello } from '../ZOVIR/orders/carrello'
 import type { DatiOrdine } from '../ZOVIR/orders/datiOrdine'
@@ -35,6 +36,8 @@ interface AppFields {
   doDatiOrdine: DatiOrdine | null
   /** The only shop of a tenant that has no other. */
   negozioAttivo: Negozio | null
+  /** Where the customer is, in an app for several towns. */
+  objIndirizzoPindaro: Indirizzo | null
   /** The user has closed the banner of the first screen. */
   closeBanner: boolean
   /** The user has seen the offer of the first screen. */
@@ -58,6 +61,7 @@ export class AppSession extends Session {
   override carrello: Collection<Carrello> | null = null
   override doDatiOrdine: DatiOrdine | null = null
   override negozioAttivo: Negozio | null = null
+  override objIndirizzoPindaro: Indirizzo | null = null
   override closeBanner = false
   override bOffertaLetta = false
 

@@ -25,6 +25,8 @@ export async function startApp(session: Session): Promise<void> {
   joinCloud(session, claim)
   const app = await untilItWorks(session, () => findTenant(session, claim))
   session.appAttiva = app
+  // This edition shows one town, whatever else its record is used for.
+  app.MdlAgenzia = false
   session.norbexParameters!.Nome = app.Nome
   const isKnown = await untilItWorks(session, () => loadIdentity(session, claim))
   // Only the cloud's refusal ends a login.

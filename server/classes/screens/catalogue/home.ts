@@ -1,6 +1,7 @@
 // The first screen: the town's kinds of shops, the shops that it features, and its banners.
 
 import {
+  badge,
   box,
   button,
   buttons,
@@ -9,6 +10,7 @@ import {
   footer,
   grid,
   header,
+  icon,
   image,
   navBar,
   page,
@@ -19,6 +21,9 @@ import {
 } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { resMap } from '../../resMap'
+import { keepPlace, shopsAround } from '../../session/place'
+import { Indirizzo } from '../../ZOVIR/accounts/indirizzo'
+import type { IndirizzoScelto } from '../../ZOVIR/accounts/indirizzo'
 import { VBanner } from '../../ZOVIR/promotions/banner'
 import { loadInCorso } from '../../ZOVIR/promotions/inCorso'
 import { VCategoriaNegozio } from '../../ZOVIR/shops/categoriaNegozio'
@@ -57,6 +62,14 @@ export class Home extends screenOf('Home', {
               buttons: buttons({
                 children: { btnUtente: button({ icon: 'vyk-user', title: 'Account' }) },
               }),
+            },
+          }),
+          cntIndirizzo: box({
+            className: 'agency-place cursor-pointer',
+            visible: false,
+            children: {
+              icoIndirizzo: icon({ icon: 'pin', color: 'primary' }),
+              txtIndirizzo: text({ type: 'span', className: 'text-truncate' }),
             },
           }),
           cntSearchbar: searchField('Cerca prodotti', true),
@@ -118,7 +131,14 @@ export class Home extends screenOf('Home', {
                         children: {
                           boxNegozio: box({
                             className: 'picture box-with-gradient shop-tile',
-                            children: { text: text({ type: 'h5' }) },
+                            children: {
+                              text: text({ type: 'h5' }),
+                              bdgEvidenza: badge({
+                                color: 'primary',
+                                text: 'In evidenza',
+                                className: 'ml-auto align-self-start',
+                              }),
+                            },
                           }),
                         },
                       }),
@@ -142,19 +162,29 @@ export class Home extends screenOf('Home', {
 
   override onBuild(): void {
     const { app, actions } = this
-    const { navbar, cntSearchbar } = this.page.header
+    const { navbar, cntIndirizzo, cntSearchbar } = this.page.header
     const { Categorie, Attivita } = this.page.content
     showPicture(navbar.logo, app, 'Appl', app.appAttiva?.Logo)
     navbar.onMenuButton = () => Main.showMenu(app)
     navbar.buttons.btnUtente.onClick = () => actions.leave(() => Main.openAccount(app))
     cntSearchbar.field.onChange = () => this.search()
-    Attivita.title.btnVediTutti.onClick = () => actions.open('NegoziLista')
+    const isAgency = app.appAttiva?.MdlAgenzia === true
+    cntIndirizzo.visible = isAgency
+    cntIndirizzo.onClick = () => {
+      const objIndirizzo = app.objIndirizzoPindaro ?? new Indirizzo(app)
+      return actions.open('GoogleMaps', { objIndirizzo })
+    }
+    Attivita.title.btnVediTutti.onClick = () => actions.open(isAgency ? 'CategorieNegozio' : 'NegoziLista')
     this.categorie = listOn(this, VCategoriaNegozio, Categorie.tplCategorie, (categoria, element) => {
       element.text.innerText = categoria.Titolo ?? ''
       element.circle.icon.src = resMap.get(categoria.Filename ?? '') ?? ''
       element.onClick = () => actions.open('NegoziLista', { objCat: categoria })
     })
-    this.negozi = listOn(this, Negozio, Attivita.grid.row.tplNegozio, (shop, { boxNegozio }) => {
+    this.negozi = listOn(this, Negozio, Attivita.grid.row.tplNegozio, (shop, tile) => {
+      const { boxNegozio } = tile
+      // Around the customer all shops are shown, not only the featured ones.
+      tile.xs = isAgency ? '12' : '6'
+      boxNegozio.bdgEvidenza.visible = isAgency && shop.Evidenza === true
       boxNegozio.text.innerText = shop.NomeBreve ?? shop.Nome ?? ''
       showPicture(boxNegozio, app, 'Negozio', shop.Immagine1)
       boxNegozio.onClick = () => actions.open('Negozio', { obj: shop })
@@ -175,9 +205,11 @@ export class Home extends screenOf('Home', {
     await this.actions.run(() => showOffer(this.app))
   }
 
-  override async onBack(): Promise<void> {
+  override async onBack(_left: unknown, info: unknown): Promise<void> {
     this.showUser()
-    if (this.language === this.app.utente?.IDLinguaApp) await this.loadBanner()
+    const { objIndirizzo } = info as Partial<IndirizzoScelto>
+    if (objIndirizzo) keepPlace(this.app, objIndirizzo)
+    if (!objIndirizzo && this.language === this.app.utente?.IDLinguaApp) await this.loadBanner()
     else await this.caricaHome()
   }
 
@@ -193,9 +225,12 @@ export class Home extends screenOf('Home', {
     const { app } = this
     const { Codice: IDApp } = app.appAttiva!
     const language = app.utente?.IDLinguaApp
+    this.page.header.cntIndirizzo.txtIndirizzo.innerText = app.objIndirizzoPindaro?.Completo ?? ''
     const [categorie, negozi] = await Promise.all([
       Appl.getCollCatNeg(app, IDApp!, language ?? ''),
-      Negozio.loadCollection(app, { IDApp, Attivo: true, Evidenza: true }, { orderBy: 'Nome' }),
+      app.appAttiva!.MdlAgenzia
+        ? shopsAround(app)
+        : Negozio.loadCollection(app, { IDApp, Attivo: true, Evidenza: true }, { orderBy: 'Nome' }),
       this.loadBanner(),
     ])
     this.categorie.collection = categorie
