@@ -34,6 +34,8 @@ interface AppFields {
   carrello: Collection<Carrello> | null
   /** The checkout of that cart. */
   doDatiOrdine: DatiOrdine | null
+  /** An order is on its way: no step back leaves its screen. */
+  isSending: boolean
   /** The only shop of a tenant that has no other. */
   negozioAttivo: Negozio | null
   /** Where the customer is, in an app for several towns. */
@@ -60,6 +62,7 @@ export class AppSession extends Session {
   override idGuest: string | undefined = undefined
   override carrello: Collection<Carrello> | null = null
   override doDatiOrdine: DatiOrdine | null = null
+  override isSending = false
   override negozioAttivo: Negozio | null = null
   override objIndirizzoPindaro: Indirizzo | null = null
   override closeBanner = false

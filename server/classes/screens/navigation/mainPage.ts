@@ -69,13 +69,14 @@ export class MainPage extends screenOf('Ionic.MainPage', {
   }
 
   private edgeSwipe(side: 'left' | 'right'): void {
-    if (side !== 'left') return
+    if (side !== 'left' || this.app.isSending) return
     if (this.stack.length > 1) this.stack.pop()
     else this.showMenu()
   }
 
   private goBack(): unknown {
-    if (this.split.menu.visible) {
+    if (this.app.isSending) this.app.historyPush({})
+    else if (this.split.menu.visible) {
       this.hideMenu()
       this.app.historyPush({})
     } else if (this.stack.length > 1) this.stack.pop()

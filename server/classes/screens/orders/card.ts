@@ -1,7 +1,20 @@
 // Takes a new card. The card service draws the fields, so that no number ever passes through the app.
 
-import { button, cardInput, content, item, label, page, screenOf, text } from '../../../runtime'
+import {
+  box,
+  button,
+  cardInput,
+  content,
+  footer,
+  image,
+  item,
+  label,
+  page,
+  screenOf,
+  text,
+} from '../../../runtime'
 import type { Session } from '../../../runtime'
+import { resMap } from '../../resMap'
 import { Utente } from '../../ZOVIR/accounts/utente'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
@@ -20,46 +33,79 @@ export interface NewCard {
   readonly paymentMethodId: string
 }
 
-const IN_CORSO = { t: 'Registrazione carta in corso...' }
-const RIFIUTATA = { t: 'Non è stato possibile registrare la carta' }
+const IN_CORSO = { t: 'Salvataggio in corso...' }
+const RIFIUTATA = { t: "Errore nell'inserimento della carta:" }
+const DATI_ERRATI = { t: 'Inserimento fallito, ricontrolla i dati della carta.' }
+const SALVATA = { t: "Carta di credito salvata correttamente.<br>L'ordine verrà ora processato." }
+
+const brand = (name: string, alt: string) => image({ src: resMap.get(name)!, alt, className: 'card-brand' })
 
 export class CartaDiCredito extends screenOf('CartaDiCredito', {
   page: page({
     children: {
       header: topBar('Carta di credito'),
+      footer: footer({
+        children: {
+          container: box({
+            className: 'p-3',
+            children: {
+              registraCartaCredito: button({
+                label: 'Conferma',
+                className: 'button-highlight',
+                block: true,
+                round: true,
+                disabled: true,
+              }),
+            },
+          }),
+        },
+      }),
       content: content({
         padding: 'padding',
         children: {
-          caption: text({ type: 'p', text: 'Inserisci i dati della tua carta' }),
-          item: item({ children: { label: label({ children: { card: cardInput({ rows: 2 }) } }) } }),
-          btnConferma: button({
-            label: 'Conferma',
-            className: 'button-highlight',
-            block: true,
-            round: true,
-            disabled: true,
+          lblCartaDiCredito: text({ type: 'h6', text: 'Inserisci i dati della carta di credito' }),
+          itmStripe: item({
+            children: { label: label({ children: { stripeInput: cardInput({ rows: 2 }) } }) },
+          }),
+          lblCarte: text({ type: 'p', text: 'Carte accettate:' }),
+          cntImgCarte: box({
+            className: 'd-flex justify-content-between',
+            children: {
+              card1: brand('visa', 'Visa'),
+              card2: brand('master-card', 'Mastercard'),
+              card3: brand('american-express', 'American Express'),
+            },
           }),
         },
       }),
     },
   }),
 }) {
+  private hasGone = false
+
   override onBuild(): void {
-    const { item: field, btnConferma } = this.page.content
-    const { card } = field.label
+    const { stripeInput } = this.page.content.itmStripe.label
+    const { registraCartaCredito } = this.page.footer.container
     const actions = new Actions(this.app)
-    card.apiKey = publishableKey(this.app)
-    card.onChange = () => (btnConferma.disabled = !card.token)
-    btnConferma.onClick = () => actions.run(() => this.register(card.token?.paymentMethod.id))
+    stripeInput.apiKey = publishableKey(this.app)
+    stripeInput.onChange = () => (registraCartaCredito.disabled = !stripeInput.token)
+    registraCartaCredito.onClick = () => actions.run(() => this.register(stripeInput.token?.paymentMethod.id))
+  }
+
+  override onClose(): void {
+    this.hasGone = true
   }
 
   private async register(paymentMethodId: string | undefined): Promise<void> {
     if (!paymentMethodId) return
-    const { EsitoBool, Testo } = await whileWaiting(this.app, IN_CORSO, () =>
-      Utente.setCartaCredito(this.app, paymentMethodId),
+    const { app } = this
+    const { EsitoBool, Testo } = await whileWaiting(app, IN_CORSO, () =>
+      Utente.setCartaCredito(app, paymentMethodId),
     )
-    if (!EsitoBool) return showMessage(this.app, Testo || RIFIUTATA)
-    Main.pop(this.app, 'Carrello', { confermata: true, paymentMethodId } satisfies NewCard)
+    if (!EsitoBool) return showMessage(app, Testo || DATI_ERRATI, RIFIUTATA)
+    await showMessage(app, SALVATA)
+    // Whoever has left meanwhile doesn't want to pay now.
+    if (!this.hasGone) Main.pop(app, 'Carrello', { confermata: true, paymentMethodId } satisfies NewCard)
   }
 }
 

@@ -111,7 +111,12 @@ export class Carrello extends screenOf('Carrello', design) {
 
   /** An order that doesn't go is shown as the cloud sees it now. */
   private async send(carta?: string): Promise<void> {
-    if (await sendOrder(this.app, this.page.stripeHandler, carta)) return
+    const { app } = this
+    app.isSending = true
+    const isPlaced = await sendOrder(app, this.page.stripeHandler, carta).finally(
+      () => (app.isSending = false),
+    )
+    if (isPlaced) return
     await loadCart(this.app)
     await this.refresh()
   }
@@ -291,7 +296,7 @@ export class Carrello extends screenOf('Carrello', design) {
     rows.Indirizzo.visible = dati.TipoConsegna === vlTipoConsegna.Domicilio
     const isToBook = isReservation(this.app)
     Prodotti.btnAggiungiProdotto.visible = !isToBook
-    rows.visible = !isToBook
+    Consegna.visible = !isToBook
     Totale.Subtotale.visible = !isToBook
     Totale.CostoConsegna.visible = !isToBook
     const ordMin = shop?.OrdineMinimo ?? 0

@@ -97,7 +97,8 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     this.dettaglio.collection = await ordine.collDettaglio.load()
     if (parte) this.showAnswer(parte, bMyOrder && (isToBook || esercente !== null))
     this.showDelivery(ordine, isToBook)
-    this.showNotes(ordine, esercente ? DEL_NEGOZIO : words)
+    const isRefused = parte?.Stato === vlStatoOrdine.PrenotazioneRifiutata
+    this.showNotes(ordine, esercente ? DEL_NEGOZIO : words, esercente !== null || !isRefused)
     this.showInvoice(ordine, isToBook)
     const { Importo: SubTotale, ImportoCoupon, IDCoupon, DescCoupon, CostoConsegna, Totale } = ordine
     showAmounts(shown.Totale, { SubTotale, ImportoCoupon, IDCoupon, DescCoupon, CostoConsegna, Totale })
@@ -135,10 +136,10 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     showRow(Altro.MessaggioRegalo, ordine.MessaggioRegalo)
   }
 
-  private showNotes(ordine: Ordine, captions: typeof DEL_NEGOZIO): void {
+  private showNotes(ordine: Ordine, captions: typeof DEL_NEGOZIO, areShown: boolean): void {
     for (const name of ['Nota', 'NotaAltriProdotti'] as const) {
       const place = this.page.content[name]
-      place.visible = Boolean(ordine[name])
+      place.visible = areShown && Boolean(ordine[name])
       place.caption.innerHTML = captions[name]
       place.written.innerText = ordine[name] ?? ''
     }

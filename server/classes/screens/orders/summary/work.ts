@@ -97,7 +97,7 @@ export class Work {
     place.btnAvanti.visible = nextStep !== undefined
     place.btnAvanti.label = nextStep?.label ?? ''
     place.btnRifiuta.visible = parte.Stato === PrenotazioneAperta
-    place.txtIncasso.innerText = await incasso(this.screen.session, ordine)
+    place.txtIncasso.innerText = await incasso(this.screen.session, ordine, parte)
     place.visible = true
   }
 
@@ -160,9 +160,9 @@ function stepAfter(stato: string | null, TipoConsegna: number | null): Step | un
 }
 
 /** What the rider has to bring home. */
-async function incasso(session: Session, ordine: Ordine): Promise<string> {
+async function incasso(session: Session, ordine: Ordine, parte: OrdineNegozio): Promise<string> {
   const { Totale, IDMetdotoPagamento: Codice } = ordine
-  if (!Totale) return ''
+  if (!Totale || parte.Stato === PrenotazioneRifiutata) return ''
   const metodo = Codice ? await VModPagameto.loadByKey(session, { Codice }) : null
   const isPaid = metodo?.Carta === true && !isPagamentoFallito(ordine)
   return isPaid ? `Pagato con carta: ${euro(Totale)}` : `Da incassare: ${euro(Totale)}`
