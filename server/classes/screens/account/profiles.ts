@@ -10,10 +10,10 @@ import type { IndirizzoScelto } from '../../ZOVIR/accounts/indirizzo'
 import type { Profile } from '../../ZOVIR/accounts/profile'
 import { Utente } from '../../ZOVIR/accounts/utente'
 import { Main } from '../navigation/main'
-import { Actions } from '../../screens/shared/actions'
-import { formField } from '../../screens/shared/forms'
-import * as record from '../../screens/shared/recordForm'
-import { topBar } from '../../screens/shared/topBar'
+import { Actions } from '../shared/actions'
+import { formField } from '../shared/forms'
+import * as record from '../shared/recordForm'
+import { topBar } from '../shared/topBar'
 
 declare module '../navigation/screens' {
   interface Screens {

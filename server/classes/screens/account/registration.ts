@@ -24,7 +24,7 @@ import {
   openMap,
   recordForm,
   VERIFICARE,
-} from '../../screens/shared/recordForm'
+} from '../shared/recordForm'
 import { topBar } from '../shared/topBar'
 
 interface Options {

@@ -4,7 +4,7 @@ import { screenOf } from '../../../runtime'
 import type { VCategoriaOpzioni, VOpzione } from '../../ZOVIR/catalogue/opzione'
 import { prezzoVarianti } from '../../ZOVIR/catalogue/prezzoProdotto'
 import type { VProdotto } from '../../ZOVIR/catalogue/vProdotto'
-import { chooseSeveral } from '../../screens/shared/choice'
+import { chooseSeveral } from '../shared/choice'
 import { chosenOptions, ProdottoDettaglio } from './prodottoDettaglio'
 
 declare module '../navigation/screens' {

@@ -20,7 +20,7 @@ import { translatorOf } from '../../library/translation'
 import { resMap } from '../../resMap'
 import { Actions } from '../shared/actions'
 import { whileWaiting } from '../shared/messages'
-import { callNumber, openDirections } from '../../screens/shared/outside'
+import { callNumber, openDirections } from '../shared/outside'
 import { pictureOf } from '../shared/pictures'
 import { topBar } from '../shared/topBar'
 

@@ -5,7 +5,7 @@ import { loadCart, newCheckout } from '../../../session/cart'
 import { Ordine } from '../../../ZOVIR/orders/ordine'
 import type { Session } from '../../../../runtime'
 import { Main } from '../../navigation/main'
-import { showMessage, whileWaiting } from '../../../screens/shared/messages'
+import { showMessage, whileWaiting } from '../../shared/messages'
 
 export const IN_CORSO = { t: 'Gestione ordine in corso...' }
 const INVIATO = { t: 'Il tuo ordine è stato inviato con successo.<br><br>Riceverai una mail di conferma.' }
