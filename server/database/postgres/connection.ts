@@ -6,6 +6,9 @@ import type { DriverConnection, Row, StatementResult } from '../driver'
 import { UnknownOutcomeError } from '../statementError'
 import { wasCommitted } from './lostCommit'
 
+/** Codes with which a server closes the connection. They say nothing of the statement, which may have been done. */
+const LAST_WORDS = /^(?:08|57P|25P03|25P04)/
+
 export class PostgresConnection implements DriverConnection {
   usable = true
   /** Ends with the statement that was sent last. */
@@ -87,7 +90,7 @@ export class PostgresConnection implements DriverConnection {
       return [results].flat()
     } catch (error) {
       // Without an answer from the server nobody knows what the statement still does.
-      if (!(error instanceof pg.DatabaseError)) this.usable = false
+      if (!(error instanceof pg.DatabaseError) || LAST_WORDS.test(error.code ?? '')) this.usable = false
       throw error
     }
   }

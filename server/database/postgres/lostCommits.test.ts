@@ -33,7 +33,21 @@ function open(url: string): Postgres {
 }
 
 /** What becomes of the first "commit" on its way between client and server. */
-type Fate = 'the answer gets lost' | 'it never arrives' | 'it never arrives, and the server waits on'
+type Fate =
+  | 'the answer gets lost'
+  | 'the answer is that the server shuts down'
+  | 'it never arrives'
+  | 'it never arrives, and the server waits on'
+
+/** An error as the server writes it: its length, and fields that each begin with a letter. */
+const SHUTDOWN = shutdownMessage()
+
+function shutdownMessage(): Buffer {
+  const fields = Buffer.from('SFATAL\0VFATAL\0C57P01\0Mterminating connection\0\0')
+  const head = Buffer.from('E\0\0\0\0')
+  head.writeInt32BE(fields.length + 4, 1)
+  return Buffer.concat([head, fields])
+}
 
 async function startRelay(fate: Fate): Promise<{ url: string; close: () => void }> {
   const { hostname, port } = new URL(server.url)
@@ -46,10 +60,13 @@ async function startRelay(fate: Fate): Promise<{ url: string; close: () => void 
     client.on('data', (data) => {
       const isCommit = !isOver && data.includes('commit')
       isOver ||= isCommit
-      if (!isCommit || fate === 'the answer gets lost') onward.write(data)
+      const isDone = fate.startsWith('the answer')
+      if (!isCommit || isDone) onward.write(data)
       if (!isCommit) return
-      onward.removeAllListeners('data').once('data', () => client.destroy())
-      if (fate === 'the answer gets lost') return
+      onward
+        .removeAllListeners('data')
+        .once('data', () => (fate === 'the answer gets lost' ? client.destroy() : client.end(SHUTDOWN)))
+      if (isDone) return
       client.destroy()
       if (fate === 'it never arrives') onward.destroy()
     })
@@ -68,6 +85,7 @@ async function startRelay(fate: Fate): Promise<{ url: string; close: () => void 
 
 test.each<[Fate, boolean]>([
   ['the answer gets lost', true],
+  ['the answer is that the server shuts down', true],
   ['it never arrives', false],
   ['it never arrives, and the server waits on', false],
 ])('when of a commit %s, whoever waits for it learns whether it happened', async (fate, isStored) => {
