@@ -56,7 +56,7 @@ import { RowMaps } from './rowMaps'
 import { RowUpdates } from './rowUpdates'
 import { RunningHooks } from './runningHooks'
 import * as saving from './rowSaving'
-import type { SaveOptions } from './rowSaving'
+import type { SaveOptions, SaveTurns } from './rowSaving'
 import * as sorting from './sorting'
 import type { GivenCriteria, SortCriteria, SortCriterion } from './sorting'
 import * as subMaps from './subMaps'
@@ -128,8 +128,8 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
   isClosed = false
   /** A full load is running. */
   loadingData = false
-  /** The save that the next one waits for. */
-  lastSave: Promise<unknown> = Promise.resolve()
+  /** The saves that the next ones wait for. */
+  lastSaves: Record<SaveTurns, Promise<unknown>> = { all: Promise.resolve(), transaction: Promise.resolve() }
   /** A load waits until the list is visible. */
   needReload = false
   autoLoad = false

@@ -26,8 +26,18 @@ export interface ListSave {
   readonly outer: ListSave | undefined
 }
 
+/**
+ * Whoever saves in an open transaction waits only for saves there: others may themselves be waiting for its end, and have
+ * written nothing yet.
+ */
+export type SaveTurns = 'all' | 'transaction'
+
 /** Saves of one map run one after the other, or both would insert the same rows. The routine itself never fails. */
-export async function inTurn(map: DataMap, routine: () => Promise<boolean>): Promise<boolean> {
+export async function inTurn(
+  map: DataMap,
+  routine: () => Promise<boolean>,
+  turns: SaveTurns = 'all',
+): Promise<boolean> {
   const { listSaves } = map.app.application
   const outer = listSaves?.current()
   for (let save = outer; save; save = save.outer)
@@ -35,12 +45,13 @@ export async function inTurn(map: DataMap, routine: () => Promise<boolean>): Pro
       map.fireOnError(new Error('A hook can’t save the list whose save it belongs to'), { source: 'save' })
       return false
     }
+  const { lastSaves } = map
   const run = () => (listSaves ? listSaves.run({ map, outer }, routine) : routine())
-  const own = map.hooks.wait(map.lastSave).then(run, (error: Error) => {
+  const own = map.hooks.wait(lastSaves[turns]).then(run, (error: Error) => {
     map.fireOnError(error, { source: 'save' })
     return false
   })
-  map.lastSave = Promise.all([map.lastSave, own]).then(() => undefined)
+  lastSaves[turns] = Promise.all([lastSaves[turns], own]).then(() => undefined)
   return own
 }
 

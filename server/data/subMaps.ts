@@ -27,7 +27,7 @@ const OWN_STATE: ReadonlySet<string> = new Set([
   'isLoaded',
   'isClosed',
   'loadingData',
-  'lastSave',
+  'lastSaves',
   'isInLoadOrder',
   'oldRow',
   'observed',

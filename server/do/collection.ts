@@ -200,8 +200,10 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
 
   /** Stores all changed documents or none. False when one of them failed: it knows why, or `onError` does. */
   override save(options: CollectionSaveOptions = {}): Promise<boolean> {
+    // Only the cloud can tell which transaction a caller is part of.
+    const isPart = this.app.application.listSaves !== undefined && this.dataStore?.isInTransaction() === true
     // Lists that show the same documents take turns, too.
-    return inTurn(this.collection, () => saving.save(this, options))
+    return inTurn(this.collection, () => saving.save(this, options), isPart ? 'transaction' : 'all')
   }
 
   async validate(options: ValidationOptions = {}): Promise<boolean> {

@@ -6,7 +6,7 @@ import type { CloudSave } from './cloudSaves'
 import type { Collection, CollectionSaveOptions } from './collection'
 import type { Document } from './document'
 import { documentPlugin } from './documentPlugin'
-import { Edits, isBeingSaved } from './edits'
+import { Edits, isBeingSaved, outlastTransactions } from './edits'
 import { ALL_LEVELS } from './levels'
 import { Refusal } from './refusal'
 import type { WrittenDocument } from './writtenDocument'
@@ -19,8 +19,9 @@ export async function save(collection: Collection, given: CollectionSaveOptions)
   const firstChanged = () => [...collection].find((document) => document.isModified())
   try {
     if (remote) return await saveOnCloud(collection, () => firstChanged() && cloudSave(collection, complete))
-    if (!firstChanged()) return true
     const store = dataStore && collection.goodDataStore(dataStore) ? dataStore : collection.dataStore
+    await outlastTransactions(collection.getAllDocuments(), store)
+    if (!firstChanged()) return true
     const { openSaves } = collection.app.application.documents
     const saving = { ...complete, dataStore: store }
     // Documents have hooks, too, from the first to the last.

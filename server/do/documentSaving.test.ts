@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { turnEnded } from '../../common/turns'
+import { startApart } from '../database/postgres/callChainScope'
 import { Collection } from './collection'
 import type { DocumentPlugin } from './documentPlugin'
 import type { SavePhase, SaveStep } from './documentSaving'
@@ -145,6 +146,15 @@ describe('collections', () => {
     const shops = fill('one', 'two')
     expect(await Promise.all([shops.save(), shops.save()])).toEqual([true, true])
     expect(await names()).toEqual(['one', 'two'])
+  })
+
+  test('are saved by a transaction that somebody waits for who saves them too', async () => {
+    const shops = fill('one', 'two')
+    const answers = await town.database.transaction(async () => {
+      const later = new Promise<boolean>((resolve) => startApart(() => resolve(shops.save())))
+      return { first: await shops.save(), later }
+    })
+    expect([answers.first, await answers.later, await names()]).toEqual([true, true, ['one', 'two']])
   })
 
   test('store a child that has moved to another parent', async () => {

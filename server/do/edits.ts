@@ -1,10 +1,12 @@
 // A save takes documents as they are when it begins, and their user goes on working. What is done to them from then on is
 // noted here, and put back as a new change on top of what the save has brought.
 
+import type { Database } from '../database/database'
 import { childCollections, childDocuments, withDescendants } from './childCollections'
 import type { Collection } from './collection'
 import type { Document } from './document'
 import { heldDocuments } from './documentTree'
+import { ALL_LEVELS } from './levels'
 import { Refusal } from './refusal'
 
 interface Taken {
@@ -30,6 +32,8 @@ export class Edits {
   private readonly lists = new Map<Collection, ReadonlySet<Document>>()
   /** The save has ended, and nobody knows yet whether it is stored. */
   isOpen = false
+  private tellEnd = (): void => {}
+  private readonly ended = new Promise<void>((resolve) => (this.tellEnd = resolve))
 
   /** `childLevel`: levels of children that the save reaches. */
   constructor(
@@ -86,6 +90,15 @@ export class Edits {
     return this.taken.get(document)?.wasDeleted === true
   }
 
+  /** Documents that the save reaches and that stand elsewhere now, without what stands below them. */
+  listMovedAway(): Document[] {
+    const present = new Set(this.roots.flatMap((root) => withDescendants(root, ALL_LEVELS)))
+    const away = [...this.taken].flatMap(([document, { isSaved }]) =>
+      isSaved && !present.has(document) ? [document] : [],
+    )
+    return away.filter(({ parent }) => !parent || !away.includes(parent))
+  }
+
   noteValue(document: Document, name: string): void {
     this.taken.get(document)?.values.set(name, document.getColumn(name))
   }
@@ -95,8 +108,14 @@ export class Edits {
     if (taken) taken.deleted = document.deleted
   }
 
+  /** Waits until a save that may still be undone is, or isn't any more. */
+  async outlast(): Promise<void> {
+    if (this.purpose === 'undo') await this.ended
+  }
+
   /** Nothing has come over the documents. */
   end(): void {
+    this.tellEnd()
     for (const { intProps } of this.taken.keys()) intProps.edits?.delete(this)
     for (const list of this.lists.keys()) if (list.edits === this) list.edits = undefined
   }
@@ -153,6 +172,17 @@ function followRecord(document: Document, { collection, wasNew, wasDeleted, dele
 /** By a save of its own, or by one of what holds it. */
 export function isBeingSaved(document: Document): boolean {
   return document.intProps.savingLevel !== undefined || isTaken(document)
+}
+
+/**
+ * What was saved in a transaction that is still open may be undone. Only who is part of it can build on that; others wait.
+ */
+export async function outlastTransactions(
+  documents: readonly Document[],
+  store: Database | undefined,
+): Promise<void> {
+  if (store?.isInTransaction()) return
+  for (const { intProps } of documents) for (const edits of intProps.edits ?? []) await edits.outlast()
 }
 
 function isTaken(document: Document): boolean {

@@ -8,7 +8,7 @@ import { lendStore } from './dataStores'
 import type { Document } from './document'
 import { documentPlugin } from './documentPlugin'
 import type { DocumentSaveOptions } from './documentSaving'
-import { Edits, isBeingSaved } from './edits'
+import { Edits, isBeingSaved, outlastTransactions } from './edits'
 import { ALL_LEVELS } from './levels'
 import { Refusal } from './refusal'
 import { WrittenDocument } from './writtenDocument'
@@ -78,6 +78,7 @@ async function attempt<T>(
 ): Promise<T | null> {
   try {
     return await lendStore(document, dataStore, async () => {
+      await outlastTransactions(withDescendants(document, childLevel), document.dataStore)
       await checkSender(document)
       const isValid = !revalidate || (await document.validate({ reason: 'save', childLevel }))
       return isValid ? await routine() : null

@@ -4,6 +4,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { stores } from '../../test/support/databases'
 import type { TestStore } from '../../test/support/databases'
+import { dice, seeds } from '../../test/support/dice'
 import { hookWork, Order, ordersModel, ordersOfEverybody, registerOrders } from '../../test/support/orders'
 import type { Line, Part } from '../../test/support/orders'
 import { linkPhoneAndCloud } from '../../test/support/phoneAndCloud'
@@ -43,8 +44,7 @@ const sides = { 'the cloud': openCloud, 'a phone': connectPhone }
 
 describe.each(Object.entries(sides))('on %s', (_side, open) => {
   let session: Session
-  /** What happens to the session now and then. */
-  let disturb: (() => void) | undefined
+  let disturb: Disturbance | undefined
   beforeEach(async () => {
     ;({ session, disturb } = await open())
   })
@@ -140,9 +140,7 @@ describe.each(Object.entries(sides))('on %s', (_side, open) => {
     expect(part.history.length).toBe(1)
   })
 
-  test.each(Array.from({ length: 15 }, (_value, seed) => seed + 1))('random work %i', (seed) =>
-    workAndSave(session, dice(seed), disturb),
-  )
+  test.each(seeds(15))('random work %i', (seed) => workAndSave(session, dice(seed), disturb))
 })
 
 async function expectSaved(order: Order): Promise<void> {
@@ -151,9 +149,15 @@ async function expectSaved(order: Order): Promise<void> {
   await expectSameInTables([order])
 }
 
+/** What happens to the session now and then. */
+interface Disturbance {
+  now: () => void
+  end: () => void
+}
+
 interface Side {
   session: Session
-  disturb?: () => void
+  disturb?: Disturbance
 }
 
 async function openCloud(): Promise<Side> {
@@ -185,55 +189,89 @@ async function connectPhone(): Promise<Side> {
     await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0), PATIENCE)
   })
   expect(await sync.connect()).toBe(true)
-  return { session: link.phone, disturb: link.cut }
-}
-
-/** Random numbers below a limit, the same ones for the same seed. */
-function dice(seed: number): (limit: number) => number {
-  let state = seed
-  return (limit) => {
-    state = (Math.imul(state, 1664525) + 1013904223) >>> 0
-    return Math.floor((state / 2 ** 32) * limit)
+  const { DO } = sync
+  const patience = DO.commandTimeout
+  let count = 0
+  return {
+    session: link.phone,
+    disturb: {
+      now() {
+        DO.commandTimeout = 150
+        if (++count % 2 === 0) link.cut()
+        else link.deaf = !link.deaf
+      },
+      end() {
+        link.deaf = false
+        DO.commandTimeout = patience
+      },
+    },
   }
 }
 
 async function workAndSave(
   session: Session,
   roll: (limit: number) => number,
-  disturb?: () => void,
+  disturb?: Disturbance,
 ): Promise<void> {
   const pick = <T>(list: readonly T[]): T | undefined => list[roll(list.length)]
   const orders = new Collection<Order>(session, Order)
-  for (const Note of ['one', 'two']) orders.insert({ Note }).parts.insert({ State: 0 })
+  const living = () => [...orders].filter((order) => !order.deleted)
+  const addOrder = () => orders.insert({ Note: `new ${roll(100)}` }).parts.insert({ State: 0 })
+  addOrder()
+  addOrder()
   hookWork.run = async () => {
     await pause(roll(4))
     if (roll(6) === 0) throw new Error('The mail server is away')
   }
-  const saves: Promise<boolean>[] = []
+  const saves: Promise<unknown>[] = []
   const work: (() => unknown)[] = [
-    () => saves.push(pick([...orders])!.save()),
+    () => saves.push(pick([...orders])?.save() ?? Promise.resolve()),
     () => saves.push(orders.save()),
-    () => saves.push(pick(partsOf(orders))?.save() ?? Promise.resolve(true)),
-    () => (pick([...orders])!.Note = `note ${roll(100)}`),
+    () => saves.push(pick(partsOf(orders))?.save() ?? Promise.resolve()),
+    () => saves.push(saveInTransaction(pick([orders, ...orders])!, roll(2) === 0)),
+    () => Object.assign(pick(living()) ?? {}, { Note: `note ${roll(100)}` }),
     () => Object.assign(pick(partsOf(orders)) ?? {}, { State: roll(5) }),
     () => Object.assign(pick(linesOf(orders)) ?? {}, { Quantity: roll(9) }),
-    () => pick([...orders])!.parts.insert({ State: roll(5) }),
+    () => roll(3) === 0 && addOrder(),
+    () => pick(living())?.parts.insert({ State: roll(5) }),
     () => pick(partsOf(orders))?.lines.insert({ Quantity: roll(9) }),
     () => pick(partsOf(orders))?.lines.insert({ Quantity: roll(9) }),
+    () => roll(4) === 0 && pick(living())?.setDeleted(true),
     () => roll(3) === 0 && pick(partsOf(orders))?.setDeleted(true),
     () => pick(linesOf(orders))?.setDeleted(true),
     () => move(pick(linesOf(orders)), pick(partsOf(orders))),
+    () => movePart(pick(partsOf(orders)), pick(living())),
   ]
   for (let step = 0; step < 60; step++) {
     pick(work)!()
-    if (roll(10) === 0) disturb?.()
+    if (roll(10) === 0) disturb?.now()
     if (roll(2) === 0) await pause(roll(4))
   }
+  disturb?.end()
   await Promise.all(saves)
   hookWork.run = () => undefined
-  expect(await orders.save()).toBe(true)
+  expect(await orders.save(), [...orders].map((order) => order.getDocErrors()).join()).toBe(true)
   expect(orders.isModified()).toBe(false)
-  await expectSameInTables([...orders])
+  await expectSameInTables(living())
+}
+
+/** Who opens a transaction may undo what was saved in it. */
+async function saveInTransaction(subject: Order | Collection<Order>, isUndone: boolean): Promise<void> {
+  if (subject.app.asksCloud) return
+  const undone = new Error('Changed my mind')
+  await database
+    .transaction(async () => {
+      await subject.save()
+      await pause(2)
+      if (isUndone) throw undone
+    })
+    .catch((error: unknown) => {
+      if (error !== undone) throw error
+    })
+}
+
+function movePart(part: Part | undefined, order: Order | undefined): void {
+  if (part && order) order.parts.add(part)
 }
 
 function move(line: Line | undefined, part: Part | undefined): void {

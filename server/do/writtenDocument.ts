@@ -3,7 +3,7 @@
 // saved, and when the save fails it stays as it is.
 
 import type { Database } from '../database/database'
-import { withDescendants } from './childCollections'
+import { childCollections, withDescendants } from './childCollections'
 import type { Collection } from './collection'
 import type { Document } from './document'
 import { Edits } from './edits'
@@ -53,7 +53,7 @@ export class WrittenDocument {
     this.dismiss()
     if (this.isStored === false) return
     // A transaction around the save may still be undone.
-    const before = copy.dataStore && this.isStored === undefined ? copyForSave(document) : undefined
+    const before = copy.dataStore && this.isStored === undefined ? this.copyBefore() : undefined
     this.settle()
     document.copyFrom(copy, { fickle: true, edits })
     edits.putBack(true)
@@ -61,10 +61,15 @@ export class WrittenDocument {
     const isDropped = list !== undefined && document.deleted && copy.deleted
     if (isDropped) list.remove(document)
     if (!before) return
-    const since = new Edits([document], ALL_LEVELS, 'undo')
+    const undos = before.map((earlier) => {
+      const original = earlier.intProps.original!
+      return { earlier, original, since: new Edits([original], ALL_LEVELS, 'undo') }
+    })
     this.onEnd = (isStored) => {
-      if (!isStored) document.copyFrom(before, { fickle: true, edits: since })
-      since.putBack(false)
+      for (const { earlier, original, since } of undos) {
+        if (!isStored) original.copyFrom(earlier, { fickle: true, edits: since })
+        since.putBack(false)
+      }
       if (!isStored && isDropped) list.add(document)
     }
   }
@@ -83,6 +88,14 @@ export class WrittenDocument {
       this.onEnd?.(isStored)
     })
     await runPhases(this.copy, this.childLevel)
+  }
+
+  /** Copies of the document and of what its user has moved out of it since. */
+  private copyBefore(): Document[] {
+    // What hooks have added to collections that didn't exist can only go again when they do.
+    for (const each of withDescendants(this.copy, ALL_LEVELS))
+      for (const [, { name }] of childCollections(each)) each.intProps.original?.getColl(name)
+    return [this.document, ...this.edits.listMovedAway()].map(copyForSave)
   }
 
   /** The copy is as the database has it. */
