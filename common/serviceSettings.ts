@@ -49,6 +49,11 @@ const SETTINGS = {
   translateUrl: { variable: 'TRANSLATE_URL', address: 'https://translation.googleapis.com' },
   translateKey: { variable: 'TRANSLATE_KEY', secret: true },
   facebookUrl: { variable: 'FACEBOOK_URL', address: 'https://graph.facebook.com' },
+  facebookScriptUrl: {
+    variable: 'FACEBOOK_SCRIPT_URL',
+    address: 'https://connect.facebook.net/en_US/sdk.js',
+    page: true,
+  },
   facebookSecret: { variable: 'FACEBOOK_SECRET', secret: true },
   /** Hosts with their ports, parted by blanks, that the cloud may fetch files from although they aren't public. */
   privateHosts: { variable: 'PRIVATE_HOSTS' },

@@ -47,9 +47,9 @@ function startApp(session: Session, request: HostRequest | undefined): void {
   const { application, theme } = session
   const isOffline = application.isOffline()
   if (isOffline) readParameters(session)
-  const { gmapKey = '', mapsScriptUrl, stripeScriptUrl } = application.params
+  const { gmapKey = '', mapsScriptUrl, stripeScriptUrl, facebookScriptUrl } = application.params
   // The renderer gets them with the style; its widgets load the scripts when they are first shown.
-  Object.assign(theme, { gmapKey: `key=${gmapKey}`, mapsScriptUrl, stripeScriptUrl })
+  Object.assign(theme, { gmapKey: `key=${gmapKey}`, mapsScriptUrl, stripeScriptUrl, facebookScriptUrl })
   inBackground(session, async () => {
     // Whatever comes of it: an app whose tables could not be prepared can still say so.
     if (isOffline) await application.schemas.update(session)

@@ -197,6 +197,37 @@ describe('the emulator of the shell', () => {
       { error: 'Method not found', cbId: 'toString' },
     ])
   })
+
+  test('hands on what the social network says', async () => {
+    const page = await openPage(appServer.origin)
+    await startDevice(page)
+    const call = (id: string, cnt: object): Promise<unknown> =>
+      page.evaluate(
+        async ([method, params]) => {
+          kit.sent.length = 0
+          kit.device.processRequest({ obj: 'device-facebook', id: method, cnt: params, cbId: 'c' })
+          while (kit.sent.length === 0) await new Promise((resolve) => setTimeout(resolve, 5))
+          return kit.sent[0]!.content
+        },
+        [id, cnt] as const,
+      )
+    const permissions = ['public_profile', 'email', 'rerequest']
+    expect(await call('login', { permissions })).toEqual({
+      error: 'the plugin was not correctly initialized',
+      cbId: 'c',
+    })
+    await page.evaluate(() => {
+      const login = (answer: (options: object) => void, options: object): void => answer(options)
+      const api = (path: string, answer: (response: object) => void): void =>
+        answer(path === 'me' ? { id: '7' } : { error: { code: 100 } })
+      Object.assign(window, { FB: { login, api } })
+    })
+    const asked = { auth_type: 'rerequest', scope: 'public_profile,email' }
+    expect(await call('login', { permissions })).toEqual({ result: asked, cbId: 'c' })
+    expect(await call('login', { permissions: [] })).toEqual({ result: {}, cbId: 'c' })
+    expect(await call('api', { path: 'me' })).toEqual({ result: { id: '7' }, cbId: 'c' })
+    expect(await call('api', { path: 'you' })).toEqual({ error: { error: { code: 100 } }, cbId: 'c' })
+  })
 })
 
 test('the first viewport shows the app; a phone answers with its own', async () => {

@@ -1,9 +1,11 @@
 // Signing in, for customers and merchants.
 
-import { box, button, content, footer, page, screenOf, text } from '../../../runtime'
+import { box, button, content, footer, inBackground, page, screenOf, text } from '../../../runtime'
+import type { Session } from '../../../runtime'
 import { signedIn } from '../../session/identity'
 import { vlRuolo } from '../../valueLists/app'
 import { Utente } from '../../ZOVIR/accounts/utente'
+import type { LoginAnswer } from '../../ZOVIR/accounts/utente'
 import { Main } from '../navigation/main'
 import { formField, passwordField, togglePassword } from '../shared/forms'
 import { showMessage, whileWaiting } from '../shared/messages'
@@ -23,6 +25,13 @@ declare module '../navigation/screens' {
   }
 }
 
+/** As the network answers. */
+interface FacebookStatus {
+  readonly status: string
+  readonly authResponse?: { readonly accessToken: string }
+}
+
+const PERMISSIONS = ['public_profile', 'email']
 const MANCANO = { t: 'Inserire username e password' }
 const IN_CORSO = { t: 'Login in corso' }
 
@@ -37,6 +46,14 @@ export class Login extends screenOf('Login', {
             children: {
               text: text({ text: 'Non sei registrato?' }),
               btnRegistrati: button({ label: 'Registrati', clear: true, size: 'small' }),
+            },
+          }),
+          cntFacebook: box({
+            className: 'd-flex justify-content-center align-items-center px-3 pb-3',
+            visible: false,
+            children: {
+              text: text({ text: 'Continua con' }),
+              btnFacebook: button({ label: 'Facebook', clear: true, size: 'small' }),
             },
           }),
         },
@@ -74,23 +91,69 @@ export class Login extends screenOf('Login', {
     foot.cntRegistrati.btnRegistrati.onClick = () =>
       Main.push(this.app, 'Registrazione', { fromCarrello: this.fromCarrello })
     form.btnPwdDimenticata.onClick = () => actions.open('RecuperaPassword', { popup: true })
+    const facebookId = this.app.appAttiva?.FacebookID
+    if (facebookId && !isMerchant) this.offerFacebook(facebookId, actions)
     form.btnAccedi.onClick = () => actions.run(() => this.signIn())
+  }
+
+  /** The network's script is there before the tap: browsers open its window for a tap alone. */
+  private offerFacebook(appId: string, actions: Actions): void {
+    const { cntFacebook } = this.page.footer
+    cntFacebook.btnFacebook.onClick = () => actions.run(() => this.signInByFacebook())
+    inBackground(this.app, async () => {
+      cntFacebook.visible = await isThere(this.app, appId)
+    })
   }
 
   private async signIn(): Promise<void> {
     const { Username, Password } = this.page.content
     const [username, password] = [Username, Password].map(({ item }) => String(item.field.value ?? ''))
     if (!username || !password) return showMessage(this.app, MANCANO)
+    await this.enter(() => Utente.accedi(this.app, username, password, this.ruolo))
+  }
+
+  /** Nothing happens when the user changes his mind over there. */
+  private async signInByFacebook(): Promise<void> {
+    const token = await facebookToken(this.app)
+    if (token) await this.enter(() => Utente.accediFacebook(this.app, token))
+  }
+
+  /** The cloud greets new customers, and tells everybody else why he can't come in. */
+  private async enter(ask: () => Promise<LoginAnswer>): Promise<void> {
     const { EsitoBool, Testo } = await whileWaiting(this.app, IN_CORSO, async () => {
-      const answer = await Utente.accedi(this.app, username, password, this.ruolo)
+      const answer = await ask()
       if (answer.login) await signedIn(this.app, answer.login)
       return answer
     })
-    if (!EsitoBool) return showMessage(this.app, Testo)
+    if (Testo) await showMessage(this.app, Testo)
+    if (!EsitoBool) return
     Main.hideItems(this.app)
     // Merchants order nothing: from the checkout they leave as well.
     if (this.app.esercente) Main.push(this.app, 'MenuAccountEsercente', { remove: this.fromCarrello ? 2 : 1 })
     else if (this.fromCarrello) Main.pop(this.app)
     else Main.openFirst(this.app)
+  }
+}
+
+/** False where the network doesn't answer. */
+async function isThere({ device, dttobj }: Session, appId: string): Promise<boolean> {
+  try {
+    await device.facebook.init(appId)
+    return true
+  } catch (error) {
+    dttobj.addWarning('', `Nobody can sign in with Facebook now: ${String(error)}`)
+    return false
+  }
+}
+
+/** Nothing unless the user has signed in there. */
+async function facebookToken({ device: { facebook }, dttobj }: Session): Promise<string | undefined> {
+  try {
+    await facebook.login(PERMISSIONS)
+    const { status, authResponse } = (await facebook.getLoginStatus()) as FacebookStatus
+    return status === 'connected' ? authResponse?.accessToken : undefined
+  } catch (error) {
+    dttobj.addWarning('', `Facebook has signed nobody in: ${String(error)}`)
+    return undefined
   }
 }
