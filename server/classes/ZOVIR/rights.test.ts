@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openAppCloud } from '../../../test/support/appCloud'
 import type { AppCloud } from '../../../test/support/appCloud'
 import { installTown } from '../../../test/support/borgochiaro'
-import { signIn, TOWN_LAUNCHER as launcher } from '../../../test/support/customers'
+import { TOWN_LAUNCHER as launcher } from '../../../test/support/customers'
 import { listen } from '../../../test/support/phoneAndCloud'
 import type { PhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import { noteChanges, PLANTED, plantedIn, plantRows, takeChanges } from '../../../test/support/plantedRows'
@@ -18,6 +18,8 @@ import { documentLists } from '../../lists/runtime'
 import { secretColumns } from '../DBVyk/secretColumns'
 import { loginKeyOf } from '../session/identity.cloud'
 import type { Claim } from '../session/visitor'
+import { vlRuolo } from '../valueLists/app'
+import { Utente } from './accounts/utente'
 
 /** Of which anybody may see the rows of others. */
 const PUBLIC_TABLES = [
@@ -58,6 +60,8 @@ const VISITORS = {
     'UPDATE Cliente Cap Citta Civico CodiceFiscale Cognome DataNascita Foto Genere Indirizzo IndirizzoGeo Latitudine Longitudine Nome PV Telefono',
   ],
   gino: ['INSERT LogTable', 'UPDATE Esercente Cap Citta CodiceFiscale Cognome Indirizzo Nome PV Telefono'],
+  // A manager of the town, whose work is the back office.
+  capo: ['INSERT LogTable'],
 } as const
 
 let cloud: AppCloud
@@ -65,6 +69,11 @@ let cloud: AppCloud
 beforeAll(async () => {
   cloud = await openAppCloud({ install: installTown })
   await plantRows(cloud.sql)
+  await cloud.sql.query(
+    `insert into "Utente" select (jsonb_populate_record(u, jsonb_build_object('Codice', gen_random_uuid(),
+            'IDCodice', gen_random_uuid(), 'Username', 'capo', 'Ruolo', $1::int))).* from "Utente" u where "Username" = 'ada'`,
+    [vlRuolo.GestoreApp],
+  )
   await noteChanges(cloud.sql)
 })
 afterAll(() => cloud.close())
@@ -72,7 +81,7 @@ afterAll(() => cloud.close())
 test.each(Object.entries(VISITORS))(
   '%s sees and changes what is his, and nothing else',
   async (name, changes) => {
-    const claim = name === 'guest' ? { launcher, guest: crypto.randomUUID() } : await claimOf(name as 'ada')
+    const claim = await claimOf(name)
     const heard: string[] = []
     const connect = async () => listen(await cloud.connect(claim), heard)
     const link = await connect()
@@ -95,9 +104,11 @@ test.each(Object.entries(VISITORS))(
   300_000,
 )
 
-async function claimOf(name: 'ada' | 'gino'): Promise<Claim> {
-  const session = (await signIn(cloud, name)).cloudSession()
-  return { launcher, username: name, loginKey: await loginKeyOf(session, session.utente!) }
+async function claimOf(name: string): Promise<Claim> {
+  if (name === 'guest') return { launcher, guest: crypto.randomUUID() }
+  const session = (await cloud.connect({ launcher })).cloudSession()
+  const [user] = await Utente.loadCollection(session, { Username: name })
+  return { launcher, username: name, loginKey: await loginKeyOf(session, user!) }
 }
 
 function classesOf({ cloud: application }: PhoneAndCloud): DocumentClass[] {
