@@ -13,6 +13,7 @@ import { AppLingua } from '../ZOVIR/tenants/lingua'
 import { languageCodeOf } from '../library/translation'
 import { vlRuolo } from '../valueLists/app'
 import type { Session } from '../../session/session'
+import { LOGIN_ENDED } from './visitor'
 import type { Claim } from './visitor'
 
 /** Takes what the phone claims as far as the database agrees. Fails when it can't be asked now. */
@@ -22,6 +23,7 @@ export async function identify(session: Session, sent: Readonly<Record<string, u
   const user = await findClaimedUser(session, claim)
   await becomeGuest(session, claim)
   if (user) await becomeUser(session, user)
+  else if (claim.username) tellLoginEnded(session)
 }
 
 /** How long a login may go on where it was changed elsewhere. */
@@ -38,6 +40,11 @@ export async function confirmIdentity(session: Session): Promise<void> {
   // Somebody else may have signed in meanwhile.
   if (stored?.Pwd === utente.Pwd || session.utente !== utente) return
   await becomeGuest(session, { guest: visitor.guest, language: utente.IDLinguaApp ?? undefined })
+  tellLoginEnded(session)
+}
+
+function tellLoginEnded({ sync }: Session): void {
+  sync?.sendMessageToProxy({ type: LOGIN_ENDED })
 }
 
 /** What a phone keeps in place of the password. A new password ends it. */

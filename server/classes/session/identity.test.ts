@@ -7,6 +7,7 @@ import type { PhoneAndCloud } from '../../../test/support/phoneAndCloud'
 import { VFasceOrarie } from '../ZOVIR/shops/fasciaOraria'
 import { Utente } from '../ZOVIR/accounts/utente'
 import { vlRuolo } from '../valueLists/app'
+import { LOGIN_ENDED } from './visitor'
 import { becomeGuest, becomeUser, loginKeyOf, offeredLanguage, setLanguage } from './identity.cloud'
 
 const launcher = 'l1'
@@ -144,12 +145,22 @@ test('a new password ends the login on phones that are connected, within a minut
   ])
   const known = () =>
     Promise.all(phones.map(async ({ phone }) => (await Utente.loadCollection(phone, {})).length))
+  const told: unknown[][] = phones.map(({ phone }) => {
+    const types: unknown[] = []
+    phone.sync!.onMessage = ({ type }) => types.push(type)
+    return types
+  })
   await sql.query(`update "Utente" set "Pwd" = 'changed elsewhere' where "Username" = 'ada'`)
   expect(await known()).toEqual([1, 1])
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 61_000 })
   onTestFinished(() => void vi.useRealTimers())
   await expect(known()).rejects.toThrow("don't allows remote calls")
   expect(phones.map(({ cloudSession }) => 'user' in cloudSession().visitor)).toEqual([false, true])
+  expect(told).toEqual([[LOGIN_ENDED], []])
+  // One that was away meanwhile learns it when it connects.
+  const [away] = phones
+  away.cut()
+  await expect.poll(() => told).toEqual([[LOGIN_ENDED, LOGIN_ENDED], []])
 })
 
 test('whoever has signed in stays known also where many others guess passwords', async () => {

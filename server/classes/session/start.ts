@@ -1,7 +1,7 @@
 // Opens the app: finds out which town it is and who uses it, and shows the first screen. Without the cloud it says so and
 // goes on as soon as there is one.
 
-import { whileWaiting } from '../screens/shared/messages'
+import { showMessage, whileWaiting } from '../screens/shared/messages'
 import { Main } from '../screens/navigation/main'
 import type { Session } from '../../runtime'
 import { setNorbexParameters } from '../library/parametri'
@@ -9,20 +9,23 @@ import { Appl } from '../ZOVIR/tenants/appl'
 import { Negozio } from '../ZOVIR/shops/negozio'
 import { newCheckout, restoreCart } from './cart'
 import { joinCloud } from './cloudChannel'
-import { keep, loadIdentity, rememberedClaim } from './identity'
+import { keep, loadIdentity, rememberedClaim, signedOut } from './identity'
 import { CONNESSIONE } from './lostConnection'
 import { registerPhone } from './shell'
+import { LOGIN_ENDED } from './visitor'
 import type { Claim } from './visitor'
 
 const VERSION = '1.0.80b'
 const NAME = 'Lunaverde'
 const NEXT_TRY = 2000
+const PASSWORD_CAMBIATA = { t: 'La tua password è stata modificata: effettua di nuovo il login.' }
 
 export async function startApp(session: Session): Promise<void> {
   setNorbexParameters(session, NAME, VERSION)
   newCheckout(session)
   const claim = rememberedClaim(session)
   joinCloud(session, claim)
+  session.sync!.onMessage = ({ type }) => (type === LOGIN_ENDED ? endLogin(session) : undefined)
   const app = await untilItWorks(session, () => findTenant(session, claim))
   session.appAttiva = app
   // This edition shows one town, whatever else its record is used for.
@@ -34,6 +37,16 @@ export async function startApp(session: Session): Promise<void> {
   await untilItWorks(session, () => restoreCart(session))
   await openFirstScreen(session, app)
   registerPhone(session)
+}
+
+async function endLogin(session: Session): Promise<void> {
+  const { utente, appAttiva } = session
+  // At the start nobody has been greeted yet.
+  if (!utente?.Codice || !appAttiva) return
+  await signedOut(session)
+  Main.hideItems(session)
+  await openFirstScreen(session, appAttiva)
+  await showMessage(session, PASSWORD_CAMBIATA)
 }
 
 /** The home screen, or the shop of a tenant that has only one. */

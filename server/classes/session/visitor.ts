@@ -33,3 +33,6 @@ export interface Claim {
   /** Of a guest who has chosen one. */
   readonly language?: string | undefined
 }
+
+/** The cloud tells a phone that its login counts no longer: somebody has changed the password elsewhere. */
+export const LOGIN_ENDED = 'loginEnded'

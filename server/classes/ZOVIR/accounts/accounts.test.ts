@@ -1,6 +1,6 @@
 // Registering, signing in, changing and recovering the password, and signing out, from a phone.
 
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { openAppCloud } from '../../../../test/support/appCloud'
 import type { AppCloud } from '../../../../test/support/appCloud'
 import type { PhoneAndCloud } from '../../../../test/support/phoneAndCloud'
@@ -181,6 +181,22 @@ test('a forgotten password comes back by a mail that holds a temporary one', asy
     true,
   )
   expect((await signIn(link, 'ada', temporary)).EsitoBool).toBe(false)
+})
+
+test('a temporary password counts for an hour at least, and for two at most', async () => {
+  await register('ada')
+  const link = await cloud.connect({ launcher })
+  onTestFinished(() => void vi.useRealTimers())
+  const at = (time: string) => vi.useFakeTimers({ toFake: ['Date'], now: new Date(`2026-12-24T${time}Z`) })
+  at('10:59:59')
+  await Utente.recuperaPassword(link.phone, 'ada@town.test')
+  const temporary = temporaryOf(mails[0]!)
+  const answers: unknown[] = []
+  for (const time of ['11:00:00', '11:59:59', '12:00:00']) {
+    at(time)
+    answers.push((await signIn(link, 'ada', temporary)).EsitoBool)
+  }
+  expect(answers).toEqual([true, true, false])
 })
 
 test('nobody fills the mailbox of somebody else, who can sign in meanwhile', async () => {

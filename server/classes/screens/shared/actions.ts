@@ -19,12 +19,15 @@ export class Actions {
     const { session } = this
     if (this.isBusy || !retePresente(session)) return
     this.isBusy = true
+    const isUser = Boolean(session.utente?.Codice)
     try {
       await action()
     } catch (error) {
       // The user has left the screen meanwhile.
       if (error instanceof EndedError) return
       session.dttobj.addException('', toError(error))
+      // Whoever was signed out by the cloud reads that, and nothing else.
+      if (isUser && !session.utente?.Codice) return
       await showMessage(session, failureText(error))
     } finally {
       this.isBusy = false
