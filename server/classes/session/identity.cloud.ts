@@ -21,7 +21,7 @@ export async function identify(session: Session, sent: Readonly<Record<string, u
   const claim = readClaim(sent)
   session.appAttiva = claim.launcher ? await loadTenant(session, claim.launcher) : null
   const user = await findClaimedUser(session, claim)
-  await becomeGuest(session, claim)
+  await becomeGuest(session, { ...claim, guest: await confirmGuest(session, claim) })
   if (user) await becomeUser(session, user)
   else if (claim.username) tellLoginEnded(session)
 }
@@ -115,6 +115,16 @@ async function findClaimedUser(session: Session, { username, loginKey }: Claim):
   return undefined
 }
 
+/**
+ * Nobody else can know the id that a phone has drawn for its guest, so whoever names it is that guest. The key of a user is
+ * none: the shops that he orders from know it.
+ */
+async function confirmGuest(session: Session, { guest }: Claim): Promise<string | undefined> {
+  if (!guest) return undefined
+  const users = await Utente.loadCollection(session, { Codice: guest })
+  return users.length > 0 ? undefined : guest
+}
+
 async function loadTenant(session: Session, IDLauncher: string): Promise<Appl | null> {
   return found(new Appl(session, { IDLauncher }))
 }
@@ -133,7 +143,6 @@ function readClaim(sent: Readonly<Record<string, unknown>>): Claim {
   const guest = text('guest')
   return {
     launcher: text('launcher'),
-    // Nobody else can know the id that a phone has drawn for its guest, so whoever names it is that guest.
     guest: guest && isGuid(guest) ? guest.toUpperCase() : undefined,
     username: text('username')?.trim().toLowerCase(),
     loginKey: text('loginKey'),

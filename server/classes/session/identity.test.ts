@@ -119,7 +119,12 @@ test('what the cloud knows of each role; staff has no business on a phone', asyn
 
 test('false claims make nobody anybody, and a new password ends the old key', async () => {
   const loginKey = await keyOf('ada')
+  const { rows } = await cloud.sql.query<{ guest: string }>(
+    `select "Codice" as guest from "Utente" where "Username" = 'ada'`,
+  )
   const claims: object[] = [
+    // Whose cart would be his.
+    ...rows,
     { username: 'bea', loginKey },
     { username: 'ada', loginKey: `${loginKey}x` },
     { username: 'ada' },
