@@ -11,6 +11,7 @@ import { newCheckout, restoreCart } from './cart'
 import { joinCloud } from './cloudChannel'
 import { keep, loadIdentity, rememberedClaim, signedOut } from './identity'
 import { CONNESSIONE } from './lostConnection'
+import { keptScreens, reopenScreens } from './openScreens'
 import { registerPhone } from './shell'
 import { LOGIN_ENDED } from './visitor'
 import type { Claim } from './visitor'
@@ -35,7 +36,9 @@ export async function startApp(session: Session): Promise<void> {
   // Only the cloud's refusal ends a login.
   if (!isKnown || !claim.username) keep(session)
   await untilItWorks(session, () => restoreCart(session))
+  const screens = keptScreens(session)
   await openFirstScreen(session, app)
+  await reopenScreens(session, screens, (screen) => Main.reopen(session, screen))
   registerPhone(session)
 }
 

@@ -16,6 +16,7 @@ import {
 } from '../../../runtime'
 import type { Design, Session } from '../../../runtime'
 import { resMap } from '../../resMap'
+import type { OpenScreen } from '../../session/openScreens'
 import { pictureOf } from '../shared/pictures'
 import { retePresente } from '../shared/messages'
 import { MainPage } from './mainPage'
@@ -70,6 +71,13 @@ export class Main extends screenOf(
 ) {
   static push<Name extends ScreenName>(session: Session, name: Name, ...[options]: OptionsOf<Name>): void {
     frameOf(session)?.stack.push(name, options ?? {})
+  }
+
+  /** As it was before the page was loaded again. */
+  static reopen(session: Session, { name, options }: OpenScreen): void {
+    // The order has been sent, or its shop has closed.
+    if (name === 'Carrello' && !session.carrello?.length) return
+    frameOf(session)?.stack.push(name, { ...options, animate: false })
   }
 
   /** One step back, or to the lowest screen of that name. `info` reaches the screen that comes to light. */

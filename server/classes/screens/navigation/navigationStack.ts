@@ -4,9 +4,11 @@
 import { inBackground } from '../../../runtime'
 import type { Session, View } from '../../../runtime'
 import type { IonNavController } from '../../../view/widgets/ionic/navController'
+import { keepScreens } from '../../session/openScreens'
+import type { OpenScreen } from '../../session/openScreens'
 import type { PushOptions } from './screens'
 
-interface Entry {
+interface Entry extends OpenScreen {
   readonly view: View
   readonly isDialog: boolean
   readonly isAnimated: boolean
@@ -43,7 +45,7 @@ export class NavigationStack {
     this.step(() => {
       const view = this.app.createView(name, options)
       const isAnimated = animate && this.length > 0
-      this.entries = [...this.entries, { view, isDialog, isAnimated }]
+      this.entries = [...this.entries, { name, options, view, isDialog, isAnimated }]
       if (this.length > 1) this.app.historyPush({})
       if (isDialog) view.show({ mode: 'popup', modal: true })
       else {
@@ -88,6 +90,12 @@ export class NavigationStack {
     this.pages.selectedPage = place
   }
 
+  /** Dialogs ask for something that is forgotten with the page. */
+  private keep(): void {
+    const dialog = this.entries.findIndex(({ isDialog }) => isDialog)
+    keepScreens(this.app, dialog < 0 ? this.entries : this.entries.slice(0, dialog))
+  }
+
   private step(run: () => Promise<void> | void | undefined): void {
     this.waiting.push(run)
     if (!this.isMoving) inBackground(this.app, () => this.move())
@@ -100,6 +108,7 @@ export class NavigationStack {
         // What needs no rest is done at once.
         const rest = run()
         if (rest) await rest
+        this.keep()
       }
     } finally {
       this.isMoving = false

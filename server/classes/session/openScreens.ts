@@ -1,0 +1,82 @@
+// Remembers which screens are open. Phones drop a page while its user is elsewhere, at the bank for instance; when it is
+// loaded again, he finds it as he has left it.
+
+import { isRecord, parseObject } from '../../../common/values'
+import { Document } from '../../do/document'
+import type { Session } from '../../runtime'
+
+export interface OpenScreen {
+  readonly name: string
+  readonly options: Readonly<Record<string, unknown>>
+}
+
+interface KeptScreen {
+  readonly name: string
+  readonly options: readonly KeptOption[]
+}
+
+/** Documents are kept by their keys. */
+type KeptOption = readonly [name: string, value: unknown, documentClass?: string]
+
+const COOKIE = 'vykScreens'
+/** Half an hour. Who comes back later begins anew. */
+const DAYS = 1 / 48
+
+/** From the first one up, as far as they can be opened again. */
+export function keepScreens(session: Session, open: readonly OpenScreen[]): void {
+  const screens: KeptScreen[] = []
+  for (const { name, options } of open) {
+    const kept = Object.entries(options).map(keepOption)
+    if (kept.includes(undefined)) break
+    screens.push({ name, options: kept as KeptOption[] })
+  }
+  session.setCookie(COOKIE, JSON.stringify({ user: userOf(session), screens }), { exdays: DAYS })
+}
+
+/** Those that lay upon the first one. None when somebody else uses the app now. */
+export function keptScreens(session: Session): readonly KeptScreen[] {
+  const kept = parseObject(session.cookies[COOKIE])
+  const isHis = isRecord(kept) && kept.user === userOf(session)
+  return isHis && Array.isArray(kept.screens) ? (kept.screens.slice(1) as KeptScreen[]) : []
+}
+
+export async function reopenScreens(
+  session: Session,
+  screens: readonly KeptScreen[],
+  open: (screen: OpenScreen) => void,
+): Promise<void> {
+  // Whoever goes on with something is not to be kept from it.
+  if (screens.length > 0) session.bOffertaLetta = true
+  try {
+    for (const { name, options } of screens) {
+      const found = await Promise.all(options.map((option) => findOption(session, option)))
+      open({ name, options: Object.fromEntries(found) })
+    }
+  } catch (error) {
+    session.dttobj.addWarning('', `Not all screens could be opened again: ${String(error)}`)
+  }
+}
+
+/** Nothing for what lives only while its screen is open. */
+function keepOption([name, value]: readonly [string, unknown]): KeptOption | undefined {
+  if (typeof value === 'function') return undefined
+  if (typeof value !== 'object' || value === null) return [name, value]
+  const key: unknown = Reflect.get(value, 'Codice')
+  return value instanceof Document && key ? [name, key, value.schema.className] : undefined
+}
+
+async function findOption(
+  session: Session,
+  [name, value, documentClass]: KeptOption,
+): Promise<readonly [string, unknown]> {
+  if (documentClass === undefined) return [name, value]
+  const found = await session.application.classes
+    .find(documentClass, Document)
+    ?.loadByKey(session, { Codice: value })
+  if (!found) throw new Error(`${documentClass} is gone`)
+  return [name, found]
+}
+
+function userOf({ utente }: Session): string | null {
+  return utente?.Codice ?? null
+}
