@@ -1,6 +1,8 @@
 // All that the app's classes and screens take from the runtime.
 
 export type { Application } from './application'
+export { DataMap } from './data/dataMap'
+export type { DataRow } from './data/dataRow'
 export { Collection } from './do/collection'
 export { cloudPart, onCloud, registerCloudParts, runOperation } from './do/cloudPart'
 export type {

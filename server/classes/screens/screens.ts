@@ -25,6 +25,7 @@ import { Main } from './navigation/main'
 import { CartaDiCredito } from './orders/card'
 import { Carrello } from './orders/checkout/checkout'
 import { MieiOrdini } from './orders/history'
+import { BckCarteDiCredito } from './orders/savedCards'
 import { ThankYouPage } from './orders/summary/summary'
 import { GoogleMaps } from './shared/addressPicker'
 
@@ -41,6 +42,7 @@ export const screens: readonly ViewClass[] = [
   ProdottoVarianti,
   Carrello,
   CartaDiCredito,
+  BckCarteDiCredito,
   ThankYouPage,
   GoogleMaps,
   Login,

@@ -55,8 +55,8 @@ export async function sendOrder(session: Session, handler: StripeHandler, carta?
   if (!carta && !(await showConfirmMessage(session, question))) return false
   const { Carta, Totale } = session.doDatiOrdine!
   const card = Carta && Totale ? (carta ?? (await cardInUse(session))) : ''
-  if (card === null) return false
-  if (card === undefined) return lead(session, 'CartaDiCredito')
+  if (card === undefined) return false
+  if (typeof card === 'object') return lead(session, card.screen)
   const send = (): Promise<RispostaOrdine | undefined> => {
     const request = { ...requestOf(session), carta: card }
     return whileWaiting(session, IN_CORSO, () =>
@@ -120,17 +120,24 @@ async function refusalOfPlace(session: Session): Promise<string> {
   return controllaDestinazione(scelte, territorio, [...zoneNegozio], translatorOf(session)).Testo
 }
 
-/** The customer's last one, if he wants to pay with it again. Null when the card service can't tell now. */
-async function cardInUse(session: Session): Promise<string | undefined | null> {
-  const { EsitoBool, Testo, carte } = await Utente.carteSalvate(session)
+/**
+ * The customer's last one, if he wants to pay with it again, or the screen where he finds another one. Nothing when the
+ * card service can't tell now.
+ */
+async function cardInUse(
+  session: Session,
+): Promise<string | { readonly screen: 'CartaDiCredito' | 'BckCarteDiCredito' } | undefined> {
+  const { EsitoBool, Testo, carte } = await whileWaiting(session, IN_CORSO, () =>
+    Utente.carteSalvate(session),
+  )
   if (!EsitoBool) {
     await showMessage(session, Testo)
-    return null
+    return undefined
   }
   const known = carte.find(({ inUso }) => inUso)
-  if (!known) return undefined
-  const isWanted = await showConfirmMessage(session, CARTA_USATA(known.card.last4), [CARTA_NUOVA, CONFERMA])
-  return isWanted ? known.id : undefined
+  const question = CARTA_USATA(known?.card.last4 ?? '')
+  if (known && (await showConfirmMessage(session, question, [CARTA_NUOVA, CONFERMA]))) return known.id
+  return { screen: carte.length > 1 ? 'BckCarteDiCredito' : 'CartaDiCredito' }
 }
 
 /** With the same key until the order is placed, also when the customer changes it meanwhile. */

@@ -1,0 +1,113 @@
+// The cards that a customer has paid with before: he pays with one of them, enters a new one, or has one forgotten.
+
+import { button, content, DataMap, icon, item, label, list, page, screenOf, text } from '../../../runtime'
+import type { DataRow } from '../../../runtime'
+import { Utente } from '../../ZOVIR/accounts/utente'
+import { Main } from '../navigation/main'
+import { Actions } from '../../screens/shared/actions'
+import { showMessage, whileWaiting } from '../../screens/shared/messages'
+import { topBar } from '../../screens/shared/topBar'
+import type { NewCard } from './card'
+
+declare module '../navigation/screens' {
+  interface Screens {
+    BckCarteDiCredito: object
+  }
+}
+
+const CARICAMENTO = { t: 'Caricamento dati...' }
+const ATTENDI = { t: 'Un momento...' }
+const NESSUNA = 'Nessuna carta di credito disponibile'
+const COLUMNS = ['Codice', 'Descrizione', 'ExpDate'].map((name) => ({ name, type: 'vc' }))
+const SCELTA = "Seleziona la carta di credito per completare l'acquisto"
+
+export class BckCarteDiCredito extends screenOf('BckCarteDiCredito', {
+  page: page({
+    children: {
+      header: topBar('Le mie carte di credito'),
+      content: content({
+        children: {
+          subtitle: text({ type: 'p', className: 'px-3', text: SCELTA }),
+          lstItem: list({
+            children: {
+              template: item({
+                type: 'button',
+                detail: 'none',
+                children: {
+                  label: label({}),
+                  txtExpDate: text({ type: 'span', className: 'pr-2' }),
+                  btnDelete: button({ icon: 'vyk-cestino', title: 'Elimina', clear: true, size: 'small' }),
+                },
+              }),
+              itmAddCard: item({
+                type: 'button',
+                detail: 'none',
+                children: {
+                  icon: icon({ icon: 'add' }),
+                  label: label({ text: 'Inserisci una nuova carta' }),
+                },
+              }),
+              itmNoData: item({ visible: false, children: { label: label({ text: NESSUNA }) } }),
+            },
+          }),
+        },
+      }),
+    },
+  }),
+}) {
+  private readonly actions = new Actions(this.app)
+  private carte!: DataMap
+
+  override onBuild(): void {
+    const { template, itmAddCard } = this.page.content.lstItem
+    const carte = this.addPart(new DataMap(this, { name: 'dmOptMenu', schema: { p: COLUMNS } }))
+    this.carte = carte
+    carte.onBind = () => {
+      carte.template = template
+      carte.linkElementToColumn('Descrizione', template.label)
+      carte.linkElementToColumn('ExpDate', template.txtExpDate)
+    }
+    carte.onRowComposition = (row: DataRow, element: typeof template) => {
+      const id = String(row.getColumn('Codice'))
+      element.label.className = id === this.app.cliente?.StripeCardID ? 'color-primary' : ''
+      element.onClick = () => this.actions.run(() => this.pay(id))
+      element.btnDelete.onClick = () => this.actions.run(() => this.forget(id))
+    }
+    itmAddCard.onClick = () => this.actions.open('CartaDiCredito')
+  }
+
+  override async onLoad(): Promise<void> {
+    await this.actions.run(() => whileWaiting(this.app, CARICAMENTO, () => this.load()))
+  }
+
+  private async load(): Promise<void> {
+    const { EsitoBool, Testo, carte } = await Utente.carteSalvate(this.app)
+    if (!EsitoBool) return showMessage(this.app, Testo)
+    this.carte.clear()
+    for (const { id, card } of carte)
+      this.carte.add({
+        Codice: id,
+        Descrizione: `****-****-****-${card.last4}`,
+        ExpDate: `${card.exp_month}/${card.exp_year}`,
+      })
+    this.page.content.lstItem.itmNoData.visible = carte.length === 0
+  }
+
+  /** It is the customer's usual one from now on. */
+  private async pay(paymentMethodId: string): Promise<void> {
+    const { app } = this
+    const { EsitoBool, Testo } = await whileWaiting(app, ATTENDI, () =>
+      Utente.setCartaCredito(app, paymentMethodId),
+    )
+    if (!EsitoBool) return showMessage(app, Testo)
+    Main.pop(app, 'Carrello', { confermata: true, paymentMethodId } satisfies NewCard)
+  }
+
+  private async forget(id: string): Promise<void> {
+    const { EsitoBool, Testo } = await whileWaiting(this.app, ATTENDI, () =>
+      Utente.eliminaCarta(this.app, id),
+    )
+    if (EsitoBool) await this.load()
+    else await showMessage(this.app, Testo)
+  }
+}
