@@ -10,11 +10,15 @@ import { DataMap } from '../../server/data/dataMap'
 import type { Session } from '../../server/runtime'
 import { Sync } from '../../server/sync/sync'
 import { PASSWORDS } from '../support/borgochiaro'
-import { TOWN_LAUNCHER as launcher } from '../support/customers'
+import { TOWN_LAUNCHER } from '../support/customers'
 
 const PAUSE = 300
 
-export async function openPhone(origin: string, username: string): Promise<Session> {
+export async function openPhone(
+  origin: string,
+  username: string,
+  launcher = TOWN_LAUNCHER,
+): Promise<Session> {
   const application = new Application({ offline: true })
   // Broken connections are what these phones are for.
   application.logWriter = () => undefined

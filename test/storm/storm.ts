@@ -20,7 +20,7 @@ import type { TestDatabase } from '../support/postgres'
 import { randomNumbers } from '../support/randomNumbers'
 import { startRelay } from '../support/relay'
 import type { Relay } from '../support/relay'
-import { addCustomers } from './customers'
+import { addPayers } from './customers'
 import type { Customer } from './customers'
 import { judge } from './judge'
 import type { Placed, Verdict } from './judge'
@@ -67,7 +67,7 @@ export async function runStorm({
   await sql.connect()
   const phones: Session[] = []
   try {
-    const customers = await addCustomers(sql, count, cards.origin)
+    const customers = await addPayers(sql, count, cards.origin)
     const shops = await findShops(sql)
     const address = `http://127.0.0.1:${relay.port}`
     phones.push(...(await Promise.all(customers.map(({ username }) => openPhone(address, username)))))

@@ -23,19 +23,50 @@ export interface Product {
 
 export const TOWN_LAUNCHER = 'borgochiaro'
 
-/** The phone of the town's customer, or of its merchant, signed in. */
+/** The phone of a customer, or of the town's merchant, signed in. */
 export async function signIn(
   cloud: AppCloud,
-  name: keyof typeof PASSWORDS = 'ada',
+  name = 'ada',
   launcher = TOWN_LAUNCHER,
 ): Promise<PhoneAndCloud> {
   const link = await cloud.connect({ launcher })
   const { phone } = link
-  const role = name === 'ada' ? vlRuolo.Cliente : vlRuolo.Esercente
-  const { EsitoBool, Testo } = await Utente.accedi(phone, name, PASSWORDS[name], role)
+  const isMerchant = name === 'gino'
+  const { EsitoBool, Testo } = await Utente.accedi(
+    phone,
+    name,
+    isMerchant ? PASSWORDS.gino : PASSWORDS.ada,
+    isMerchant ? vlRuolo.Esercente : vlRuolo.Cliente,
+  )
   if (!EsitoBool) throw new Error(Testo)
   phone.utente = [...(await Utente.loadCollection(phone, {}))][0]!
   return link
+}
+
+/** More of them, who live where Ada lives and have her password. Gives the names under which they sign in. */
+export async function addCustomers(sql: pg.Client, count: number): Promise<string[]> {
+  const profile = await columnsOf(sql, 'Cliente', ['Codice'])
+  const login = await columnsOf(sql, 'Utente', ['Codice', 'IDCodice', 'Username', 'Email'])
+  const { rows } = await sql.query<{ name: string }>(
+    `with ada as (select * from "Utente" where "Username" = 'ada'),
+          person as materialized (select 'cliente' || n "name", gen_random_uuid() "key" from generate_series(1, $1) n),
+          profile as (insert into "Cliente" ("Codice", ${profile})
+            select "key", ${profile} from person, "Cliente" where "Codice" = (select "IDCodice" from ada))
+     insert into "Utente" ("Codice", "IDCodice", "Username", "Email", ${login})
+       select gen_random_uuid(), "key", "name", "name" || '@borgochiaro.test', ${login} from ada, person
+       returning "Username" "name"`,
+    [count],
+  )
+  return rows.map(({ name }) => name)
+}
+
+async function columnsOf(sql: pg.Client, table: string, without: readonly string[]): Promise<string> {
+  const { rows } = await sql.query<{ columns: string }>(
+    `select string_agg(quote_ident(column_name), ', ') columns from information_schema.columns
+      where table_name = $1 and column_name <> all($2)`,
+    [table, without],
+  )
+  return rows[0]!.columns
 }
 
 /** Simple ones of a pizzeria that brings orders from ten euro on, the cheapest first. */
@@ -74,7 +105,7 @@ export function newLine(
 
 /** Home delivery to the main square in the first band of tomorrow or the next day on which the shop delivers. */
 export async function choose(
-  sql: pg.Client,
+  sql: pg.Client | pg.Pool,
   shop: string,
   {
     TipoConsegna = 1,
@@ -84,8 +115,9 @@ export async function choose(
 ): Promise<ScelteOrdine> {
   const { rows } = await sql.query<Record<string, string>>(
     `select t."Codice" "IDNegozioTipoConsegna", o."IDFasciaOraria", o."Giorno"::int::text "Weekday",
-            (select "Codice" from "ModalitaPagamento" m where m."Carta" = $3 limit 1) "IDMetodoPagamento"
+            (select "Codice" from "ModalitaPagamento" m where m."IDApp" = n."IDApp" and m."Carta" = $3 limit 1) "IDMetodoPagamento"
        from "NegozioTipoConsegna" t join "OrarioConsegnaNegozio" o on o."IDNegozio" = t."IDNegozio"
+       join "Negozio" n on n."Codice" = t."IDNegozio"
       where t."IDNegozio" = $1 and t."TipoConsegna" = $2
       order by (o."Giorno"::int - $4 + 7) % 7 limit 1`,
     [shop, TipoConsegna, carta, inTown().add(1, 'day').day()],

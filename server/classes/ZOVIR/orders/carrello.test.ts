@@ -5,7 +5,7 @@ import { openAppCloud } from '../../../../test/support/appCloud'
 import type { AppCloud } from '../../../../test/support/appCloud'
 import { installTown } from '../../../../test/support/borgochiaro'
 import { addLine, findProducts, signIn } from '../../../../test/support/customers'
-import { addSecondTown, SECOND } from '../../../../test/support/secondTown'
+import { addTowns, SECOND } from '../../../../test/support/moreTowns'
 import type { Session } from '../../../runtime'
 
 let cloud: AppCloud
@@ -15,7 +15,7 @@ let product: string
 beforeAll(async () => {
   cloud = await openAppCloud({ install: installTown })
   product = (await findProducts(cloud))[0]!.Codice
-  await addSecondTown(cloud.sql)
+  await addTowns(cloud.sql, [SECOND])
 })
 afterAll(() => cloud.close())
 

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest'
-import { toCents } from '../../library/money'
+import { randomNumbers } from '../../../../test/support/randomNumbers'
+import { toCents, toEuro } from '../../library/money'
 import { vlTipoCoupon, vlTipoConsegna } from '../../valueLists/app'
 import { controllaCoupon } from '../promotions/regoleCoupon'
 import type { DatiCoupon } from '../promotions/regoleCoupon'
 import { percentuale, quotaDelNegozio } from './commissione'
 import { calcolaImporti, puntiGuadagnati } from './importi'
+import { calcolaRiga } from './righeCarrello'
 import { statoDelTotale } from './statoOrdine'
 
 const { Importo, Percentuale } = vlTipoCoupon
@@ -43,6 +45,42 @@ test.each([
     metri: 0,
   })
   expect([subTotale, sconto, consegna, totale]).toEqual(expected.map(toCents))
+})
+
+test('1,000 carts cost what they cost on paper', () => {
+  const next = randomNumbers(26)
+  const upTo = (most: number): number => Math.floor(next() * (most + 1))
+  const euro = (thousandths: bigint): string => {
+    const cents = String((thousandths + 5n) / 10n).padStart(3, '0')
+    return `${cents.slice(0, -2)}.${cents.slice(-2)}`
+  }
+  for (let cart = 0; cart < 1000; cart++) {
+    const prices = cart === 0 ? [8, 1613, 379] : Array.from({ length: 1 + upTo(8) }, () => 1 + upTo(4000))
+    const lines = prices.map((cents) => ({
+      Prezzo: Number(`${Math.floor(cents / 100)}.${String(cents % 100).padStart(2, '0')}`),
+      Quantita: cart === 0 ? 1 : 1 + upTo(11),
+      Totale: 0,
+    }))
+    for (const line of lines) calcolaRiga(line)
+    const Valore = upTo(100)
+    const used = [undefined, coupon({ Valore }), coupon({ Tipo: Percentuale, Valore })][cart % 3]
+
+    const goods = prices.reduce((sum, cents, i) => sum + BigInt(cents * lines[i]!.Quantita) * 10n, 0n)
+    const share = cart % 3 === 2 ? (goods * BigInt(Valore)) / 100n : BigInt(Valore) * 1000n
+    const discount = used ? ((share + 5n) / 10n) * 10n : 0n
+    const left = goods > discount ? goods - discount : 0n
+    const fee = left < 20_000n ? 3000n : 0n
+
+    const { subTotale, sconto, consegna, totale } = calcolaImporti({
+      righe: lines.map(({ Totale }) => toCents(Totale)),
+      coupon: used,
+      tariffa: { ...tariffa, scaglioni: [tariffa.scaglioni[0]!, { DaEuro: 20, AEuro: 99_999, Costo: 0 }] },
+      metri: 0,
+    })
+    expect([cart, ...[subTotale, sconto, consegna, totale].map((cents) => toEuro(cents).toFixed(2))]).toEqual(
+      [cart, ...[goods, discount, fee, left + fee].map(euro)],
+    )
+  }
 })
 
 test.each([

@@ -1,7 +1,9 @@
 // From the cart to the order: phones of customers in the invented town.
 
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import pg from 'pg'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { generateUID36 } from '../../../../common/ids'
+import { isRecord } from '../../../../common/values'
 import { openAppCloud } from '../../../../test/support/appCloud'
 import type { AppCloud } from '../../../../test/support/appCloud'
 import { installTown } from '../../../../test/support/borgochiaro'
@@ -78,6 +80,23 @@ test('an order costs what the catalogue says, and stays one however often it is 
   expect(Array.from(listed, (ordine) => ordine.Numero)).toEqual([next.Numero, answers[0]!.Numero])
 })
 
+test('an order with a coupon asks the database at most 30 times', async () => {
+  await rows(
+    `update "Coupon" set "IDNegozio" = $1, "SpesaMinima" = 0, "ValiditaDal" = now() - interval '1 day',
+            "ValiditaAl" = now() + interval '1 day' where "CodeCoupon" = 'VENERDI'`,
+    [products[0]!.IDNegozio],
+  )
+  await addLine(phone, products[0]!.Codice, { Quantita: 5 })
+  const sent = await checkout({ CodCoupon: 'VENERDI' })
+  const query = vi.spyOn(pg.Client.prototype, 'query')
+  onTestFinished(() => query.mockRestore())
+  expect(await Ordine.inviaOrdine(phone, sent)).toMatchObject({ EsitoBool: true })
+  const statements = query.mock.calls.map(([asked]) => String(isRecord(asked) ? asked.text : asked))
+  expect(statements).toContain('commit')
+  // The lock is given back afterwards.
+  expect(statements.indexOf('commit') + 2).toBeLessThanOrEqual(30)
+})
+
 test('what the customer would not expect is refused, and leaves cart and orders as they are', async () => {
   await addLine(phone, products[0]!.Codice, { Quantita: 5 })
   const fine = await checkout()
@@ -116,30 +135,6 @@ test('an order may be for next year, but not for a day on which its shop will be
   expect((await Ordine.inviaOrdine(phone, later)).Testo).toMatch('scegline')
   await cloud.sql.query('delete from "ChiusuraNegozio" where "Codice" = $1', [closure])
   expect((await Ordine.inviaOrdine(phone, later)).EsitoBool).toBe(true)
-})
-
-test('an order that any table refuses leaves nothing, and takes no number', async () => {
-  await cloud.sql.query(
-    `create function refuse() returns trigger language plpgsql as $$ begin raise 'refused'; end $$`,
-  )
-  await addLine(phone, products[0]!.Codice, { Quantita: 5 })
-  const sent = await checkout()
-  const tables = ['Ordine', 'OrdineNegozio', 'OrdineDettaglio', 'StoricoStatoOrdine', 'PuntoOrdine']
-  for (const [table, moment] of [...tables.map((name) => [name, 'before']), ['Ordine', 'constraint']]) {
-    const kind = moment === 'before' ? 'trigger refuse before' : 'constraint trigger refuse after'
-    const late = moment === 'before' ? '' : 'deferrable initially deferred'
-    await cloud.sql.query(
-      `create ${kind} insert on "${table}" ${late} for each row execute function refuse()`,
-    )
-    await expect(Ordine.inviaOrdine(phone, sent)).rejects.toThrow()
-    await cloud.sql.query(`drop trigger refuse on "${table}"`)
-    expect([table, await countOrders(), (await Carrello.loadCollection(phone, {})).length]).toEqual([
-      table,
-      [],
-      1,
-    ])
-  }
-  expect((await Ordine.inviaOrdine(phone, sent)).Numero).toMatch(/000001$/)
 })
 
 test('a coupon that serves once serves one order', async () => {

@@ -8,8 +8,11 @@ import { addLine, choose, findProducts, request, signIn } from '../../../../test
 import type { Product } from '../../../../test/support/customers'
 import { testCloud } from '../../../../test/support/services'
 import { PATIENCE } from '../../../../test/support/patience'
+import { Outbox } from '../../../../tools/outbox/messages'
 import { CARD_KEYS } from '../../../../tools/standIns/accounts'
 import { cardService } from '../../../../tools/standIns/cards/service'
+import { startMessageServices } from '../../../../tools/standIns/messages'
+import type { MessageServices } from '../../../../tools/standIns/messages'
 import type { Failure, StandIn } from '../../../../tools/standIns/standIn'
 import { openStripe } from '../../../connectors/stripe/stripe'
 import type { Stripe } from '../../../connectors/stripe/stripe'
@@ -22,6 +25,8 @@ import type { RichiestaOrdine, RispostaOrdine } from './scelteOrdine'
 const HOURS = 3_600_000
 
 let service: StandIn
+let messages: MessageServices
+const outbox = new Outbox()
 let stripe: Stripe
 let cloud: AppCloud
 let product: Product
@@ -32,12 +37,16 @@ let customer: string
 beforeAll(async () => {
   service = await cardService({ accounts: ['demo'] }).start()
   stripe = openStripe(testCloud({ stripeUrl: service.origin, stripeKey: CARD_KEYS.secret }))
-  cloud = await openAppCloud({ install: installTown, services: { STRIPE_URL: service.origin } })
+  messages = await startMessageServices(outbox)
+  cloud = await openAppCloud({
+    install: installTown,
+    services: { ...messages.environment, STRIPE_URL: service.origin },
+  })
   product = (await findProducts(cloud))[0]!
 })
 afterAll(async () => {
   await cloud.close()
-  await service.stop()
+  await Promise.all([service, ...Object.values(messages.services)].map((each) => each.stop()))
 })
 beforeEach(async () => {
   service.work()
@@ -133,6 +142,46 @@ test('whenever the service fails, there is one order and one payment in the end'
   const states = (await payments()).map((payment) => (payment as string[])[0])
   expect(states.filter((state) => state === 'succeeded')).toHaveLength(failures.length * 3)
   expect(states).not.toContain('requires_capture')
+})
+
+test('an order that the database refuses anywhere leaves nothing: no money taken, nobody told, no number gone', async () => {
+  await cloud.sql.query(
+    `update "Coupon" set "IDNegozio" = '${product.IDNegozio}', "TipoUtilizzo" = 1, "Usato" = false, "SpesaMinima" = 0,
+            "ValiditaDal" = now() - interval '1 day', "ValiditaAl" = now() + interval '1 day' where "CodeCoupon" = 'VENERDI';
+     create function refuse() returns trigger language plpgsql as $$ begin raise 'refused'; end $$`,
+  )
+  const carta = (await stripe.attachPaymentMethod('pm_card_visa', { customer })).id
+  const scelte = await choose(cloud.sql, product.IDNegozio, { carta: true, CodCoupon: 'VENERDI' })
+  const sent = await request(phone, scelte, { carta })
+  const left = (): Promise<unknown> =>
+    cloud.sql
+      .query(
+        `select (select count(*)::int from "Ordine") orders, (select count(*)::int from "PuntoOrdine" where "IDOrdine" is not null) points,
+                (select count(*)::int from "Carrello") lines, (select "Usato" from "Coupon" where "CodeCoupon" = 'VENERDI') used`,
+      )
+      .then(({ rows }) => rows[0] as unknown)
+  outbox.messages.length = 0
+  const inserted = ['Ordine', 'OrdineNegozio', 'OrdineDettaglio', 'StoricoStatoOrdine', 'PuntoOrdine']
+  for (const [table, kind] of [
+    ...inserted.map((name) => [name, 'trigger refuse before insert']),
+    ['Ordine', 'trigger refuse before update'],
+    ['Coupon', 'trigger refuse before update'],
+    ['Carrello', 'trigger refuse before delete'],
+    ['Ordine', 'constraint trigger refuse after insert'],
+  ] as const) {
+    const moment = kind.startsWith('constraint') ? 'deferrable initially deferred' : ''
+    await cloud.sql.query(`create ${kind} on "${table}" ${moment} for each row execute function refuse()`)
+    await expect(Ordine.inviaOrdine(phone, sent)).rejects.toThrow()
+    await cloud.sql.query(`drop trigger refuse on "${table}"`)
+    expect([table, kind, await left()]).toEqual([
+      table,
+      kind,
+      { orders: 0, points: 0, lines: 1, used: false },
+    ])
+  }
+  expect((await payments()).map((payment) => (payment as string[])[0])).toEqual(Array(9).fill('canceled'))
+  expect(outbox.messages).toEqual([])
+  expect((await Ordine.inviaOrdine(phone, sent)).Numero).toMatch(/^\d\d000001$/)
 })
 
 test('the sweep leaves the money alone while its order is being stored, however late that is', async () => {

@@ -47,7 +47,7 @@ export function compilaRiga(
 }
 
 /** After each change of the quantity. */
-export function calcolaRiga(riga: Carrello): void {
+export function calcolaRiga(riga: Pick<Carrello, 'Prezzo' | 'Quantita' | 'Totale'>): void {
   riga.Totale = toEuro(toCents(riga.Prezzo) * (riga.Quantita ?? 0))
 }
 

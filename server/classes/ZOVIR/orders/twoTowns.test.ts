@@ -8,7 +8,7 @@ import { installTown } from '../../../../test/support/borgochiaro'
 import { addLine, choose, request, signIn, TOWN_LAUNCHER } from '../../../../test/support/customers'
 import { PATIENCE } from '../../../../test/support/patience'
 import { listen } from '../../../../test/support/phoneAndCloud'
-import { addSecondTown, SECOND } from '../../../../test/support/secondTown'
+import { addTowns, SECOND } from '../../../../test/support/moreTowns'
 import { testCloud } from '../../../../test/support/services'
 import { cardService } from '../../../../tools/standIns/cards/service'
 import { mailService } from '../../../../tools/standIns/mail'
@@ -71,7 +71,7 @@ beforeAll(async () => {
     },
     register: (application) => (application.logWriter = (entry) => void logged.push(JSON.stringify(entry))),
   })
-  await addSecondTown(cloud.sql)
+  await addTowns(cloud.sql, [SECOND])
   for (const { tenant, name, sender, cards, sms: account, project } of TOWNS) {
     const [secret, key] = [`sk_test_${cards}`, services.android.serviceAccount(project)]
     secrets.push(secret, account.token, key.split('\\n')[2]!)
