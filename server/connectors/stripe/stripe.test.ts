@@ -1,6 +1,6 @@
 // Speaks to the stand-in, or with STRIPE_KEY (a key of test mode) to the service itself.
 
-import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, describe, expect, test, onTestFinished, vi } from 'vitest'
 import { readServiceSettings } from '../../../common/serviceSettings'
 import { testCloud } from '../../../test/support/services'
 import type { TestCloud } from '../../../test/support/services'
@@ -130,13 +130,19 @@ describe.skipIf(isReal)('when the service fails', () => {
     }
   })
 
-  test('by silence, the work ends within its own limit', async () => {
+  test.each(['the caller', 'the call'])('by silence, the work ends with the time of %s', async (whose) => {
     service.fail('silent')
-    const opened = openStripe(cloud, { signal: AbortSignal.timeout(300) })
-    const start = Date.now()
+    const end = new AbortController()
+    onTestFinished(() => void vi.restoreAllMocks())
+    if (whose === 'the call') vi.spyOn(AbortSignal, 'timeout').mockReturnValue(end.signal)
+    const opened = openStripe(cloud, whose === 'the caller' ? { signal: end.signal } : {})
+    const asked = service.requests.length
+    const answer = expect(opened.createCustomer()).rejects.toThrow(NO_ANSWER)
+    await expect.poll(() => service.requests.length).toBeGreaterThan(asked)
+    end.abort()
+    await answer
     await expect(opened.createCustomer()).rejects.toThrow(NO_ANSWER)
-    await expect(opened.createCustomer()).rejects.toThrow(NO_ANSWER)
-    expect(Date.now() - start).toBeLessThan(1000)
+    expect(service.requests).toHaveLength(asked + 1)
   })
 })
 

@@ -17,6 +17,8 @@ export type Stripe = { [Name in keyof typeof OPERATIONS]: Bound<ReturnType<(type
 
 /** Milliseconds for each of the two tries that a request has when the service is silent or fails. */
 const TIME_LIMIT = 8000
+/** For a call with all its tries. The package waits as long as anything comes, were it a blank now and then. */
+const LONGEST_CALL = 20_000
 
 export interface StripeOptions {
   /** Secret key of the account; that of the cloud when it is missing. */
@@ -65,10 +67,11 @@ function createClient(cloud: Cloud, { key, apiVersion }: StripeOptions): Client 
 }
 
 function until<T>(signal: AbortSignal | undefined, work: () => Promise<T>): Promise<T> {
-  if (!signal) return work()
+  const timeUp = AbortSignal.timeout(LONGEST_CALL)
+  const end = signal ? AbortSignal.any([signal, timeUp]) : timeUp
   return new Promise((resolve, reject) => {
-    if (signal.aborted) throw missingAnswer()
-    signal.addEventListener('abort', () => reject(missingAnswer()), { once: true })
+    if (end.aborted) throw missingAnswer()
+    end.addEventListener('abort', () => reject(missingAnswer()), { once: true })
     work().then(resolve, reject)
   })
 }
