@@ -40,7 +40,7 @@ export async function tellOfLastOrder(session: Session): Promise<void> {
 }
 
 /** It is placed, whatever becomes of the connection now. */
-export async function showPlaced(session: Session, key: string): Promise<void> {
+export async function showPlaced(session: Session, key: string, words = INVIATO): Promise<void> {
   const objOrd = await whileWaiting(session, IN_CORSO, async () => {
     newCheckout(session)
     await untilAnswered(session, () => loadCart(session))
@@ -49,7 +49,7 @@ export async function showPlaced(session: Session, key: string): Promise<void> {
   if (objOrd) Main.push(session, 'ThankYouPage', { objOrd, remove: true })
   else Main.openFirst(session)
   forgetSending(session)
-  await showMessage(session, INVIATO)
+  await showMessage(session, words)
 }
 
 /** Nothing when the cloud stays silent for too long. */

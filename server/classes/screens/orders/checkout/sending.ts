@@ -57,8 +57,23 @@ export async function sendOrder(session: Session, handler: StripeHandler, carta?
   const card = Carta && Totale ? (carta ?? (await cardInUse(session))) : ''
   if (card === undefined) return false
   if (typeof card === 'object') return lead(session, card.screen)
+  const answer = await placeOrder(session, handler, card)
+  if (answer?.EsitoBool) {
+    await showPlaced(session, answer.Codice!)
+    return true
+  }
+  if (!answer) inBackground(session, () => tellOfLastOrder(session))
+  return refuse(session, answer?.Testo ?? SENZA_RISPOSTA)
+}
+
+/** `carta`: empty where none is charged. Nothing when the cloud stays silent for too long. */
+export async function placeOrder(
+  session: Session,
+  handler: StripeHandler,
+  carta: string,
+): Promise<RispostaOrdine | undefined> {
   const send = (): Promise<RispostaOrdine | undefined> => {
-    const request = { ...requestOf(session), carta: card }
+    const request = { ...requestOf(session), carta }
     return whileWaiting(session, IN_CORSO, () =>
       untilAnswered(session, () => Ordine.inviaOrdine(session, request)),
     )
@@ -69,13 +84,8 @@ export async function sendOrder(session: Session, handler: StripeHandler, carta?
     const { error } = await handler.handleCardPayment(answer.clientSecret)
     answer = error ? { EsitoBool: false, Testo: error.message + ALTRA_CARTA } : await send()
   }
-  if (answer?.EsitoBool) {
-    await showPlaced(session, answer.Codice!)
-    return true
-  }
-  if (answer) forgetSending(session)
-  else inBackground(session, () => tellOfLastOrder(session))
-  return refuse(session, answer?.Testo ?? SENZA_RISPOSTA)
+  if (answer && !answer.EsitoBool) forgetSending(session)
+  return answer
 }
 
 async function refuse(session: Session, text: TranslatableText | string): Promise<false> {
