@@ -23,6 +23,7 @@ import { Phones } from './phones'
 import { sendPublicFile } from './publicFiles'
 import type { FileFolder } from './publicFiles'
 import { Renderers } from './renderers'
+import { remoteAddressOf } from './remoteAddress'
 import { copyResources } from './resourceFiles'
 import { RestRequests } from './restRequests'
 import { ServerSessions } from './serverSessions'
@@ -143,7 +144,7 @@ export async function startHost(
 
   io.on('connection', (socket: Socket) => {
     guardSocket(socket)
-    const remoteAddress = addressOf(socket.request)
+    const remoteAddress = remoteAddressOf(socket.request, settings.trustProxy)
     phones.accept(socket, remoteAddress)
     renderers.accept(socket, browserOf(socket.request), remoteAddress, cookiesOf(socket.request))
   })
@@ -193,7 +194,7 @@ export async function startHost(
     if (await first?.(request, response)) return
     const { pathname, searchParams } = new URL(address, 'http://localhost')
     if (searchParams.get('mode') === 'rest') {
-      await rest.handle(request, response, searchParams, addressOf(request))
+      await rest.handle(request, response, searchParams, remoteAddressOf(request, settings.trustProxy))
     } else if (request.method !== 'GET' && request.method !== 'HEAD') {
       response.writeHead(405, { allow: 'GET, HEAD' }).end()
     } else if (pathname === '/') {
@@ -272,15 +273,6 @@ export async function startHost(
         // Answers to questions that this host never asks.
         return
     }
-  }
-
-  function addressOf(request: IncomingMessage): string {
-    const forwarded = settings.trustProxy
-      ? String(request.headers['x-forwarded-for'] ?? '')
-          .split(',')[0]
-          ?.trim()
-      : ''
-    return forwarded || (request.socket.remoteAddress ?? '')
   }
 }
 

@@ -1,5 +1,5 @@
-// Shares among all connections what the processes can take in. Whoever sends no more than people do is read at once; who
-// sends masses waits, beside all others who do.
+// Shares among all connections what the processes can take in. Whoever sends no more than people do is heard at once; who
+// sends masses waits, beside all others who do, and isn't read meanwhile.
 
 import type { IncomingMessage } from 'node:http'
 import { log } from './log'
@@ -7,76 +7,126 @@ import { log } from './log'
 /** What reading a message costs beside its length, and each value in it, in characters of a long text. */
 const MESSAGE_COST = 2000
 const VALUE_COST = 20
-/** One that has more values would hold up everybody, however long its sender waits before the next. */
+/** One that has more values would hold up everybody, however long its sender has waited. */
 const MOST_VALUES = 100_000
-/** What a connection may send at once, and in how many milliseconds it may do so again. */
-const ALLOWANCE = 500_000
-const RECOVERY = 10_000
+/** What a connection may have sent without waiting, and how much of that is forgotten in a second. */
+const ALLOWANCE = 100_000
+const FORGOTTEN = 50_000
 /** What all that have sent more may send in a second, together. */
 const SHARED_RATE = 4_000_000
 const INTERVAL = 50
-/** Milliseconds. Who isn't read for longer can't show that he is still there. */
-const LONGEST_PAUSE = 10_000
+/** Characters that may wait. Whoever is cut comes back, and asks again. */
+const MOST_WAITING = 64 * 1024 * 1024
 
 /** A connection of the socket server. */
-interface Connection {
+export interface Connection {
   readonly request: IncomingMessage & { websocket?: { pause(): void; resume(): void } }
-  on(event: 'packet', listener: (packet: { data?: unknown }) => void): unknown
+  listeners(event: 'data'): unknown[]
+  removeAllListeners(event: 'data'): unknown
+  on(event: 'data', listener: (data: unknown) => void): unknown
+  on(event: 'close', listener: () => void): unknown
   close(discard: boolean): unknown
 }
 
-interface Debt {
-  left: number
-  /** When the connection is read again at the latest. */
-  readonly end: number
+interface Message {
+  readonly cost: number
+  readonly length: number
+  hear(): void
+}
+
+interface Sender {
+  readonly connection: Connection
+  /** What it has sent lately. */
+  used: number
+  counted: number
+  readonly waiting: Message[]
 }
 
 export class Intake {
-  private readonly debts = new Map<Connection, Debt>()
+  private readonly waiting = new Set<Sender>()
+  private characters = 0
+  /** What may be heard now; below nothing after a long message. */
+  private shared = 0
+  private counted = performance.now()
   private timer: NodeJS.Timeout | undefined
 
+  /** Takes its place between the connection and those who listen to it now. */
   guard(connection: Connection): void {
-    let used = 0
-    let last = performance.now()
-    connection.on('packet', ({ data }) => {
+    const listeners = connection.listeners('data') as ((data: unknown) => void)[]
+    const sender: Sender = { connection, used: 0, counted: performance.now(), waiting: [] }
+    connection.removeAllListeners('data')
+    connection.on('data', (data) => {
+      const length = typeof data === 'string' ? data.length : 0
       const values = typeof data === 'string' ? countValues(data) : 0
-      if (values > MOST_VALUES) {
+      const hear = (): void => listeners.forEach((listener) => listener(data))
+      const refuse = (): void => {
         log('WARN', 'A socket was cut: it sent a message with too many values')
         connection.close(true)
-        return
       }
-      const now = performance.now()
-      used = Math.max(0, used - ((now - last) / RECOVERY) * ALLOWANCE)
-      last = now
-      used += MESSAGE_COST + values * VALUE_COST + (typeof data === 'string' ? data.length : 0)
-      if (used <= ALLOWANCE) return
-      this.hold(connection, used - ALLOWANCE)
-      used = ALLOWANCE
+      const cost = MESSAGE_COST + values * VALUE_COST + length
+      this.take(sender, { cost, length, hear: values > MOST_VALUES ? refuse : hear })
     })
+    connection.on('close', () => this.forget(sender))
   }
 
-  private hold(connection: Connection, cost: number): void {
-    const debt = this.debts.get(connection)
-    if (debt) debt.left += cost
-    else {
-      this.debts.set(connection, { left: cost, end: performance.now() + LONGEST_PAUSE })
-      connection.request.websocket?.pause()
+  private take(sender: Sender, message: Message): void {
+    const now = performance.now()
+    sender.used = Math.max(0, sender.used - ((now - sender.counted) / 1000) * FORGOTTEN)
+    sender.counted = now
+    if (sender.waiting.length === 0 && sender.used + message.cost <= ALLOWANCE) {
+      sender.used += message.cost
+      message.hear()
+      return
     }
-    this.timer ??= setInterval(() => this.payOff(), INTERVAL)
+    if (this.characters + message.length > MOST_WAITING) {
+      log('WARN', 'A socket was cut: too much is waiting')
+      sender.connection.close(true)
+      return
+    }
+    sender.waiting.push(message)
+    this.characters += message.length
+    this.waiting.add(sender)
+    sender.connection.request.websocket?.pause()
+    this.timer ??= setInterval(() => this.goOn(), INTERVAL)
   }
 
-  private payOff(): void {
-    const share = (SHARED_RATE * INTERVAL) / 1000 / this.debts.size
-    for (const [connection, debt] of this.debts) {
-      debt.left -= share
-      if (debt.left > 0 && performance.now() < debt.end) continue
-      this.debts.delete(connection)
-      connection.request.websocket?.resume()
+  /** The next is who will have sent least. */
+  private goOn(): void {
+    const now = performance.now()
+    const passed = Math.min(now - this.counted, INTERVAL)
+    this.shared = Math.min(0, this.shared) + (passed / 1000) * SHARED_RATE
+    this.counted = now
+    while (this.shared > 0 && this.waiting.size > 0) {
+      const [first, ...others] = this.waiting
+      const next = others.reduce(
+        (least, sender) => (wouldHave(sender) < wouldHave(least) ? sender : least),
+        first!,
+      )
+      const message = next.waiting.shift()!
+      this.characters -= message.length
+      this.shared -= message.cost
+      next.used += message.cost
+      if (next.waiting.length === 0) this.readAgain(next)
+      message.hear()
     }
-    if (this.debts.size > 0) return
+    if (this.waiting.size > 0) return
     clearInterval(this.timer)
     this.timer = undefined
   }
+
+  private readAgain(sender: Sender): void {
+    this.waiting.delete(sender)
+    sender.connection.request.websocket?.resume()
+  }
+
+  private forget(sender: Sender): void {
+    for (const { length } of sender.waiting.splice(0)) this.characters -= length
+    this.waiting.delete(sender)
+  }
+}
+
+function wouldHave({ used, waiting }: Sender): number {
+  return used + waiting[0]!.cost
 }
 
 /** Or a little more, since texts hold such characters, too. */

@@ -14,6 +14,7 @@ import type { FileDriver } from './fs/driver'
 import { DatabaseCreation } from './session/databaseCreation'
 import { makeExceptionHandler } from './session/exceptions'
 import type { ExceptionHandler, FailureOptions } from './session/exceptions'
+import { FairPlaces } from './session/fairPlaces'
 import { writeToConsole } from './session/log'
 import { LongWork } from './session/longWork'
 import type { LogLevel, LogWriter } from './session/log'
@@ -71,6 +72,9 @@ export class Application {
   readonly observer = new Observer(this.handleException)
   readonly documents = new Documents()
   readonly longWork = new LongWork()
+  /** Where the cloud does what phones ask for, and where it does what needs much memory. */
+  readonly places = new FairPlaces(6, 100)
+  readonly placesForMasses = new FairPlaces(2)
 
   // --- Bound by the entry module of the place where the application runs ---
   fileDriver: FileDriver | null = null

@@ -12,8 +12,12 @@ export async function forMethod(session: Session, value: unknown): Promise<unkno
   if (value instanceof Document) return checked(session, value)
   if (Array.isArray(value)) {
     const items: unknown[] = []
+    const pieces = session.application.longWork.begin(session)
     // One after the other: a phone may send thousands.
-    for (const item of value) items.push(await forMethod(session, item))
+    for (const item of value) {
+      if (pieces.isOver()) await pieces.next()
+      items.push(await forMethod(session, item))
+    }
     return items
   }
   if (!(value instanceof Collection)) return value

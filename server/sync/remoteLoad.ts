@@ -18,6 +18,7 @@ import type { Session } from '../session/session'
 import { allowedRows, ANY_ROW, findRows, holds, mustOwn } from './documentAccess'
 import type { RowCondition, RowConditions } from './documentAccess'
 import { isSearchable, visibleJson } from './documentFilter'
+import { MassesError } from './syncCmd'
 import type { Command, CommandResult } from './syncCmd'
 import type { SyncDO } from './syncDO'
 
@@ -32,10 +33,12 @@ const FARTHEST_ROW = 1_000_000
 const MOST_LEVELS = 9999
 /** Of one load; whoever needs more loads them page by page. */
 const MOST_ROWS = 10_000
-/** Lists of children that come along with it, each by a query of its own. */
+/** Lists of children that come along with it, each by a query of its own; and with one that others don't notice. */
 const MOST_CHILD_LISTS = 3000
-/** Of all filters of a load together, and of those on dates, which are read slowly. */
-const MOST_ALTERNATIVES = 2000
+const FEW_CHILD_LISTS = 30
+/** Values of all filters of a load together; criteria, each a condition of its own; and dates, which are read slowly. */
+const MOST_VALUES = 2000
+const MOST_CRITERIA = 50
 const MOST_DATES = 50
 const SENT_ALONE = { childLevel: 0 }
 const ANSWERED = { skipStatus: false, skipType: false, skipOriginals: false } as const
@@ -62,18 +65,31 @@ export async function remoteLoad(
   return Collection.fromJSON(collection.app, answer.coll)
 }
 
-export async function handleRemoteLoad({ sync }: SyncDO, command: Command): Promise<CommandResult> {
+export async function handleRemoteLoad(
+  { sync }: SyncDO,
+  command: Command,
+  mostNow: number,
+): Promise<CommandResult> {
   const session = sync.app
-  const options = { ...loadOptions(command.opts), mayBring: allowedChildren(session) }
+  const isSmall = mostNow < MOST_ROWS
+  const measure: Measure = {
+    most: isSmall ? mostNow : MOST_ROWS,
+    lists: 0,
+    mostLists: isSmall ? FEW_CHILD_LISTS : MOST_CHILD_LISTS,
+  }
+  const options = { ...loadOptions(command.opts), mayBring: allowedChildren(session, measure) }
   const source = Document.fromJSON(session, command.doc)
   const { loadType } = isRecord(command.opts) ? command.opts : {}
   switch (loadType) {
     case loadTypes.load:
-      return answerWith(await loadDocument(sync.DO, source, options))
+      return answerWith(await loadDocument(sync.DO, source, options), { measure })
     case loadTypes.loadChildCollection:
-      return answerWith(await loadChildren(sync.DO, source, String(command.collName), options), ANY_ROW)
+      return answerWith(
+        await loadChildren(sync.DO, source, String(command.collName), limited(options, measure)),
+        { measure, children: ANY_ROW },
+      )
     case loadTypes.loadCollection:
-      return loadByExample(sync.DO, source, command, options)
+      return loadByExample(sync.DO, source, command, options, measure)
     default:
       throw new Error(`Load type ${String(loadType)} not supported`)
   }
@@ -144,8 +160,12 @@ function loadOptions(sent: unknown): CollectionLoadOptions {
 }
 
 /** For a load without pages. One row more tells that there are too many. */
-function limited(options: CollectionLoadOptions): CollectionLoadOptions {
-  return { ...options, maxRows: Math.min(options.maxRows || Infinity, MOST_ROWS + 1) }
+function limited(options: CollectionLoadOptions, { most }: Measure): CollectionLoadOptions {
+  return { ...options, maxRows: Math.min(options.maxRows || Infinity, most + 1) }
+}
+
+function tooMany({ most }: Measure): Error {
+  return most < MOST_ROWS ? new MassesError() : new Error('Too many documents at once')
 }
 
 function whole(value: unknown, otherwise: number): number {
@@ -153,13 +173,14 @@ function whole(value: unknown, otherwise: number): number {
 }
 
 /** Below a public document lie those of many people. What the phone may not load isn't even read. */
-function allowedChildren(session: Session): ChildChoice {
-  let lists = 0
+function allowedChildren(session: Session, measure: Measure): ChildChoice {
   return (children) => {
     const ChildClass = children.rowClass
     const conditions = ChildClass && findRows(session, ChildClass.schema, 'load', ANY_ROW)
     if (!conditions) return false
-    if (++lists > MOST_CHILD_LISTS) throw new Error('Too many documents at once')
+    // The load is in vain, and ends soon.
+    if (++measure.lists > measure.mostLists) return false
+    children.maxRows = measure.most + 1
     children.beforeLoad = (query) => addConditions(children, query, conditions)
     return true
   }
@@ -197,7 +218,7 @@ async function loadChildren(
   const answer = await plugin.fireOnRemoteCall(children, 'load', [options])
   if (answer instanceof Collection) return answer
   children.beforeLoad = (query) => addConditions(children, query, conditions)
-  await children.load(checkedOrder(session, ChildClass, limited(options)))
+  await children.load(checkedOrder(session, ChildClass, options))
   return children
 }
 
@@ -206,12 +227,13 @@ async function loadByExample(
   template: Document,
   command: Command,
   options: CollectionLoadOptions,
+  measure: Measure,
 ): Promise<CommandResult> {
   const session = plugin.sync.app
   const ContentClass = template.constructor as DocumentClass
   const conditions = allowedRows(session, ContentClass.schema, 'load')
   const answer = await plugin.fireOnRemoteCall(ContentClass, 'loadCollection', [template, options])
-  if (answer instanceof Collection) return answerWith(answer)
+  if (answer instanceof Collection) return answerWith(answer, { measure })
   const collection = new Collection(session, ContentClass)
   const { likeType } = isRecord(command.searchOptions) ? command.searchOptions : {}
   if (LIKE_TYPES.has(likeType)) collection.searchOptions = { likeType } as typeof collection.searchOptions
@@ -229,6 +251,7 @@ async function loadByExample(
       // Here the rows before it are missing, however many they are.
       page = 1
     }
+    if (collection.dataPageSize > measure.most) throw tooMany(measure)
     if (page * collection.dataPageSize > FARTHEST_ROW) throw new Error('There is no such page')
   }
   options.page = page
@@ -237,10 +260,14 @@ async function loadByExample(
     takeFilters(collection, command.filters)
     addConditions(collection, query, conditions)
   }
-  const checked = checkedOrder(session, ContentClass, pages ? options : limited(options))
+  const checked = checkedOrder(session, ContentClass, pages ? options : limited(options, measure))
   await template.loadCollectionByExample(collection, checked)
   const { lastKeys } = collection.pages.get(page) ?? {}
-  const json = await answerRows(collection, { content: ContentClass, page: pages ? page : undefined })
+  const json = await answerRows(collection, {
+    measure,
+    content: ContentClass,
+    page: pages ? page : undefined,
+  })
   if (pages && preCount === true && page === 0) {
     return { sent: { data: { length: collection.length, coll: json, lastKeys } } }
   }
@@ -251,18 +278,20 @@ function takeFilters(collection: Collection, sent: unknown): void {
   if (!isRecord(sent)) return
   collection.clearFilters()
   const { app, rowClass } = collection
-  let alternatives = 0
+  let values = 0
+  let criteria = 0
   let dates = 0
   for (const [name, column] of collection.schema?.columns ?? []) {
     const filters = Object.hasOwn(sent, name) ? sent[name] : undefined
     if (!Array.isArray(filters) || !isSearchable(app, rowClass!.schema, name)) continue
     for (const filter of filters.filter(isRecord)) {
-      const count = Array.isArray(filter.v)
-        ? filter.v.length
-        : plainText(filter.v).split(column.getQBESep()).length
-      alternatives += count
+      const list = Array.isArray(filter.v) ? filter.v : null
+      const count = list ? list.length : plainText(filter.v).split(column.getQBESep()).length
+      values += count
+      criteria += list ? 1 : count
       if (column.datatype && DATA_TYPE_CLASSES[column.datatype] === 'dateTime') dates += count
-      if (alternatives > MOST_ALTERNATIVES || dates > MOST_DATES) throw new Error('Too many filters')
+      if (values > MOST_VALUES || criteria > MOST_CRITERIA || dates > MOST_DATES)
+        throw new Error('Too many filters')
       collection.addFilter(name, filter.v, filter.or === true, filter.qbe !== false)
     }
   }
@@ -320,11 +349,21 @@ function rowValues(session: Session, ContentClass: DocumentClass, sent: unknown)
   )
 }
 
-async function answerWith(collection: Collection, children?: RowCondition): Promise<CommandResult> {
-  return { sent: { type: 'coll', data: await answerRows(collection, { children }) } }
+async function answerWith(collection: Collection, options: AnswerOptions): Promise<CommandResult> {
+  return { sent: { type: 'coll', data: await answerRows(collection, options) } }
+}
+
+/** How much a load may bring, and has brought. */
+interface Measure {
+  /** Documents, with all below them. */
+  readonly most: number
+  /** Of children. */
+  lists: number
+  readonly mostLists: number
 }
 
 interface AnswerOptions {
+  measure: Measure
   content?: DocumentClass
   children?: RowCondition | undefined
   page?: number | undefined
@@ -333,12 +372,13 @@ interface AnswerOptions {
 /** The documents as the phone may see them; an empty place where one isn't loaded. */
 async function answerRows(
   { app, rows, pages, dataPageSize }: Collection,
-  { content, children, page }: AnswerOptions,
+  { measure, content, children, page }: AnswerOptions,
 ): Promise<unknown[]> {
   const start = page === undefined ? 0 : pages.start(page)
   const shown = rows.slice(start, page === undefined ? undefined : start + dataPageSize)
+  const documents = shown.flatMap((document) => document?.getAllDocuments() ?? [])
+  if (documents.length > measure.most || measure.lists > measure.mostLists) throw tooMany(measure)
   const pieces = app.application.longWork.begin(app)
-  if (shown.length > MOST_ROWS) throw new Error('Too many documents at once')
   const json: unknown[] = []
   for (const document of shown) {
     if (pieces.isOver()) await pieces.next()

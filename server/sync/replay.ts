@@ -25,6 +25,7 @@ export async function requestStoredMessages(sync: Sync, handler: string): Promis
 export async function syncRequested(sync: Sync, params: unknown): Promise<void> {
   if (!isRecord(params) || !isForSomebody(sync, params.class)) return
   const handler = typeof params.class === 'string' ? params.class : ''
+  if (sync.sendingStoredMessages.has(handler)) return
   const from = Number(params.from)
   // An empty one begins after the bookkeeping row.
   if (!sync.lastMessageSent.has(handler))

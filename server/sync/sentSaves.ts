@@ -46,7 +46,11 @@ export function handleRemoteSaveCollection(plugin: SyncDO, command: Command): Pr
     const collection = Collection.fromJSON(session, sent)
     const documents = [...collection] as Document[]
     if (documents[0]) collection.setRowClass(documents[0].constructor as DocumentClass)
-    for (const document of documents) await mustAllowSave(session, document)
+    const pieces = session.application.longWork.begin(session)
+    for (const document of documents) {
+      if (pieces.isOver()) await pieces.next()
+      await mustAllowSave(session, document)
+    }
     const options = saveOptions(command.opts)
     const given = await plugin.fireOnRemoteCall(collection, 'save', [options])
     if (given) return { result: given, isStored: true }

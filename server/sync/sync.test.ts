@@ -214,5 +214,5 @@ test('of many commands of one phone a few run at a time, and all are answered', 
     numbers.map((n) => sync.cmd.sendCommand({ id: 'count', n }).catch(() => 'failed')),
   )
   expect(answers).toEqual(numbers.map((n) => (n === 5 ? 'failed' : n)))
-  expect(most).toBe(8)
+  expect(most).toBe(4)
 })

@@ -26,13 +26,17 @@ export interface CommandResult {
   sent?: unknown
 }
 
-export type CommandHandler = (command: Command) => Promise<CommandResult | void> | CommandResult | void
+/** With more documents than `most` it ends by a `MassesError`, and is done again when there is room for them. */
+export type CommandHandler = (
+  command: Command,
+  most: number,
+) => Promise<CommandResult | void> | CommandResult | void
 
 /** Of one phone. A stranger may ask for all there is a thousand times, and others would wait behind him. */
-const MOST_AT_WORK = 8
+const MOST_AT_WORK = 4
 const MOST_TAKEN = 200
-/** Records of an answer that others behind it don't notice. */
-const SMALL_ANSWER = 500
+/** Documents that others behind them don't notice. */
+const FEW = 200
 
 interface PendingCommand {
   command: Command
@@ -109,27 +113,38 @@ export class SyncCmd extends SyncPlugin {
       this.sendAnswer(message, { error: serializeError(new Error('Too many commands at once')) })
       return
     }
+    const { places, placesForMasses } = this.sync.app.application
     await this.places.run(async () => {
-      // The phone has gone before it was this one's turn, and will ask again.
-      if (!this.sync.isConnected()) return
-      const outcome = await this.outcomeOf(message.cmd)
-      const { host, longWork } = this.sync.app.application
-      const send = async (): Promise<void> => {
-        this.sendAnswer(message, outcome)
-        // Large answers leave slowly. They must not pile up.
-        await host?.taken?.()
+      try {
+        await places.run(this.sync, () => this.doCommand(message, FEW))
+      } catch (error) {
+        if (!(error instanceof MassesError)) throw error
+        await placesForMasses.run(this.sync, () => this.doCommand(message, Infinity))
       }
-      if (hasMoreRecords(outcome.result, SMALL_ANSWER)) await longWork.alone(send)
-      else await send()
     })
   }
 
-  private async outcomeOf(command: unknown): Promise<Partial<SyncMessage>> {
+  private async doCommand(message: SyncMessage, most: number): Promise<void> {
+    // The phone has gone before it was this one's turn, and will ask again.
+    if (!this.sync.isConnected()) return
+    const outcome = await this.outcomeOf(message.cmd, most)
+    const { host, longWork } = this.sync.app.application
+    const send = async (): Promise<void> => {
+      this.sendAnswer(message, outcome)
+      // Large answers leave slowly. They must not pile up.
+      await host?.taken?.()
+    }
+    if (hasMoreRecords(outcome.result, FEW)) await longWork.alone(send)
+    else await send()
+  }
+
+  private async outcomeOf(command: unknown, most: number): Promise<Partial<SyncMessage>> {
     try {
       if (!isRecord(command) || typeof command.id !== 'string') throw new Error('The command has no name')
-      const { result, options, sent } = (await this.onCommand?.(command as Command)) ?? {}
+      const { result, options, sent } = (await this.onCommand?.(command as Command, most)) ?? {}
       return { result: sent ?? serializeObject(result, options) }
     } catch (error) {
+      if (error instanceof MassesError) throw error
       return { error: serializeError(error) }
     }
   }
@@ -180,6 +195,9 @@ export class SyncCmd extends SyncPlugin {
     return pending
   }
 }
+
+/** A command holds more documents than others should wait for. */
+export class MassesError extends Error {}
 
 /** No answer came: the command may have been done all the same. */
 export class InterruptedError extends Error {}

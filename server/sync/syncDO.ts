@@ -18,6 +18,7 @@ import { remoteSave, remoteSaveCollection } from './remoteSave'
 import { handleRemoteSave, handleRemoteSaveCollection, handleSaveOutcome } from './sentSaves'
 import { hasMoreRecords } from './records'
 import type { Sync } from './sync'
+import { MassesError } from './syncCmd'
 import type { Command, CommandHandler, CommandResult, SyncCmd } from './syncCmd'
 import { SyncPlugin } from './syncPlugin'
 import type { ConnectOutcome, ConnectRequest, SyncMessage } from './types'
@@ -40,7 +41,10 @@ const LONGEST_HASH = 64
 /** Documents and others in one command: making them takes far longer than reading them. */
 const MOST_RECORDS = 2000
 
-const COMMANDS: Record<string, (plugin: SyncDO, command: Command) => ReturnType<CommandHandler>> = {
+const COMMANDS: Record<
+  string,
+  (plugin: SyncDO, command: Command, most: number) => ReturnType<CommandHandler>
+> = {
   remoteLoad: handleRemoteLoad,
   remoteSave: handleRemoteSave,
   remoteSaveCollection: handleRemoteSaveCollection,
@@ -67,7 +71,7 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
     readonly cmd: SyncCmd,
   ) {
     super(sync, 'DO')
-    cmd.onCommand = (command) => this.onCommand(command)
+    cmd.onCommand = (command, most) => this.onCommand(command, most)
   }
 
   get commandTimeout(): number {
@@ -167,14 +171,15 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
     return undefined
   }
 
-  private async onCommand(command: Command): Promise<CommandResult | void> {
+  private async onCommand(command: Command, most: number): Promise<CommandResult | void> {
     if (!Object.hasOwn(COMMANDS, command.id)) throw new Error(`Command ${command.id} not supported`)
     // Filters are counted where they are read.
-    if (hasMoreRecords({ ...command, filters: undefined }, MOST_RECORDS))
-      throw new Error('Too many documents')
+    const documents = { ...command, filters: undefined }
+    if (hasMoreRecords(documents, MOST_RECORDS)) throw new Error('Too many documents')
+    if (hasMoreRecords(documents, most)) throw new MassesError()
     const { app } = this.sync
     await app.application.confirmIdentity?.(app)
-    return COMMANDS[command.id]!(this, command)
+    return COMMANDS[command.id]!(this, command, most)
   }
 
   private async compareHash(outcome: ConnectOutcome): Promise<void> {

@@ -13,6 +13,8 @@ import type { Flood } from '../support/floodingStranger'
 /** A little less than the longest message. */
 const SIZE = 1_000_000
 const SHOPS = 5000
+/** Of the stranger. */
+const SOCKETS = 20
 /** Milliseconds. On a machine that does nothing else it is less than a second. */
 const PATIENCE = 5000
 
@@ -43,13 +45,24 @@ const command = (cmd: object): unknown => ({
 const SHOP = { '@s.type': 'ZOVIR.Negozio', DataInserimento: 'x' }
 const LOAD = { id: 'remoteLoad', opts: { loadType: 2 }, doc: { '@s.type': 'ZOVIR.Negozio' } }
 const CALL = { id: 'remoteCall', class: 'ZOVIR.Negozio', met: 'x' }
+const CALL_WITH_MANY = {
+  ...CALL,
+  class: 'Prova.Bottega',
+  met: 'town',
+  args: [
+    { type: 'coll', data: Array.from({ length: 1990 }, () => ({ ...SHOP, '@s.type': 'Prova.Bottega' })) },
+  ],
+}
 const fill = (item: unknown): unknown[] =>
   Array.from({ length: Math.floor(SIZE / (JSON.stringify(item).length + 1)) }, () => item)
+const words = Array.from({ length: 1990 }, (_, i) => `*w${i}*a*`).join(';')
 const dates = Array.from({ length: 1990 }, (_, i) => `${2000 + (i % 30)}-01-${10 + (i % 20)}`).join(';')
 
 const FLOODS: [string, number, unknown][] = [
   ['documents to save', 20, command({ id: 'remoteSaveCollection', coll: fill(SHOP) })],
   ['documents for a method', 20, command({ ...CALL, args: [{ type: 'coll', data: fill(SHOP) }] })],
+  ['documents that a method looks at', 20, command(CALL_WITH_MANY)],
+  ['words to search by', 50, command({ ...LOAD, filters: { Nome: [{ v: words }] } })],
   ['dates to search by', 195, command({ ...LOAD, filters: { DataInserimento: [{ v: dates }] } })],
   ['questions for all shops', 200, command(LOAD)],
   ['questions for all that lies below them', 200, command({ ...LOAD, opts: { loadType: 2, childLevel: 9 } })],
@@ -59,7 +72,7 @@ const FLOODS: [string, number, unknown][] = [
 ]
 
 test.each(FLOODS)('%s', async (_name, times, message) => {
-  const stranger = fork('test/support/floodingStranger.ts', [server.origin], {
+  const stranger = fork('test/support/floodingStranger.ts', [server.origin, String(SOCKETS)], {
     execArgv: ['--import', 'tsx'],
   })
   onTestFinished(() => void stranger.kill())

@@ -5,12 +5,14 @@ import { connectStranger } from './stranger'
 export interface Flood {
   /** A message of the phones' protocol as it travels. */
   text: string
+  /** How often each socket sends it. */
   times: number
 }
 
-const socket = await connectStranger(process.argv[2]!)
+const [origin, count] = process.argv.slice(2)
+const sockets = await Promise.all(Array.from({ length: Number(count) }, () => connectStranger(origin!)))
 process.on('message', ({ text, times }: Flood) => {
-  for (let i = 0; i < times; i++) socket.io.engine.write(text)
+  for (const socket of sockets) for (let i = 0; i < times; i++) socket.io.engine.write(text)
 })
 process.on('disconnect', () => process.exit())
 process.send!('ready')

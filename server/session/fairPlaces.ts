@@ -1,0 +1,86 @@
+// Lets a few at a time go on. Of those who wait the next is whoever wants least and has had least lately, so that who asks
+// for masses waits for himself, and others don't wait for him.
+
+/** Milliseconds of use that make no difference, and after which half of it is forgotten. */
+const SMALL_USE = 100
+const HALF_LIFE = 5000
+
+interface Use {
+  running: number
+  spent: number
+  noted: number
+}
+
+export class FairPlaces {
+  /** By whom they belong to. */
+  private readonly waiting = new Map<object, (() => void)[]>()
+  private readonly uses = new WeakMap<object, Use>()
+
+  constructor(
+    private free: number,
+    /** Milliseconds after which a routine goes on without a place: it waits for something else. */
+    private readonly longest = Infinity,
+  ) {}
+
+  async run<T>(owner: object, routine: () => Promise<T>): Promise<T> {
+    if (this.free > 0) this.free--
+    else await new Promise<void>((goOn) => this.line(owner).push(goOn))
+    const leave = this.enter(owner)
+    const timer = this.longest === Infinity ? undefined : setTimeout(leave, this.longest)
+    try {
+      return await routine()
+    } finally {
+      clearTimeout(timer)
+      leave()
+    }
+  }
+
+  private line(owner: object): (() => void)[] {
+    const line = this.waiting.get(owner) ?? []
+    this.waiting.set(owner, line)
+    return line
+  }
+
+  /** Gives what ends the use of the place, once. */
+  private enter(owner: object): () => void {
+    const start = performance.now()
+    const use = this.uses.get(owner) ?? { running: 0, spent: 0, noted: start }
+    this.uses.set(owner, use)
+    use.running++
+    let isOver = false
+    return () => {
+      if (isOver) return
+      isOver = true
+      const now = performance.now()
+      use.running--
+      use.spent = spentBy(use, now) + now - start
+      use.noted = now
+      this.letNextEnter(now)
+    }
+  }
+
+  private letNextEnter(now: number): void {
+    let next: object | undefined
+    let least = Infinity
+    for (const [owner, { length }] of this.waiting) {
+      const use = this.uses.get(owner)
+      const share = length + (use ? use.running + Math.trunc(spentBy(use, now) / SMALL_USE) : 0)
+      if (share >= least) continue
+      next = owner
+      least = share
+    }
+    if (!next) {
+      this.free++
+      return
+    }
+    const line = this.waiting.get(next)!
+    // Behind those whose share is as small.
+    this.waiting.delete(next)
+    if (line.length > 1) this.waiting.set(next, line.slice(1))
+    line[0]!()
+  }
+}
+
+function spentBy({ spent, noted }: Use, now: number): number {
+  return spent * 0.5 ** ((now - noted) / HALF_LIFE)
+}
