@@ -72,8 +72,11 @@ export async function messageArrived(sync: Sync, message: SyncMessage, febe: boo
 
 /** The phone has got all up to this id. It notes that once it has taken them in, or the next replay brings them again. */
 export function replayEnded(sync: Sync, handler: string, lastId: number): Promise<void> {
+  const { socket } = sync
   return sync.arrivals.run(async () => {
-    if (!sync.failedMessages.has(handler)) await setSynchronized(sync, handler, lastId)
+    // After a new connection nobody knows any more what was refused before it.
+    if (sync.socket === socket && !sync.failedMessages.has(handler))
+      await setSynchronized(sync, handler, lastId)
   })
 }
 

@@ -183,6 +183,29 @@ test('a message that the phone could not take in comes again', async () => {
   await expect.poll(() => heard).toEqual([1])
 })
 
+test('so does one that was refused when the connection broke before the others were taken in', async () => {
+  let goOn = (): void => undefined
+  phone.onMessage = ({ body }) => {
+    if (body === 1) throw new Error('no room')
+    return new Promise<void>((resolve) => (goOn = resolve))
+  }
+  await reconnect()
+  await tell(1)
+  await tell(2)
+  const { traffic } = link
+  await expect.poll(() => traffic.lastIndexOf('< syncEnd') > traffic.lastIndexOf('< msg')).toBe(true)
+  await expect.poll(() => phone.failedMessages.size).toBe(1)
+  link.unreachable = true
+  link.cut()
+  await expect.poll(() => phone.connectionStatus).toBe('disconnected')
+  goOn()
+  await phone.arrivals.run(() => Promise.resolve())
+  phone.onMessage = ({ body }) => void heard.push(body)
+  link.unreachable = false
+  await reconnect()
+  await expect.poll(() => heard).toContain(1)
+})
+
 test('a paused plugin gets what came meanwhile, and expired messages go', async () => {
   const news = (sync: Sync): SyncPlugin => sync.plugin('news')!
   news(phone).onProxyMessage = ({ body }) => void heard.push(body)
