@@ -1,16 +1,17 @@
 // The products of one category of a shop.
 
-import { box, button, content, item, label, list, page, screenOf, text } from '../../../runtime'
+import { box, button, content, icon, item, label, list, page, screenOf, text } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import type { VCategoriaProdotto } from '../../ZOVIR/catalogue/categoriaProdotto'
 import { prezzoDaOpzioni } from '../../ZOVIR/catalogue/prezzoProdotto'
 import { VProdotto } from '../../ZOVIR/catalogue/vProdotto'
-import type { Negozio } from '../../ZOVIR/shops/negozio'
+import { Negozio } from '../../ZOVIR/shops/negozio'
 import { Appl } from '../../ZOVIR/tenants/appl'
 import { euro } from '../orders/parts'
 import { Actions } from '../shared/actions'
 import { putIntoCart } from '../shared/addToCart'
 import { openCarrello, showCart } from '../shared/cartButton'
+import { deliveryKinds, showDeliveryKinds } from '../../screens/shared/deliveryKinds'
 import { whileWaiting } from '../shared/messages'
 import { chiediInformazioni } from '../shared/outside'
 import { showPicture } from '../shared/pictures'
@@ -40,7 +41,16 @@ export class ProdottiList extends screenOf('ProdottiList', {
       header: cartBar(),
       content: content({
         children: {
-          lblNomeNegozio: text({ type: 'p', className: 'px-3 m-0 g-color-gray-dark-v5 font-14' }),
+          boxCatAttivita: box({
+            className: 'px-3 pb-2',
+            children: {
+              picture: box({
+                className: 'picture box-with-gradient shop-card',
+                children: { lblNomeNegozio: text({ type: 'h3' }) },
+              }),
+              consegna: deliveryKinds(),
+            },
+          }),
           cntSearchbar: searchField('Cerca prodotto'),
           lstProdotti: list({
             noLines: true,
@@ -60,6 +70,7 @@ export class ProdottiList extends screenOf('ProdottiList', {
                       lblPrezzoProdotto: text({ className: 'font-14 color-primary' }),
                     },
                   }),
+                  icoBundle: icon({ icon: 'book', color: 'danger', visible: false }),
                   btnAggiungi: button({
                     icon: 'add',
                     round: true,
@@ -114,9 +125,15 @@ export class ProdottiList extends screenOf('ProdottiList', {
     const { objNeg, objCat } = options as Options
     this.categoria = objCat
     this.page.header.navbar.title.innerText = objCat.Descrizione ?? ''
-    this.page.content.lblNomeNegozio.innerText = objNeg.Nome ?? ''
+    const { picture, consegna } = this.page.content.boxCatAttivita
+    picture.lblNomeNegozio.innerText = objNeg.Nome ?? ''
+    showPicture(picture, this.app, 'Negozio', objNeg.Immagine1)
+    showDeliveryKinds(consegna)
     this.onBack()
-    await this.actions.run(() => this.search())
+    await this.actions.run(async () => {
+      const [[stato]] = await Promise.all([Negozio.statoNegozi(this.app, [objNeg.Codice!]), this.search()])
+      showDeliveryKinds(consegna, stato?.tipiConsegna)
+    })
   }
 
   override onBack(): void {
@@ -162,7 +179,7 @@ export class ProdottiList extends screenOf('ProdottiList', {
     prodotto: VProdotto,
     element: ProdottiList['page']['content']['lstProdotti']['tplProdotto'],
   ): void {
-    const { cntImgProdotto, label: texts, btnAggiungi, btnWhatsapp } = element
+    const { cntImgProdotto, label: texts, icoBundle, btnAggiungi, btnWhatsapp } = element
     const isCustomer = !this.app.esercente
     const isSimple = !prodotto.Assemblato && !prodotto.FilePdf
     showPicture(cntImgProdotto, this.app, 'Prodotto', prodotto.Immagine1)
@@ -170,6 +187,7 @@ export class ProdottiList extends screenOf('ProdottiList', {
     texts.lblDescProdotto.innerText = prodotto.Sottotitolo ?? ''
     texts.lblPrezzoProdotto.innerText = `${prezzoDaOpzioni(prodotto) ? 'da ' : ''}${euro(prodotto.Prezzo)}`
     texts.lblPrezzoProdotto.visible = prodotto.MostraPrezzo === true
+    icoBundle.visible = Boolean(prodotto.FilePdf)
     btnAggiungi.visible = isCustomer && !prodotto.Whatsapp
     btnWhatsapp.visible = isCustomer && prodotto.Whatsapp === true
     element.onClick = () => this.actions.open('ProdottoDettaglio', { objPro: prodotto })
