@@ -198,6 +198,22 @@ describe('the emulator of the shell', () => {
     ])
   })
 
+  test('tells where the device is, if its user agrees', async () => {
+    const page = await openPage(appServer.origin)
+    await startDevice(page)
+    const ask = (): Promise<unknown> =>
+      page.evaluate(async () => {
+        kit.sent.length = 0
+        kit.device.processRequest({ obj: 'device-geolocation', id: 'getCurrentPosition', cbId: 'c' })
+        while (kit.sent.length === 0) await new Promise((resolve) => setTimeout(resolve, 5))
+        return kit.sent[0]!.content
+      })
+    expect(await ask()).toEqual({ error: 'User denied the request for Geolocation.', cbId: 'c' })
+    await page.context().grantPermissions(['geolocation'])
+    await page.context().setGeolocation({ latitude: 44.5, longitude: 10.5 })
+    expect(await ask()).toMatchObject({ result: { latitude: 44.5, longitude: 10.5 }, cbId: 'c' })
+  })
+
   test('hands on what the social network says', async () => {
     const page = await openPage(appServer.origin)
     await startDevice(page)

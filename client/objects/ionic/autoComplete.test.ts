@@ -77,6 +77,10 @@ test('the application side finds the choices; whoever has left before they came 
   await update(page, 'x', { list: FRUIT })
   await expect.poll(() => shown(page)).toBe('Mela')
   expect(await told(page)).toEqual([['x.value', 1], ['x.selectedText', 'Mela'], 'x onChange'])
+  await page.getByLabel('Frutta').fill('aspra')
+  await told(page)
+  await page.keyboard.press('Escape')
+  expect([await shown(page), await told(page)]).toEqual(['Mela', [['x.filter', 'Mela']]])
 })
 
 test('new values and the empty one, where they are allowed', async () => {

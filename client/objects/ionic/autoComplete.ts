@@ -204,6 +204,8 @@ export class IonAutoComplete extends Element {
     if (this.filter !== undefined) this.showText(this.filter)
     else if (!this.setValue(this.value)) this.showText('')
     this.hide()
+    // The application side knows what was typed, and must know that it is gone.
+    if (this.asksForChoices) this.client.mainFrame.sendEvents([this.changeEvent('filter', this.text)])
   }
 
   private choose({ v, isNew }: ComboEntry, event?: Event): void {

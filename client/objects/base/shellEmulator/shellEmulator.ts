@@ -12,6 +12,7 @@ type PluginClass = new (emulator: ShellEmulator) => object
 /** The plugins by name. One that no start needs is a script of its own, loaded when it is first called. */
 const PLUGINS: ReadonlyMap<string, () => Promise<PluginClass>> = new Map<string, () => Promise<PluginClass>>([
   ['facebook', async () => (await import('./plugins/facebook')).Facebook],
+  ['geolocation', async () => (await import('./plugins/geolocation')).Geolocation],
   ['keyboard', async () => Keyboard],
   ['socialSharing', async () => (await import('./plugins/socialSharing')).SocialSharing],
   ['lscookies', async () => Lscookies],

@@ -111,6 +111,13 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
                   }),
                 },
               }),
+              btnGps: button({
+                label: 'Usa gps',
+                clear: true,
+                size: 'small',
+                className: 'ml-auto',
+                visible: false,
+              }),
               state: text({ type: 'p', className: 'map-state bg-color-gray-v4', visible: false }),
               map: map({ zoom: ZOOM, options: { disableDefaultUI: true } }),
             },
@@ -129,12 +136,15 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
   override async onLoad(options: unknown): Promise<void> {
     const { app } = this
     const { header: top, footer: foot, content: middle } = this.page
-    const { search, map: shown } = middle.finder
+    const { search, btnGps, map: shown } = middle.finder
     const { objIndirizzo } = options as IndirizzoScelto
     const actions = new Actions(app)
     search.field.onFilter = () => this.suggest()
     search.field.onChange = () => this.find(plainText(search.field.value ?? ''))
     shown.onClick = ({ lat, lng }) => this.find({ lat, lng })
+    // Where it is the user's place that is asked for, and not where somebody lives.
+    btnGps.visible = app.appAttiva?.MdlAgenzia === true
+    btnGps.onClick = () => actions.run(() => this.findMe())
     const number = foot.form.Civico.item.field
     number.onChange = () => {
       if (!number.value) number.value = SENZA_NUMERO
@@ -154,6 +164,18 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
     if (found && !this.lookup) this.say()
     const [town] = found ?? []
     if (town && !this.indirizzo.Latitudine) this.page.content.finder.map.center = town.geometry.location
+  }
+
+  private async findMe(): Promise<void> {
+    const { device, dttobj } = this.app
+    try {
+      const position = await device.geolocation.getCurrentPosition({ enableHighAccuracy: true })
+      const { latitude, longitude } = position as { latitude: number; longitude: number }
+      await this.find({ latitude, longitude })
+    } catch (error) {
+      dttobj.addWarning('', `The device doesn't tell its position: ${String(error)}`)
+      await showMessage(this.app, NON_TROVATO)
+    }
   }
 
   /** For what stands in the field; by the time of an answer it may be something else. */
