@@ -26,6 +26,14 @@ import { CartaDiCredito } from './orders/card'
 import { Carrello } from './orders/checkout/checkout'
 import { MieiOrdini } from './orders/history'
 import { BckCarteDiCredito } from './orders/savedCards'
+import {
+  EmptyPage,
+  FormTemplate,
+  ListTemplate,
+  LoginTemplate,
+  ModalCarrelloPieno,
+  Template,
+} from './shared/templates'
 import { ThankYouPage } from './orders/summary/summary'
 import { GoogleMaps } from './shared/addressPicker'
 
@@ -65,4 +73,10 @@ export const screens: readonly ViewClass[] = [
   Condividi,
   OrariConsegna,
   PrivacyCondizioni,
+  Template,
+  ListTemplate,
+  FormTemplate,
+  LoginTemplate,
+  EmptyPage,
+  ModalCarrelloPieno,
 ]

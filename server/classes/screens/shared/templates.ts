@@ -1,0 +1,157 @@
+// Pages that a new screen can start from: a list, a form, a login, and empty ones. No menu opens them.
+
+import {
+  button,
+  buttons,
+  checkbox,
+  content,
+  footer,
+  header,
+  image,
+  input,
+  item,
+  label,
+  list,
+  navBar,
+  page,
+  screenOf,
+  title,
+} from '../../../runtime'
+import { Main } from '../navigation/main'
+import { topBar } from './topBar'
+
+const row = (text = '') => item({ detail: 'none', children: { label: label({ text }) } })
+
+export class Template extends screenOf('Ionic.Template', {
+  page: page({
+    children: {
+      header: topBar('Title'),
+      footer: footer({
+        children: {
+          fab: button({ icon: 'add', iconPosition: 'only', fab: 'bottom', fabAlignment: 'right' }),
+        },
+      }),
+      content: content({ children: { list: list({ children: { item: row('List item') } }) } }),
+    },
+  }),
+}) {}
+
+export class ListTemplate extends screenOf('Ionic.ListTemplate', {
+  page: page({
+    children: {
+      header: header({
+        children: {
+          navbar: navBar({
+            noBorderBottom: true,
+            menuButton: true,
+            children: {
+              title: title({}),
+              buttons: buttons({ children: { btnAdd: button({ icon: 'add' }) } }),
+            },
+          }),
+        },
+      }),
+      content: content({ children: { list: list({ children: { item: row() } }) } }),
+    },
+  }),
+}) {}
+
+export class FormTemplate extends screenOf('Ionic.FormTemplate', {
+  page: page({
+    children: {
+      header: header({
+        children: {
+          navbar: navBar({
+            backButton: true,
+            children: {
+              title: title({ text: 'Title' }),
+              buttons: buttons({
+                children: { editButton: button({ icon: 'create' }), deleteButton: button({ icon: 'trash' }) },
+              }),
+            },
+          }),
+        },
+      }),
+      content: content({ children: { form: list({}) } }),
+    },
+  }),
+}) {}
+
+const field = (placeholder: string, type: 'text' | 'password') =>
+  item({
+    children: { field: input({ type, label: placeholder, labelPosition: 'hidden', placeholder }) },
+  })
+
+export class LoginTemplate extends screenOf('Ionic.Login', {
+  page: page({
+    children: {
+      header: header({ children: { navbar: navBar({ children: { title: title({ text: 'Login' }) } }) } }),
+      content: content({
+        children: {
+          logo: image({ className: 'd-block mx-auto' }),
+          list: list({
+            children: {
+              username: field('Username', 'text'),
+              password: field('Password', 'password'),
+              confirmation: field('Confirm password', 'password'),
+              autologin: item({
+                children: { check: checkbox({}), label: label({ text: 'Remember me' }) },
+              }),
+            },
+          }),
+          loginButton: button({ label: 'LOGIN', block: true, size: 'medium' }),
+        },
+      }),
+    },
+  }),
+}) {
+  /** Who signs up types the password twice. */
+  signup = false
+
+  /** Signs in with what has been typed. */
+  doLogin?(username: string, password: string): unknown
+
+  override onLoad(): void {
+    const { list: form, loginButton } = this.page.content
+    form.confirmation.visible = this.signup
+    form.username.field.focus()
+    loginButton.onClick = () => this.login()
+  }
+
+  private login(): unknown {
+    const { username, password, confirmation } = this.page.content.list
+    for (const { field } of [username, password]) if (!field.value) return field.focus()
+    if (this.signup && confirmation.field.value !== password.field.value) {
+      confirmation.field.errorText = 'Password does not match'
+      return confirmation.field.focus()
+    }
+    return this.doLogin?.(String(username.field.value), String(password.field.value))
+  }
+}
+
+export class EmptyPage extends screenOf('EmptyPage', {
+  page: page({ children: { header: topBar('Titolo'), content: content() } }),
+}) {}
+
+export class ModalCarrelloPieno extends screenOf('ModalCarrelloPieno', {
+  page: page({
+    children: {
+      header: header({
+        children: {
+          navbar: navBar({
+            noBorderBottom: true,
+            children: {
+              title: title({ text: 'Titolo' }),
+              buttons: buttons({ children: { btnClose: button({ icon: 'close', title: 'Chiudi' }) } }),
+            },
+          }),
+        },
+      }),
+      content: content(),
+    },
+  }),
+}) {
+  override onLoad(): void {
+    this.page.header.navbar.buttons.btnClose.onClick = () => Main.pop(this.app)
+  }
+}
