@@ -42,8 +42,8 @@ const SUGGESTIONS = TEST_CARDS.map(({ number, authentication, declined }) => {
 const SHEET = `
 :host { display: flex; gap: 6px }
 input { all: unset; box-sizing: border-box; flex: 1 1 0; min-width: 0; font: 16px system-ui; line-height: 1.2em }
-input:is([name=expiry], [name=cvc]):not(:only-child) { flex: 0 0 8ch }
-input[name=cvc]:not(:only-child) { flex-basis: 4ch }
+input + input { flex: 0 0 8ch }
+input + input + input { flex-basis: 4ch }
 input::placeholder { color: #757575 }
 input::-webkit-calendar-picker-indicator { display: none !important }
 input.invalid { color: #eb1c26 }`
