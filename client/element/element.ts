@@ -135,6 +135,11 @@ export abstract class Element implements ClientObject {
     return elementProperties
   }
 
+  /** A style sheet says how it hides, so that it is back at once. */
+  get keepsLayout(): boolean {
+    return false
+  }
+
   /** What it says and hears stays out of the log. */
   get isSecret(): boolean {
     return false

@@ -26,7 +26,7 @@ function hide(element: Element): void {
   const conceal = (): void => {
     element.oldDisplay = root.style.display
     // Also where the app's class words say how it is laid out.
-    root.style.setProperty('display', 'none', 'important')
+    root.style.setProperty('display', 'none', element.keepsLayout ? '' : 'important')
   }
   if (root.isConnected && !element.startHidden) element.onAnimationTrigger('exit', { onEnd: conceal })
   else conceal()

@@ -9,6 +9,8 @@ import { launchBrowser } from '../support/browser'
 
 const STEPS = 60
 const LONGEST_WAIT = 700
+/** What is seen of the pages. */
+const SHOWN = 'nav-pages > ion-nav > ion-page:visible'
 const SIZE = { width: 390, height: 844 }
 
 let browser: Browser
@@ -63,11 +65,13 @@ test.each([1, 2, 3])('walk %i never shows no page or two, and nothing stays over
     await expect.poll(() => openThings(page)).toBe(left - 1)
     await settle(page)
   }
-  expect(await page.locator('nav-pages > ion-nav:visible').count()).toBe(1)
+  expect(await page.locator(SHOWN).count()).toBe(1)
   await tap(page, 'Avanti')
-  await expect
-    .poll(() => page.locator('nav-pages > ion-nav:visible .toolbar-title').allTextContents())
-    .toEqual(['Pagina 2'])
+  await expect.poll(() => page.locator(`${SHOWN} .toolbar-title`).allTextContents()).toEqual(['Pagina 2'])
+  // The page before it waits as it is: laid out anew, it would take too long to come back.
+  const waiting = page.locator('nav-pages > ion-nav').first()
+  await expect.poll(() => waiting.evaluate((node) => getComputedStyle(node).contentVisibility)).toBe('hidden')
+  expect(await waiting.evaluate((node: HTMLElement) => node.offsetHeight)).toBeGreaterThan(0)
   await page.close()
 })
 

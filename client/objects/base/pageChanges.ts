@@ -103,7 +103,7 @@ export function changePages(
   ] as const
   for (const [node, mark] of marks) if (mark) node.classList.add(mark)
   const play = (node: HTMLElement, place: string, frames: Frames): Animation => {
-    const placed = frames.map((styles) => ({ ...styles, transform: `${place} ${styles.transform}` }))
+    const placed = frames.map((styles) => ({ ...styles, transform: `${place} ${styles.transform}`.trim() }))
     return animate(node, isBack ? placed.reverse() : placed, motion)
   }
   const animations = [play(earlier, places.earlier, change.earlier), play(later, places.later, change.later)]
@@ -122,6 +122,8 @@ export function changePages(
 /** What brings each page to where it stands when the other is hidden: both displayed, they can follow one another. */
 export function overlap(earlier: HTMLElement, later: HTMLElement): { earlier: string; later: string } {
   const [first, second] = [earlier.getBoundingClientRect(), later.getBoundingClientRect()]
+  // They lie upon each other, and neither moves the other: looking closer would take a frame.
+  if (first.left === second.left && first.top === second.top) return { earlier: '', later: '' }
   const alone = (node: HTMLElement, other: HTMLElement): DOMRect => {
     const { display } = other.style
     other.style.display = 'none'

@@ -26,4 +26,8 @@ export class IonPage extends Container {
   override getRootObject(): HTMLElement {
     return this.frame
   }
+
+  override get keepsLayout(): boolean {
+    return true
+  }
 }
