@@ -109,6 +109,11 @@ export class Field {
     this.control = control
   }
 
+  /** For a field without a label. */
+  setName(name: string): void {
+    this.control.ariaLabel = name
+  }
+
   /** The text that names the field on the page. */
   get name(): string {
     return this.nameNode()?.textContent ?? ''

@@ -46,11 +46,6 @@ export class PickField extends Field {
     this.text.classList.toggle(`${this.options.kind}-placeholder`, text === '')
   }
 
-  /** For a field without a label. */
-  setName(name: string): void {
-    this.cover.ariaLabel = name
-  }
-
   disable(isDisabled: boolean): void {
     this.cover.disabled = isDisabled
     this.root.classList.toggle(`${this.options.kind}-disabled`, isDisabled)

@@ -24,6 +24,10 @@ const properties = declareProperties<IonDateTime>({
       ({ texts }: IonDateTime, text: unknown) => void (texts[name] = plainText(text ?? '')),
     ]),
   ),
+  title: (element, title: unknown) => {
+    element.texts.title = plainText(title ?? '')
+    element.field.setName(element.texts.title)
+  },
   step: (element, step: unknown) => (element.step = Number(step) || 1),
   value: (element, value: unknown) => element.take(readDate(value)),
   min: (element, date: unknown) => (element.min = readDate(date)),
@@ -40,7 +44,7 @@ export class IonDateTime extends Element {
   min: Moment | undefined
   max: Moment | undefined
   step = 1
-  readonly texts: Partial<Record<(typeof TEXTS)[number], string>> = {}
+  readonly texts: Partial<Record<(typeof TEXTS)[number] | 'title', string>> = {}
   private value: Moment | undefined
   /** The browser's own, where there are no wheels. */
   private input: HTMLInputElement | undefined
@@ -128,7 +132,7 @@ export class IonDateTime extends Element {
     const start = this.value ?? freshStart(inLanguage(moment()), pattern)
     this.closePicker = openPicker(client, {
       field: field.root,
-      label: field.name,
+      label: texts.title || field.name,
       pattern,
       start,
       bounds: boundsFor(start, this),
