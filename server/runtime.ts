@@ -25,7 +25,7 @@ export type {
   RelationDefinition,
   SchemaDefinition,
 } from './do/documentSchema'
-export type { SavePhase } from './do/documentSaving'
+export type { SavePhase, SaveStep } from './do/documentSaving'
 export type { Validation, ValidationReason } from './do/validation'
 export * from './database/query'
 export * from './database/source'

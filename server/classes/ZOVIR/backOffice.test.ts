@@ -11,6 +11,7 @@ import { VCategoriaProdotto } from './catalogue/categoriaProdotto'
 import { duplicaProdotto } from './catalogue/prodotto.cloud'
 import { News } from './promotions/news'
 import { salva, elimina } from './salva.cloud'
+import { Cliente } from './accounts/cliente'
 import { Negozio } from './shops/negozio'
 import {
   addEsercente,
@@ -71,6 +72,24 @@ test('a view is stored as master and text, both or none', async () => {
   ])
   expect((await VCategoriaProdotto.loadByKey(session, view.Codice))!.IDNegozio).toBe(shop.Codice)
   expect([await elimina(again), await stored()]).toEqual([true, []])
+})
+
+test('a customer who comes from elsewhere brings his points along', async () => {
+  const cliente = new Cliente(session, { IDApp: TENANT, Nome: 'Eva', Cognome: 'Conti', IDLingua: 'ITA' })
+  Object.assign(cliente, {
+    Username: 'eva',
+    Email: 'eva@x.test',
+    Pwd: 'Pomodoro1!',
+    TipoLogin: 2,
+    PuntiImport: 150,
+  })
+  cliente.inserted = true
+  expect([await cliente.save(), cliente.getDocErrors()]).toEqual([true, ''])
+  expect(
+    await rows(
+      `select "Tipo", "Punti"::int from "PuntoOrdine" p join "Utente" u on u."Codice" = p."IDUtente" where "Username" = 'eva'`,
+    ),
+  ).toEqual([{ Tipo: 'SP', Punti: 150 }])
 })
 
 test('a product is copied with texts, options and pictures', async () => {

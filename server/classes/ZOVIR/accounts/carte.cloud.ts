@@ -16,12 +16,15 @@ import type { CartaSalvata, CarteSalvate } from './utente'
 type Method = Awaited<ReturnType<Stripe['getPaymentMethodsList']>>['data'][number]
 
 /** Keeps a card that the page has entered, or takes one that is kept already: the next orders are paid with it. */
-export function setCartaCredito(session: Session, paymentMethodId: string): Promise<Esito> {
-  return conCarte(session, 'setCartaCredito', async (carte, cliente) => {
+export async function setCartaCredito(session: Session, paymentMethodId: string): Promise<Esito> {
+  // He stays known, even when the service refuses the card.
+  const esito = await conCarte(session, 'setCartaCredito CUS', async (carte, cliente) => {
     cliente.StripeCustomerID ||= await createCustomer(carte, cliente)
-    // It stays, even when the service refuses the card.
     await store(cliente)
-    const customer = cliente.StripeCustomerID
+  })
+  if (!esito.EsitoBool) return esito
+  return conCarte(session, 'setCartaCredito CARTA', async (carte, cliente) => {
+    const customer = cliente.StripeCustomerID ?? ''
     const card = await carte.getPaymentMethod(paymentMethodId)
     if (card.customer !== customer) await carte.attachPaymentMethod(paymentMethodId, { customer })
     cliente.StripeCardID = paymentMethodId
@@ -71,7 +74,7 @@ async function conServizio(session: Session, name: string, work: Lavoro): Promis
     return { EsitoBool: true, Testo: '' }
   } catch (error) {
     if (!(error instanceof StripeFailure)) throw error
-    await scriviLog(session, vlTipoLog.Library, `${name} ${appAttiva?.Codice}`, error.message)
+    await scriviLog(session, vlTipoLog.Library, `${name} ${appAttiva?.Codice}`, JSON.stringify(error.message))
     return { EsitoBool: false, Testo: error.message }
   }
 }

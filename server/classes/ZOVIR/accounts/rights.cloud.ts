@@ -3,7 +3,7 @@
 import { cloudPart } from '../../../runtime'
 import type { CloudPart } from '../../../runtime'
 import { vlRuolo } from '../../valueLists/app'
-import { Cliente } from './cliente'
+import { cliente } from './cliente.cloud'
 import { Dispositivo } from './dispositivo'
 import { Esercente } from './esercente'
 import { GestoreApp } from './gestoreApp'
@@ -13,31 +13,7 @@ import { utente } from './utente.cloud'
 
 export const accountParts: readonly CloudPart[] = [
   utente,
-  cloudPart(Cliente, {
-    ...withLoginOf(vlRuolo.Cliente),
-    load: { Codice: 'customer' },
-    update: {
-      rows: { Codice: 'customer' },
-      columns: [
-        'Nome',
-        'Cognome',
-        'Telefono',
-        'Indirizzo',
-        'Civico',
-        'Cap',
-        'Citta',
-        'PV',
-        'IndirizzoGeo',
-        'Latitudine',
-        'Longitudine',
-        'Genere',
-        'Foto',
-        'CodiceFiscale',
-        'DataNascita',
-        'IDLingua',
-      ],
-    },
-  }),
+  cliente,
   cloudPart(Esercente, {
     ...withLoginOf(vlRuolo.Esercente),
     load: { Codice: 'merchant' },
