@@ -1,9 +1,10 @@
 // The collections of a shop that are more than its children.
 
-import { as, asc, columnsIn, desc, fn, join, joinIfThere, op, source, tableOf, value } from '../../../runtime'
+import { as, asc, columnsIn, desc, join, joinIfThere, op, source, tableOf, value } from '../../../runtime'
 import type { QueryObject, Source } from '../../../runtime'
 import * as shops from '../../DBVyk/shopTables'
 import { Agenzia } from '../../DBVyk/tenantTables'
+import { formatData } from '../../library/dates'
 import { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
 import { VCoupon } from '../promotions/coupon'
 import { narrowed, ofParent, select } from '../queries'
@@ -59,7 +60,7 @@ export function chiusureAttive(): QueryObject {
     from: [tableOf(closure)],
     where: [
       op('=', closure.Attivo, value(true)),
-      op('>=', closure.DataAl, fn('today')),
+      op('>=', closure.DataAl, value(formatData(Date.now(), 'YYYY-MM-DD'))),
       ofParent(closure.IDNegozio),
     ],
   })

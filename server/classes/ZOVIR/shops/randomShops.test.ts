@@ -9,6 +9,7 @@ import { CUSTOMER, installRandomShops } from '../../../../test/support/randomSho
 import { toCents } from '../../library/money'
 import { Ordine } from '../orders/ordine'
 import { leggiScelte } from '../orders/scelteOrdine'
+import { chiusuraInCorso } from './apertura'
 import { Negozio } from './negozio'
 import { inZona } from './zone'
 
@@ -90,6 +91,7 @@ test.each(['UTC', 'America/New_York'])(
       else process.env.TZ = ZONE
     })
     const { phone } = await cloud.connect({ launcher })
+    const shops = [...(await Negozio.loadCollection(phone, { Attivo: true }))]
     phone.device.setProp({ timeZone: 'America/New_York', language: 'en-US' })
     for (const moment of MOMENTS) {
       vi.useFakeTimers({ toFake: ['Date'], now: new Date(moment) })
@@ -118,6 +120,11 @@ test.each(['UTC', 'America/New_York'])(
         ]),
         moment,
       ).toEqual(expected)
+      for (const { code, closed } of rows.slice(0, 10)) {
+        const { collChiusureAttive } = shops.find(({ Codice }) => Codice === code)!
+        const closures = [...(await collChiusureAttive.load({ reload: true }))]
+        expect(chiusuraInCorso(closures) !== undefined, `${code} ${moment}`).toBe(closed)
+      }
     }
   },
 )
