@@ -10,6 +10,10 @@ const columns: { readonly [Table in TableName]?: readonly ColumnName<Table>[] } 
     'ApiTookan',
     'TwlApi',
     'TwlToken',
+    'TwlTelefono',
+    'TwlTelefonoTest',
+    // Gets copies of all orders.
+    'EmailCC',
     // What the town asks of its shops.
     'Commissione',
     'PercDelivery',

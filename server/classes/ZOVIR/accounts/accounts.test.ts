@@ -148,6 +148,22 @@ test('signing in, out, and with a new password; each refusal has its text', asyn
   expect((await cloud.connect({ launcher, ...changed.login })).cloudSession().visitor).toHaveProperty('user')
 })
 
+test('whoever signs in another way, or works elsewhere, reads so', async () => {
+  await register('ada')
+  const link = await cloud.connect({ launcher })
+  const become = (change: string) => cloud.sql.query(`update "Utente" set ${change}`)
+  const recover = async (email: string) => (await Utente.recuperaPassword(link.phone, email)).Testo
+  await become('"TipoLogin" = 2')
+  expect([(await signIn(link, 'ada')).Testo, await recover('ada@town.test'), await recover(' ')]).toEqual([
+    'Eseguire login con Facebook',
+    'Devi effettuare il login con Facebook',
+    "Inserire l'email",
+  ])
+  await become('"TipoLogin" = 1, "Ruolo" = 3')
+  expect((await signIn(link, 'ada')).Testo).toBe("Ruolo non abiliato per effettuare il login nell'app")
+  expect(mails).toEqual([])
+})
+
 test('nobody guesses a password without end: not by many tries at once, nor by registering again', async () => {
   const own = form('ada')
   await Utente.registra((await cloud.connect({ launcher })).phone, own)
