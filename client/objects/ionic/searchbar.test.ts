@@ -72,6 +72,15 @@ test('whoever empties the field may go on writing; leaving it empty is a change'
   }
 })
 
+test('a tap on something else goes before the search that it ends', async () => {
+  await update(page, 'search', { value: '' })
+  await field('search').pressSequentially('pi')
+  await page.getByRole('button', { name: 'Altro' }).click()
+  const heard: unknown[] = []
+  await expect.poll(async () => heard.push(...(await told(page)))).toBe(4)
+  expect(heard).toEqual(['other onClick', ...value('search', 'pi'), 'search onChange'])
+})
+
 test('the way out empties the field and leaves it', async () => {
   await update(page, 'search', { value: 'abc' })
   await field('search').focus()

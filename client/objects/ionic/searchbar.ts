@@ -56,6 +56,7 @@ export class IonSearchbar extends Input {
     field.enterKeyHint = 'search'
     this.bar = createSearchBar(field, () => this.clear())
     this.addCancel()
+    letTapsGoFirst(field)
     field.addEventListener('focus', () => this.onEnter())
     field.addEventListener('blur', () => this.onLeave())
     field.addEventListener('input', () => (this.hasCleared = false))
@@ -139,4 +140,28 @@ export class IonSearchbar extends Input {
     this.hasCleared = false
     if (isEmptied) this.domObj.dispatchEvent(new Event('change', { bubbles: true }))
   }
+}
+
+/** Whoever writes something and then taps a button wants what the button does, not the search before it. */
+function letTapsGoFirst(field: HTMLInputElement): void {
+  let isPressed = false
+  const onPress = (): void => {
+    isPressed = true
+    const release = (): void => void setTimeout(() => (isPressed = false))
+    window.addEventListener('mouseup', release, { once: true, capture: true })
+  }
+  field.addEventListener('focus', () => window.addEventListener('mousedown', onPress, true))
+  field.addEventListener('blur', () => window.removeEventListener('mousedown', onPress, true))
+  field.addEventListener(
+    'change',
+    (event) => {
+      // Those that the field makes itself have no press to wait for.
+      if (!isPressed || !event.isTrusted) return
+      event.stopImmediatePropagation()
+      const tell = (): void => void field.dispatchEvent(new Event('change', { bubbles: true }))
+      // The click comes with the release.
+      window.addEventListener('mouseup', () => setTimeout(tell), { once: true })
+    },
+    true,
+  )
 }
