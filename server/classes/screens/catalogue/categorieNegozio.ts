@@ -35,7 +35,7 @@ export class CategorieNegozio extends screenOf('CategorieNegozio', {
                   label: label({
                     children: {
                       lblCategoria: text({ className: 'd-block font-weight-semibold' }),
-                      lblDescCat: text({ className: 'd-block font-13 g-color-gray-dark-v5 text-truncate' }),
+                      lblDescCat: text({ className: 'd-block font-13 quiet text-truncate' }),
                     },
                   }),
                 },

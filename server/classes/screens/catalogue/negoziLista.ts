@@ -36,7 +36,7 @@ export class NegoziLista extends screenOf('NegoziLista', {
       header: cartBar('Negozi'),
       content: content({
         children: {
-          txtDescrizioneCat: text({ type: 'p', className: 'px-3 m-0 g-color-gray-dark-v5', visible: false }),
+          txtDescrizioneCat: text({ type: 'p', className: 'px-3 m-0 quiet', visible: false }),
           cntSearchbar: searchField('Cerca azienda o negozio'),
           mainContent: box({
             children: {

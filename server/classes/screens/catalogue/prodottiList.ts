@@ -65,9 +65,9 @@ export class ProdottiList extends screenOf('ProdottiList', {
                     children: {
                       lblNomeProdotto: text({ className: 'd-block font-weight-semibold line-clamp-2' }),
                       lblDescProdotto: text({
-                        className: 'd-block font-13 g-color-gray-dark-v5 line-clamp-2',
+                        className: 'd-block font-13 quiet line-clamp-2',
                       }),
-                      lblPrezzoProdotto: text({ className: 'font-14 color-primary' }),
+                      lblPrezzoProdotto: text({ textColor: 'primary', className: 'font-14' }),
                     },
                   }),
                   icoBundle: icon({ icon: 'book', color: 'danger', visible: false }),

@@ -92,7 +92,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
             children: {
               txtNome: text({ type: 'h2', className: 'm-0 font-weight-semibold' }),
               txtSottotitolo: text({ type: 'h5', className: 'mt-1 mb-2' }),
-              txtDescBreve: text({ type: 'p', className: 'g-color-gray-dark-v5 m-0' }),
+              txtDescBreve: text({ type: 'p', className: 'quiet m-0' }),
               txtDescrizione: text({ type: 'p' }),
             },
           }),
@@ -136,7 +136,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
             className: 'd-flex justify-content-between px-3 py-2',
             children: {
               lblPrezzo: text({ type: 'h6', text: 'Prezzo:' }),
-              txtPrezzo: text({ type: 'h6', className: 'font-weight-semibold color-primary' }),
+              txtPrezzo: text({ type: 'h6', textColor: 'primary', className: 'font-weight-semibold' }),
             },
           }),
         },

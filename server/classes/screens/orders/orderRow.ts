@@ -9,7 +9,7 @@ import { isDiPrenotazione } from '../../ZOVIR/orders/statoOrdine'
 import { euro, showState } from './parts'
 import type { ElementOf } from './parts'
 
-const grey = () => text({ className: 'd-block font-13 g-color-gray-dark-v5' })
+const grey = () => text({ className: 'd-block font-13 quiet' })
 
 export const orderRow = () =>
   item({

@@ -52,7 +52,7 @@ export const design = {
                       label: label({
                         children: {
                           txtNomeProdotto: text({ className: 'd-block font-weight-semibold' }),
-                          txtLista: text({ className: 'd-block font-13 g-color-gray-dark-v5' }),
+                          txtLista: text({ className: 'd-block font-13 quiet' }),
                         },
                       }),
                       right: box({

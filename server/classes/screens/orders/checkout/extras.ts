@@ -65,7 +65,7 @@ export const extras = () =>
               txtSaldoPunti: text({ type: 'h6', className: 'm-0 font-weight-semibold' }),
             },
           }),
-          txtSogliaSpesa: text({ type: 'p', className: 'px-3 font-13 g-color-gray-dark-v5' }),
+          txtSogliaSpesa: text({ type: 'p', className: 'px-3 font-13 quiet' }),
           itmScegliPremio: detailRow('vyk-regalo', 'Premio', 'Puoi scegli un premio!!'),
           btnClearPremio: button({
             label: 'Togli il premio',

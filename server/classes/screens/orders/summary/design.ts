@@ -21,7 +21,7 @@ const note = () =>
   box({
     className: 'px-3 pt-3',
     children: {
-      caption: text({ type: 'p', className: 'font-13 g-color-gray-dark-v5 mb-1' }),
+      caption: text({ type: 'p', className: 'font-13 quiet mb-1' }),
       written: text({ className: 'd-block', style: { whiteSpace: 'pre-line' } }),
     },
   })
@@ -77,7 +77,7 @@ export const design = {
                     children: {
                       txtNomeProdotto: text({ type: 'span', className: 'font-weight-semibold' }),
                       txtQuantita: text({ type: 'span', className: 'pl-2 font-weight-semibold' }),
-                      txtLista: text({ className: 'd-block font-13 g-color-gray-dark-v5' }),
+                      txtLista: text({ className: 'd-block font-13 quiet' }),
                     },
                   }),
                   lblPrezzoProdotto: text({}),
