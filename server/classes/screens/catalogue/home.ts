@@ -248,8 +248,10 @@ export class Home extends screenOf('Home', {
   }
 
   private closeBanners(): void {
+    const { footer: foot } = this.page
     this.app.closeBanner = true
-    this.page.footer.visible = false
+    foot.swiper.stopAutoplay()
+    foot.visible = false
   }
 
   private async search(): Promise<void> {
