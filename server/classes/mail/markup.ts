@@ -21,3 +21,12 @@ export function typed(text: string | null | undefined): string {
     .map(htmlEscape)
     .join('<br>')
 }
+
+const ENTITIES = { '&lt;': '<', '&gt;': '>', '&quot;': '"', '&#39;': "'", '&amp;': '&' } as const
+
+/** What the cart has kept as markup: a customer's words are escaped there, names of options are not. */
+export function described(markup: string | null | undefined): string {
+  return typed(
+    markup?.replace(/&(lt|gt|quot|#39|amp);/g, (entity) => ENTITIES[entity as keyof typeof ENTITIES]),
+  )
+}

@@ -4,7 +4,7 @@ import { sameKey } from '../../../../../common/ids'
 import { htmlEscape } from '../../../../../common/texts'
 import { formatData } from '../../../library/dates'
 import { formatNumToLocal } from '../../../library/numbers'
-import { cell, NUMBER, row, typed } from '../../../mail/markup'
+import { cell, described, NUMBER, row, typed } from '../../../mail/markup'
 import { vlDateFormat } from '../../../valueLists/makerLibrary'
 import type { Cliente } from '../../accounts/cliente'
 import type { VProdotto } from '../../catalogue/vProdotto'
@@ -113,8 +113,9 @@ function rigaProdotto(
 ): string {
   // A product that has gone since stays what it was called.
   const nome = typed(prodotto?.Nome || NomeProdotto || '-')
-  const dettaglio = DescOpzioni || (prodotto ? prodotto.DescrizioneSintetica : DescBreveProdotto)
-  const sotto = dettaglio ? `<br><span style="font-size: 13px">${typed(dettaglio)}</span>` : ''
+  const dettaglio =
+    described(DescOpzioni) || typed(prodotto ? prodotto.DescrizioneSintetica : DescBreveProdotto)
+  const sotto = dettaglio ? `<br><span style="font-size: 13px">${dettaglio}</span>` : ''
   return row(
     cell(2, nome + sotto),
     ...[importo(Prezzo), String(Quantita ?? ''), importo(Totale)].map((text) => cell(1, text, NUMBER)),

@@ -48,8 +48,9 @@ export async function showPlaced(session: Session, key: string, words = INVIATO)
   })
   if (objOrd) Main.push(session, 'ThankYouPage', { objOrd, remove: true })
   else Main.openFirst(session)
-  forgetSending(session)
   await showMessage(session, words)
+  // Whoever loses the app before he has read it hears it again.
+  forgetSending(session)
 }
 
 /** Nothing when the cloud stays silent for too long. */
