@@ -54,7 +54,10 @@ export class Switches extends screenOf('Switches', {
           ranges: list({
             children: {
               one: item({
-                children: { field: range({ value: 40, leftIcon: 'remove', rightIcon: 'add' }) },
+                children: {
+                  label: label({ text: 'Luce' }),
+                  field: range({ value: 40, leftIcon: 'remove', rightIcon: 'add' }),
+                },
               }),
               two: item({
                 children: {

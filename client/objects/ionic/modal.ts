@@ -61,6 +61,8 @@ export class IonModal extends Container implements DialogElement {
   /** Its content is there now: it takes its place and comes. */
   positionElement(): void {
     const { modal, timeout, position, ref } = this.opt
+    const title = this.domObj.querySelector('.toolbar-title, h1, h2, h3, h4, h5, h6')
+    if (title) this.moving.setAttribute('aria-labelledby', (title.id ||= `${this.id}-title`))
     if (timeout) this.timer = setTimeout(() => this.askToClose(), timeout)
     const box = modal ? this.domObj : this.domObj.parentElement!.parentElement!
     if (isRecord(position)) Object.assign(box.style, { position: 'absolute', ...position })

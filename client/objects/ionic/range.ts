@@ -1,6 +1,7 @@
 // A bar on which the user pulls a knob to a value, or two knobs to the ends of a span.
 
 import { plainText } from '../../../common/texts'
+import { nextTurn } from '../../../common/turns'
 import { isRecord } from '../../../common/values'
 import { rareWidgets } from '../../../common/widgetTable'
 import { declareProperties, Element } from '../../widget'
@@ -76,7 +77,16 @@ export class IonRange extends Element {
 
   override build(description: ElementDescription): void {
     super.build(description)
-    if (this.parent.domObj.matches('.item')) this.parent.domObj.classList.add('item-range')
+    const { domObj: around } = this.parent
+    if (!around.matches('.item')) return
+    around.classList.add('item-range')
+    // The item's label may come after it.
+    nextTurn(() => {
+      const name = around.querySelector('ion-label:not([range-left], [range-right])')
+      if (!name) return
+      name.id ||= `${this.id}-label`
+      for (const knob of Object.values(this.knobs)) knob.setAttribute('aria-labelledby', name.id)
+    })
   }
 
   override updateElement(props: PropertySet): void {
