@@ -57,6 +57,11 @@ const processes = (app: string): Record<string, string> => ({
   classes: `${app}/cloud.ts`,
 })
 
+/** Run beside the pages, also while none is open. */
+const WORKERS = {
+  'client/notifications/worker': 'client/notifications/worker.ts',
+}
+
 const CHUNKS = 'client/chunks'
 
 export interface BuildSettings {
@@ -76,8 +81,11 @@ export interface BuildSettings {
 }
 
 export async function buildAll(settings: BuildSettings = {}): Promise<void> {
-  const [pages, cloud] = bundles(settings)
-  const [{ metafile }] = await Promise.all([build({ ...pages, metafile: true }), build(cloud)])
+  const [pages, ...others] = bundles(settings)
+  const [{ metafile }] = await Promise.all([
+    build({ ...pages, metafile: true }),
+    ...others.map((bundle) => build(bundle)),
+  ])
   await Promise.all([removeOldChunks(publicFolder(settings), metafile), addPhonePreloads(settings, metafile)])
   await Promise.all([writeResources(publicFolder(settings)), writeWidgetSheets(publicFolder(settings))])
   if (settings.compressed) await compressFiles(publicFolder(settings))
@@ -102,7 +110,7 @@ export function publicFolder({ folder = 'dist' }: BuildSettings): string {
   return join(folder, 'public')
 }
 
-function bundles(settings: BuildSettings): [pages: BuildOptions, cloud: BuildOptions] {
+function bundles(settings: BuildSettings): [pages: BuildOptions, cloud: BuildOptions, workers: BuildOptions] {
   const { folder = 'dist', app = DEFAULT_APP, development = false, shellOrigins = '' } = settings
   const shared: BuildOptions = {
     bundle: true,
@@ -148,7 +156,16 @@ function bundles(settings: BuildSettings): [pages: BuildOptions, cloud: BuildOpt
     platform: 'node',
     packages: 'external',
   }
-  return [page, cloud]
+  // They share nothing with the pages, and import nothing.
+  const workers: BuildOptions = {
+    ...shared,
+    splitting: false,
+    define: {},
+    entryPoints: entries(WORKERS),
+    outdir: publicFolder(settings),
+    platform: 'browser',
+  }
+  return [page, cloud, workers]
 }
 
 async function watch(settings: BuildSettings): Promise<void> {

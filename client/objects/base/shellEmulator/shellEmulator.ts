@@ -14,6 +14,7 @@ const PLUGINS: ReadonlyMap<string, () => Promise<PluginClass>> = new Map<string,
   ['facebook', async () => (await import('./plugins/facebook')).Facebook],
   ['geolocation', async () => (await import('./plugins/geolocation')).Geolocation],
   ['keyboard', async () => Keyboard],
+  ['notification', async () => (await import('./plugins/notification')).Notification],
   ['socialSharing', async () => (await import('./plugins/socialSharing')).SocialSharing],
   ['lscookies', async () => Lscookies],
 ])

@@ -1,0 +1,56 @@
+// A notification of the page, from the call that shows it to the click that the page hears of.
+
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import type { Browser } from 'playwright-core'
+import type { Client } from '../client'
+import { startPages } from '../../test/support/appPages'
+import type { PageServer } from '../../test/support/appPages'
+import { launchBrowser } from '../../test/support/browser'
+
+declare const registration: ServiceWorkerRegistration
+declare class NotificationEvent extends Event {
+  constructor(type: string, options: { notification: Notification | undefined; action?: string })
+}
+
+let server: PageServer
+let browser: Browser
+
+beforeAll(async () => {
+  server = await startPages()
+  browser = await launchBrowser()
+})
+afterAll(async () => {
+  await browser.close()
+  await server.close()
+})
+
+test('what is clicked comes back with the payload and the button', async () => {
+  const context = await browser.newContext({ permissions: ['notifications'] })
+  onTestFinished(() => context.close())
+  const page = await context.newPage()
+  await page.goto(server.origin)
+  await page.getByText('Buongiorno!').waitFor()
+  const started = context.waitForEvent('serviceworker')
+  await page.evaluate(() => {
+    const { mainFrame } = (window as unknown as { Client: Client }).Client
+    const told: unknown[] = []
+    Object.assign(window, { told })
+    mainFrame.sendEvents = (events) => void told.push(...events)
+    const actions = [{ action: 'eat', title: 'Mangia' }]
+    const notification = { title: 'Cena', body: 'È pronta', payload: { order: 7 }, actions }
+    mainFrame.device.postToShell({ obj: 'device-notification', id: 'schedule', cnt: { notification } })
+  })
+  const worker = await started
+  const names = () =>
+    worker.evaluate(async () => (await registration.getNotifications()).map(({ title }) => title))
+  await expect.poll(names).toEqual(['Cena'])
+  await worker.evaluate(async () => {
+    const [notification] = await registration.getNotifications()
+    dispatchEvent(new NotificationEvent('notificationclick', { notification, action: 'eat' }))
+  })
+  const clicks = () =>
+    page.evaluate(() => Reflect.get(window, 'told').filter(({ id }: { id: string }) => id === 'onClick'))
+  const content = { title: 'Cena', message: 'È pronta', payload: { order: 7 }, action: 'eat', id: '' }
+  await expect.poll(clicks).toEqual([{ obj: 'device-notification', id: 'onClick', content }])
+  await expect.poll(names).toEqual([])
+})

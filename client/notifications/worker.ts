@@ -1,0 +1,88 @@
+// Shows notifications, those of the page and those that a push service brings, and does what choosing them asks for, also
+// while no page is open. It imports nothing: not every browser lets such workers do so.
+
+import type { NotificationAction, NotificationAnswer, NotificationContent } from './content'
+
+interface Shown extends Notification {
+  readonly data: NotificationContent | null
+}
+interface WorkerEvent extends Event {
+  waitUntil(work: Promise<unknown>): void
+}
+interface NotificationEvent extends WorkerEvent {
+  readonly notification: Shown
+  /** Of the button; empty for the notification itself. */
+  readonly action: string
+}
+
+/** What the type library for pages doesn't know of workers. */
+declare const self: {
+  readonly registration: ServiceWorkerRegistration
+  readonly clients: {
+    matchAll(options: object): Promise<{ postMessage(message: NotificationAnswer): void }[]>
+    openWindow(url: string): Promise<unknown>
+  }
+  addEventListener(
+    type: 'push',
+    run: (event: WorkerEvent & { data: { text(): string } | null }) => void,
+  ): void
+  addEventListener(type: 'message', run: (event: WorkerEvent & { data: NotificationContent }) => void): void
+  addEventListener(
+    type: 'notificationclick' | 'notificationclose',
+    run: (event: NotificationEvent) => void,
+  ): void
+}
+
+self.addEventListener('message', (event) => event.waitUntil(show(event.data)))
+self.addEventListener('push', (event) => {
+  const text = event.data?.text() ?? ''
+  event.waitUntil(show(text ? (JSON.parse(text) as NotificationContent) : {}))
+})
+self.addEventListener('notificationclick', (event) => {
+  event.notification.close()
+  event.waitUntil(answer(event.notification, event.action || 'clicked'))
+})
+self.addEventListener('notificationclose', (event) => event.waitUntil(answer(event.notification, 'closed')))
+
+function show(content: NotificationContent): Promise<void> {
+  const { title = '', body, icon, image, actions = [], webOptions } = content
+  const options = {
+    body,
+    icon,
+    image,
+    data: content,
+    actions: actions.map(({ action, title: name }) => ({ action, title: name })),
+  }
+  return self.registration.showNotification(title, { ...options, ...webOptions })
+}
+
+async function answer({ title, body, tag, data }: Shown, action: string): Promise<void> {
+  if (data?.reqId) {
+    const [page] = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
+    const result = { title, message: body, payload: data.payload ?? null, action, id: tag }
+    // Between a page and its worker there is no origin to name.
+    // oxlint-disable-next-line unicorn/require-post-message-target-origin
+    page?.postMessage({ reqId: data.reqId, result })
+  }
+  if (action === 'closed' || !data) return
+  const chosen = data.actions?.find((button) => button.action === action) ?? data
+  if (chosen.openURL) await self.clients.openWindow(chosen.openURL)
+  if (chosen.webRequestUrl) await ask(chosen.webRequestUrl, chosen.webRequestOpt)
+}
+
+async function ask(url: string, options: NotificationAction['webRequestOpt'] = {}): Promise<void> {
+  const { method = 'GET', headers = {}, body, showResponse = {} } = options
+  const isPost = method.toUpperCase() === 'POST'
+  const response = await fetch(url, {
+    method,
+    headers: { ...(isPost && { 'Content-Type': 'application/json' }), ...headers },
+    ...(body !== undefined && { body }),
+  })
+  const said: unknown = await response.json()
+  const { successMessage, errorMessage } = showResponse
+  if (!successMessage || !errorMessage) return
+  await show({
+    title: response.status === 200 ? successMessage : errorMessage,
+    body: said ? JSON.stringify(said) : '',
+  })
+}
