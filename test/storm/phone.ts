@@ -13,6 +13,8 @@ import { PASSWORDS } from '../support/borgochiaro'
 import { TOWN_LAUNCHER } from '../support/customers'
 
 const PAUSE = 300
+/** Nobody waits longer for an answer, whatever breaks. */
+const PATIENCE = 240_000
 
 export async function openPhone(
   origin: string,
@@ -38,10 +40,12 @@ export async function openPhone(
 
 /** As people do: again, until there is an answer. */
 export async function untilAnswered<T>(ask: () => Promise<T>): Promise<T> {
+  const latest = performance.now() + PATIENCE
   for (;;) {
     try {
       return await ask()
-    } catch {
+    } catch (error) {
+      if (performance.now() > latest) throw error
       await delay(PAUSE)
     }
   }

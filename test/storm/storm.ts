@@ -74,16 +74,19 @@ export async function runStorm({
 
     const storm = new AbortController()
     const kills: Date[] = []
-    const blowing = blow({ random: randomNumbers(seed), relay, server, cards, kills, signal: storm.signal })
-    const placed = await Promise.all(
-      phones.map((phone, i) => orderAll(phone, customers[i]!, { shops, count: ordersOfEach, first: i })),
+    const placed: Placed[] = []
+    const random = randomNumbers(seed)
+    const blowing = blow({ random, relay, server, cards, kills, placed, signal: storm.signal })
+    await Promise.all(
+      phones.map((phone, i) =>
+        orderAll(phone, customers[i]!, { shops, count: ordersOfEach, first: i, placed }),
+      ),
     )
     storm.abort()
     await blowing
     cards.work()
 
-    const see = (): Promise<Verdict> =>
-      judge({ sql, cards, messages: outbox.all, kills, placed: placed.flat() })
+    const see = (): Promise<Verdict> => judge({ sql, cards, messages: outbox.all, kills, placed })
     let verdict = await see()
     for (let round = 0; round < ROUNDS && verdict.faults.length > 0; round++) {
       await sweep(sql, server, kills)
@@ -127,8 +130,9 @@ async function findShops(sql: pg.Client): Promise<Shop[]> {
     `select distinct on (n."Codice") n."Codice" "IDNegozio", p."Codice" "IDProdotto",
             ceil(greatest(n."OrdineMinimo", 1) / p."Prezzo")::int "Quantita"
        from "Negozio" n join "Prodotto" p on p."IDNegozio" = n."Codice"
+       join "CategoriaProdotto" c on c."Codice" = p."IDCategoriaProdotto" and c."Attivo"
        join "NegozioTipoConsegna" t on t."IDNegozio" = n."Codice" and t."TipoConsegna" = 1
-      where n."Attivo" and p."Attivo" and not p."Assemblato" and p."Tipo" is null and p."Prezzo" > 1
+      where n."Attivo" and p."Attivo" and not p."Whatsapp" and not p."Assemblato" and p."Tipo" is null and p."Prezzo" > 1
         and exists (select from "OrarioConsegnaNegozio" o where o."IDNegozio" = n."Codice")
         and not exists (select from "ZonaConsegna" z where z."IDNegozio" = n."Codice")
         and not exists (select from "ChiusuraNegozio" c where c."IDNegozio" = n."Codice")
@@ -147,14 +151,14 @@ interface Plan {
   shops: readonly Shop[]
   count: number
   first: number
+  placed: Placed[]
 }
 
 async function orderAll(
   phone: Session,
   { carta }: Customer,
-  { shops, count, first }: Plan,
-): Promise<Placed[]> {
-  const placed: Placed[] = []
+  { shops, count, first, placed }: Plan,
+): Promise<void> {
   for (let i = 0; i < count; i++) {
     const isCarta = (first + i) % 2 === 0
     const { IDProdotto, Quantita, scelte } = shops[(first + i) % shops.length]!
@@ -169,7 +173,6 @@ async function orderAll(
     const Numero = await send(phone, sent)
     placed.push({ Codice: sent.Codice, Numero, Totale: sent.Totale, isCarta })
   }
-  return placed
 }
 
 /** The card service may be at fault: then the customer tries again. */
@@ -187,19 +190,24 @@ interface Blows {
   server: TestHost
   cards: StandIn
   kills: Date[]
+  placed: readonly Placed[]
   signal: AbortSignal
 }
 
-async function blow({ random, relay, server, cards, kills, signal }: Blows): Promise<void> {
+/** One blow for each order at most: a slow machine would never get up again. */
+async function blow({ random, relay, server, cards, kills, placed, signal }: Blows): Promise<void> {
   const choice = <T>(from: readonly T[]): T => from[Math.floor(random() * from.length)]!
+  let seen = -1
   while (!signal.aborted) {
+    await delay(random() * CALM)
+    if (placed.length === seen) continue
+    seen = placed.length
     const kind = random()
     if (kind < 0.1) {
       kills.push(new Date())
       kill(choice(await server.processes()))
     } else if (kind < 0.4) relay.cut(() => random() < 0.3)
     else cards.fail(choice(KINDS), { path: choice(CALLS), times: Math.ceil(random() * 3) })
-    await delay(random() * CALM)
   }
 }
 

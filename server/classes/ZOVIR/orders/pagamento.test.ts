@@ -144,6 +144,20 @@ test('whenever the service fails, there is one order and one payment in the end'
   expect(states).not.toContain('requires_capture')
 })
 
+test('the town hears of an order whose reserved money has gone', async () => {
+  service.fail('error', { path: /capture$/ })
+  const { Numero } = await Ordine.inviaOrdine(phone, await order('pm_card_visa'))
+  const { data } = await stripe.getPaymentIntentsList({ customer })
+  await stripe.cancelPaymentIntent(data[0]!.id)
+  service.work()
+  await inOwnSession(application, (own) => riordina(own, Date.now() + HOURS / 10))
+  expect(await stored()).toEqual([{ paid: false, Numero }])
+  const subject = `Pagamento ordine #${Numero} non riuscito`
+  expect(outbox.messages.filter((message) => 'subject' in message && message.subject === subject)).toEqual([
+    expect.objectContaining({ to: [expect.objectContaining({ address: 'info@borgochiaro.test' })] }),
+  ])
+})
+
 test('an order that the database refuses anywhere leaves nothing: no money taken, nobody told, no number gone', async () => {
   await cloud.sql.query(
     `update "Coupon" set "IDNegozio" = '${product.IDNegozio}', "TipoUtilizzo" = 1, "Usato" = false, "SpesaMinima" = 0,

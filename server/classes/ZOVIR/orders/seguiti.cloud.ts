@@ -13,6 +13,8 @@ import { Utente } from '../accounts/utente'
 import { scriviColonne } from '../scriviColonne.cloud'
 import { scriviLog } from '../tenants/scriviLog.cloud'
 import { avvisa } from './avvisi.cloud'
+import { avvisaTutti } from './avvisi/avvisaTutti.cloud'
+import { segnalaMancatoIncasso } from './avvisi/mail.cloud'
 import { Ordine } from './ordine'
 import { apriCarte, incassa } from './pagamento.cloud'
 import { isDaIncassare } from './statoOrdine'
@@ -53,7 +55,7 @@ async function incassaOrdine(session: Session, ordine: Ordine): Promise<void> {
   const pagamento = { EsitoPagBool: esito.EsitoBool, EsitoPagTesto: esito.Testo }
   Object.assign(ordine, pagamento)
   await scriviColonne(session, tables.Ordine, Codice, pagamento)
-  // The shop may have heard of the order already.
-  if (!esito.EsitoBool)
-    await scriviLog(session, vlTipoLog.Library, `ERR-incassa ordine #${Numero}`, esito.Testo)
+  if (esito.EsitoBool) return
+  await scriviLog(session, vlTipoLog.Library, `ERR-incassa ordine #${Numero}`, esito.Testo)
+  await avvisaTutti(session, ordine, [() => segnalaMancatoIncasso(session, ordine)])
 }

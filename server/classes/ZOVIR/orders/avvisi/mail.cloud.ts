@@ -14,8 +14,10 @@ import { fillPlaces, fillTemplate } from '../../../mail/templates.cloud'
 import { vlStatoOrdine, vlTipoLog } from '../../../valueLists/app'
 import { vlSendGridStatusCode } from '../../../valueLists/makerLibrary'
 import { scriviColonne } from '../../scriviColonne.cloud'
+import type { Appl } from '../../tenants/appl'
 import { AppTesto } from '../../tenants/appTesto'
 import { scriviLog } from '../../tenants/scriviLog.cloud'
+import type { Ordine } from '../ordine'
 import type { OrdineNegozio } from '../ordineNegozio'
 import { nomeCompleto, riempimento, voce } from './corpo'
 import type { Fascicolo, Parte } from './fascicolo.cloud'
@@ -164,18 +166,32 @@ async function segnalaEmailNonInviata(
   aChi: string,
 ): Promise<void> {
   if (esito === vlSendGridStatusCode.Ok || esito === vlSendGridStatusCode.Accepted) return
-  const { mailAlerts } = session.application.cloudServices
   const errore = vlSendGridStatusCode.getText(esito) || 'Verificare i log'
   const numero = `${ordine.Numero}${aChi}`
-  await sendEmail(
+  await scriviAllaCitta(
     session,
-    {
-      oggetto: `Esito email ordine #${numero}`,
-      titolo: 'Attenzione!',
-      testo: `Non è stato possibile inviare l'email dell'ordine numero #${numero}<br>Errore: ${errore}`,
-      destinatario: app.Email ?? '',
-      bcc: mailAlerts.split(/\s+/).filter(Boolean),
-    },
     app,
+    `Esito email ordine #${numero}`,
+    `Non è stato possibile inviare l'email dell'ordine numero #${numero}<br>Errore: ${errore}`,
   )
+}
+
+/** The shop may be preparing the order already, so that somebody has to ask for the money. */
+export async function segnalaMancatoIncasso(
+  session: Session,
+  { Numero, EsitoPagTesto }: Ordine,
+): Promise<void> {
+  await scriviAllaCitta(
+    session,
+    session.appAttiva!,
+    `Pagamento ordine #${Numero} non riuscito`,
+    `Non è stato possibile incassare l'importo dell'ordine numero #${Numero}<br>Errore: ${htmlEscape(EsitoPagTesto ?? '')}`,
+  )
+}
+
+async function scriviAllaCitta(session: Session, app: Appl, oggetto: string, testo: string): Promise<void> {
+  const { mailAlerts } = session.application.cloudServices
+  const bcc = mailAlerts.split(/\s+/).filter(Boolean)
+  const destinatario = app.Email ?? ''
+  await sendEmail(session, { oggetto, titolo: 'Attenzione!', testo, destinatario, bcc }, app)
 }
