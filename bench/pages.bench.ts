@@ -23,13 +23,17 @@ export const benchmarks: Benchmark[] = [
     target: 1.2,
     run: () =>
       onPhone(async (page, busyTime) => {
-        const [ours, byHand, frames]: [number[], number[], number[]] = [[], [], []]
+        const [ours, byHand]: [number[], number[]] = [[], []]
+        const [frames, framesByHand]: [number[], number[]] = [[], []]
         for (let i = 0; i < ROUNDS; i++) {
           ours.push(await busyTime(async () => frames.push(await page.evaluate(() => kit.changePages()))))
-          byHand.push(await busyTime(() => page.evaluate(() => kit.changeByHand())))
+          byHand.push(
+            await busyTime(async () => framesByHand.push(await page.evaluate(() => kit.changeByHand()))),
+          )
         }
         const [own, other] = [median(ours), median(byHand)]
-        const notes = `${own.toFixed(0)} ms, by hand ${other.toFixed(0)} ms, longest frame ${median(frames).toFixed(0)} ms`
+        const [longest, longestByHand] = [median(frames), median(framesByHand)]
+        const notes = `${own.toFixed(0)} ms, by hand ${other.toFixed(0)} ms; longest frame ${longest.toFixed(0)} ms, by hand ${longestByHand.toFixed(0)} ms`
         return { ratio: own / other, notes }
       }),
   },

@@ -11,6 +11,8 @@ interface PageChange {
   later: Frames
   /** Class of the page that lies above the other. */
   above?: { earlier?: string; later?: string }
+  /** Class of what holds the pages. */
+  around?: string
 }
 
 interface Size {
@@ -40,6 +42,7 @@ const CHANGES: ReadonlyMap<string, (size: Size) => PageChange> = new Map<string,
     () => ({
       earlier: [turned('rotateY(0deg)'), turned('rotateY(-180deg)')],
       later: [turned('rotateY(180deg)'), turned('rotateY(0deg)')],
+      around: 'altcontainer-deep',
     }),
   ],
   [
@@ -47,6 +50,7 @@ const CHANGES: ReadonlyMap<string, (size: Size) => PageChange> = new Map<string,
     () => ({
       earlier: [turned('rotateX(0deg)'), turned('rotateX(180deg)')],
       later: [turned('rotateX(-180deg)'), turned('rotateX(0deg)')],
+      around: 'altcontainer-deep',
     }),
   ],
   [
@@ -98,6 +102,7 @@ export function changePages(
   const places = overlap(earlier, later)
   const marks = [
     [holder, 'altcontainer-changing'],
+    [holder, change.around],
     [earlier, change.above?.earlier],
     [later, change.above?.later],
   ] as const
