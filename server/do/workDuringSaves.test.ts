@@ -219,8 +219,17 @@ async function workAndSave(
   const addOrder = () => orders.insert({ Note: `new ${roll(100)}` }).parts.insert({ State: 0 })
   addOrder()
   addOrder()
+  // Hooks save these, and their own save may be undone afterwards.
+  const others = new Collection<Order>(session, Order)
+  for (let i = 0; i < 3; i++) others.insert({ Note: 'other' })
+  const workOnOthers = async () => {
+    const other = pick([...others])!
+    other.Note = `other ${roll(100)}`
+    await pick([other, others])!.save()
+  }
   hookWork.run = async () => {
     await pause(roll(4))
+    if (!session.asksCloud && roll(4) === 0) await workOnOthers()
     if (roll(6) === 0) throw new Error('The mail server is away')
   }
   const saves: Promise<unknown>[] = []
@@ -251,8 +260,9 @@ async function workAndSave(
   await Promise.all(saves)
   hookWork.run = () => undefined
   expect(await orders.save(), [...orders].map((order) => order.getDocErrors()).join()).toBe(true)
-  expect(orders.isModified()).toBe(false)
-  await expectSameInTables(living())
+  expect(await others.save()).toBe(true)
+  expect([orders, others].map((list) => list.isModified())).toEqual([false, false])
+  await expectSameInTables([...living(), ...others])
 }
 
 /** Who opens a transaction may undo what was saved in it. */
