@@ -54,13 +54,13 @@ test('what is chosen on the sheets makes an order', async () => {
   sheet(/Contanti/)
   await showPopModPagamento(phone)
   await dati.setTotale()
-  popup.mockResolvedValue(0 as never)
+  popup.mockResolvedValue(0)
   await pagaCarrelloOLD(phone, {} as StripeHandler)
   const orders = await Ordine.getOrdiniWhere(phone, null, '', 10, 0, false)
   expect(Array.from(orders, ({ Totale }) => Totale)).toEqual([product!.Prezzo * 5])
 
   const card = { brand: 'visa', last4: '4242', exp_month: 4, exp_year: 2027 }
-  popup.mockResolvedValueOnce(1 as never)
+  popup.mockResolvedValueOnce(1)
   expect(await setPopupCreditCard(phone, [{ id: 'pm', inUso: true, card }])).toBe(1)
   expect(popup.mock.lastCall).toMatchObject([
     { buttons: [{ text: '****-****-****-4242 4/2027', cssClass: 'last-card' }, { id: 1 }] },
@@ -72,7 +72,7 @@ test('nobody delivers far from the town, and whoever collects may live anywhere'
   const [product] = await findProducts(cloud)
   const DoNegozio = await Negozio.loadByKey(phone, { Codice: product!.IDNegozio })
   const far = { DoNegozio, Latitudine: 0, Longitudine: 0 }
-  vi.spyOn(phone, 'popup').mockResolvedValue(0 as never)
+  vi.spyOn(phone, 'popup').mockResolvedValue(0)
   const reached: boolean[] = []
   for (const TipoConsegna of [vlTipoConsegna.Asporto, vlTipoConsegna.Domicilio]) {
     Object.assign(phone.doDatiOrdine!, far, { TipoConsegna })
