@@ -2,6 +2,7 @@
 
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { as, field, innerJoin, op, table } from '../database/query'
+import { dice, seeds } from '../../test/support/dice'
 import { openShops } from '../../test/support/shops'
 import type { ShopStore } from '../../test/support/shops'
 import type { DataMap } from './dataMap'
@@ -115,6 +116,50 @@ test('rows of a transaction that is undone are stored by the next save', async (
   expect(await map.save()).toBe(true)
   expect(await stored()).toEqual(['a 10', 'c 3', 'new '])
 })
+
+const HOOKS = [
+  'beforeInsert',
+  'afterInsert',
+  'beforeUpdate',
+  'afterUpdate',
+  'beforeDelete',
+  'afterDelete',
+] as const
+
+test.each(seeds(10))(
+  'after random work while saves run and hooks fail, rows and table agree: %i',
+  async (seed) => {
+    const roll = dice(seed)
+    const { map } = await open()
+    const pause = () => new Promise((resolve) => setTimeout(resolve, roll(4)))
+    const living = () => [...map].filter((row) => !row.deleted)
+    const pick = () => living()[roll(living().length)]
+    const hook = async () => {
+      await pause()
+      if (roll(6) === 0) throw new Error('The mail server is away')
+    }
+    for (const name of HOOKS) map[name] = hook
+    const saves: Promise<unknown>[] = []
+    const work: (() => unknown)[] = [
+      () => saves.push(map.save()),
+      () => map.insert({ Nome: `new ${roll(100)}`, Voto: roll(9) }),
+      () => pick()?.setValue('Voto', roll(9)),
+      () => pick()?.setValue('Nome', `name ${roll(100)}`),
+      () => roll(2) === 0 && map.delete(pick()),
+    ]
+    for (let step = 0; step < 40; step++) {
+      work[roll(work.length)]!()
+      if (roll(2) === 0) await pause()
+    }
+    await Promise.all(saves)
+    for (const name of HOOKS) map[name] = undefined
+    expect([await map.save(), map.modified]).toEqual([true, false])
+    const shown = living().map(
+      (row) => `${row.getColumn('Nome') as string} ${row.getColumn('Voto') as number}`,
+    )
+    expect((await stored()).toSorted()).toEqual(shown.toSorted())
+  },
+)
 
 test('a statement that would reach every record is refused', async () => {
   const { map, events } = await open()

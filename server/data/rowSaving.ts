@@ -100,17 +100,23 @@ async function saveRow(map: DataMap, row: DataRow, store: Database): Promise<voi
   if (counter && kind === 'insert') whenUndone(store, () => row.setValue(counter.name, number, false))
   keepChanges(store, [row])
   const id = query ? await write(query, store) : undefined
-  // What the user has changed while the statement ran isn't saved yet.
-  const newer = written.filter(([name, value]) => !compareValues(value, row.getColumn(name)))
   if (counter && id) row.setValue(counter.name, id)
-  await map.hooks.run(() => map[after]?.(row))
-  if (kind === 'delete') {
-    map.remove(row)
-    row.close()
-    return
+  try {
+    await map.hooks.run(() => map[after]?.(row))
+  } finally {
+    // The table has it, also when the hook fails: the next save must not write it once more.
+    if (kind === 'delete') {
+      map.remove(row)
+      row.close()
+    } else {
+      // What has been changed since the statement was written isn't saved yet.
+      const newer = written.filter(
+        ([name, value]) => name !== counter?.name && !compareValues(value, row.getColumn(name)),
+      )
+      row.setOriginal()
+      for (const [name, value] of newer) row.setOriginalValue(name, value)
+    }
   }
-  row.setOriginal()
-  for (const [name, value] of newer) row.setOriginalValue(name, value)
 }
 
 /** Gives the value that an insert has got in its counting column. */
