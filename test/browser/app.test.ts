@@ -85,6 +85,19 @@ test('touches do what clicks do', async () => {
   ])
 })
 
+test('a dialog that opens from a scrolled page stands in sight', async () => {
+  const page = await openApp(PHONE)
+  await page.getByRole('button', { name: 'Spesa' }).tap()
+  await page.getByText('Pane di casa').waitFor()
+  await page.setViewportSize({ width: 400, height: 250 })
+  await page.locator('li').last().scrollIntoViewIfNeeded()
+  // A tap that ends a scroll would be none.
+  await page.getByText('Basilico').click({ delay: 300 })
+  const heading = page.getByText('Cambia articolo')
+  await expect.poll(async () => (await heading.boundingBox())?.y).toBeGreaterThan(0)
+  expect((await heading.boundingBox())!.y).toBeLessThan(250)
+})
+
 test('a dialog changes the row it was opened from; a press outside or a question refused changes nothing', async () => {
   const page = await openApp()
   await page.getByRole('button', { name: 'Spesa' }).click()
