@@ -11,7 +11,7 @@ import { HOST_CONNECTIONS } from '../host/broadcast'
 import { buildAll } from '../tools/build'
 import { TENANT } from '../tools/town/tenant'
 import { SAMPLE_APP } from '../test/support/sampleApp'
-import { installTown } from '../test/support/borgochiaro'
+import { CIPHER_KEY, installTown } from '../test/support/borgochiaro'
 import { median } from './benchmark'
 import type { Benchmark, Measurement } from './benchmark'
 import { withPostgres } from './postgres'
@@ -108,7 +108,7 @@ async function startServer(
 ): Promise<{ child: ChildProcess; url: string }> {
   const port = 20_000 + Math.floor(Math.random() * 20_000)
   const child = fork(script, {
-    env: { ...env, PORT: String(port) },
+    env: { ...env, CIPHER_KEY, PORT: String(port) },
     execArgv: script.endsWith('.ts') ? TSX : [],
     silent: true,
   })
