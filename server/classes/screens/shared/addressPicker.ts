@@ -149,7 +149,7 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
     number.onChange = () => {
       if (!number.value) number.value = SENZA_NUMERO
     }
-    top.navbar.buttons.btnSave.onClick = () => actions.run(() => this.save())
+    top.navbar.buttons.btnSave.onClick = () => actions.leave(() => this.save())
     this.letType(false)
     this.showAddress(objIndirizzo)
     const { Completo, Latitudine } = objIndirizzo

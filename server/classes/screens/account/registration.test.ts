@@ -1,0 +1,80 @@
+// What a guest has to correct before the cloud hears of him, and what it gets then.
+
+import { expect, test, vi } from 'vitest'
+import { openSession } from '../../../../test/support/session'
+import { register } from '../../app'
+import { Indirizzo } from '../../ZOVIR/accounts/indirizzo'
+import { Utente } from '../../ZOVIR/accounts/utente'
+import { Appl } from '../../ZOVIR/tenants/appl'
+import type { Registrazione } from './registration'
+
+const { session, sent } = openSession({ register })
+const popup = vi.spyOn(session, 'popup').mockResolvedValue(0)
+const registra = vi
+  .spyOn(Utente, 'registra')
+  .mockResolvedValue({ EsitoBool: false, Testo: 'Verificare', errori: { Username: 'Username già in uso' } })
+vi.spyOn(Appl, 'getCollLingua').mockRejectedValue(new Error('not asked here'))
+
+const FORM = {
+  Username: 'Ada',
+  Pwd: ' Pomodoro1! ',
+  PwdConf: 'Pomodoro1!',
+  Email: 'ada@town.test',
+  Telefono: '333',
+  Nome: 'Ada',
+  Cognome: 'Rossi',
+  IDLingua: 'ITA',
+}
+const objIndirizzo = new Indirizzo(session, {
+  Completo: 'Via Dante, 00010, Borgochiaro (BC)',
+  Indirizzo: 'Via Dante',
+  Civico: 'SN',
+  Cap: '00010',
+  Citta: 'Borgochiaro',
+  Provincia: 'BC',
+  Latitudine: 44.5,
+  Longitudine: 10.5,
+})
+
+async function send(changes: Partial<typeof FORM>, hasAddress = true) {
+  const screen = session.createView('Registrazione', {}).show() as Registrazione
+  // From here on the fields show the record, and what is typed reaches it.
+  await sent()
+  if (hasAddress) screen.onBack(screen, { objIndirizzo })
+  const { form, btnRegistrati } = screen.page.content
+  for (const [name, value] of Object.entries({ ...FORM, ...changes })) {
+    const { field } = form[name as keyof typeof FORM].item
+    field.handleEvent({ id: 'chgProp', content: { name: 'value', value } })
+  }
+  popup.mockClear()
+  await btnRegistrati.onClick!({}, btnRegistrati)
+  const messages = popup.mock.calls.flatMap(([options]) =>
+    options.type === 'alert' ? [options.message] : [],
+  )
+  return { messages, form }
+}
+
+test.each([
+  [{ Nome: '', Pwd: 'x' }, 'Verificare i dati inseriti'],
+  [{ Pwd: 'Pom1!', PwdConf: 'x' }, 'almeno 8 caratteri'],
+  [{ Pwd: 'Pomodoro1', PwdConf: 'x' }, 'un carattere speciale'],
+  [{ PwdConf: 'Pomodoro2!', Telefono: '' }, 'Le password non coincidono'],
+  [{ Telefono: ' ' }, 'Inserire il numero di telefono'],
+])('%o: %s', async (changes, text) => {
+  expect((await send(changes)).messages).toEqual([expect.stringContaining(text)])
+  expect(registra).not.toHaveBeenCalled()
+})
+
+test('without an address nobody registers; the cloud gets it with its place, and says what it refuses', async () => {
+  expect((await send({}, false)).messages).toEqual([expect.stringContaining('Verificare i dati')])
+  const { messages, form } = await send({})
+  expect(messages).toEqual(['Verificare'])
+  expect(registra.mock.lastCall?.[1]).toMatchObject({
+    Pwd: 'Pomodoro1!',
+    Civico: 'SN',
+    PV: 'BC',
+    Latitudine: 44.5,
+  })
+  await sent()
+  expect(form.Username.item.field.errorText).toBe('Username già in uso')
+})
