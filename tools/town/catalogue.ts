@@ -75,9 +75,7 @@ export class Catalogue {
       Nome: name,
       Sottotitolo: inBoth((language) => shortened(told[language], LENGTHS.subtitle)),
       DescrizioneSintetica: inBoth((language) => shortened(told[language], LENGTHS.short)),
-      Descrizione: inBoth((language) =>
-        shortened(`${told[language]}. ${KINDS[shop.kind].about[language]}`, LENGTHS.long),
-      ),
+      Descrizione: inBoth((language) => shortened(KINDS[shop.kind].about[language], LENGTHS.long)),
       Immagine1: pictures.tile(folder, product.icon, KINDS[shop.kind].colours),
       FilePdf: hasLeaflet ? pictures.leaflet(folder, 'listino', PRICE_LIST) : null,
       CtaPdf: hasLeaflet ? both('Vedi il listino / See the price list') : null,

@@ -195,7 +195,9 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     const isBundle = Boolean(prodotto.FilePdf)
     InfoProdotto.txtNome.innerText = prodotto.Nome ?? ''
     InfoProdotto.txtSottotitolo.innerText = prodotto.Sottotitolo ?? ''
-    InfoProdotto.txtDescBreve.innerText = prodotto.DescrizioneSintetica ?? ''
+    // Many shops write the same words in both.
+    const isRepeated = prodotto.DescrizioneSintetica === prodotto.Sottotitolo
+    InfoProdotto.txtDescBreve.innerText = isRepeated ? '' : (prodotto.DescrizioneSintetica ?? '')
     InfoProdotto.txtDescrizione.innerText = prodotto.Descrizione ?? ''
     for (const name of ['Immagine1', 'Immagine2', 'Immagine3'] as const) {
       const address = pictureOf(app, 'Prodotto', prodotto[name])
