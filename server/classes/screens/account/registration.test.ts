@@ -8,7 +8,7 @@ import { Utente } from '../../ZOVIR/accounts/utente'
 import { Appl } from '../../ZOVIR/tenants/appl'
 import type { Registrazione } from './registration'
 
-const { session, sent } = openSession({ register })
+const { session } = openSession({ register })
 const popup = vi.spyOn(session, 'popup').mockResolvedValue(0)
 const registra = vi
   .spyOn(Utente, 'registra')
@@ -38,10 +38,10 @@ const objIndirizzo = new Indirizzo(session, {
 
 async function send(changes: Partial<typeof FORM>, hasAddress = true) {
   const screen = session.createView('Registrazione', {}).show() as Registrazione
-  // From here on the fields show the record, and what is typed reaches it.
-  await sent()
-  if (hasAddress) screen.onBack(screen, { objIndirizzo })
   const { form, btnRegistrati } = screen.page.content
+  // Before it shows the record, nothing that is typed reaches it.
+  await vi.waitFor(() => expect(form.Username.item.field.dataRow).toBeTruthy(), { interval: 1 })
+  if (hasAddress) screen.onBack(screen, { objIndirizzo })
   for (const [name, value] of Object.entries({ ...FORM, ...changes })) {
     const { field } = form[name as keyof typeof FORM].item
     field.handleEvent({ id: 'chgProp', content: { name: 'value', value } })
@@ -75,6 +75,5 @@ test('without an address nobody registers; the cloud gets it with its place, and
     PV: 'BC',
     Latitudine: 44.5,
   })
-  await sent()
-  expect(form.Username.item.field.errorText).toBe('Username già in uso')
+  await vi.waitFor(() => expect(form.Username.item.field.errorText).toBe('Username già in uso'))
 })
