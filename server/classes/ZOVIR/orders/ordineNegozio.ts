@@ -19,5 +19,7 @@ export class OrdineNegozio extends dataClass(tables.OrdineNegozio, {
   cloud: {
     /** `stato`: `vlStatoOrdine`. `messaggio`: why a reservation is refused. */
     cambiaStato: onCloud<[codice: string, stato: string, messaggio: string], void>(),
+    /** For the shop's receipt printer. */
+    getTestoScontrinoNew: onCloud<[codOrdine: string, codNegozio: string], string>(),
   },
 }) {}

@@ -198,6 +198,10 @@ test('a merchant reads and changes the orders of his own shop alone', async () =
         () => false,
       ),
       (await parts())[0]!.Stato,
+      await OrdineNegozio.getTestoScontrinoNew(merchant, Codice!, products[0]!.IDNegozio).then(
+        () => true,
+        () => false,
+      ),
     ]
   }
   const moveTo = (condition: string): Promise<unknown> =>
@@ -206,7 +210,64 @@ test('a merchant reads and changes the orders of his own shop alone', async () =
       [products[0]!.IDNegozio],
     )
   await moveTo('<>')
-  expect(await reached()).toEqual([false, 0, false, vlStatoOrdine.Nuovo])
+  expect(await reached()).toEqual([false, 0, false, vlStatoOrdine.Nuovo, false])
   await moveTo('=')
-  expect(await reached()).toEqual([true, 1, true, vlStatoOrdine.InLavorazione])
+  expect(await reached()).toEqual([true, 1, true, vlStatoOrdine.InLavorazione, true])
+})
+
+test('a receipt has the columns and commands of the printer, and none that somebody has typed', async () => {
+  await addLine(phone, products[0]!.Codice, { Quantita: 5 })
+  const { Codice } = await Ordine.inviaOrdine(phone, await checkout())
+  await cloud.sql.query(
+    `update "OrdineDettaglio" set "NomeProdotto" = 'Pizza con un nome molto lungo', "Prezzo" = 3,
+            "DescOpzioni" = 'Doppia pasta<br>Noci € 1.50' || chr(27) || 'i'`,
+  )
+  await cloud.sql.query(`update "OrdineNegozio" set "Importo" = 15, "CostoConsegna" = 2, "Totale" = 17`)
+  await cloud.sql.query(
+    `update "Ordine" set "Numero" = '26000007', "DataOrdine" = '2026-12-23T12:00Z', "DataConsegna" = '2026-12-23T23:00Z',
+            "CognomeDestinatario" = 'Bianchi', "NomeDestinatario" = 'Lucia', "IndirizzoDest" = 'Via Verdi 7',
+            "CittaDest" = 'Borgochiaro', "PVDestinatario" = 'BC', "CapDest" = '00010', "NotaAltriProdotti" = 'Pane'`,
+  )
+  await cloud.sql.query(`update "Esercente" set "IDNegozio" = $1`, [products[0]!.IDNegozio])
+  const { phone: merchant } = await signIn(cloud, 'gino')
+  const text = await OrdineNegozio.getTestoScontrinoNew(merchant, Codice!, products[0]!.IDNegozio)
+  const names = { a0: '<L>', a1: '<C>', a2: '<R>', '!\0': '<N>', '!\b': '<B>', '!\x18': '<2>', '!8': '<4>' }
+  const readable = Object.entries(names).reduce(
+    (before, [command, name]) => before.replaceAll(`\x1b${command}`, name),
+    text,
+  )
+  expect(readable.split('\n')).toEqual([
+    '<C><B><N><B><N><B>------------------------------',
+    '<C><B>DOCUMENTO COMMERCIALE',
+    expect.stringMatching(/^[A-Z ]+$/),
+    '<N><B><2>#26000007',
+    '<N><B><C><B>Data Emissione: 23/12/2026',
+    '<N><B><C>------------------------------',
+    '<N><B><L><B>DESCRIZIONE             TOTALE',
+    '<N><B><L>5x Pizza con un nome     15.00',
+    '<L>Doppia pasta',
+    'Noci  1.50 i',
+    '<C>------------------------------',
+    'Totale prodotti          15.00',
+    'Costo consegna            2.00',
+    '<C>------------------------------',
+    '<C>------------------------------',
+    '<N><B><R><4>TOTALE: 17.00',
+    '<N><B><C>------------------------------',
+    '<L>Cliente: Bianchi Lucia',
+    'Indirizzo: Via Verdi 7, Borgochiaro (BC) 00010',
+    'Data: 24/12/26',
+    expect.stringMatching(/^<2>Orario: .+ \[\d\d:\d\d-\d\d:\d\d\]<N><B>$/),
+    expect.stringMatching(/^Pagamento: \w/),
+    'Consegna: Consegna a Domicilio',
+    'Altri prodotti: Pane',
+    '<C>------------------------------',
+    '<C>Transazione elaborata da',
+    expect.stringMatching(/^<B>\w/),
+    '<N><B>',
+    '',
+    '',
+    '',
+    '',
+  ])
 })

@@ -14,6 +14,7 @@ import { cambiaStato, seguiStato } from './ordineNegozio.cloud'
 import { calcolaTotali } from './preparazione.cloud'
 import { PuntoOrdine } from './puntoOrdine'
 import { leggiScelte } from './scelteOrdine'
+import { stampa } from './scontrino.cloud'
 
 /** `aperti`: what the caller means by open orders. */
 const elenco =
@@ -51,6 +52,10 @@ export const orderParts: readonly CloudPart[] = [
         by: 'shop',
         run: (session, codice, stato, messaggio) =>
           cambiaStato(session, readKey(codice), readText(stato), readText(messaggio)),
+      },
+      getTestoScontrinoNew: {
+        by: 'shop',
+        run: (session, codOrdine, codNegozio) => stampa(session, readKey(codOrdine), readKey(codNegozio)),
       },
     },
   }),
