@@ -97,6 +97,8 @@ export class Carrello extends screenOf('Carrello', design) {
       if (objIndirizzo) prendiIndirizzo(this.app.doDatiOrdine!, objIndirizzo)
       await this.prepare()
       await this.refresh()
+      // He may have signed in meanwhile, and has points now.
+      if (this.app.doDatiOrdine!.TipoConsegna) await this.extras.showPremi()
       if (paymentMethodId) await this.send(paymentMethodId)
     })
   }
