@@ -205,7 +205,7 @@ test('the answer to a reservation reaches the customer once, however often the s
     'select "Codice" from "OrdineNegozio" where "IDOrdine" = $1',
     IDOrdine,
   )
-  const change = (by: Session, stato: string): Promise<void> =>
+  const change = (by: Session, stato: string): Promise<boolean> =>
     OrdineNegozio.cambiaStato(by, parte!.Codice, stato, 'Siamo <i>al completo</i>')
   await expect(change(phone, 'R')).rejects.toThrow()
   const shops = [await signIn(cloud, 'gino'), await signIn(cloud, 'gino')]

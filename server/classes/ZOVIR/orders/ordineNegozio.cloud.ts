@@ -20,9 +20,11 @@ export async function cambiaStato(
   stato: string,
   /** Why a reservation is refused. */
   messaggio: string,
-): Promise<void> {
+  /** What the merchant has seen; empty for any state. */
+  visto: string,
+): Promise<boolean> {
   const database = dbVyk(session)
-  await database.transaction(async () => {
+  return database.transaction(async () => {
     await database.lock(`parte ${Codice.toUpperCase()}`)
     const parte = await OrdineNegozio.loadByKey(session, { Codice })
     if (!parte || !sameKey(parte.IDNegozio, session.visitor.shop))
@@ -30,9 +32,11 @@ export async function cambiaStato(
     const isKnown = vlStatoOrdine.decodeValue(stato) !== undefined
     if (!isKnown || (isDiPrenotazione(stato) && !parte.Prenotazione))
       throw new Error('The order can have no such state')
+    if (visto && parte.Stato !== visto && parte.Stato !== stato) return false
     parte.Stato = stato
     if (stato === vlStatoOrdine.PrenotazioneRifiutata) parte.MsgPrenotazioneRifiutata = messaggio || null
     if (parte.isModified(0) && !(await parte.save())) throw new Error(parte.getDocErrors())
+    return true
   })
 }
 

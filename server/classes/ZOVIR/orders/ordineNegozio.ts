@@ -17,8 +17,11 @@ export class OrdineNegozio extends dataClass(tables.OrdineNegozio, {
   },
   relations: [{ name: 'Fk_OrdineNegozio_Negozio', class: 'ZOVIR.Negozio', keys: { IDNegozio: 'Codice' } }],
   cloud: {
-    /** `stato`: `vlStatoOrdine`. `messaggio`: why a reservation is refused. */
-    cambiaStato: onCloud<[codice: string, stato: string, messaggio: string], void>(),
+    /**
+     * `stato`: `vlStatoOrdine`. `messaggio`: why a reservation is refused. `visto`: the state that the merchant has before
+     * him; false when somebody else has changed it since.
+     */
+    cambiaStato: onCloud<[codice: string, stato: string, messaggio: string, visto?: string], boolean>(),
     /** For the shop's receipt printer. */
     getTestoScontrinoNew: onCloud<[codOrdine: string, codNegozio: string], string>(),
   },

@@ -213,6 +213,18 @@ test('a merchant reads and changes the orders of his own shop alone', async () =
   expect(await reached()).toEqual([false, 0, false, vlStatoOrdine.Nuovo, false])
   await moveTo('=')
   expect(await reached()).toEqual([true, 1, true, vlStatoOrdine.InLavorazione, true])
+
+  const { phone: merchant } = await signIn(cloud, 'gino')
+  const { Nuovo, InLavorazione, Spedito } = vlStatoOrdine
+  const change = (stato: string, visto: string): Promise<boolean> =>
+    OrdineNegozio.cambiaStato(merchant, part!.Codice, stato, '', visto)
+  // The last one comes from a device that still shows the order as new.
+  expect([
+    await change(Spedito, InLavorazione),
+    await change(Spedito, InLavorazione),
+    await change(InLavorazione, Nuovo),
+  ]).toEqual([true, true, false])
+  expect((await parts())[0]!.Stato).toBe(Spedito)
 })
 
 test('a receipt has the columns and commands of the printer, and none that somebody has typed', async () => {

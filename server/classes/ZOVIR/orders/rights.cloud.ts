@@ -50,8 +50,8 @@ export const orderParts: readonly CloudPart[] = [
     call: {
       cambiaStato: {
         by: 'shop',
-        run: (session, codice, stato, messaggio) =>
-          cambiaStato(session, readKey(codice), readText(stato), readText(messaggio)),
+        run: (session, codice, stato, messaggio, visto) =>
+          cambiaStato(session, readKey(codice), readText(stato), readText(messaggio), readText(visto)),
       },
       getTestoScontrinoNew: {
         by: 'shop',

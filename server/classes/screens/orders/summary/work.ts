@@ -11,7 +11,7 @@ import { OrdineNegozio } from '../../../ZOVIR/orders/ordineNegozio'
 import { isPagamentoFallito } from '../../../ZOVIR/orders/statoOrdine'
 import type { Actions } from '../../shared/actions'
 import { choose } from '../../shared/choice'
-import { whileWaiting } from '../../shared/messages'
+import { showMessage, whileWaiting } from '../../shared/messages'
 import { callNumber, openDirections } from '../../shared/outside'
 import { euro } from '../parts'
 import type { ElementOf } from '../parts'
@@ -34,6 +34,7 @@ const STATO = { t: "Stato dell'ordine" }
 const NESSUNO = { t: 'Nessuno stato disponibile' }
 const RIFIUTA = { t: 'Rifiuta' }
 const ANNULLA = { t: 'Annulla' }
+const GIA_CAMBIATO = { t: "Lo stato dell'ordine è già cambiato su un altro dispositivo." }
 const MOTIVO = { t: 'Il cliente riceverà questo messaggio con la risposta.' }
 const CONFIRM = 1
 
@@ -105,12 +106,15 @@ export class Work {
     return stepAfter(this.parte.Stato, this.ordine.TipoConsegna)
   }
 
-  private change(stato: string, messaggio = ''): Promise<void> {
+  private async change(stato: string, messaggio = ''): Promise<void> {
     const { session, reload } = this.screen
-    return whileWaiting(session, ATTENDI, async () => {
-      await OrdineNegozio.cambiaStato(session, this.parte.Codice!, stato, messaggio)
+    const { Codice, Stato } = this.parte
+    const isChanged = await whileWaiting(session, ATTENDI, async () => {
+      const answer = await OrdineNegozio.cambiaStato(session, Codice!, stato, messaggio, Stato ?? '')
       await reload(this.ordine.Codice!)
+      return answer
     })
+    if (!isChanged) await showMessage(session, GIA_CAMBIATO)
   }
 
   private async chooseState(): Promise<void> {
@@ -159,11 +163,12 @@ function stepAfter(stato: string | null, TipoConsegna: number | null): Step | un
   }
 }
 
-/** What the rider has to bring home. */
+/** What the rider has to bring home, or has brought. */
 async function incasso(session: Session, ordine: Ordine, parte: OrdineNegozio): Promise<string> {
   const { Totale, IDMetdotoPagamento: Codice } = ordine
   if (!Totale || parte.Stato === PrenotazioneRifiutata) return ''
   const metodo = Codice ? await VModPagameto.loadByKey(session, { Codice }) : null
   const isPaid = metodo?.Carta === true && !isPagamentoFallito(ordine)
-  return isPaid ? `Pagato con carta: ${euro(Totale)}` : `Da incassare: ${euro(Totale)}`
+  if (isPaid) return `Pagato con carta: ${euro(Totale)}`
+  return `${parte.Stato === Chiuso ? 'Incassato' : 'Da incassare'}: ${euro(Totale)}`
 }
