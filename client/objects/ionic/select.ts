@@ -8,8 +8,7 @@ import type { PropertySet, PropertyTable } from '../../widget'
 import { create } from '../kit/create'
 import { fieldProperties } from '../kit/field'
 import { drawIcon } from '../kit/icons'
-import { takeOptions } from '../kit/options'
-import type { Option } from '../kit/options'
+import { OptionList } from '../kit/optionList'
 import { PickField } from '../kit/pickField'
 import { platformOf } from '../kit/platform'
 import { showAlert } from './popups/alert'
@@ -24,6 +23,11 @@ const BOX_SETTINGS = [
   'maxHeight',
   'clickToAccept',
 ] as const satisfies (keyof AlertOptions)[]
+
+interface Choice {
+  readonly value: string
+  readonly text: string
+}
 
 interface Settings extends Pick<AlertOptions, 'title' | (typeof BOX_SETTINGS)[number]> {
   placeholder?: string
@@ -67,7 +71,7 @@ export class IonSelect extends Element {
   value = ''
   selectedText = ''
   readonly settings: Settings = {}
-  private options: readonly Option[] = []
+  private readonly list = new OptionList()
   private reportsChange = false
 
   override get properties(): PropertyTable {
@@ -87,13 +91,12 @@ export class IonSelect extends Element {
 
   override updateElement(props: PropertySet): void {
     this.purgeMyProp(props)
-    const options = takeOptions(this.options, props)
+    const hasOptions = this.list.take(props)
     const { value = this.value, multiple = this.settings.multiple } = props
-    const isNew = options !== undefined || 'value' in props || 'multiple' in props
+    const isNew = hasOptions || 'value' in props || 'multiple' in props
     delete props.value
     // The options say it themselves.
     if (isNew) delete props.selectedText
-    this.options = options ?? this.options
     this.settings.multiple = multiple === true
     if (isNew) {
       const before = this.selectedText
@@ -144,7 +147,11 @@ export class IonSelect extends Element {
     return this.value === '' ? [] : this.value.split(',')
   }
 
-  private chosen(): Option[] {
+  private get options(): readonly Choice[] {
+    return this.list.options.map(({ v, n }) => ({ value: plainText(v ?? ''), text: n }))
+  }
+
+  private chosen(): Choice[] {
     const values = new Set(this.values())
     return this.options.filter(({ value }) => values.has(value))
   }
@@ -159,7 +166,7 @@ export class IonSelect extends Element {
     field.mark({ hasValue: this.value !== '' })
   }
 
-  private createChip({ value, text }: Option): HTMLElement {
+  private createChip({ value, text }: Choice): HTMLElement {
     const platform = platformOf(this.client)
     const icon = create('ion-icon')
     icon.className = drawIcon(this.client, icon, 'close-circle')

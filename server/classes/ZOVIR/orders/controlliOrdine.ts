@@ -5,6 +5,7 @@ import { toCents } from '../../library/money'
 import { isBlank } from '../../library/texts'
 import { inItalian } from '../../library/translation'
 import { vlTipoConsegna } from '../../valueLists/app'
+import { DATI_FATTURAZIONE } from './scelteOrdine'
 import type { ScelteOrdine } from './scelteOrdine'
 
 export interface StatoCheckout {
@@ -28,17 +29,6 @@ const DETTAGLIO_CONSEGNA = { t: 'È necessario inserire tutti i dati del dettagl
 const DESTINATARIO = { t: 'È necessario inserire il nome e cognome del destinatario del regalo' }
 const INDIRIZZO = { t: 'Indirizzo non corretto, si prega di inserirlo nuovamente' }
 
-const INVOICE = [
-  'RagSoc',
-  'PIva',
-  'CodSDI',
-  'Pec',
-  'IndirizzoFatt',
-  'CittaFatt',
-  'CapFatt',
-  'PvFatt',
-] as const
-
 const TELEFONO = { t: 'Telefono obbligatorio' }
 const CAMPI_INDIRIZZO = { t: "Campi mancanti per l'indirizzo<br>È necessario inserirlo nuovamente" }
 
@@ -48,7 +38,8 @@ export function verificaDati(checkout: StatoCheckout, translate = inItalian): Es
   const refuse = (Testo: string): Esito => ({ EsitoBool: false, Testo })
   if (!prenotazione && subTotale < toCents(OrdineMinimo))
     return refuse(translate(ORDINE_MINIMO, { ordMin: OrdineMinimo ?? 0 }))
-  if (scelte.Fattura && INVOICE.some((name) => !scelte[name])) return refuse(translate(DATI_FATTURA))
+  if (scelte.Fattura && DATI_FATTURAZIONE.some((name) => !scelte[name]))
+    return refuse(translate(DATI_FATTURA))
   if (righe === 0) return refuse(translate(VUOTO))
   if (!prenotazione && !hasDettaglioConsegna(scelte, TipoConsegna))
     return refuse(translate(DETTAGLIO_CONSEGNA))

@@ -5,6 +5,16 @@ import { isRecord } from '../../../../common/values'
 import type { Esito } from '../../library/esitoFx'
 import { readNumber, readText } from '../../library/sent'
 
+export const DATI_FATTURAZIONE = [
+  'RagSoc',
+  'PIva',
+  'CodSDI',
+  'Pec',
+  'IndirizzoFatt',
+  'CittaFatt',
+  'CapFatt',
+  'PvFatt',
+] as const
 /** By the names of the checkout's columns. */
 const TEXTS = [
   /** Day of the town, "2026-12-31". */
@@ -26,14 +36,7 @@ const TEXTS = [
   'NotaAltriProdotti',
   'IDPremio',
   'CodCoupon',
-  'RagSoc',
-  'PIva',
-  'CodSDI',
-  'Pec',
-  'IndirizzoFatt',
-  'CittaFatt',
-  'CapFatt',
-  'PvFatt',
+  ...DATI_FATTURAZIONE,
 ] as const
 const SWITCHES = ['Regalo', 'Fattura'] as const
 const NUMBERS = ['Latitudine', 'Longitudine'] as const

@@ -1,19 +1,7 @@
 // A forgotten password, and a new one in place of the old.
 
 import { htmlEscape } from '../../../../common/texts'
-import {
-  box,
-  button,
-  buttons,
-  content,
-  footer,
-  header,
-  navBar,
-  page,
-  screenOf,
-  text,
-  title,
-} from '../../../runtime'
+import { box, button, content, footer, page, screenOf, text } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
 import { keep } from '../../session/identity'
@@ -23,7 +11,7 @@ import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
 import { formField, passwordField, togglePassword } from '../shared/forms'
 import { showMessage, whileWaiting } from '../shared/messages'
-import { topBar } from '../shared/topBar'
+import { closeBar, topBar } from '../shared/topBar'
 
 declare module '../navigation/screens' {
   interface Screens {
@@ -51,17 +39,7 @@ const actionButton = (label: string) =>
 export class RecuperaPassword extends screenOf('RecuperaPassword', {
   page: page({
     children: {
-      header: header({
-        children: {
-          navbar: navBar({
-            noBorderBottom: true,
-            children: {
-              title: title({ text: 'Recupero password' }),
-              buttons: buttons({ children: { btnClose: button({ icon: 'close', title: 'Chiudi' }) } }),
-            },
-          }),
-        },
-      }),
+      header: closeBar('Recupero password'),
       footer: actionButton('Invia email'),
       content: content({
         padding: 'padding',

@@ -35,6 +35,7 @@ import { listOn } from '../shared/rows'
 interface Options {
   readonly obj: Shop
 }
+import { BACK } from '../shared/topBar'
 
 declare module '../navigation/screens' {
   interface Screens {
@@ -50,9 +51,7 @@ export class Negozio extends screenOf('Negozio', {
       header: header({
         children: {
           navbar: navBar({
-            backButton: true,
-            backButtonText: '<',
-            noBorderBottom: true,
+            ...BACK,
             children: {
               buttons: buttons({
                 children: { btnUtente: button({ icon: 'vyk-user', title: 'Account' }), cart: cartButton() },

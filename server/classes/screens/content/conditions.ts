@@ -25,7 +25,7 @@ import { Actions } from '../shared/actions'
 import { showLogo } from '../shared/emptyState'
 import { showMessage, whileWaiting } from '../shared/messages'
 import { listOn } from '../shared/rows'
-import { topBar } from '../shared/topBar'
+import { BACK, topBar } from '../shared/topBar'
 
 interface Options {
   /** The town's texts, where the opener has them already. */
@@ -122,9 +122,7 @@ export class PrivacyCondizioni extends screenOf('PrivacyCondizioni', {
       header: header({
         children: {
           navbar: navBar({
-            backButton: true,
-            backButtonText: '<',
-            noBorderBottom: true,
+            ...BACK,
             children: {
               title: title({ text: 'Privacy e Condizioni' }),
               buttons: buttons({

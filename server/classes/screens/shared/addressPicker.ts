@@ -33,6 +33,7 @@ import { Main } from '../navigation/main'
 import { Actions } from './actions'
 import { formField } from './forms'
 import { showMessage } from './messages'
+import { BACK } from './topBar'
 
 declare module '../navigation/screens' {
   interface Screens {
@@ -71,9 +72,7 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
       header: header({
         children: {
           navbar: navBar({
-            backButton: true,
-            backButtonText: '<',
-            noBorderBottom: true,
+            ...BACK,
             children: {
               title: title({ text: 'Mappa' }),
               buttons: buttons({

@@ -18,7 +18,7 @@ import {
   title,
 } from '../../../runtime'
 import { Main } from '../navigation/main'
-import { topBar } from './topBar'
+import { closeBar, topBar } from './topBar'
 
 const row = (text = '') => item({ detail: 'none', children: { label: label({ text }) } })
 
@@ -136,17 +136,7 @@ export class EmptyPage extends screenOf('EmptyPage', {
 export class ModalCarrelloPieno extends screenOf('ModalCarrelloPieno', {
   page: page({
     children: {
-      header: header({
-        children: {
-          navbar: navBar({
-            noBorderBottom: true,
-            children: {
-              title: title({ text: 'Titolo' }),
-              buttons: buttons({ children: { btnClose: button({ icon: 'close', title: 'Chiudi' }) } }),
-            },
-          }),
-        },
-      }),
+      header: closeBar('Titolo'),
       content: content(),
     },
   }),

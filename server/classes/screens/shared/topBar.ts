@@ -1,9 +1,9 @@
-// The bars of screens that lead one step back.
+// The bars of screens that lead one step back, and of those that lie over another and are closed.
 
-import { buttons, header, navBar, title } from '../../../runtime'
+import { button, buttons, header, navBar, title } from '../../../runtime'
 import { cartButton } from './cartButton'
 
-const BACK = { backButton: true, backButtonText: '<', noBorderBottom: true } as const
+export const BACK = { backButton: true, backButtonText: '<', noBorderBottom: true } as const
 
 export const topBar = (text: string) =>
   header({ children: { navbar: navBar({ ...BACK, children: { title: title({ text }) } }) } })
@@ -17,6 +17,19 @@ export const cartBar = (text?: string) =>
         children: {
           title: title(text === undefined ? {} : { text }),
           buttons: buttons({ children: { cart: cartButton() } }),
+        },
+      }),
+    },
+  })
+
+export const closeBar = (text: string) =>
+  header({
+    children: {
+      navbar: navBar({
+        noBorderBottom: true,
+        children: {
+          title: title({ text }),
+          buttons: buttons({ children: { btnClose: button({ icon: 'close', title: 'Chiudi' }) } }),
         },
       }),
     },
