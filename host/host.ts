@@ -244,6 +244,12 @@ export async function startHost(
       case msgTypeMap.cloudConnectorMsg:
         refuseConnector(worker, message.cnt)
         return
+      case msgTypeMap.serverStatus:
+        worker.send({
+          type: msgTypeMap.serverStatusResult,
+          cnt: { ...message.cnt, status: { uptime: process.uptime(), sessions: workers.sessions() } },
+        })
+        return
       case msgTypeMap.processRequest:
         renderers.deliver(message.sid, message.cidr, message.content)
         return

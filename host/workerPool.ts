@@ -41,6 +41,11 @@ export class WorkerPool {
     return undefined
   }
 
+  /** In each process that runs. */
+  sessions(): number[] {
+    return this.workers.filter(({ running }) => running).map(({ sessions }) => sessions)
+  }
+
   broadcast(message: MessageToApp): void {
     for (const worker of this.workers) worker.send(message)
   }

@@ -12,6 +12,7 @@ import type { Scope } from './database/scope'
 import { Documents } from './do/documents'
 import type { FileDriver } from './fs/driver'
 import { DatabaseCreation } from './session/databaseCreation'
+import { HostQuestions } from './session/hostQuestions'
 import { makeExceptionHandler } from './session/exceptions'
 import type { ExceptionHandler, FailureOptions } from './session/exceptions'
 import { FairPlaces } from './session/fairPlaces'
@@ -131,6 +132,8 @@ export class Application {
   /** Information on a physical device that shows the app in a preview. */
   phDeviceConnected: unknown
   readonly databaseCreation = new DatabaseCreation(this)
+  /** On the server and on cloud connectors. */
+  readonly hostQuestions = new HostQuestions(this)
 
   constructor(readonly platform: Platform) {}
 

@@ -21,7 +21,6 @@ type Handlers = {
   ) => unknown
 }
 
-/** Cloud connectors and the server's status aren't built yet; nobody asks for what their messages answer. */
 const HANDLERS: Handlers = {
   initApp: initialise,
   [msgTypeMap.connectionDB](application, { username, constring, remoteDBurls = {}, limits }) {
@@ -57,6 +56,10 @@ const HANDLERS: Handlers = {
   },
   [msgTypeMap.createDBresult]: (application, { dbname, err }) =>
     application.databaseCreation.answer(dbname, err),
+  [msgTypeMap.cloudConnectorMsg]: (application, { cnt }) =>
+    application.hostQuestions.handleCloudConnectorMsg(cnt),
+  [msgTypeMap.serverStatusResult]: (application, { cnt }) =>
+    application.hostQuestions.handleServerStatusResult(cnt),
   // No trace session is ever saved yet, so there is nothing to delete.
   [msgTypeMap.deleteTraceFiles]: (application) =>
     application.sendToHost({ type: msgTypeMap.deleteTraceFilesResult }),

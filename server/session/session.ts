@@ -409,6 +409,7 @@ export class Session {
   release(): void {
     this.timeout.stop()
     this.questions.dropAll()
+    this.application.hostQuestions.sessionEnded(this)
     this.device.release()
     const files = this.fileSystem
     if (files) inBackground(this, () => files.deleteTempFiles())

@@ -143,6 +143,6 @@ export class Main extends screenOf(
 }
 
 /** Opened by whoever needs it first. */
-function frameOf(session: Session): Main | undefined {
+export function frameOf(session: Session): Main | undefined {
   return session.getDefaultInstance('Main') as Main | undefined
 }

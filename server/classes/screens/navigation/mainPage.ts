@@ -14,6 +14,9 @@ import {
   toolbar,
 } from '../../../runtime'
 import type { View } from '../../../runtime'
+import { RemElem } from '../../../view/remElem'
+import type { TreeNode } from '../../../view/treeNode'
+import { IonNavBar } from '../../../view/widgets/ionic/navBar'
 import { NavigationStack } from './navigationStack'
 
 export class MainPage extends screenOf('Ionic.MainPage', {
@@ -40,6 +43,7 @@ export class MainPage extends screenOf('Ionic.MainPage', {
   }),
 }) {
   declare stack: NavigationStack
+  private isMenuDisabled = false
 
   override onBuild(): void {
     const { viewcontainer } = this.split.page.content
@@ -58,8 +62,35 @@ export class MainPage extends screenOf('Ionic.MainPage', {
     this.split.menu.visible = true
   }
 
-  hideMenu(): void {
-    this.split.menu.visible = false
+  /** One that stands beside the page stays, unless it is forced. */
+  hideMenu(force = false): void {
+    if (force || !this.split.exposed) this.split.menu.visible = false
+  }
+
+  /** Lets the menu stand beside the page where there is room, and a finger pull it out. */
+  enableMenu(isEnabled: boolean): void {
+    this.split.when = isEnabled ? 'lg' : 'never'
+    this.isMenuDisabled = !isEnabled
+  }
+
+  /** Marks that entry of the menu, and no other. */
+  hilightMenu(name: string): void {
+    for (const list of this.split.menu.menucontent.elements ?? [])
+      for (const entry of (list instanceof RemElem && list.elements) || [])
+        if (entry instanceof RemElem) entry[entry.name === name ? 'addClass' : 'removeClass']('menu-hilight')
+  }
+
+  setMenuTitle(text: string): void {
+    this.split.menu.menubar.menutitle.innerText = text
+  }
+
+  setTitle(text: string): void {
+    this.split.page.header.navbar.title.innerText = text
+  }
+
+  /** Whether a step back from the first screen ends the app. */
+  canClose(): boolean | Promise<boolean> {
+    return true
   }
 
   /** To the top screen, or to all from the first one up. */
@@ -68,21 +99,28 @@ export class MainPage extends screenOf('Ionic.MainPage', {
     for (const view of message.bc ? views : views.slice(-1)) this.sendMessage(view, message)
   }
 
-  private edgeSwipe(side: 'left' | 'right'): void {
-    if (side !== 'left' || this.app.isSending) return
-    if (this.stack.length > 1) this.stack.pop()
-    else this.showMenu()
+  private edgeSwipe(side: 'left' | 'right'): unknown {
+    if (side !== 'left' || this.app.isSending) return undefined
+    if (this.stack.length <= 1) return this.isMenuDisabled ? undefined : this.showMenu()
+    // The screen may have to put something in order before it goes.
+    const bar = this.stack.top && navBarOf(this.stack.top)
+    return bar?.onBackButton ? bar.onBackButton({}, bar) : this.stack.pop()
   }
 
-  private goBack(): unknown {
+  private async goBack(): Promise<void> {
     if (this.app.isSending) this.app.historyPush({})
-    else if (this.split.menu.visible) {
+    else if (this.split.menu.visible && !this.split.exposed) {
       this.hideMenu()
       this.app.historyPush({})
     } else if (this.stack.length > 1) this.stack.pop()
-    else if (this.app.device.isInsideShell()) return this.app.terminate()
+    else if (this.app.device.isInsideShell() && (await this.canClose())) await this.app.terminate()
     // A browser stays on the first screen.
     else this.app.historyPush({})
-    return undefined
   }
+}
+
+function navBarOf(view: View): IonNavBar | undefined {
+  const elements: TreeNode[] = []
+  view.allElements(elements)
+  return elements.find((element) => element instanceof IonNavBar)
 }

@@ -53,15 +53,19 @@ export class NavigationStack {
         this.showTop(isAnimated)
       }
       if (remove === undefined) return undefined
-      return this.leave(this.entries.slice(remove === true ? 0 : -1 - remove, -1), isAnimated)
+      return this.leave(this.below(remove), isAnimated)
     })
   }
 
-  /** One step back, or as many as lead to the lowest screen of that name. `info` goes to the screen that comes to light. */
-  pop(name?: string, info?: unknown): void {
+  /**
+   * One step back, so many, or as many as lead to the lowest screen of that name. `info` goes to the screen that comes to
+   * light.
+   */
+  pop(where?: string | number, info?: unknown): void {
     this.step(() => {
-      const named = this.entries.findIndex(({ view }) => view.className === name)
-      const target = this.entries[named >= 0 ? named : Math.max(0, this.length - 2)]
+      const named = this.indexOf(where)
+      const steps = typeof where === 'number' && where > 0 ? where : 1
+      const target = this.entries[named >= 0 ? named : Math.max(0, this.length - 1 - steps)]
       const top = this.entries.at(-1)
       if (!target || !top || target === top) return undefined
       const left = this.entries.slice(this.entries.indexOf(target) + 1)
@@ -70,6 +74,26 @@ export class NavigationStack {
       inBackground(this.app, () => target.view.onBack?.(top.view, info ?? {}))
       return this.leave(left, top.isAnimated && !top.isDialog)
     })
+  }
+
+  /** Closes screens below the top: all, so many, or those above the lowest screen of that name. */
+  remove(which: true | number | string): void {
+    this.step(() => {
+      const left = this.below(which)
+      return left.length > 0 ? this.leave(left, false) : undefined
+    })
+  }
+
+  private below(which: true | number | string): readonly Entry[] {
+    const end = Math.max(0, this.length - 1)
+    if (which === true) return this.entries.slice(0, end)
+    const first = typeof which === 'number' ? end - which : this.indexOf(which) + 1 || end
+    return this.entries.slice(Math.max(0, first), end)
+  }
+
+  /** Of the lowest screen of that name, or -1. */
+  private indexOf(name: unknown): number {
+    return this.entries.findIndex(({ view }) => view.className === name)
   }
 
   /** Takes them out once they can't be seen any more. */
