@@ -3,7 +3,7 @@
 import { Negozio as shops } from '../server/classes/DBVyk/shopTables'
 import { Agenzia as agencies } from '../server/classes/DBVyk/tenantTables'
 import { Negozio } from '../server/classes/ZOVIR/shops/negozio'
-import { registerDataClasses } from '../server/classes/ZOVIR/classes'
+import { registerDataClasses } from '../server/classes/ZOVIR/register'
 import { Collection } from '../server/do/collection'
 import type { Benchmark } from './benchmark'
 import { measureReading } from './tableReading'

@@ -9,6 +9,7 @@ import { pathToFileURL } from 'node:url'
 import { COMPRESSED } from '../host/publicFiles'
 import { resMap } from '../server/classes/resMap'
 import { createBuildRecord } from './buildRecord'
+import { cloudFiles } from './cloudFiles'
 import { compressFiles } from './compress'
 import { addPreloads } from './preloads'
 import { writeResources } from './resources'
@@ -153,6 +154,7 @@ function bundles(settings: BuildSettings): [pages: BuildOptions, cloud: BuildOpt
     ...shared,
     entryPoints: entries(processes(app)),
     outdir: join(folder, 'cloud'),
+    plugins: [sheets, cloudFiles],
     platform: 'node',
     packages: 'external',
   }

@@ -3,7 +3,7 @@
 import type { Application, ViewClass } from '../runtime'
 import { screens } from './screens/screens'
 import { MobileSession } from './session/mobileSession'
-import { registerDataClasses } from './ZOVIR/classes'
+import { registerDataClasses } from './ZOVIR/register'
 
 export function register(application: Application): void {
   // Phones keep no rows of this app. Preparing tables for them would load an SQL engine before the first screen.

@@ -2,7 +2,7 @@
 // `npm start` serves it until the real app has its screens, and the browser tests drive it.
 
 import type { Application } from '../../server/application'
-import { registerDataClasses } from '../../server/classes/ZOVIR/classes'
+import { registerDataClasses } from '../../server/classes/ZOVIR/register'
 import { registerDocuments } from '../../server/do/documentClass'
 import { Bottega } from './bottega'
 import { Basket } from './screens/basket'

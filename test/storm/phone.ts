@@ -3,7 +3,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import { Application } from '../../server/application'
 import { claimIdentity, joinCloud } from '../../server/classes/session/cloudChannel'
-import { registerDataClasses } from '../../server/classes/ZOVIR/classes'
+import { registerDataClasses } from '../../server/classes/ZOVIR/register'
 import { Utente } from '../../server/classes/ZOVIR/accounts/utente'
 import { vlRuolo } from '../../server/classes/valueLists/app'
 import { DataMap } from '../../server/data/dataMap'

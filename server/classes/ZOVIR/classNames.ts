@@ -1,37 +1,17 @@
 // The names of the app's data classes. They stand apart from the classes, which name each other in circles.
 
-import type { TableName } from '../DBVyk/definition'
+import type * as classes from './classes'
 
 export const NAMESPACE = 'ZOVIR'
 
+export type ClassName = `${typeof NAMESPACE}.${keyof typeof classes}`
+
 /** Tables whose class has another name. */
-const RENAMED = { App: 'Appl', LogTable: 'Log' } as const
-
-type Renamed = typeof RENAMED
-
-type ViewName =
-  | 'VBanner'
-  | 'VCategoria'
-  | 'VCategoriaNegozio'
-  | 'VCategoriaOpzioni'
-  | 'VCategoriaProdotto'
-  | 'VCoupon'
-  | 'VFasceOrarie'
-  | 'VModPagameto'
-  | 'VNews'
-  | 'VNotifica'
-  | 'VOfferta'
-  | 'VOpzione'
-  | 'VPremio'
-  | 'VProdotto'
-
-/** Of a class that shows a master with its texts in the user's language. */
-export type ViewClassName = `${typeof NAMESPACE}.${ViewName}`
-
-export type ClassName =
-  | `${typeof NAMESPACE}.${Exclude<TableName, keyof Renamed> | Renamed[keyof Renamed]}`
-  | ViewClassName
+const RENAMED = new Map([
+  ['App', 'Appl'],
+  ['LogTable', 'Log'],
+])
 
 export function classNameOf(table: string): string {
-  return `${NAMESPACE}.${table in RENAMED ? RENAMED[table as keyof Renamed] : table}`
+  return `${NAMESPACE}.${RENAMED.get(table) ?? table}`
 }

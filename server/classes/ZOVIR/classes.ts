@@ -1,21 +1,15 @@
-// The app's data classes, each once. Phone and cloud run the same ones, and the names of the classes stand here for the
-// compiler.
+// The app's data classes, each once. Phone and cloud run the same ones, and whatever names a class takes its name from here.
 
-import { registerDocuments } from '../../runtime'
-import type { Application } from '../../runtime'
-import { Allegato } from '../library/allegato'
-import { EsitoFx } from '../library/esitoFx'
-import { Parametri } from '../library/parametri'
-import { Cliente } from './accounts/cliente'
-import { Dispositivo } from './accounts/dispositivo'
-import { Esercente } from './accounts/esercente'
-import { GestoreApp } from './accounts/gestoreApp'
-import { CittaMaps, Indirizzo } from './accounts/indirizzo'
-import { SubAgente } from './accounts/subAgente'
-import { Utente } from './accounts/utente'
-import { Categoria, CategoriaLingua, VCategoria } from './catalogue/categoria'
-import { CategoriaProdotto, CategorieProdottoLingue, VCategoriaProdotto } from './catalogue/categoriaProdotto'
-import {
+export { Cliente } from './accounts/cliente'
+export { Dispositivo } from './accounts/dispositivo'
+export { Esercente } from './accounts/esercente'
+export { GestoreApp } from './accounts/gestoreApp'
+export { CittaMaps, Indirizzo } from './accounts/indirizzo'
+export { SubAgente } from './accounts/subAgente'
+export { Utente } from './accounts/utente'
+export { Categoria, CategoriaLingua, VCategoria } from './catalogue/categoria'
+export { CategoriaProdotto, CategorieProdottoLingue, VCategoriaProdotto } from './catalogue/categoriaProdotto'
+export {
   CategoriaOpzione,
   CategoriaOpzioniLingua,
   Opzione,
@@ -23,126 +17,36 @@ import {
   VCategoriaOpzioni,
   VOpzione,
 } from './catalogue/opzione'
-import { Prodotto, ProdottoLingua, ProdottoTag } from './catalogue/prodotto'
-import { VProdotto } from './catalogue/vProdotto'
-import { Carrello } from './orders/carrello'
-import { ModalitaPagamento, ModalitaPagamentoLingua, VModPagameto } from './orders/modalitaPagamento'
-import { Ordine } from './orders/ordine'
-import { OrdineDettaglio } from './orders/ordineDettaglio'
-import { OrdineNegozio } from './orders/ordineNegozio'
-import { PuntoOrdine } from './orders/puntoOrdine'
-import { StoricoStatoOrdine } from './orders/storicoStatoOrdine'
-import { Banner, BannerLingua, VBanner } from './promotions/banner'
-import { Coupon, CouponLingua, VCoupon } from './promotions/coupon'
-import { News, NewsLingua, VNews } from './promotions/news'
-import { Notifica, NotificaLingua, VNotifica } from './promotions/notifica'
-import { Offerta, OffertaLingua, VOfferta } from './promotions/offerta'
-import { Premio, PremioLingua, VPremio } from './promotions/premio'
-import { CategoriaNegozio, CategoriaNegozioLingua, VCategoriaNegozio } from './shops/categoriaNegozio'
-import { ChiusuraNegozio } from './shops/chiusuraNegozio'
-import { FasciaOraria, FasciaOrariaLingua, VFasceOrarie } from './shops/fasciaOraria'
-import { Negozio } from './shops/negozio'
-import { NegozioLingua } from './shops/negozioLingua'
-import { NegozioTipoConsegna } from './shops/negozioTipoConsegna'
-import { OrarioConsegnaNegozio } from './shops/orarioConsegnaNegozio'
-import { Scaglione, ScaglioneDistanza } from './shops/scaglione'
-import { Tag, NegozioTag } from './shops/tag'
-import { ZonaConsegna, ZoneConsegnaApp } from './shops/zonaConsegna'
-import { Agenzia } from './tenants/agenzia'
-import { AppTesto } from './tenants/appTesto'
-import { Appl } from './tenants/appl'
-import { Config } from './tenants/config'
-import { Generico } from './tenants/generico'
-import { Icona } from './tenants/icona'
-import { Lingua, AppLingua } from './tenants/lingua'
-import { Log } from './tenants/log'
-
-const classes = {
-  Cliente,
-  Dispositivo,
-  Esercente,
-  GestoreApp,
-  CittaMaps,
-  Indirizzo,
-  SubAgente,
-  Utente,
-  Categoria,
-  CategoriaLingua,
-  VCategoria,
-  CategoriaProdotto,
-  CategorieProdottoLingue,
-  VCategoriaProdotto,
-  CategoriaOpzione,
-  CategoriaOpzioniLingua,
-  Opzione,
-  OpzioneLingua,
-  VCategoriaOpzioni,
-  VOpzione,
-  Prodotto,
-  ProdottoLingua,
-  ProdottoTag,
-  VProdotto,
-  Carrello,
-  ModalitaPagamento,
-  ModalitaPagamentoLingua,
-  VModPagameto,
-  Ordine,
-  OrdineDettaglio,
-  OrdineNegozio,
-  PuntoOrdine,
-  StoricoStatoOrdine,
-  Banner,
-  BannerLingua,
-  VBanner,
-  Coupon,
-  CouponLingua,
-  VCoupon,
-  News,
-  NewsLingua,
-  VNews,
-  Notifica,
-  NotificaLingua,
-  VNotifica,
-  Offerta,
-  OffertaLingua,
-  VOfferta,
-  Premio,
-  PremioLingua,
-  VPremio,
-  CategoriaNegozio,
-  CategoriaNegozioLingua,
-  VCategoriaNegozio,
-  ChiusuraNegozio,
-  FasciaOraria,
-  FasciaOrariaLingua,
-  VFasceOrarie,
-  Negozio,
-  NegozioLingua,
-  NegozioTipoConsegna,
-  OrarioConsegnaNegozio,
-  Scaglione,
-  ScaglioneDistanza,
-  Tag,
-  NegozioTag,
-  ZonaConsegna,
-  ZoneConsegnaApp,
-  Agenzia,
-  AppTesto,
-  Appl,
-  Config,
-  Generico,
-  Icona,
-  Lingua,
-  AppLingua,
-  Log,
-}
-
-type ByName = { [Name in keyof typeof classes as `ZOVIR.${Name}`]: InstanceType<(typeof classes)[Name]> }
-
-declare module '../../do/documentSchema' {
-  interface DocumentClasses extends ByName {}
-}
-
-export function registerDataClasses(application: Application): void {
-  registerDocuments(application, [...Object.values(classes), Allegato, EsitoFx, Parametri])
-}
+export { Prodotto, ProdottoLingua, ProdottoTag } from './catalogue/prodotto'
+export { VProdotto } from './catalogue/vProdotto'
+export { Carrello } from './orders/carrello'
+export { ModalitaPagamento, ModalitaPagamentoLingua, VModPagameto } from './orders/modalitaPagamento'
+export { Ordine } from './orders/ordine'
+export { OrdineDettaglio } from './orders/ordineDettaglio'
+export { OrdineNegozio } from './orders/ordineNegozio'
+export { PuntoOrdine } from './orders/puntoOrdine'
+export { StoricoStatoOrdine } from './orders/storicoStatoOrdine'
+export { Banner, BannerLingua, VBanner } from './promotions/banner'
+export { Coupon, CouponLingua, VCoupon } from './promotions/coupon'
+export { News, NewsLingua, VNews } from './promotions/news'
+export { Notifica, NotificaLingua, VNotifica } from './promotions/notifica'
+export { Offerta, OffertaLingua, VOfferta } from './promotions/offerta'
+export { Premio, PremioLingua, VPremio } from './promotions/premio'
+export { CategoriaNegozio, CategoriaNegozioLingua, VCategoriaNegozio } from './shops/categoriaNegozio'
+export { ChiusuraNegozio } from './shops/chiusuraNegozio'
+export { FasciaOraria, FasciaOrariaLingua, VFasceOrarie } from './shops/fasciaOraria'
+export { Negozio } from './shops/negozio'
+export { NegozioLingua } from './shops/negozioLingua'
+export { NegozioTipoConsegna } from './shops/negozioTipoConsegna'
+export { OrarioConsegnaNegozio } from './shops/orarioConsegnaNegozio'
+export { Scaglione, ScaglioneDistanza } from './shops/scaglione'
+export { Tag, NegozioTag } from './shops/tag'
+export { ZonaConsegna, ZoneConsegnaApp } from './shops/zonaConsegna'
+export { Agenzia } from './tenants/agenzia'
+export { AppTesto } from './tenants/appTesto'
+export { Appl } from './tenants/appl'
+export { Config } from './tenants/config'
+export { Generico } from './tenants/generico'
+export { Icona } from './tenants/icona'
+export { Lingua, AppLingua } from './tenants/lingua'
+export { Log } from './tenants/log'

@@ -1,18 +1,14 @@
-// What the data classes do on the cloud, each once. A phone gets nothing of a class that isn't here.
+// What the data classes do on the cloud: all parts that the files named `*.cloud.ts` export, alone or in lists. A phone gets
+// nothing of a class that has none.
 
 import type { CloudPart } from '../../runtime'
-import { accountParts } from './accounts/rights.cloud'
-import { catalogueParts } from './catalogue/rights.cloud'
-import { orderParts } from './orders/rights.cloud'
-import { promotionParts } from './promotions/rights.cloud'
-import { shopParts } from './shops/rights.cloud'
-import { tenantParts } from './tenants/rights.cloud'
+import { cloudFiles } from './cloudFiles'
 
-export const cloudParts: readonly CloudPart[] = [
-  ...accountParts,
-  ...catalogueParts,
-  ...orderParts,
-  ...promotionParts,
-  ...shopParts,
-  ...tenantParts,
-]
+export const cloudParts: readonly CloudPart[] = cloudFiles
+  .flatMap((exported): unknown[] => Object.values(exported))
+  .flat()
+  .filter(isCloudPart)
+
+function isCloudPart(exported: unknown): exported is CloudPart {
+  return typeof exported === 'object' && exported !== null && 'className' in exported
+}

@@ -10,7 +10,7 @@ import type { Session } from '../../session/session'
 import { definition } from '../DBVyk/definition'
 import { Appl } from './tenants/appl'
 import { Negozio } from './shops/negozio'
-import { registerDataClasses } from './classes'
+import { registerDataClasses } from './register'
 
 let store: TestStore
 let database: Database

@@ -4,7 +4,7 @@ import { columnsIn, columnsOf, join, op, source, tableOf, value } from '../../ru
 import type { ColumnsOf, QueryObject, QueryToken, Source, TableDefinition, TableToken } from '../../runtime'
 import { dataClass } from './dataClass'
 import type { Additions, DataClass } from './dataClass'
-import type { ViewClassName } from './classNames'
+import type { ClassName } from './classNames'
 import { select, userLanguage } from './queries'
 
 type ColumnOf<T extends TableDefinition> = Extract<keyof ColumnsOf<T>, string>
@@ -61,7 +61,7 @@ export function languageView<
   const Shown extends ColumnOf<T>,
   const A extends ViewAdditions<M>,
 >(
-  name: ViewClassName,
+  name: ClassName,
   master: M,
   { texts, by, show }: Texts<T, Shown>,
   additions?: A,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { openSession } from '../../../test/support/session'
-import { registerDataClasses } from '../ZOVIR/classes'
+import { registerDataClasses } from '../ZOVIR/register'
 import { Lingua } from '../ZOVIR/tenants/lingua'
 import { copyDocument } from './documents'
 

@@ -3,17 +3,13 @@
 import { cloudPart } from '../../../runtime'
 import type { CloudPart } from '../../../runtime'
 import { vlRuolo } from '../../valueLists/app'
-import { cliente } from './cliente.cloud'
 import { Dispositivo } from './dispositivo'
 import { Esercente } from './esercente'
 import { GestoreApp } from './gestoreApp'
 import { withLoginOf } from './profileLogin.cloud'
 import { SubAgente } from './subAgente'
-import { utente } from './utente.cloud'
 
-export const accountParts: readonly CloudPart[] = [
-  utente,
-  cliente,
+export const accountRights: readonly CloudPart[] = [
   cloudPart(Esercente, {
     ...withLoginOf(vlRuolo.Esercente),
     load: { Codice: 'merchant' },

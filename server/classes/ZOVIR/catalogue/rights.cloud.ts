@@ -4,12 +4,9 @@ import { cloudPart } from '../../../runtime'
 import type { CloudPart } from '../../../runtime'
 import { VCategoriaProdotto } from './categoriaProdotto'
 import { VCategoriaOpzioni, VOpzione } from './opzione'
-import { prodotto, prodottoLingua } from './prodotto.cloud'
 import { VProdotto } from './vProdotto'
 
-export const catalogueParts: readonly CloudPart[] = [
-  prodotto,
-  prodottoLingua,
+export const catalogueRights: readonly CloudPart[] = [
   cloudPart(VCategoriaProdotto, { load: 'everybody' }),
   cloudPart(VProdotto, { load: 'everybody' }),
   cloudPart(VCategoriaOpzioni, { load: 'everybody' }),

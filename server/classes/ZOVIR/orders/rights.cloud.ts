@@ -4,7 +4,6 @@ import { cloudPart } from '../../../runtime'
 import type { CloudPart, Session } from '../../../runtime'
 import { readCount, readKey, readText } from '../../library/sent'
 import { apriOrdine } from './apriOrdine.cloud'
-import { carrello } from './carrello.cloud'
 import { APERTI, IN_CORSO, elencoOrdini } from './elenchi.cloud'
 import { cercaInviato, inviaOrdine } from './inviaOrdine.cloud'
 import { VModPagameto } from './modalitaPagamento'
@@ -30,8 +29,7 @@ const elenco =
     })
   }
 
-export const orderParts: readonly CloudPart[] = [
-  carrello,
+export const orderRights: readonly CloudPart[] = [
   cloudPart(Ordine, {
     call: {
       calcolaTotali: {

@@ -4,17 +4,11 @@
 import { cloudPart } from '../../../runtime'
 import type { CloudPart } from '../../../runtime'
 import { VBanner } from './banner'
-import { vCoupon } from './coupon.cloud'
 import { VNews } from './news'
-import { vNotifica } from './campagna.cloud'
 import { VOfferta } from './offerta'
 import { VPremio } from './premio'
-import { pubblicazioni } from './pubblicazioni.cloud'
 
-export const promotionParts: readonly CloudPart[] = [
-  vCoupon,
-  vNotifica,
-  ...pubblicazioni,
+export const promotionRights: readonly CloudPart[] = [
   cloudPart(VBanner, { load: 'everybody' }),
   cloudPart(VNews, { load: 'everybody' }),
   cloudPart(VOfferta, { load: 'everybody' }),

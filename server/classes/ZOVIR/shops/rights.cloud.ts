@@ -5,16 +5,12 @@ import type { CloudPart } from '../../../runtime'
 import { CategoriaNegozio, VCategoriaNegozio } from './categoriaNegozio'
 import { ChiusuraNegozio } from './chiusuraNegozio'
 import { FasciaOraria, VFasceOrarie } from './fasciaOraria'
-import { negozio } from './negozio.cloud'
-import { negozioLingua } from './negozioSalvataggio.cloud'
 import { NegozioTipoConsegna } from './negozioTipoConsegna'
 import { OrarioConsegnaNegozio } from './orarioConsegnaNegozio'
 import { Scaglione, ScaglioneDistanza } from './scaglione'
 import { ZonaConsegna, ZoneConsegnaApp } from './zonaConsegna'
 
-export const shopParts: readonly CloudPart[] = [
-  negozio,
-  negozioLingua,
+export const shopRights: readonly CloudPart[] = [
   cloudPart(NegozioTipoConsegna, { load: 'everybody' }),
   cloudPart(Scaglione, { load: 'everybody' }),
   cloudPart(ScaglioneDistanza, { load: 'everybody' }),

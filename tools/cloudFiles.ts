@@ -1,0 +1,25 @@
+// Bundles what the data classes have for the cloud alone: the module `cloudFiles.ts` becomes the imports of all files named
+// `*.cloud.ts` in its folder.
+
+import type { Plugin } from 'esbuild'
+import { readdir } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+
+export const cloudFiles: Plugin = {
+  name: 'cloud files',
+  setup(bundle) {
+    bundle.onLoad({ filter: /[\\/]ZOVIR[\\/]cloudFiles\.ts$/ }, async ({ path }) => {
+      const folder = dirname(path)
+      const files = (await readdir(folder, { recursive: true }))
+        .filter((file) => file.endsWith('.cloud.ts'))
+        .map((file) => join(folder, file))
+      const imports = files.map((file, i) => `import * as file${i} from ${JSON.stringify(file)}`)
+      const names = files.map((_file, i) => `file${i}`)
+      return {
+        contents: [...imports, `export const cloudFiles = [${names.join()}]`].join('\n'),
+        // While the build watches, it takes new files, too.
+        watchDirs: [...new Set(files.map(dirname))],
+      }
+    })
+  },
+}
