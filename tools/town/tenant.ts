@@ -116,7 +116,7 @@ function appTexts(pictures: Pictures) {
     ),
     ImgCondividi: pictures.copy(vlPathFiles.Appl, 'shareImgDefault.jpg'),
     MailOrdineInizio: both(
-      'Il negozio sta già preparando il tuo ordine %%numOrdine%%. / The shop is already preparing your order %%numOrdine%%.',
+      'Il negozio ha ricevuto il tuo ordine %%numOrdine%%. / The shop has received your order %%numOrdine%%.',
     ),
     MailOrderFine: both('A presto, e buon appetito! / See you soon, and enjoy!'),
     Titolo1: both('Chi siamo / Who we are'),

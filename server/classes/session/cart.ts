@@ -15,7 +15,7 @@ import { calcolaRiga, compilaRiga, isPrenotabile } from '../ZOVIR/orders/righeCa
 import { chiusuraInCorso } from '../ZOVIR/shops/apertura'
 import type { ChiusuraNegozio } from '../ZOVIR/shops/chiusuraNegozio'
 import { Negozio } from '../ZOVIR/shops/negozio'
-import { Log } from '../ZOVIR/tenants/log'
+import { noteStep } from './diary'
 
 /** `opzioni`: those that the customer has chosen, with their keys. */
 export interface Aggiunta {
@@ -58,13 +58,9 @@ export async function restoreCart(session: Session): Promise<void> {
   const shop = first && (await Negozio.loadByKey(session, { Codice: first.IDNegozio }))
   if (!shop) return
   if (!shop.Attivo)
-    await Log.scriviLog(
-      session,
-      'deleteCarrelloNegozioNonAttivo() ',
-      'Negozio del carrello recuperato non attivo',
-    )
+    noteStep(session, 'deleteCarrelloNegozioNonAttivo() ', 'Negozio del carrello recuperato non attivo')
   else if (await closureOf(session, shop))
-    await Log.scriviLog(session, 'deleteCarrelloNegozioChiuso() ', 'Negozio del carrello recuperato chiuso')
+    noteStep(session, 'deleteCarrelloNegozioChiuso() ', 'Negozio del carrello recuperato chiuso')
   else return
   await deleteCarrello(session)
 }
@@ -83,11 +79,7 @@ export async function deleteCarrello(session: Session): Promise<boolean> {
   const righe = session.carrello
   for (const riga of righe ?? []) riga.deleted = true
   const isDeleted = righe ? await righe.save() : true
-  await Log.scriviLog(
-    session,
-    'deleteCarrello() ',
-    isDeleted ? 'Carrello eliminato' : 'Carrello non eliminato',
-  )
+  noteStep(session, 'deleteCarrello() ', isDeleted ? 'Carrello eliminato' : 'Carrello non eliminato')
   newCheckout(session)
   await loadCart(session)
   return isDeleted

@@ -7,6 +7,7 @@ import type { Stripe } from '../../../connectors/stripe/stripe'
 import type { Session } from '../../../runtime'
 import { dbVyk } from '../../DBVyk/dbVyk'
 import type { Esito } from '../../library/esitoFx'
+import { rifiutoCarta } from '../../library/rifiutoCarta'
 import { vlTipoLog } from '../../valueLists/app'
 import { apriCarte } from '../orders/pagamento.cloud'
 import { scriviLog } from '../tenants/scriviLog.cloud'
@@ -75,7 +76,7 @@ async function conServizio(session: Session, name: string, work: Lavoro): Promis
   } catch (error) {
     if (!(error instanceof StripeFailure)) throw error
     await scriviLog(session, vlTipoLog.Library, `${name} ${appAttiva?.Codice}`, JSON.stringify(error.message))
-    return { EsitoBool: false, Testo: error.message }
+    return { EsitoBool: false, Testo: rifiutoCarta(error, session.langCode) }
   }
 }
 

@@ -47,7 +47,7 @@ test('anybody writes into the diary, but not without end', async () => {
   const { rows } = await cloud.sql.query<object>(
     `select "Tipo"::int, "Oggetto", length("Descrizione") length from "LogTable"`,
   )
-  expect(rows).toEqual([{ Tipo: 3, Oggetto: 'Card', length: 4000 }])
+  expect(rows).toEqual([{ Tipo: 3, Oggetto: 'Card | vyk001 - Username:guest', length: 4000 }])
   for (let i = 0; i < 210; i++) await Log.scriviLog(phone, 'Many', '')
   expect((await cloud.sql.query('select from "LogTable"')).rowCount).toBe(200)
 })

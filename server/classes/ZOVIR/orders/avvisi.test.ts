@@ -109,7 +109,7 @@ test('a new order reaches its customer, its shop and a courier, once', async () 
     expect(sent[name]![0]).toContain(totals)
     expect(sent[name]![0]).toContain('Note: &lt;img src=x&gt; %%benvenuto%%')
   }
-  expect(sent[ALL[0]!]![0]).toMatch(/Gentile Neri Ada.*Il negozio sta già preparando il tuo ordine \d{8}/)
+  expect(sent[ALL[0]!]![0]).toMatch(/Gentile Neri Ada.*Il negozio ha ricevuto il tuo ordine \d{8}/)
   expect(sent[SHOP_PHONE]![0]).toContain(`Totale: €${Totale}`)
   const tasks = running.services.dispatch!.requests.map(({ body }) => JSON.parse(String(body)) as object)
   expect(tasks).toMatchObject([{ job_pickup_name: 'Da Gino', customer_username: 'Ada Neri' }])
@@ -190,9 +190,7 @@ test('a customer is written to in his own language', async () => {
   ;({ phone, cloud: application } = await signIn(cloud))
   await tellAgain(await order())
   const [customer, shop] = [read()[ALL[0]!]![0], read()[ALL[1]!]![0]]
-  expect(customer).toMatch(
-    /^Order #\d+ .*Dear Neri Ada, Thank you .*The shop is already preparing your order \d/,
-  )
+  expect(customer).toMatch(/^Order #\d+ .*Dear Neri Ada, Thank you .*The shop has received your order \d/)
   expect(shop).toMatch(/^Ordine #\d+ .*Ha ricevuto un ordine da/)
 })
 

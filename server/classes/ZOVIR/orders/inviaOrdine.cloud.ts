@@ -7,15 +7,20 @@
 import { isGuid, sameKey } from '../../../../common/ids'
 import { fn, op, set, source, value } from '../../../runtime'
 import type { QueryObject, Session } from '../../../runtime'
+import { inBackground } from '../../../session/inBackground'
+import { Cliente as ClienteTable } from '../../DBVyk/accountTables'
 import { dbVyk } from '../../DBVyk/dbVyk'
 import * as tables from '../../DBVyk/orderTables'
 import { Coupon as couponTable } from '../../DBVyk/promotionTables'
+import { rifiutoCarta } from '../../library/rifiutoCarta'
 import { translatorOf } from '../../library/translation'
 import { vlTipoUtilizzo } from '../../valueLists/app'
 import { Cliente } from '../accounts/cliente'
 import { Utente } from '../accounts/utente'
 import type { VCoupon } from '../promotions/coupon'
 import { controllaCoupon } from '../promotions/regoleCoupon'
+import { scriviColonne } from '../scriviColonne.cloud'
+import { scriviLogApp } from '../tenants/scriviLog.cloud'
 import type { Carrello } from './carrello'
 import { percentuale, quotaDelNegozio } from './commissione'
 import { componiOrdine } from './composizione'
@@ -41,12 +46,29 @@ export async function inviaOrdine(session: Session, sent: unknown): Promise<Risp
   if (!user || !isGuid(richiesta.Codice)) throw new Error('An order needs a customer and a key')
   return dbVyk(session).exclusively(bloccoPagamenti(user), async () => {
     try {
-      return (await trovaInviato(session, richiesta.Codice)) ?? (await invia(session, user, richiesta))
+      const risposta =
+        (await trovaInviato(session, richiesta.Codice)) ?? (await invia(session, user, richiesta))
+      annota(session, richiesta, risposta)
+      return risposta
     } catch (error) {
-      if (error instanceof Rifiuto) return { EsitoBool: false, Testo: error.message }
+      const isRefused = error instanceof Rifiuto
+      annota(session, richiesta, {
+        EsitoBool: false,
+        Testo: isRefused ? error.message : `ex: ${String(error)}`,
+      })
+      if (isRefused) return { EsitoBool: false, Testo: error.message }
       throw error
     }
   })
+}
+
+/** What was asked for and what came of it, without the secret by which the customer's bank asks him. */
+function annota(session: Session, richiesta: RichiestaOrdine, risposta: RispostaOrdine): void {
+  const { clientSecret, ...esito } = risposta
+  const stato = clientSecret ? { stato: 'requires_action' } : {}
+  inBackground(session, () =>
+    scriviLogApp(session, 'inviaOrdine()', JSON.stringify({ ...esito, ...stato, richiesta })),
+  )
 }
 
 /** Whether an order whose answer never came is there after all. Waits for one that is still being placed. */
@@ -136,7 +158,12 @@ async function riservaImporto(
       ? { destination: negozio.ConnectID!, amount: quotaDelNegozio(importi.totale, percent) }
       : undefined,
   })
-  if (!intent && !clientSecret) throw new Rifiuto((rifiuto ?? '') + translate(ALTRA_CARTA))
+  if (!intent && !clientSecret) {
+    // Nobody is asked again whether he wants to pay with this one.
+    if (rifiuto?.type === 'card_error')
+      await scriviColonne(session, ClienteTable, cliente.Codice, { StripeCardID: null })
+    throw new Rifiuto((rifiuto ? rifiutoCarta(rifiuto, session.langCode) : '') + translate(ALTRA_CARTA))
+  }
   return { clientSecret }
 }
 

@@ -27,11 +27,11 @@ export interface Addebito {
   readonly quota?: { readonly destination: string; readonly amount: number } | undefined
 }
 
-/** Either the reservation stands, or the bank asks the customer, or `rifiuto` says why there is none. */
+/** Either the reservation stands, or the bank asks the customer, or there is none. */
 export interface Riserva {
   readonly intent?: string
   readonly clientSecret?: string
-  readonly rifiuto?: string
+  readonly rifiuto?: StripeFailure
 }
 
 /** As long as the service keeps a reservation. */
@@ -63,7 +63,7 @@ export async function riserva(stripe: Stripe, addebito: Addebito): Promise<Riser
   try {
     return await continua(stripe, await trovaOCrea(stripe, addebito))
   } catch (error) {
-    if (error instanceof StripeFailure) return { rifiuto: error.message }
+    if (error instanceof StripeFailure) return { rifiuto: error }
     throw error
   }
 }
@@ -126,7 +126,7 @@ async function continua(stripe: Stripe, intent: Intent): Promise<Riserva> {
     ? await stripe.confirmPaymentIntent(intent.id, { use_stripe_sdk: true })
     : intent
   if (status === 'requires_capture') return { intent: id }
-  return status === 'requires_action' && client_secret ? { clientSecret: client_secret } : { rifiuto: '' }
+  return status === 'requires_action' && client_secret ? { clientSecret: client_secret } : {}
 }
 
 /** Takes the reserved money. Nothing when the service doesn't tell whether it has done so. */

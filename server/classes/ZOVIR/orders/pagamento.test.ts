@@ -18,6 +18,7 @@ import { openStripe } from '../../../connectors/stripe/stripe'
 import type { Stripe } from '../../../connectors/stripe/stripe'
 import type { Application, Session } from '../../../runtime'
 import { inOwnSession } from '../../../session/serverSessions'
+import { Utente } from '../accounts/utente'
 import { Ordine } from './ordine'
 import { riordina } from './riordino.cloud'
 import type { RichiestaOrdine, RispostaOrdine } from './scelteOrdine'
@@ -94,9 +95,10 @@ test('after a refused card the same order goes on with another one', async () =>
   const sent = await order('pm_card_chargeCustomerFail')
   expect(await Ordine.inviaOrdine(phone, sent)).toEqual({
     EsitoBool: false,
-    Testo: "Your card was declined.<br>Prova con un'altra carta o scegli un altro metodo di pagamento",
+    Testo: "La carta è stata rifiutata.<br>Prova con un'altra carta o scegli un altro metodo di pagamento",
   })
   expect(await stored()).toEqual([])
+  expect((await Utente.carteSalvate(phone)).carte.map(({ inUso }) => inUso)).toEqual([false])
   const { carta } = await order('pm_card_visa')
   expect((await Ordine.inviaOrdine(phone, { ...sent, carta })).EsitoBool).toBe(true)
   await vi.waitFor(
@@ -122,6 +124,12 @@ test('a card whose bank asks its owner waits for him', async () => {
   const answer = await fetch(`${service.origin}/page/intents/${id}/authenticate`, { method: 'POST', body })
   expect(answer.status).toBe(200)
   expect((await Ordine.inviaOrdine(phone, sent)).EsitoBool).toBe(true)
+  const diary = (): Promise<{ rows: { Descrizione: string }[] }> =>
+    cloud.sql.query(`select "Descrizione" from "LogTable" where "Descrizione" like '%' || $1 || '%'`, [
+      sent.Codice,
+    ])
+  await vi.waitFor(async () => expect((await diary()).rows).toHaveLength(2), PATIENCE)
+  expect(JSON.stringify((await diary()).rows)).not.toContain('_secret_')
 })
 
 test('whenever the service fails, there is one order and one payment in the end', async () => {

@@ -11,7 +11,7 @@ import { vlTipoLog } from '../../valueLists/app'
 import { Cliente } from '../accounts/cliente'
 import { Utente } from '../accounts/utente'
 import { scriviColonne } from '../scriviColonne.cloud'
-import { scriviLog } from '../tenants/scriviLog.cloud'
+import { scriviLog, scriviLogApp } from '../tenants/scriviLog.cloud'
 import { avvisa } from './avvisi.cloud'
 import { avvisaTutti } from './avvisi/avvisaTutti.cloud'
 import { segnalaMancatoIncasso } from './avvisi/mail.cloud'
@@ -55,7 +55,7 @@ async function incassaOrdine(session: Session, ordine: Ordine): Promise<void> {
   const pagamento = { EsitoPagBool: esito.EsitoBool, EsitoPagTesto: esito.Testo }
   Object.assign(ordine, pagamento)
   await scriviColonne(session, tables.Ordine, Codice, pagamento)
-  if (esito.EsitoBool) return
+  if (esito.EsitoBool) return scriviLogApp(session, `incassa ordine #${Numero}`, 'succeeded')
   await scriviLog(session, vlTipoLog.Library, `ERR-incassa ordine #${Numero}`, esito.Testo)
   await avvisaTutti(session, ordine, [() => segnalaMancatoIncasso(session, ordine)])
 }

@@ -28,6 +28,14 @@ export function scriviLog(
   })
 }
 
+/** A step of whoever uses the app, who is named with it. */
+export function scriviLogApp(session: Session, oggetto: string, descrizione: string): Promise<void> {
+  const { appAttiva, utente, visitor } = session
+  const username = visitor.customer ? utente?.Username : 'guest'
+  const subject = `${oggetto} | ${appAttiva?.Codice} - Username:${username}`
+  return scriviLog(session, vlTipoLog.App, subject, descrizione)
+}
+
 /** What went wrong, if anything. */
 async function scrivi(
   session: Session,
@@ -59,12 +67,7 @@ export const log = cloudPart(Log, {
       run: async (session, oggetto, descrizione) => {
         if (!mayWrite(session)) return
         const [subject, text] = [readText(oggetto), readText(descrizione)]
-        await scriviLog(
-          session,
-          vlTipoLog.App,
-          subject.slice(0, LONGEST_SUBJECT),
-          text.slice(0, LONGEST_TEXT),
-        )
+        await scriviLogApp(session, subject.slice(0, LONGEST_SUBJECT), text.slice(0, LONGEST_TEXT))
       },
     },
   },

@@ -18,7 +18,7 @@ declare module '../navigation/screens' {
 const CARICAMENTO = { t: 'Caricamento dati...' }
 const ATTENDI = { t: 'Un momento...' }
 const NESSUNA = 'Nessuna carta di credito disponibile'
-const COLUMNS = ['Codice', 'Descrizione', 'ExpDate'].map((name) => ({ name, type: 'vc' }))
+const COLUMNS = ['Codice', 'Descrizione', 'ExpDate', 'Colore'].map((name) => ({ name, type: 'vc' }))
 const SCELTA = "Seleziona la carta di credito per completare l'acquisto"
 
 export class BckCarteDiCredito extends screenOf('BckCarteDiCredito', {
@@ -65,11 +65,11 @@ export class BckCarteDiCredito extends screenOf('BckCarteDiCredito', {
     carte.onBind = () => {
       carte.template = template
       carte.linkElementToColumn('Descrizione', template.label)
+      carte.linkElementToColumn('Colore', template.label, 'className')
       carte.linkElementToColumn('ExpDate', template.txtExpDate)
     }
     carte.onRowComposition = (row: DataRow, element: typeof template) => {
       const id = String(row.getColumn('Codice'))
-      element.label.className = id === this.app.cliente?.StripeCardID ? 'color-primary' : ''
       element.onClick = () => this.actions.run(() => this.pay(id))
       element.btnDelete.onClick = () => this.actions.run(() => this.forget(id))
     }
@@ -84,11 +84,12 @@ export class BckCarteDiCredito extends screenOf('BckCarteDiCredito', {
     const { EsitoBool, Testo, carte } = await Utente.carteSalvate(this.app)
     if (!EsitoBool) return showMessage(this.app, Testo)
     this.carte.clear()
-    for (const { id, card } of carte)
+    for (const { id, card, inUso } of carte)
       this.carte.add({
         Codice: id,
         Descrizione: `****-****-****-${card.last4}`,
         ExpDate: `${card.exp_month}/${card.exp_year}`,
+        Colore: inUso ? 'color-primary' : '',
       })
     this.page.content.lstItem.itmNoData.visible = carte.length === 0
   }

@@ -20,6 +20,7 @@ import { chiusuraInCorso } from '../../../ZOVIR/shops/apertura'
 import { Negozio } from '../../../ZOVIR/shops/negozio'
 import { NegozioTipoConsegna } from '../../../ZOVIR/shops/negozioTipoConsegna'
 import { isReservation, loadCart, newCheckout } from '../../../session/cart'
+import { noteStep } from '../../../session/diary'
 import { Main } from '../../navigation/main'
 import { choose } from '../../shared/choice'
 import { Actions } from '../../shared/actions'
@@ -84,6 +85,7 @@ export class Carrello extends screenOf('Carrello', design) {
   }
 
   override async onLoad(): Promise<void> {
+    noteStep(this.app, 'Carrello')
     await this.actions.run(async () => {
       await this.prepare()
       this.extras.open()
@@ -92,6 +94,7 @@ export class Carrello extends screenOf('Carrello', design) {
   }
 
   override async onBack(_sender: View, info: unknown): Promise<void> {
+    noteStep(this.app, 'Carrello - onBack()', info)
     const { paymentMethodId, objIndirizzo } = info as Partial<NewCard & IndirizzoScelto>
     await this.actions.run(async () => {
       if (objIndirizzo) prendiIndirizzo(this.app.doDatiOrdine!, objIndirizzo)
@@ -219,6 +222,7 @@ export class Carrello extends screenOf('Carrello', design) {
       TipoConsegna,
       DescNegozioTipoConsegna: vlTipoConsegna.getText(TipoConsegna),
     })
+    noteStep(this.app, 'Tipo di consegna', vlTipoConsegna.getText(TipoConsegna))
     await this.refresh()
     await this.extras.showPremi()
   }
@@ -246,6 +250,7 @@ export class Carrello extends screenOf('Carrello', design) {
     })
     if (!chosen) return
     Object.assign(dati, { IDFasciaOraria: chosen.Codice, DescFasciaOraria: describeBand(chosen) })
+    noteStep(this.app, 'Fascia oraria', describeBand(chosen))
     this.showCheckout()
   }
 
@@ -270,6 +275,7 @@ export class Carrello extends screenOf('Carrello', design) {
     if (!chosen) return
     const { Codice: IDMetodoPagamento, Descrizione: DescMetodoPagamento, Carta } = chosen
     Object.assign(dati, { IDMetodoPagamento, DescMetodoPagamento, Carta })
+    noteStep(this.app, 'Metodo di pagamento', DescMetodoPagamento ?? '')
     this.showCheckout()
   }
 

@@ -3,6 +3,7 @@
 import { box, button, Collection, input, item, text } from '../../../../runtime'
 import type { Session, View } from '../../../../runtime'
 import { isReservation } from '../../../session/cart'
+import { noteStep } from '../../../session/diary'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import { Utente } from '../../../ZOVIR/accounts/utente'
 import { DatiOrdine } from '../../../ZOVIR/orders/datiOrdine'
@@ -221,7 +222,9 @@ export class Extras {
       isChosen: ({ Codice }) => Codice === this.record.IDPremio,
       empty: NESSUN_PREMIO,
     })
-    if (premio) this.usePremio(premio)
+    if (!premio) return
+    this.usePremio(premio)
+    noteStep(this.session, 'Premio', describe(premio))
   }
 
   private usePremio(premio: VPremio | null): void {

@@ -2,6 +2,7 @@
 
 import { Collection, screenOf } from '../../../../runtime'
 import { formatData } from '../../../library/dates'
+import { noteStep } from '../../../session/diary'
 import { vlStatoOrdine, vlTipoConsegna } from '../../../valueLists/app'
 import { Utente } from '../../../ZOVIR/accounts/utente'
 import { Ordine } from '../../../ZOVIR/orders/ordine'
@@ -81,6 +82,7 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     shown.txtNumOrdine.visible = bMyOrder
     shown.txtNumOrdine.innerText = `Ordine #${ordine.Numero}`
     await this.actions.run(() => this.showOrder(ordine, bMyOrder))
+    noteStep(this.app, 'ThankYouPage() ', `Ordine completato - doOrdine ${JSON.stringify(ordine)}`)
   }
 
   private async showOrder(ordine: Ordine, bMyOrder: boolean): Promise<void> {
