@@ -18,8 +18,11 @@ const NOBODY = 'mailto:nobody@example.org'
 export class Notification extends DevicePlugin {
   override handleEvent(event: ClientEvent): unknown {
     const result = super.handleEvent(event)
-    // The user has answered the alert in one renderer; others of the session may still show it.
-    if (event.id === 'alertCB') this.device.session.sendCommands([{ id: 'closePopup' }])
+    const { session } = this.device
+    // The user has answered the alert in one renderer; others of the session may still show it. A phone has no others, and
+    // would take back what is asked there.
+    if (event.id === 'alertCB' && !session.application.isOffline())
+      session.sendCommands([{ id: 'closePopup' }])
     return result
   }
 

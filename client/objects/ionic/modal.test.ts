@@ -63,6 +63,7 @@ test.each([{ modal: true }, { ref: { id: 'opener' } }, {}])(
   async (options) => {
     for (const leave of Object.values(WAYS)) {
       await open(options)
+      await page.getByRole('dialog', { name: 'Dentro' }).waitFor()
       await page.keyboard.press('Tab')
       expect(await page.evaluate(() => document.activeElement?.id)).toBe('inside')
       await leave()

@@ -21,6 +21,7 @@ const EASING = 'cubic-bezier(.36,.66,.04,1)'
 const PAGE_TIME = { ios: 400, md: 250 }
 const BOX_TIME = 150
 const DIMMED = '0.4'
+const TEXTS = 'p, ion-label, span, button'
 const SIDES = ['top', 'right', 'bottom', 'left'] as const
 
 export class IonModal extends Container implements DialogElement {
@@ -61,8 +62,7 @@ export class IonModal extends Container implements DialogElement {
   /** Its content is there now: it takes its place and comes. */
   positionElement(): void {
     const { modal, timeout, position, ref } = this.opt
-    const title = this.domObj.querySelector('.toolbar-title, h1, h2, h3, h4, h5, h6')
-    if (title) this.moving.setAttribute('aria-labelledby', (title.id ||= `${this.id}-title`))
+    this.takeName()
     if (timeout) this.timer = setTimeout(() => this.askToClose(), timeout)
     const box = modal ? this.domObj : this.domObj.parentElement!.parentElement!
     if (isRecord(position)) Object.assign(box.style, { position: 'absolute', ...position })
@@ -91,6 +91,13 @@ export class IonModal extends Container implements DialogElement {
       view.dialog = undefined
       view.close()
     })
+  }
+
+  /** That of its title, else its first text. */
+  private takeName(): void {
+    const { domObj, id, moving } = this
+    const name = domObj.querySelector('.toolbar-title, h1, h2, h3, h4, h5, h6') ?? domObj.querySelector(TEXTS)
+    if (name) moving.setAttribute('aria-labelledby', (name.id ||= `${id}-title`))
   }
 
   private createPage(): HTMLElement {

@@ -36,6 +36,7 @@ beforeAll(async () => {
         max: 105,
         step: 10,
         dualKnobs: true,
+        leftLabel: 'Prezzo',
         events: ['onChange'],
         value: { lower: 25, upper: 65 },
       },
@@ -54,6 +55,7 @@ beforeAll(async () => {
   )
   await page.addStyleTag({
     content: `ion-range, .range-slider { display: block; position: relative; width: 200px; height: 40px }
+      [range-left] { position: absolute }
       .range-knob-handle { position: absolute; width: 10px; height: 40px; margin-left: -5px }`,
   })
   await page.locator('#two').waitFor()
@@ -62,7 +64,7 @@ afterAll(() => browser.close())
 beforeEach(() => told(page))
 
 const pad = () => page.getByRole('dialog', { name: 'Quanti' })
-const knob = (id: string, at = 0) => page.locator(`#${id}`).getByRole('slider').nth(at)
+const knob = (name: string) => page.getByRole('slider', { name, exact: true })
 
 async function type(keys: string): Promise<unknown> {
   await page.getByLabel('Quanti').click()
@@ -94,7 +96,7 @@ test('a press on the bar brings the knob there, and each step on its way is told
     ['one.value', 10],
     'one onChange',
   ])
-  await knob('one').press('ArrowLeft')
+  await knob('Valore').press('ArrowLeft')
   expect(await told(page)).toEqual([['one.value', 9], 'one onInput', 'one onChange'])
 })
 
@@ -106,8 +108,8 @@ test('of two knobs the nearer one follows the finger and hands over to the other
   expect(await told(page)).toEqual([])
   await page.mouse.up()
   expect(await told(page)).toEqual([['two.value', { lower: 35, upper: 85 }], 'two onChange'])
-  expect(await knob('two', 1).getAttribute('aria-valuenow')).toBe('85')
-  for (let times = 0; times < 7; times++) await knob('two').press('ArrowUp')
+  expect(await knob('Prezzo a').getAttribute('aria-valuenow')).toBe('85')
+  for (let times = 0; times < 7; times++) await knob('Prezzo da').press('ArrowUp')
   expect((await told(page)).at(-2)).toEqual(['two.value', { lower: 85, upper: 85 }])
 })
 

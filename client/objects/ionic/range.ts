@@ -15,6 +15,8 @@ import { rowProperties } from '../kit/tableWidgets'
 type End = 'lower' | 'upper'
 type Span = Record<End, number>
 
+const ENDS: Readonly<Record<End, string>> = { lower: 'da', upper: 'a' }
+
 const properties = declareProperties<IonRange>({
   ...rowProperties(rareWidgets.IonRange),
   leftLabel: (range, text: unknown) => range.labels.left.replaceChildren(plainText(text ?? '')),
@@ -78,15 +80,9 @@ export class IonRange extends Element {
   override build(description: ElementDescription): void {
     super.build(description)
     const { domObj: around } = this.parent
-    if (!around.matches('.item')) return
-    around.classList.add('item-range')
+    if (around.matches('.item')) around.classList.add('item-range')
     // The item's label may come after it.
-    nextTurn(() => {
-      const name = around.querySelector('ion-label:not([range-left], [range-right])')
-      if (!name) return
-      name.id ||= `${this.id}-label`
-      for (const knob of Object.values(this.knobs)) knob.setAttribute('aria-labelledby', name.id)
-    })
+    nextTurn(() => this.takeName())
   }
 
   override updateElement(props: PropertySet): void {
@@ -196,6 +192,21 @@ export class IonRange extends Element {
   }
 
   // --- What it shows ---
+
+  /** That of its item, else its own texts. */
+  private takeName(): void {
+    const { domObj, hasTwo, id, knobs, labels } = this
+    const label = domObj.closest('.item')?.querySelector('ion-label:not([range-left], [range-right])')
+    const names = label ? [label] : Object.values(labels).filter(({ textContent }) => textContent)
+    for (const [at, name] of names.entries()) name.id ||= `${id}-label${at}`
+    for (const end of ['lower', 'upper'] as const) {
+      const knob = knobs[end]
+      knob.id = `${id}-${end}`
+      knob.ariaLabel = hasTwo ? ENDS[end] : 'Valore'
+      const said = hasTwo || names.length === 0 ? [...names, knob] : names
+      knob.setAttribute('aria-labelledby', said.map((node) => node.id).join(' '))
+    }
+  }
 
   private drawScale(): void {
     const { hasTwo, knobs, min, max, slider, snaps, step } = this

@@ -8,14 +8,17 @@ export interface OverlayOptions {
   /** The part that is read out and holds the focus. */
   readonly box: HTMLElement
   readonly role?: 'dialog' | 'alertdialog' | 'menu' | 'status'
-  /** What it is about, for those who don't see it. */
+  /** What it is about, for those who don't see it, and what it says besides. */
   readonly label?: string | undefined
+  readonly description?: string | undefined
   /** The question that the application side asked, by which it can take it back. */
   readonly cbId?: unknown
   /** The application side counts it among its screens: a step back reaches it by that road. */
   readonly isScreen?: boolean
   /** The user goes without an answer. Without it, nothing but the app ends the overlay. */
   readonly dismiss?: (event?: Event) => void
+  /** Where a step back means something else than the backdrop. */
+  readonly goBack?: () => void
 }
 
 const openOverlays = new WeakMap<Client, Overlay[]>()
@@ -39,16 +42,17 @@ export class Overlay {
     readonly node: HTMLElement,
     readonly options: OverlayOptions,
   ) {
-    const { box, role = 'dialog', label, dismiss, isScreen } = options
+    const { box, role = 'dialog', label, description, dismiss, goBack = dismiss, isScreen } = options
     node.prepend(this.backdrop)
     box.setAttribute('role', role)
     box.tabIndex = -1
     if (role !== 'status') box.setAttribute('aria-modal', 'true')
-    if (label) box.setAttribute('aria-label', label)
+    if (label) box.ariaLabel = label
+    if (description) box.setAttribute('aria-description', description)
     client.root.append(node)
     setOverlays(client, [...overlaysOf(client), this])
     this.listen(dismiss)
-    if (dismiss && !isScreen) this.takeBack(dismiss)
+    if (goBack && !isScreen) this.takeBack(goBack)
     box.focus({ preventScroll: true })
   }
 
@@ -71,10 +75,10 @@ export class Overlay {
     return true
   }
 
-  private takeBack(dismiss: () => void): void {
+  private takeBack(goBack: () => void): void {
     const road = backRoadOf(this.client)
     road.addStep({ state: 'popup' })
-    this.stopTaking = road.take(dismiss)
+    this.stopTaking = road.take(goBack)
   }
 
   private listen(dismiss: (event?: Event) => void = () => undefined): void {

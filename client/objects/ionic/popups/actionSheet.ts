@@ -48,8 +48,13 @@ export function showActionSheet(
   })
   if (cancels.firstChild) container.append(cancels)
 
-  const label = heading.textContent || undefined
-  const overlay = new Overlay(client, node, { box: wrapper, label, cbId, dismiss: () => close(cancelNumber) })
+  const overlay = new Overlay(client, node, {
+    box: wrapper,
+    label: heading.textContent || 'Scelte',
+    cbId,
+    dismiss: () => close(cancelNumber),
+    goBack: () => close(undefined),
+  })
   const dimmed = DIMMED[platformOf(client)]
   move(wrapper, [{ transform: 'translateY(100%)' }, { transform: 'translateY(0)' }], MOTION)
   move(overlay.backdrop, [{ opacity: '0.01' }, { opacity: dimmed }], MOTION)

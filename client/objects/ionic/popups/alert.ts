@@ -56,11 +56,13 @@ export function showAlert(
   }
   for (const { node: closer, number } of closers) makePressable(closer, () => close(number))
 
-  const label = box.querySelector('.alert-head')?.textContent || undefined
+  const texts = [...box.querySelectorAll('.alert-title, .alert-sub-title, .alert-message')]
+  const [label, ...others] = texts.flatMap(({ textContent }) => textContent || [])
   const overlay = new Overlay(client, node, {
     box,
     role: 'alertdialog',
     label,
+    description: others.join(' '),
     cbId,
     dismiss: () => close(null),
   })
@@ -76,7 +78,8 @@ export function showAlert(
   const wanted = closers.find(({ hasFocus }) => hasFocus)?.node
   // Without keys nobody needs a button that is marked; the box itself has the focus.
   const usual = client.mainFrame.device.isMobile ? undefined : closers.at(-1)?.node
-  const first = form.start() ?? wanted ?? usual
+  const chosen = form.start()
+  const first = form.toFocus ?? wanted ?? chosen ?? usual
   first?.focus({ preventScroll: true })
 }
 
@@ -87,7 +90,8 @@ class AlertForm {
   readonly filter: ReturnType<typeof createFilter> | undefined
   private readonly fields = new Map<string, HTMLInputElement | HTMLTextAreaElement>()
   private readonly choices = new Map<ChoiceKind, Choices>()
-  private toFocus: HTMLElement | undefined
+  /** The field that asks for the focus. */
+  toFocus: HTMLElement | undefined
 
   constructor(
     private readonly client: Client,
@@ -114,22 +118,21 @@ class AlertForm {
     return Object.assign(Object.fromEntries(typed), ...chosen) as Record<string, unknown>
   }
 
-  /** Shows what is chosen, and gives what should have the focus. */
+  /** Shows what is chosen, and gives where the user begins to choose. */
   start(): HTMLElement | undefined {
     const selected = [...this.choices.values()].map((choices) => choices.showSelected())
     // On a phone the keyboard would cover the choices.
-    return (
-      this.toFocus ?? (this.client.mainFrame.device.isMobile ? undefined : this.filter?.field) ?? selected[0]
-    )
+    return (this.client.mainFrame.device.isMobile ? undefined : this.filter?.field) ?? selected[0]
   }
 
   /** Arrows move among the choices, the space bar chooses. Enter chooses one of several and is left to the alert. */
   takesKey(event: KeyboardEvent): boolean {
     const [kind, choices] = [...this.choices][0] ?? []
     const target = event.target as HTMLElement
-    if (!choices || target.matches('.alert-button, .alert-input')) return false
+    if (!choices || target.matches('.alert-input')) return false
     if (event.key === 'ArrowDown' || event.key === 'ArrowUp')
       choices.moveSelection(event.key === 'ArrowDown' ? 1 : -1)
+    else if (target.matches('.alert-button')) return false
     else if (event.key === ' ') {
       const writes = target === this.filter?.field && this.options.multiple === true && !event.ctrlKey
       if (writes) return false

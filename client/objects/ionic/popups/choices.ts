@@ -68,7 +68,7 @@ export class Choices {
     const last = this.visible().length - 1
     this.selected = Math.max(0, Math.min(last, this.selected + by))
     const node = this.showSelected()
-    if (this.group.contains(document.activeElement)) node?.focus()
+    if (!document.activeElement?.matches('input')) node?.focus()
   }
 
   chooseSelected(): void {

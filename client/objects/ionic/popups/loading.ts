@@ -49,13 +49,13 @@ export function setLoading(client: Client, options: LoadingOptions, onDone: () =
   else onDone()
 }
 
-function createCover(client: Client, { showSpinner, showBackdrop }: LoadingOptions): Cover {
+function createCover(client: Client, { message: text, showSpinner, showBackdrop }: LoadingOptions): Cover {
   const message = create('div', 'loading-content')
   const box = create('div', 'loading-wrapper')
   if (showSpinner !== false) box.append(create('div', 'loading-spinner', createSpinner(client)))
   box.append(message)
   const node = create('ion-loading', 'loading-cmp', box)
-  const overlay = new Overlay(client, node, { box, role: 'status' })
+  const overlay = new Overlay(client, node, { box, role: 'status', label: text ? undefined : 'Un momento' })
   showBox(client, overlay, box, showBackdrop !== false)
   return { overlay, box, message, waiting: [] }
 }

@@ -34,7 +34,14 @@ export function showMenu(
     onAnswer(id)
   }
   for (const item of items) list.append(createItem(client, item, () => close(item.id)))
-  const overlay = new Overlay(client, node, { box: wrapper, role: 'menu', cbId, dismiss: () => close() })
+  const reference = referenceOf(client, options)
+  const overlay = new Overlay(client, node, {
+    box: wrapper,
+    role: 'menu',
+    label: reference?.ariaLabel || reference?.textContent || 'Menu',
+    cbId,
+    dismiss: () => close(),
+  })
   list.addEventListener('keydown', moveFocus)
   // A right click beside the menu means what lies there.
   overlay.backdrop.addEventListener('contextmenu', (event) => {
@@ -44,15 +51,20 @@ export function showMenu(
     document.elementFromPoint(clientX, clientY)?.dispatchEvent(new MouseEvent('contextmenu', event))
   })
 
-  const reference = options.refObj ? client.eleMap.get(options.refObj) : undefined
-  if (reference && 'domObj' in reference) {
+  if (reference) {
     const { whisker = platformOf(client) === 'ios', position: side, offset = 0 } = options
     if (whisker) wrapper.prepend(pointer)
     const distance = whisker ? offset + pointer.offsetHeight : offset
-    placeBeside(reference.domObj as HTMLElement, content, { side, distance, ...(whisker && { pointer }) })
+    placeBeside(reference, content, { side, distance, ...(whisker && { pointer }) })
   } else if (rect && typeof rect === 'object') Object.assign(content.style, rect)
   move(wrapper, [{ opacity: '0' }, { opacity: '1' }], motion)
   list.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true })
+}
+
+/** What the menu stands beside, and has its name from. */
+function referenceOf({ eleMap }: Client, { refObj }: MenuOptions): HTMLElement | undefined {
+  const reference = refObj ? eleMap.get(refObj) : undefined
+  return reference && 'domObj' in reference ? (reference.domObj as HTMLElement) : undefined
 }
 
 function createItem(client: Client, item: MenuItem, onTap: () => void): HTMLElement {

@@ -62,19 +62,36 @@ const inputs = [
 ]
 const values = { name: 'Anna', cheese: true, value: 'thin' }
 
+const unanswered = { ...values, button: null }
+
+/** What each answers to its button, to a step back, and to the other ways. */
 describe.each([
-  ['alert', { title: 'Sicuro?', buttons }, 7, null],
-  ['alert', { inputs, buttons }, { ...values, button: 7 }, { ...values, button: null }],
-  ['actionsheet', { buttons: ['No', 'Sì'] }, 1, null],
-  ['actionsheet', { buttons: ['Sì', { text: 'Lascia', cancel: true }] }, 0, 1],
-  ['menu', { items: [{ id: 'yes', title: 'Sì' }] }, 'yes', null],
-])('%s %j', (type, options, chosen, left) => {
+  ['alert', { title: 'Sicuro?', buttons }, 7, null, null],
+  ['alert', { inputs, buttons }, { ...values, button: 7 }, unanswered, unanswered],
+  ['actionsheet', { buttons: ['No', 'Sì'] }, 1, null, null],
+  ['actionsheet', { buttons: ['Sì', { text: 'Lascia', cancel: true }] }, 0, null, 1],
+  ['menu', { items: [{ id: 'yes', title: 'Sì' }] }, 'yes', null, null],
+])('%s %j', (type, options, button, back, other) => {
   test.each(Object.entries(WAYS))('left by %s', async (way, leave) => {
     await run('popup', { options: { type, ...options }, cbId: 'q' })
     expect(await answers()).toEqual([])
     await leave()
-    await expect.poll(answers).toEqual([way === 'button' ? chosen : left])
+    const expected: Record<string, unknown> = { button, back }
+    await expect.poll(answers).toEqual([way in expected ? expected[way] : other])
   })
+})
+
+test.each([
+  ['alertdialog', 'Sicuro?', { type: 'alert', title: 'Sicuro?', message: 'Non torna più.' }],
+  ['alertdialog', 'Ordine inviato', { type: 'alert', message: 'Ordine <b>inviato</b>' }],
+  ['dialog', 'Scelte', { type: 'actionsheet', buttons }],
+  ['menu', 'Apri', { type: 'menu', refObj: 'opener', items: [{ id: 1, title: 'Sì' }] }],
+  ['menu', 'Menu', { type: 'menu', items: [{ id: 1, title: 'Sì' }] }],
+] as const)('%s %s says what it is', async (role, name, options) => {
+  await run('popup', { options, cbId: 'q' })
+  await page.getByRole(role, { name, exact: true }).waitFor()
+  await WAYS.taken()
+  await expect.poll(answers).toHaveLength(1)
 })
 
 test.each([

@@ -74,9 +74,10 @@ export function installPopups({ mainFrame: { commands } }: Client): void {
       if (show) show(frame.client, options as never, (res) => frame.sendAnswer(cbId, { res }), cbId)
       else others?.(frame, content)
     },
+    /** Without an id all popups, but neither pages nor the wheels of a field. */
     closePopup({ client }: MainFrame, cbId?: unknown) {
-      for (const { options } of overlaysOf(client).slice())
-        if (cbId === undefined || cbId === null || options.cbId === cbId) options.dismiss?.()
+      for (const { options, node } of overlaysOf(client).slice())
+        if (cbId ? options.cbId === cbId : !node.matches('ion-modal, ion-picker-cmp')) options.dismiss?.()
     },
   }
   for (const [name, command] of Object.entries(own)) commands.set(name, command as AppCommand)
