@@ -43,7 +43,7 @@ export interface AnimationDefinition {
   readonly id?: string
   readonly trigger: AnimationTrigger
   readonly type: string
-  /** Id of the element to animate; the element itself without one, or with "this". */
+  /** Id of the element to animate. The element that has the animation moves without one, or with "this". */
   readonly target?: string
   readonly from?: number | string
   readonly to?: number | string
@@ -54,7 +54,7 @@ export interface AnimationDefinition {
   readonly autoreverse?: boolean
   /** Clears afterwards what the animation has changed. */
   readonly restore?: boolean
-  /** A slide over this length, not in from outside the parent. */
+  /** The element slides over this length, instead of coming in from outside its parent. */
   readonly movelength?: string
   readonly startPosition?: string
   readonly expanddirection?: 'horizontal' | 'vertical'

@@ -69,7 +69,7 @@ export function toBytes(buffer: Bytes): Uint8Array {
 }
 
 function latin1(bytes: Uint8Array): string {
-  // In pieces, because a call takes only so many arguments.
+  // A call takes only so many arguments, so the text is made in pieces.
   let text = ''
   for (let i = 0; i < bytes.length; i += 0x8000) text += String.fromCharCode(...bytes.subarray(i, i + 0x8000))
   return text

@@ -52,7 +52,7 @@ export const APP_NAME = 'BE'
 /** Who started the application's process: the host of installed apps, or a development environment. */
 export type HostKind = 'master' | 'ide'
 
-/** Of sessions that have a name and no interface. */
+/** Starts, finds and ends sessions that have a name and no interface. */
 export type ServerSessionCommand =
   | { cmd: 'start'; name: string; request?: HostRequest | undefined }
   | { cmd: 'stop'; name: string }
@@ -185,7 +185,7 @@ export interface AppSettings {
 }
 
 export interface DatabaseSettings {
-  /** Physical databases are named with it as prefix. */
+  /** Physical databases get it as the prefix of their names. */
   username: string
   constring: string
   /** Connection texts of single databases. */

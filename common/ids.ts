@@ -67,7 +67,7 @@ export function UID36ToUID24(uid36: string): string {
 }
 
 export function UID24ToUID36(uid24: string): string {
-  // Whatever the text is, the result has the form of an identifier; one that never was one then matches nothing.
+  // A text that is no identifier gets the form of one, too. It then matches nothing.
   const digits = uid24.slice(0, 22).replace(/[^A-Za-z0-9+/]/g, 'A')
   return dashed(bufferToHex(base64ToBuffer(`${digits}==`)))
 }
@@ -112,7 +112,7 @@ export function isGuid(text: string): boolean {
   return GUID_PATTERN.test(braced ? text.slice(1, -1) : text)
 }
 
-/** Whether two keys are the same. GUIDs come in either case; other codes that differ in it are two. */
+/** Whether two keys are the same. GUIDs are compared without case, all other codes with it. */
 export function sameKey(one: unknown, other: unknown): boolean {
   if (isNull(one) || isNull(other)) return isNull(one) && isNull(other)
   const [a, b] = [plainText(one), plainText(other)]

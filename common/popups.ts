@@ -2,7 +2,7 @@
 
 export interface PopupButton {
   text: string
-  /** What the answer is. The position, from 0, without one. */
+  /** The popup's answer when this button is pressed. Without an id it is the button's position, from 0. */
   id?: number
   /** Class words in place of the usual ones. */
   cssClass?: string
@@ -14,15 +14,15 @@ export interface AlertButton extends PopupButton {
 }
 
 export interface AlertInput {
-  /** The kind of a field, or a choice. */
+  /** The kind of text field, or a choice. */
   type?: 'radio' | 'checkbox' | 'textarea' | 'text' | 'password' | 'number' | 'email' | 'tel' | 'url' | 'date'
-  /** Names it in the answer. */
+  /** The name of the field's value in the answer. */
   id: string
   label?: string
   value?: string
   placeholder?: string
   rows?: number
-  /** Class words of what holds the field. */
+  /** Class words of the element around the field. */
   class?: string
   focus?: boolean
   checked?: boolean
@@ -40,20 +40,20 @@ export interface AlertOptions {
   /** Where the box stands in the app, in pixels. */
   rect?: { top?: number; left?: number; width?: number; height?: number }
   maxWidth?: string
-  /** Of each group of inputs. */
+  /** The height of each group of inputs. */
   maxHeight?: string
-  /** A field above the choices shortens their list. */
+  /** Shows a field above the choices in which the user can search them. */
   canFilter?: boolean
   filterText?: string
-  /** In a list that can be filtered, the space bar writes; with Ctrl it chooses. */
+  /** Several choices can be made. In a list that can be searched, the space bar writes and Ctrl with it chooses. */
   multiple?: boolean
-  /** Choosing answers already. */
+  /** The alert closes with the first choice, without a button. */
   clickToAccept?: boolean
 }
 
 export interface ActionSheetButton extends PopupButton {
   icon?: string
-  /** Stands apart, and is what leaving the sheet means. */
+  /** The button stands apart from the others. Whoever leaves the sheet without a choice has pressed it. */
   cancel?: boolean
 }
 
@@ -63,7 +63,7 @@ export interface ActionSheetOptions {
 }
 
 export interface MenuItem {
-  /** What the answer is. */
+  /** The menu's answer when this item is chosen. */
   id: unknown
   title: string
   /** The title is markup. */
@@ -77,13 +77,13 @@ export interface MenuItem {
 export interface MenuOptions {
   items?: readonly MenuItem[]
   style?: string
-  /** Where it stands, or the element beside which it does. */
+  /** The menu's place in the app, or the element beside which it stands. */
   rect?: string | Partial<Record<'top' | 'right' | 'bottom' | 'left', string>>
   refObj?: string
   whisker?: boolean
   position?: 'top' | 'right' | 'bottom' | 'left'
   offset?: number
-  /** False or the time it takes to come, in milliseconds. */
+  /** Milliseconds that the menu takes to appear; false: it appears at once. */
   animation?: boolean | number
 }
 
@@ -94,31 +94,31 @@ export interface ToastOptions {
   style?: string
   showCloseButton?: boolean
   closeButtonText?: string
-  /** In milliseconds; a toast with a button waits for it. */
+  /** Milliseconds until the toast goes. One with a button stays until the button is pressed. */
   duration?: number
 }
 
 export interface LoadingOptions {
-  /** Covers with different ids come and go by themselves. */
+  /** Covers with different ids are shown and taken away independently. */
   id?: string
   message?: string
   style?: string
   showSpinner?: boolean
   showBackdrop?: boolean
-  /** Milliseconds until it goes by itself. */
+  /** Milliseconds until the cover goes by itself. */
   duration?: number
-  /** Takes it away. */
+  /** Takes the cover away. */
   dismiss?: boolean
 }
 
-/** The answer of an alert with inputs: their values by their ids, the chosen one of several as `value`. */
+/** The answer of an alert with inputs: each value under its input's id, and the chosen radio button as `value`. */
 export interface AlertAnswer {
   button: number | null
   value?: string
   [input: string]: unknown
 }
 
-/** Options and answer of each kind. Leaving without an answer gives null or nothing. */
+/** The options of each kind and what it answers. Whoever leaves it without an answer gives null or nothing. */
 export interface Popups {
   alert: { options: AlertOptions; answer: number | null }
   actionsheet: { options: ActionSheetOptions; answer: number | undefined }

@@ -36,7 +36,7 @@ export interface DialogReference {
   position?: 'top' | 'right' | 'bottom' | 'left'
   whisker?: boolean
   whiskerSize?: number
-  /** Distance beside the room for the whisker. */
+  /** The distance from that element, besides the room for the whisker. */
   offset?: number
 }
 
@@ -58,9 +58,9 @@ export interface KeyEventOptions {
   /** Names of the keys, separated by commas; "^" stands for Ctrl, "|" for Shift, "/" for Alt. All keys without it. */
   keys?: string
   capture?: boolean
-  /** Also while a field has the focus. */
+  /** Reports the keys also while a field has the focus. */
   inputs?: boolean
-  /** Nobody else gets an accepted key. */
+  /** Keeps an accepted key from everybody else. */
   cancel?: boolean
 }
 

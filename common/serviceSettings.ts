@@ -4,19 +4,19 @@
 /** One setting of the environment. */
 interface ServiceSetting {
   variable: string
-  /** Of the real service, where the setting is an address. */
+  /** The real service's address, where the setting is an address. */
   address?: string
-  /** Appears in no log and never leaves the cloud. */
+  /** The setting appears in no log and never leaves the cloud. */
   secret?: true
   /** Pages get it too, as an app parameter of the same name. Its address may be a path of this server. */
   page?: true
 }
 
 const SETTINGS = {
-  /** With "true" all towns use their test accounts of the services that have such accounts. */
+  /** With "true" all towns use their test accounts, where a service has such accounts. */
   testAccounts: { variable: 'TEST_ACCOUNTS', page: true },
   stripeUrl: { variable: 'STRIPE_URL', address: 'https://api.stripe.com' },
-  /** For calls without an account of their own. */
+  /** Pays where a call names no account of its own. */
   stripeKey: { variable: 'STRIPE_KEY', secret: true },
   stripeScriptUrl: {
     variable: 'STRIPE_SCRIPT_URL',
@@ -25,7 +25,7 @@ const SETTINGS = {
   },
   sendGridUrl: { variable: 'SENDGRID_URL', address: 'https://api.sendgrid.com' },
   sendGridKey: { variable: 'SENDGRID_KEY', secret: true },
-  /** For mails without another key; they leave ten seconds apart. */
+  /** Sends the mails that name no other key, ten seconds apart. */
   sendGridTestKey: { variable: 'SENDGRID_TEST_KEY', secret: true },
   twilioUrl: { variable: 'TWILIO_URL', address: 'https://api.twilio.com' },
   tookanUrl: { variable: 'TOOKAN_URL', address: 'https://api.tookanapp.com' },
@@ -34,9 +34,9 @@ const SETTINGS = {
   apnKeyId: { variable: 'APN_KEY_ID' },
   apnTeamId: { variable: 'APN_TEAM_ID' },
   fcmUrl: { variable: 'FCM_URL', address: 'https://fcm.googleapis.com' },
-  /** A service account, for apps without their own. */
+  /** A service account, for apps that have none. */
   fcmKey: { variable: 'FCM_KEY', secret: true },
-  /** Origins of push services for browsers besides the known ones, parted by blanks. */
+  /** Origins of further push services for browsers, parted by blanks. The known ones are always allowed. */
   webPushOrigins: { variable: 'WEB_PUSH_ORIGINS' },
   /** A "mailto:" address for push services, where a sender names none of its own. */
   pushContact: { variable: 'PUSH_CONTACT', page: true },
@@ -55,22 +55,22 @@ const SETTINGS = {
     page: true,
   },
   facebookSecret: { variable: 'FACEBOOK_SECRET', secret: true },
-  /** Hosts with their ports, parted by blanks, that the cloud may fetch files from although they aren't public. */
+  /** Hosts with their ports, parted by blanks. The cloud may fetch files from them although they aren't public. */
   privateHosts: { variable: 'PRIVATE_HOSTS' },
   /** Who sends the app's mails. */
   mailSender: { variable: 'MAIL_SENDER' },
-  /** Who is told, besides the town, of mails about orders that could not leave; parted by blanks. */
+  /** Who is told, besides the town, of mails about orders that could not leave. Parted by blanks. */
   mailAlerts: { variable: 'MAIL_ALERTS' },
-  /** Who gets the mails about orders in place of customers, shops and towns; parted by blanks. */
+  /** Who gets the mails about orders in place of customers, shops and towns. Parted by blanks. */
   mailTestRecipients: { variable: 'MAIL_TEST_RECIPIENTS' },
-  /** Web client of the back office and what its link says; who runs the service. All stand in mails. */
+  /** The address of the back office, the text of its link, and who runs the service: mails show them. */
   backOfficeUrl: { variable: 'BACK_OFFICE_URL' },
   backOfficeLabel: { variable: 'BACK_OFFICE_LABEL' },
   companyName: { variable: 'COMPANY_NAME' },
   /** Web sites of the product and of the firm that made the app, without their protocol. The app's page of information leads there. */
   productSite: { variable: 'PRODUCT_SITE', page: true },
   makerSite: { variable: 'MAKER_SITE', page: true },
-  /** Under which the cloud signs login keys and ciphers texts. */
+  /** The key with which the cloud signs login keys and ciphers texts. */
   cipherKey: { variable: 'CIPHER_KEY', secret: true },
   /** Opens the hidden options for testers. Without one they stay closed. */
   devOptionsPassword: { variable: 'DEV_OPTIONS_PASSWORD', secret: true },
@@ -94,7 +94,7 @@ export function readServiceSettings(environment: Record<string, string | undefin
   ) as ServiceSettings
 }
 
-/** What pages may know of it. They reach this server under the address `origin`. */
+/** What pages may know of the services. `origin`: the address under which pages reach this server. */
 export function pageSettings(services: ServiceSettings, origin: string): Record<string, string> {
   const rows = ROWS.filter(([, { page }]) => page)
   return Object.fromEntries(
@@ -105,7 +105,7 @@ export function pageSettings(services: ServiceSettings, origin: string): Record<
   )
 }
 
-/** Instead of the accounts with which towns really pay, send and deliver. */
+/** Whether towns use their test accounts in place of those with which they really pay, send and deliver. */
 export function usesTestAccounts({ testAccounts }: ServiceSettings): boolean {
   return testAccounts === 'true'
 }
@@ -116,7 +116,7 @@ export function secretsOf(services: ServiceSettings): string[] {
     .filter((secret) => secret !== '')
 }
 
-/** Keys travel with each request, so that nobody else may listen on the way. */
+/** Whether keys may be sent there: each request carries them, so nobody else may listen on the way. */
 export function isSafeAddress(url: URL): boolean {
   return url.protocol === 'https:' || (url.protocol === 'http:' && isOwnMachine(url.hostname))
 }

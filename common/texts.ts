@@ -100,7 +100,7 @@ export function htmlDecode(value: string | null | undefined, options: { named?: 
   )
 }
 
-/** Text that is safe to put inside HTML; nothing, false and zero give the empty text. */
+/** Makes a text safe to stand inside HTML. Nothing, false and zero give the empty text. */
 export function htmlEscape(value: unknown): string {
   if (!value) return ''
   const text = value instanceof Date ? value.toISOString() : plainText(value)
@@ -153,7 +153,7 @@ export function plainText(value: unknown): string {
   try {
     return String(value)
   } catch {
-    // What a stranger sends can have a `toString` that is no function.
+    // The value may come from a stranger, whose `toString` needn't be a function.
     return JSON.stringify(value)
   }
 }

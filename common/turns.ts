@@ -1,7 +1,7 @@
 // The one queue behind every "on the next turn". Timers, message channels and setImmediate keep no order among
 // themselves, so everything that must run in order after the current work goes through here.
 
-/** Ends when the next turn begins, once somebody has asked for one. */
+/** Resolves when the next turn begins. It exists once somebody has asked for that turn. */
 let nextBegin: Promise<void> | undefined
 const requestTurn = makeTurnRequest()
 
@@ -9,13 +9,13 @@ const requestTurn = makeTurnRequest()
 export function nextTurn(work: () => void): void {
   nextBegin ??= new Promise((begin) => {
     requestTurn(() => {
-      // What the work asks for belongs to the turn after this one, so that input and painting get their share.
+      // What the work asks for runs in the turn after this one, so that input and painting get their share.
       nextBegin = undefined
       begin()
     })
   })
-  // As reactions to one promise all pieces keep their order, and each runs in the call chain that asked for it: on
-  // the cloud, chains carry their own transactions.
+  // All work waits for one promise and therefore keeps its order. Each piece runs in the call chain that asked for it:
+  // on the cloud, chains carry their own transactions.
   nextBegin.then(work).catch(throwUncaught)
 }
 

@@ -5,29 +5,29 @@
 export type Shown =
   /** The attribute is there while the property is true. */
   | { readonly flag: string }
-  /** The value ends the attribute's name. */
+  /** The value is the end of the attribute's name. */
   | { readonly named: string; readonly values: readonly string[] }
   | { readonly attribute: string }
   /** The class word is there while the property is true. */
   | { readonly word: string }
-  /** The value ends the class word. */
+  /** The value is the end of the class word. */
   | { readonly words: string; readonly values: readonly string[] }
   /** The node's tag for each value. */
   | { readonly tags: Readonly<Record<string, string>> }
-  /** Of a row's twelve columns; the number ends the attribute's name. "fluid" shares what is left, by the name alone. */
+  /** A width in twelfths of the row, as the end of the attribute's name. "fluid" takes what is left. */
   | { readonly columns: string }
   /** The widget's class in the renderer shows it. */
   | { readonly own: 'text' | 'number' | 'flag' }
   | { readonly own: readonly string[] }
 
-/** How a property comes from the page to the application side. */
+/** How the application side takes a property that the page sends. */
 export type Report =
-  /** The user enters it, which only a widget that is open for input takes. */
+  /** The user enters the value. Only a widget that is open for input takes it. */
   | 'input'
-  /** It tells how the widget stands on the page: scrolled, opened, turned to another page. */
+  /** The value tells how the widget stands on the page: scrolled, opened, turned to another page. */
   | 'state'
 
-/** What a renderer may tell of a widget. Whatever else it sends, anybody could have sent: it changes nothing. */
+/** The properties that a renderer may change. Anybody could have sent the others, so they are ignored. */
 export type Reports<Names extends PropertyKey = string> = { readonly [Name in Names]?: Report }
 
 export interface WidgetRow {
@@ -72,7 +72,7 @@ export const COLUMNS = [
 ] as const
 type Columns = (typeof COLUMNS)[number]
 
-/** Null takes the property back. */
+/** Null takes the property away again. */
 export type PropertiesOf<R> = R extends { readonly properties: infer P }
   ? { -readonly [N in keyof P]?: ValueOf<P[N]> | null }
   : unknown
@@ -92,7 +92,7 @@ const bar = {
 
 const switched = { color: colour, label: { own: 'text' } } as const
 
-/** A widget that does more has a class too, which takes the place of the one made from the row. */
+/** A widget that does more than its row says has a class, which is used in place of the row. */
 export const mobileWidgets = {
   // --- Pages ---
   IonPage: { tag: 'ion-page', words: 'show-page' },
@@ -113,7 +113,10 @@ export const mobileWidgets = {
     properties: {
       ...bar,
       backButton: { own: 'flag' },
-      /** "<" begins a text with an arrow, "x" one with a cross: "x Chiudi". Android shows the icon alone. */
+      /**
+       * A text that begins with "<" has an arrow before it, one with "x" a cross: "x Chiudi". Android shows the icon
+       * alone.
+       */
       backButtonText: { own: 'text' },
       menuButton: { own: 'flag' },
     },
@@ -131,7 +134,7 @@ export const mobileWidgets = {
       type: { own: ['ios', 'ios-small', 'bubbles', 'circles', 'crescent', 'dots'] },
       color: { own: COLOURS },
       paused: { word: 'spinner-paused' },
-      /** Of one round, in milliseconds. */
+      /** Milliseconds of one round. */
       duration: { own: 'number' },
     },
   },
@@ -148,10 +151,10 @@ export const mobileWidgets = {
       outline: { own: 'flag' },
       clear: { own: 'flag' },
       round: { own: 'flag' },
-      /** As wide as its surroundings, with a margin or without. */
+      /** The button is as wide as its surroundings. "block" leaves a margin, "full" leaves none. */
       block: { own: 'flag' },
       full: { own: 'flag' },
-      /** Floats over the content, at this edge. */
+      /** The button floats over the content, at this edge. */
       fab: { own: ['top', 'bottom'] },
       fabAlignment: { own: ['left', 'right'] },
       /** The key that presses the button, for example "ENTER" or "CTRL-S". */
@@ -166,12 +169,12 @@ export const mobileWidgets = {
     tag: 'ion-checkbox',
     properties: {
       ...switched,
-      /** Without a value it shows that there is none yet. */
+      /** The checkbox shows that it has no value yet. */
       indeterminate: { own: 'flag' },
     },
   },
   IonToggle: { tag: 'ion-toggle', properties: switched },
-  /** Of those in one list with `radioGroup`, one is chosen. */
+  /** Of the radio buttons in one list with `radioGroup`, one is chosen. */
   IonRadio: { tag: 'ion-radio', properties: switched },
 
   // --- Texts ---
@@ -199,7 +202,7 @@ export const mobileWidgets = {
       /** Its radio buttons exclude each other, and the list has the value of the chosen one. */
       radioGroup: { flag: 'radio-group' },
       itemGroup: { own: 'flag' },
-      /** The user can pull it down to have it loaded anew. */
+      /** The user can pull the list down to load it anew. */
       refresher: { own: 'flag' },
       pullText: { own: 'text' },
       refreshText: { own: 'text' },
@@ -217,7 +220,7 @@ export const mobileWidgets = {
         },
       },
       color: colour,
-      /** Whether an arrow says that there is more behind the item. Only iPhones show it. */
+      /** Whether an arrow shows that the item leads somewhere. Only iPhones show it. */
       detail: { named: 'detail-', values: ['none', 'push'] },
       wrapText: { flag: 'text-wrap' },
       /** Stays at the top while the rows below it pass. */
@@ -232,7 +235,7 @@ export const mobileWidgets = {
   IonMenu: {
     tag: 'ion-menu',
     properties: {
-      /** Slides over the page, or pushes it aside. */
+      /** The menu slides over the page, or pushes it aside. */
       type: { own: ['overlay', 'reveal'] },
     },
   },
@@ -246,7 +249,7 @@ export const mobileWidgets = {
     tag: 'ion-icon',
     properties: {
       icon: { own: 'text' },
-      /** False shows the outline. */
+      /** False shows the icon's outline. */
       active: { own: 'flag' },
       color: colour,
     },
@@ -299,7 +302,7 @@ export const mobileWidgets = {
   },
 } as const satisfies WidgetRows
 
-/** The app's own screens have none of these: they are loaded with the first screen that does. */
+/** The app's own screens use none of these widgets. They are loaded with the first screen that does. */
 export const rareWidgets = {
   IonSwipe: {
     tag: 'ion-item-options',
@@ -346,11 +349,11 @@ export const rareWidgets = {
       min: { own: 'number' },
       max: { own: 'number' },
       step: { own: 'number' },
-      /** Marks every step. */
+      /** The range marks every step. */
       snap: { own: 'flag' },
       /** Shows the value above the knob while it is pulled. */
       pin: { word: 'range-has-pin' },
-      /** The ends of a span. */
+      /** The range has two knobs, for the ends of a span. */
       dualKnobs: { own: 'flag' },
       leftLabel: { own: 'text' },
       rightLabel: { own: 'text' },

@@ -29,7 +29,7 @@ test('hosts on one database hear each other, however often their connections are
   const [first, second] = hosts
   second!.io.on('news', (text) => heard.add(text))
 
-  // More often than either has connections.
+  // Each round cuts connections, and there are more rounds than either host has connections.
   for (let i = 0; i < 5; i++) {
     const long = `${i} ${'x'.repeat(20_000)}`
     await expect

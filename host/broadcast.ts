@@ -5,7 +5,7 @@ import pg from 'pg'
 import type { Server } from 'socket.io'
 import { log } from './log'
 
-// In a schema of its own, apart from the app's tables.
+// The hosts' own table stands apart from the app's.
 const SCHEMA = 'host'
 const TABLE = `${SCHEMA}.socket_attachments`
 /** Most connections that the hosting process itself needs. */
@@ -13,7 +13,7 @@ export const HOST_CONNECTIONS = 4
 /** Milliseconds to wait for a server that doesn't answer. */
 const PATIENCE = 30_000
 
-/** Returns what closes the connections again. */
+/** Gives a function that closes the connections again. */
 export async function connectHosts(io: Server, databaseUrl: string): Promise<() => Promise<void>> {
   const pool = new pg.Pool({
     connectionString: databaseUrl,
@@ -21,8 +21,8 @@ export async function connectHosts(io: Server, databaseUrl: string): Promise<() 
     connectionTimeoutMillis: PATIENCE,
     query_timeout: PATIENCE,
   })
-  // Lost connections are made anew; without a listener each would end the process. The pool reports the idle ones, the
-  // one that listens for the other hosts reports itself.
+  // A lost connection is replaced; without these listeners its error would end the process. The pool reports
+  // connections that are idle, and the one that listens for the other hosts reports itself.
   const lost = (error: Error): void => log('WARN', `Connection to the other hosts lost: ${error.message}`)
   pool.on('error', lost)
   pool.on('connect', (client) => client.on('error', lost))
@@ -33,7 +33,10 @@ export async function connectHosts(io: Server, databaseUrl: string): Promise<() 
   return () => pool.end()
 }
 
-/** The adapter listens on a connection of the pool and takes another when it ends, but never gives the ended one back. */
+/**
+ * The adapter listens on a connection of the pool. When that connection ends the adapter takes another one, but never
+ * gives the ended one back.
+ */
 function listening(pool: pg.Pool): pg.Pool {
   const connect = async (): Promise<pg.PoolClient> => {
     const client = await pool.connect()
@@ -46,7 +49,7 @@ function listening(pool: pg.Pool): pg.Pool {
 async function createTable(pool: pg.Pool): Promise<void> {
   const client = await pool.connect()
   try {
-    // Hosts that start together take turns, since two creations at once collide in spite of "if not exists".
+    // Hosts that start together take turns: two of them creating at once would collide in spite of "if not exists".
     await client.query("begin; select pg_advisory_xact_lock(hashtext('host.socket_attachments'))")
     await client.query(`create schema if not exists ${SCHEMA}`)
     await client.query(

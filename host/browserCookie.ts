@@ -1,5 +1,5 @@
-// Tells the browsers apart that open a session here. No script and no address can make or read this cookie, so the ids
-// of a session, which both could pass on, open nothing without it.
+// Tells apart the browsers that open a session here. The ids of a session can be passed on by scripts and addresses.
+// This cookie can't, and without it those ids open nothing.
 
 import type { IncomingMessage } from 'node:http'
 import { generateUID36 } from '../common/ids'
@@ -11,7 +11,7 @@ export function browserOf(request: IncomingMessage): string {
   return allCookies(request)[NAME] ?? ''
 }
 
-/** Gives the browser its id, or leaves it the one that it has, which its other tabs need. */
+/** Gives the browser an id. One that has an id keeps it, since its other tabs need it. */
 export function nameBrowser(
   request: IncomingMessage,
   isSecure: boolean,
@@ -21,7 +21,7 @@ export function nameBrowser(
   return { browser, cookie }
 }
 
-/** The cookies that the application may know. */
+/** The request's cookies without this one, which is not for the application. */
 export function cookiesOf(request: IncomingMessage): Record<string, string> {
   const { [NAME]: _browser, ...cookies } = allCookies(request)
   return cookies

@@ -1,4 +1,4 @@
-/** What a peer may use up at once; it comes back as time goes by. */
+/** What a peer may use up at once. It grows again as time goes by. */
 export class Budget {
   private left: number
   private counted = performance.now()

@@ -45,15 +45,15 @@ const MOST_MESSAGE_BYTES = 1024 * 1024
 
 export interface Host {
   port: number
-  /** Under which phones and browsers reach it. */
+  /** The address under which phones and browsers reach it. */
   url: string
   stop(): Promise<void>
 }
 
-/** True when it has answered the request, which then is nobody else's. */
+/** Gives true when it has answered the request. Nobody else answers it then. */
 export type RequestHandler = (request: IncomingMessage, response: ServerResponse) => Promise<boolean>
 
-/** What `first` doesn't answer goes the usual way. */
+/** `first` may answer a request before the host does. */
 export async function startHost(
   settings: HostSettings,
   distFolder: string,
@@ -66,16 +66,17 @@ export async function startHost(
 
   const http = createServer((request, response) => {
     answer(request, response).catch((error: unknown) => {
-      // People leave while a file is still on its way.
+      // People may leave while a file is still on its way to them.
       if (!hasLeft(error)) log('WARN', `${request.method} ${pathOf(request)} failed: ${String(error)}`)
       response.destroy()
     })
   })
   let stopping = false
   const io = new Server(http, {
-    // Phones come back at once, and each would begin what the end has to wait for.
+    // Phones come back as soon as they are cut off. While the server stops they would only begin what it has to wait
+    // for.
     allowRequest: (_request, decide) => decide(null, !stopping),
-    // Without long polling no request of a connection can reach another host behind the balancer.
+    // Long polling would need several requests, and a balancer may send each of them to another host.
     transports: ['websocket'],
     maxHttpBufferSize: MOST_MESSAGE_BYTES,
     parser: textParser,
@@ -88,7 +89,7 @@ export async function startHost(
     http.once('error', failed)
     http.listen(settings.port, settings.bind, done)
   })
-  // What answers the first request is made below without a pause.
+  // The server now listens. All that answers its first request is made below without a pause.
   const { port } = http.address() as AddressInfo
   const url = settings.publicUrl || `http://localhost:${port}`
 
@@ -96,7 +97,7 @@ export async function startHost(
   const parameters = new Parameters(startValues, io, (cnt) =>
     workers.broadcast({ type: msgTypeMap.changedAppParam, cnt }),
   )
-  // One of each process is for its locks by name.
+  // Each process also has one connection for its locks by name.
   const connections = Math.floor((settings.databaseConnections - HOST_CONNECTIONS) / settings.workers) - 1
   const firstMessages = (index: number): MessageToApp[] => [
     {
@@ -154,7 +155,7 @@ export async function startHost(
     // No other site may show the app in a frame of its own and pass for the native shell.
     'content-security-policy': `frame-ancestors 'self' ${settings.shellOrigins}`.trim(),
   }
-  // People upload what they like; a browser must not run it as a page of ours.
+  // People upload what they like. A browser must not run it as a page of ours.
   const fileHeaders = { 'content-security-policy': 'sandbox' }
   const folders: FileFolder[] = [
     {
@@ -173,12 +174,12 @@ export async function startHost(
     async stop() {
       stopping = true
       parameters.stop()
-      // Phones first: each session ends what it has begun while its process still runs.
+      // Phones are cut off first, so that each session can end what it has begun while its process still runs.
       io.disconnectSockets(true)
       renderers.endAll()
       serverSessions.endAll()
       await workers.stop()
-      // Whoever is still loading a file could do so for ever.
+      // Somebody who is still loading a file could keep the server running for ever.
       http.closeAllConnections()
       await io.close()
       await disconnectHosts()
@@ -218,7 +219,7 @@ export async function startHost(
       .end()
   }
 
-  /** What a phone gets from its shell, for a plain browser. */
+  /** Gives a plain browser the configuration that a phone gets from its shell. */
   function sendConfiguration(response: ServerResponse): void {
     const configuration = {
       launcherID: settings.launcherId,
@@ -276,13 +277,16 @@ export async function startHost(
           .catch((error: unknown) => log('ERROR', `Creating a database failed: ${String(error)}`))
         return
       default:
-        // Answers to questions that this host never asks.
+        // These answer questions that this host never asks.
         return
     }
   }
 }
 
-/** No connectors to remote files and databases can join this server, so whoever asks one must not wait. */
+/**
+ * No connector to remote files and databases can join this server. Whoever asks for one is told at once, so that he
+ * doesn't wait.
+ */
 function refuseConnector(worker: AppWorker, { conn, data }: Record<string, unknown>): void {
   if (!isRecord(data) || data.cbid === undefined) return
   const { cbid, fs, plugin, app, sid } = data

@@ -12,7 +12,7 @@ const LONG = 'x'.repeat(900_000)
 
 let heard: string[]
 
-/** `send`: a message arrives from it. */
+/** `send`: a message from this connection arrives. */
 function join(intake: Intake, name: string): { send: (text: string) => void; state: string[] } {
   const state: string[] = []
   const note = (what: string) => () => void state.push(what)

@@ -1,21 +1,24 @@
-// Shares among all connections what the processes can take in. Whoever sends no more than people do is heard at once; who
-// sends masses waits, beside all others who do, and isn't read meanwhile.
+// Shares out among all connections how much the processes can take in. Whoever sends as much as people do is heard at
+// once. Whoever sends masses has to wait with the others who do, and isn't read meanwhile.
 
 import type { IncomingMessage } from 'node:http'
 import { log } from './log'
 
-/** What reading a message costs beside its length, and each value in it, in characters of a long text. */
+/**
+ * Reading a message costs this much besides its length, and this much for each value in it. The unit is a character of
+ * a long text.
+ */
 const MESSAGE_COST = 2000
 const VALUE_COST = 20
-/** One that has more values would hold up everybody, however long its sender has waited. */
+/** A message with more values is refused: reading it would hold up everybody. */
 const MOST_VALUES = 100_000
-/** What a connection may have sent without waiting, and how much of that is forgotten in a second. */
+/** What a connection may send without waiting, and how much of it is forgotten in each second. */
 const ALLOWANCE = 100_000
 const FORGOTTEN = 50_000
-/** What all that have sent more may send in a second, together. */
+/** What all connections together may send in a second beyond that. */
 const SHARED_RATE = 4_000_000
 const INTERVAL = 50
-/** Characters that may wait. Whoever is cut comes back, and asks again. */
+/** So many characters may wait. Whoever is cut off comes back and asks again. */
 const MOST_WAITING = 64 * 1024 * 1024
 
 /** A connection of the socket server. */
@@ -36,7 +39,7 @@ interface Message {
 
 interface Sender {
   readonly connection: Connection
-  /** What it has sent lately. */
+  /** What the connection has sent lately. */
   used: number
   counted: number
   readonly waiting: Message[]
@@ -45,12 +48,12 @@ interface Sender {
 export class Intake {
   private readonly waiting = new Set<Sender>()
   private characters = 0
-  /** What may be heard now; below nothing after a long message. */
+  /** What may still be heard now. It is less than nothing after a long message. */
   private shared = 0
   private counted = performance.now()
   private timer: NodeJS.Timeout | undefined
 
-  /** Takes its place between the connection and those who listen to it now. */
+  /** Takes its place between the connection and whoever listens to it. */
   guard(connection: Connection): void {
     const listeners = connection.listeners('data') as ((data: unknown) => void)[]
     const sender: Sender = { connection, used: 0, counted: performance.now(), waiting: [] }
@@ -90,7 +93,7 @@ export class Intake {
     this.timer ??= setInterval(() => this.goOn(), INTERVAL)
   }
 
-  /** The next is who will have sent least. */
+  /** Hears the waiting connection that has sent least. */
   private goOn(): void {
     const now = performance.now()
     const passed = Math.min(now - this.counted, INTERVAL)
@@ -129,7 +132,7 @@ function wouldHave({ used, waiting }: Sender): number {
   return used + waiting[0]!.cost
 }
 
-/** Or a little more, since texts hold such characters, too. */
+/** Counts the characters that part values. Some stand inside texts, so the number can be a little too high. */
 function countValues(text: string): number {
   let count = 0
   for (let i = 0; i < text.length && count <= MOST_VALUES; i++) {

@@ -2,13 +2,16 @@
 
 export type LogLevel = 'DEBUG' | 'INFO' | 'WARN' | 'ERROR'
 
-/** Error texts can repeat what a stranger has sent. */
+/** Errors can repeat what a stranger has sent, so entries are cut to this length. */
 const LONGEST_LINE = 10_000
-/** Characters. Strangers can cause as many entries as they like, and a full disk would stop the database as well. */
+/**
+ * Strangers can cause as many entries as they like, and a full disk would stop the database as well. More characters
+ * than these are left out.
+ */
 const MOST_A_MINUTE = 1_000_000
 const MINUTE = 60_000
 
-/** Of the process, as its output is. */
+/** One record for the whole process, since its output is one, too. */
 const current = { minute: 0, written: 0, leftOut: 0 }
 let hidden: readonly string[] = []
 

@@ -7,11 +7,13 @@ import type { ParameterChange } from '../common/hostProtocol'
 const CHANGE = msgTypeMap.changedAppParam
 const WANTED = 'parametersWanted'
 const KNOWN = 'parametersKnown'
-/** Milliseconds after the start. A host hears the others only once its connection to them is up. */
+/**
+ * When a host asks the others, in milliseconds after its start. It hears them only once its connection to them is up.
+ */
 const QUESTIONS = [0, 1000, 5000, 30_000]
 
 export class Parameters {
-  /** Since this host or another one has started. */
+  /** The parameters that have changed since this host or another one started. */
   private readonly changed: Record<string, string> = {}
   private readonly timers: NodeJS.Timeout[]
 
@@ -30,7 +32,7 @@ export class Parameters {
     this.timers = QUESTIONS.map((delay) => setTimeout(() => hosts.serverSideEmit(WANTED), delay))
   }
 
-  /** A process of this host has changed one. It counts once it has come back to the processes. */
+  /** A process of this host has changed a parameter. The change counts once all processes have been told. */
   change(change: ParameterChange): void {
     this.take(change)
     this.hosts.serverSideEmit(CHANGE, change)

@@ -12,7 +12,10 @@ import type { AppWorker } from './worker'
 /** What a phone may send; everything else is this server's alone. */
 const PHONE_MESSAGES = new Set(['connect', 'msg', 'ack', 'sync', 'topicsChg', 'perfLog'])
 
-/** Milliseconds for the answer to "connect". A phone that has waited longer would stay away; one that is cut comes back. */
+/**
+ * Milliseconds for the answer to "connect". A phone that waits longer gives up for good; one that is cut off before
+ * comes back.
+ */
 const ANSWER_LIMIT = 20_000
 
 interface Phone {
@@ -36,7 +39,7 @@ export class Phones {
       if (content.id !== 'connect') {
         if (sid !== null) this.forward(sid, content)
       } else if (sid === null) {
-        // A second "connect" would hand the session to somebody else.
+        // A second "connect" on the same socket would hand the session to somebody else.
         sid = generateUID36()
         this.open(sid, socket, content, remoteAddress).catch((error: unknown) => {
           log('WARN', `A phone was not served: ${String(error)}`)
@@ -49,12 +52,12 @@ export class Phones {
     })
   }
 
-  /** The process with the phone's session. */
+  /** The process that has the phone's session. */
   worker(sid: string): AppWorker | undefined {
     return this.phones.get(sid)?.worker
   }
 
-  /** An envelope of the application for a phone. */
+  /** Sends a message of the application to its phone. */
   deliver(sid: string, content: SyncContent): void {
     const phone = this.phones.get(sid)
     if (!phone) return
@@ -63,7 +66,7 @@ export class Phones {
     else phone.socket.emit('sync', { sid: { sidsrv: sid }, cnt: content })
   }
 
-  /** Its phones lose their sockets, and come back by themselves to another process. */
+  /** The process has ended. Its phones lose their sockets, and come back by themselves to another process. */
   workerLost(worker: AppWorker): void {
     for (const [sid, phone] of this.phones) {
       if (phone.worker !== worker) continue
@@ -99,7 +102,7 @@ export class Phones {
 
   private forward(sid: string, content: SyncContent): void {
     const phone = this.phones.get(sid)
-    // A phone whose words get lost has to begin anew.
+    // The message is lost. The phone has to begin anew, or it would wait for an answer for ever.
     if (phone && !phone.worker.send({ type: 'sync', sid: { sidsrv: sid }, cnt: content }))
       phone.socket.disconnect(true)
   }
@@ -114,7 +117,7 @@ export class Phones {
   }
 }
 
-/** The envelope's content with nothing in it that only this server may say. */
+/** The envelope's content, without anything that only this server may say. */
 function phoneContent(envelope: unknown): SyncContent | null {
   const content = isRecord(envelope) ? envelope.cnt : null
   if (!isRecord(content) || typeof content.id !== 'string' || !PHONE_MESSAGES.has(content.id)) return null

@@ -51,7 +51,7 @@ export async function sendPublicFile(
   }
   const tag = `"${size.toString(36)}-${Math.trunc(found.mtimeMs).toString(36)}"`
   const headers = {
-    // A file keeps its name when it changes, except for those with a hash in it.
+    // A file keeps its name when it changes, so browsers ask each time. A name with a hash never gets other content.
     'cache-control': /-[A-Z0-9]{8}\.\w+$/.test(path) ? 'public, max-age=31536000, immutable' : 'no-cache',
     'x-content-type-options': 'nosniff',
     etag: tag,
@@ -73,7 +73,7 @@ export async function sendPublicFile(
   return true
 }
 
-/** Of a file that the build has compressed. It stands beside the original. */
+/** Ends the names of compressed forms. The build writes them beside their originals. */
 export const COMPRESSED = /\.(br|gz)$/
 
 interface SentForm {
@@ -84,7 +84,7 @@ interface SentForm {
 
 const ENCODINGS = { br: '.br', gzip: '.gz' }
 
-/** The smallest form that the build has written and the browser takes. One that is older than its file is passed over. */
+/** The smallest compressed form that the browser takes. A form that is older than its file is left out. */
 async function compressedForm(
   path: string,
   changed: number,

@@ -1,10 +1,12 @@
-// From where a request comes. Failed tries to sign in are counted by it.
+// Finds out from where a request comes. Failed tries to sign in are counted by address.
 
 import type { IncomingMessage } from 'node:http'
 
-/** `trustProxy`: a balancer stands before this server, and has written down last whom it has served. */
+/**
+ * `trustProxy`: a balancer stands before this server. It adds the address that it has served at the end of the header.
+ */
 export function remoteAddressOf({ headers, socket }: IncomingMessage, trustProxy: boolean): string {
-  // What stands before that is only what the sender says.
+  // The addresses before that one are only what the sender says.
   const forwarded = trustProxy
     ? String(headers['x-forwarded-for'] ?? '')
         .split(',')

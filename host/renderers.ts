@@ -13,24 +13,29 @@ import type { WorkerPool } from './workerPool'
 
 /** How long a session waits for a browser that went away, by a reload or a lost connection. */
 const ABANDONED_AFTER = 5 * 60_000
-/** How many wait at most. The oldest ends first, or whoever opens and leaves thousands would fill the memory. */
+/**
+ * So many sessions wait at most, and the oldest ends first. Otherwise whoever opens and leaves thousands would fill the
+ * memory.
+ */
 const MOST_ABANDONED = 1000
-/** A finger that moves makes some hundreds a second; a slow network can bring those of many seconds at once. */
+/**
+ * A moving finger makes some hundreds of events a second, and a slow network can bring those of many seconds at once.
+ */
 const EVENTS = { most: 10_000, perSecond: 1000 }
 /** An editor sends its whole text with each key. */
 const CHARACTERS = { most: 4 * 1024 * 1024, perSecond: 1024 * 1024 }
 
 interface OnlineSession {
   worker: AppWorker
-  /** Each lets one guest in. */
+  /** Tokens that each let one guest in. */
   tokens: Set<string>
   /** The browsers of the guests that are in, by their client ids. */
   guests: Map<string, string>
-  /** Those that have joined. */
+  /** Client ids of the browsers that have joined. */
   browsers: Set<string>
-  /** By an id of their own: a duplicated tab has the same client id as the first. */
+  /** The browsers' sockets, each under an id of its own: a duplicated tab has the same client id as the first. */
   connections: Map<string, Socket>
-  /** The application knows it: a browser's start has reached it. */
+  /** A browser's start has reached the application, so that it knows the session. */
   started: boolean
   ending?: NodeJS.Timeout
 }
@@ -50,21 +55,21 @@ interface Connection {
 
 export class Renderers {
   private readonly sessions = new Map<string, OnlineSession>()
-  /** Ids of those that no browser shows, the oldest first. */
+  /** Ids of the sessions that no browser shows, the oldest first. */
   private readonly abandoned = new Set<string>()
 
   constructor(
     private readonly workers: WorkerPool,
-    /** Where a browser gets ids for a new session. */
+    /** The address where a browser gets ids for a new session. */
     private readonly startAddress: string,
-    /** Known to all hosts behind one balancer, any of which may get the browser's next request. */
+    /** All hosts behind one balancer know it, since any of them may get the browser's next request. */
     private readonly secret: string,
   ) {}
 
   /** Ids for a browser that opens the page: of a new session, or of the one that the token lets it join. */
   admit(browser: string, asked: string | null, token: string | null): ClientIds {
     const session = this.sessions.get(asked ?? '')
-    // A token opens the door once.
+    // A token is used up once it has let somebody in.
     if (asked && token && session?.tokens.delete(token)) {
       const cid = generateUID36()
       session.guests.set(cid, browser)
@@ -86,13 +91,13 @@ export class Renderers {
       limitCharacters(socket)
       joining = this.join(socket, browser, message)
       joining.then(
-        // The page starts anew, with ids of its own.
+        // Without ids the page starts anew, and gets its own.
         (ids) => ids ?? socket.emit('redirect', this.startAddress),
         () => socket.disconnect(true),
       )
     })
     socket.on('appmsg', (message: unknown) => {
-      // What comes while the session is being found waits for it, in order.
+      // Messages that arrive while the session is being found wait for it, in order.
       joining.then((ids) => ids && this.forward(ids, message, remoteAddress, cookies)).catch(() => undefined)
     })
     socket.on('disconnect', () => {
@@ -177,7 +182,7 @@ export class Renderers {
     return { id, sid, isOwner, events: new Budget(EVENTS.most, EVENTS.perSecond) }
   }
 
-  /** Only a host can have made it, and only for this browser. */
+  /** The id of a session's owner. Only a host can have made it, and only for this browser. */
   private ownerId(sid: string, browser: string): string {
     return createHmac('sha256', this.secret).update(`${sid} ${browser}`).digest('base64url')
   }

@@ -5,10 +5,10 @@ import { dirname, join, relative } from 'node:path'
 import { generateUID36 } from '../common/ids'
 import { COMPRESSED } from './publicFiles'
 
-/** Each file takes its place whole: other hosts may copy the same ones now, and people are reading them. */
+/** Replaces each file as a whole: other hosts may copy the same files now, and people are reading them. */
 export async function copyResources(from: string, to: string): Promise<void> {
   for (const entry of await readdir(from, { recursive: true, withFileTypes: true })) {
-    // Another host may put a newer file beside them.
+    // Compressed forms stay behind, because another host may put a newer file beside them.
     if (!entry.isFile() || COMPRESSED.test(entry.name)) continue
     const source = join(entry.parentPath, entry.name)
     const target = join(to, relative(from, source))

@@ -25,15 +25,15 @@ interface WaitingRequest {
 }
 
 export class RestRequests {
-  /** By session; the answers of one session come in the order of its requests. */
+  /** The requests of each session in their order, which is the order of its answers. */
   private readonly waiting = new Map<string, WaitingRequest[]>()
 
   constructor(
     private readonly workers: WorkerPool,
-    /** The process that runs the session, for a request that may reach it. */
+    /** Finds the process that runs the session, if the request may reach it. */
     private readonly findWorker: (sid: string, request: IncomingMessage) => AppWorker | undefined,
     private readonly uploads: UploadTarget,
-    /** What the application may answer with a file from. */
+    /** The folder of the files that the application may answer with. */
     private readonly fileRoot: string,
   ) {}
 
@@ -46,7 +46,7 @@ export class RestRequests {
     const asked = query.get('sid')
     const worker = asked === null ? this.workers.leastBusy() : this.findWorker(asked, request)
     if (!worker) {
-      // An upload belongs to a session that runs; without one nothing is received at all.
+      // An upload belongs to a session that runs. Without one the file isn't even received.
       if (asked === null) answerText(response, RESTARTING.code, RESTARTING.text)
       else answerText(response, 404, 'La sessione è finita. Ricarica la pagina.')
       return
@@ -76,7 +76,8 @@ export class RestRequests {
     const queue = this.waiting.get(sid)
     const next = queue?.shift()
     if (queue?.length === 0) this.waiting.delete(sid)
-    // After a timeout the late answer only takes its turn, or the session's next request would get it.
+    // The request has timed out and been answered. Its late answer still takes its place in the order, or the session's
+    // next request would get it.
     if (!next || next.response.writableEnded) return
     clearTimeout(next.timer)
     if (options?.type === 'file') {
@@ -92,7 +93,7 @@ export class RestRequests {
     }
   }
 
-  /** Nobody is left to answer. */
+  /** The process is gone, so nobody would answer its requests. */
   workerLost(worker: AppWorker): void {
     for (const [sid, queue] of this.waiting) while (queue[0]?.worker === worker) this.answer(sid, RESTARTING)
   }

@@ -11,7 +11,7 @@ import type { WorkerPool } from './workerPool'
 
 interface ServerSession {
   sid: string
-  /** Nothing while a process is being found for it. */
+  /** Missing while a process is being found for the session. */
   worker?: AppWorker
   request: HostRequest | undefined
 }
@@ -38,7 +38,7 @@ export class ServerSessions {
     this.begin(name, { sid: generateUID36(), request })
   }
 
-  /** Those that go on for ever would keep the host from stopping. */
+  /** These sessions may go on for ever, and would keep the host from stopping. */
   endAll(): void {
     for (const [name, session] of this.sessions) this.end(name, session)
   }
@@ -66,7 +66,7 @@ export class ServerSessions {
   }
 
   private async place(name: string, session: ServerSession): Promise<void> {
-    // However long that takes: nobody would start it again.
+    // Waits however long that takes: nobody else would start the session again.
     const worker = await this.workers.whenRunning(Infinity)
     if (!worker || this.sessions.get(name) !== session) return
     session.worker = worker

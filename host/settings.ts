@@ -9,20 +9,25 @@ export interface HostSettings {
   port: number
   /** Address to listen on. */
   bind: string
-  /** Under which phones and browsers reach this server, without a final "/"; empty for the machine's own name. */
+  /**
+   * The address under which phones and browsers reach this server, without a final "/". Empty: the machine's own name.
+   */
   publicUrl: string
   databaseUrl: string
-  /** Most connections of all processes of this host together. PostgreSQL allows 100 unless told otherwise. */
+  /**
+   * How many database connections all processes of this host have together. PostgreSQL allows 100 unless told
+   * otherwise.
+   */
   databaseConnections: number
   /** Milliseconds after which a statement is given up; 0 for never. */
   statementTime: number
-  /** Holds the app's files. Hosts behind one balancer share it. */
+  /** The folder with the app's files. Hosts behind one balancer share it. */
   dataFolder: string
   /** Child processes that run the application. */
   workers: number
   /** Most bytes of one uploaded file. */
   uploadLimit: number
-  /** Tenant that a plain browser shows; a phone gets it from its shell. */
+  /** The tenant that a plain browser shows. A phone learns it from its shell. */
   launcherId: string
   /** Further origins, parted by blanks, whose pages may show the app in a frame. */
   shellOrigins: string
@@ -37,7 +42,7 @@ const MINUTE = 60_000
 /** Fails with a message for whoever starts the server. */
 export function readSettings(environment: NodeJS.ProcessEnv, databaseUrl: string): HostSettings {
   const services = readServiceSettings(environment)
-  // Drawn anew at each start it would end all logins, and other hosts of the same database would have another one.
+  // A key drawn at each start would end all logins, and other hosts of the same database would have another one.
   if (databaseUrl && !services.cipherKey)
     throw new Error('The setting CIPHER_KEY is missing: a long random text that stays the same')
   return {

@@ -33,7 +33,7 @@ test('who reads gets any amount, who does not is cut', async () => {
     await expect.poll(() => received, { interval: 1 }).toBe(i)
   }
   const ended = once(served, 'disconnect')
-  // All in one turn, in which nobody can take anything.
+  // All pieces are sent in one turn, in which nobody can take anything.
   for (let i = 0; i < 100; i++) served.emit('piece', PIECE)
   await ended
 })

@@ -13,7 +13,7 @@ import type { UploadedFile } from '../common/protocol'
 
 const MOST_FILES = 20
 const MOST_FIELDS = 1000
-/** Of all fields of a form together; unlike files they stay in memory. */
+/** Most bytes of all fields of a form together. Unlike files they stay in memory. */
 const MOST_FIELD_BYTES = 1024 * 1024
 
 const FORM_TOO_LARGE = 'Il modulo è troppo grande.'
@@ -51,7 +51,7 @@ async function receiveForm(
     defParamCharset: 'utf8',
     limits: { files: MOST_FILES, fileSize: limit, fieldSize: MOST_FIELD_BYTES, fields: MOST_FIELDS },
   })
-  // What is left out must not count as received. The form is read to its end, or its sender would get no answer.
+  // Why the form is refused, if it is. It is still read to its end, or its sender would get no answer.
   let refusal = ''
   form.on('filesLimit', () => (refusal = `Non più di ${MOST_FILES} file alla volta.`))
   form.on('fieldsLimit', () => (refusal = FORM_TOO_LARGE))
@@ -70,7 +70,7 @@ async function receiveForm(
       publicUrl: `${publicUrl}/${name}`,
       originalName: filename,
     }))
-    // Looked at when the whole form has come; until then a failure must not count as unattended.
+    // The result is looked at when the whole form has come. Until then a failure must not count as unhandled.
     stored.catch(() => {})
     storing.push(stored)
   })
@@ -90,13 +90,16 @@ async function store(content: Readable & { truncated?: boolean }, path: string):
   if (content.truncated) throw new TooLargeError('Il file è troppo grande.')
 }
 
-/** Only a plain extension is taken from the sender's name; it decides as what the file is served. */
+/** The sender's name gives only the extension, and only a plain one: it decides as what the file is served. */
 function safeExtension(filename: string): string {
   const extension = extname(filename).toLowerCase()
   return /^\.[a-z0-9]{1,8}$/.test(extension) ? extension : ''
 }
 
-/** Reads to the end in any case: a sender who is cut off doesn't get the answer. */
+/**
+ * Passes on the content up to the limit. It reads to the end in any case, because a sender who is cut off doesn't get
+ * the answer.
+ */
 async function* limited(content: Readable, limit: number): AsyncGenerator<Uint8Array> {
   let size = 0
   for await (const piece of content as AsyncIterable<Uint8Array>) {

@@ -10,7 +10,7 @@ import { log } from './log'
 const WATCH_INTERVAL = 3000
 /** A child that is busy may miss an answer; one that missed this many is stuck. */
 const MISSED_ANSWERS = 5
-/** One that starts has all its code to load first, on a machine that may be starting, too. */
+/** A child that starts has all its code to load first, on a machine that may be starting, too. */
 const MISSED_AT_START = 20
 const FIRST_RESTART_DELAY = 100
 const STOP_QUESTION_INTERVAL = 50
@@ -24,7 +24,7 @@ export interface WorkerEvents {
 }
 
 export class AppWorker {
-  /** Sessions that live here; new ones go where there are fewest. */
+  /** The number of sessions in this process. New ones go where there are fewest. */
   sessions = 0
   private child: ChildProcess | null = null
   private unanswered = 0
@@ -49,12 +49,14 @@ export class AppWorker {
     return this.child?.connected ?? false
   }
 
-  /** It may be busy with one thing for so long that nobody should wait for it. */
+  /** Whether the process has been busy for so long that nobody should wait for it. */
   get isStuck(): boolean {
     return this.unanswered > 1
   }
 
-  /** False when the process is gone, and what was meant for it lost, or when the message can't be written. */
+  /**
+   * Sends a message to the process. False when the process is gone or the message can't be written: it is lost then.
+   */
   send(message: MessageToApp): boolean {
     if (!this.child?.connected) return false
     const lost = (error: unknown): void =>
@@ -63,19 +65,19 @@ export class AppWorker {
       this.child.send(message, (error) => error && lost(error))
       return true
     } catch (error) {
-      // What strangers send can be nested too deep.
+      // A stranger's message can be nested too deeply to be written.
       lost(error)
       return false
     }
   }
 
-  /** Lets the sessions end what they have begun, then the process; ends it when that takes too long. */
+  /** Lets the sessions end what they have begun, and then the process. Kills the process when that takes too long. */
   async stop(patience: number): Promise<void> {
     this.stopping = true
     clearInterval(this.watch)
     clearTimeout(this.restartTimer)
     const timeUp = delay(patience, 0, { ref: false })
-    // One that has not yet begun has nothing to end.
+    // A process that has not yet begun has nothing to end.
     while (this.running && this.hasAnswered && (await Promise.race([this.openSessions(), timeUp])) > 0)
       await delay(STOP_QUESTION_INTERVAL)
     const child = this.child
@@ -89,7 +91,7 @@ export class AppWorker {
   }
 
   private start(): void {
-    // The script is built: whatever loads sources for this process would only delay it.
+    // The script is built already. Whatever loads sources for this process would only delay the child.
     const child = fork(this.script, { serialization: 'json', execArgv: [] })
     this.child = child
     this.unanswered = 0
@@ -97,7 +99,7 @@ export class AppWorker {
     child.on('message', (message) => this.receive(message as MessageToHost))
     child.on('error', (error) => {
       log('ERROR', `Process ${this.index} failed: ${error.message}`)
-      // One that could not start has no end.
+      // A process that could not start never reports its end.
       if (child.pid === undefined) this.ended(child, 'never started')
     })
     child.once('exit', (code, signal) => this.ended(child, signal ?? `code ${code}`))

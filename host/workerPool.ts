@@ -5,7 +5,7 @@ import type { MessageToApp } from '../common/hostProtocol'
 import { AppWorker } from './worker'
 import type { WorkerEvents } from './worker'
 
-/** As long as a phone's command may take. */
+/** Milliseconds for sessions to end. A phone's command may take as long. */
 const STOP_PATIENCE = 30_000
 const START_PATIENCE = 10_000
 const START_QUESTION_INTERVAL = 100
@@ -23,7 +23,10 @@ export class WorkerPool {
     this.workers = Array.from({ length: count }, (_, i) => new AppWorker(i, script, firstMessages(i), events))
   }
 
-  /** The running process with the fewest sessions, one that answers if there is any; none while all start again. */
+  /**
+   * The running process with the fewest sessions. One that answers comes before those that are stuck. Nothing while all
+   * start again.
+   */
   leastBusy(): AppWorker | undefined {
     const [best] = this.workers
       .filter((worker) => worker.running)
@@ -31,7 +34,7 @@ export class WorkerPool {
     return best
   }
 
-  /** The same, after waiting for a process to start when none runs. */
+  /** The same process; waits for one to start when none runs. */
   async whenRunning(patience = START_PATIENCE): Promise<AppWorker | undefined> {
     for (let waited = 0; waited < patience && !this.stopped; waited += START_QUESTION_INTERVAL) {
       const worker = this.leastBusy()
@@ -41,7 +44,7 @@ export class WorkerPool {
     return undefined
   }
 
-  /** In each process that runs. */
+  /** The number of sessions in each running process. */
   sessions(): number[] {
     return this.workers.filter(({ running }) => running).map(({ sessions }) => sessions)
   }

@@ -1,4 +1,4 @@
-// Work that talks to the outside, or can't be undone, and so waits until a transaction is stored.
+// Work that talks to the outside or can't be undone. It waits until its transaction is stored.
 
 import { throwUncaught } from '../../common/turns'
 import { inBackground } from '../session/inBackground'
@@ -6,10 +6,10 @@ import type { Session } from '../session/session'
 
 export type LateWork = () => unknown
 
-/** As long as somebody who has saved waits for mails to leave or files to go. */
+/** Milliseconds that somebody who has saved waits for this work, such as mails that leave or files that go. */
 const PATIENCE = 10_000
 
-/** Runs all side by side. Resolves when they have ended, or when that takes too long: they go on then. */
+/** Runs all work at the same time. Resolves when it has ended, or when it takes too long: then it goes on by itself. */
 export async function runLateWork(works: Iterable<LateWork>, app?: Session): Promise<void> {
   const ended = Promise.all([...works].map((work) => run(work, app)))
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -18,7 +18,7 @@ export async function runLateWork(works: Iterable<LateWork>, app?: Session): Pro
   clearTimeout(timer)
 }
 
-/** Never rejects: what is stored stays stored, and the failure goes to the log. */
+/** Never rejects: the transaction is stored in any case, and the failure goes to the log. */
 function run(work: LateWork, app: Session | undefined): Promise<void> {
   return new Promise((resolve) => {
     const routine = async (): Promise<void> => {

@@ -6,7 +6,7 @@ import type { QueryObject, QueryToken, TableToken } from './query'
 const INDENT = '  '
 
 export abstract class Compiler extends Expressions {
-  /** Adds the values that the driver binds to `parameters`, which go along when the statement runs. */
+  /** Adds the values that the driver binds to `parameters`. They go along when the statement runs. */
   createSqlStatement(query: QueryObject, parameters: unknown[]): string {
     const outer = this.compilation
     const select = query.type === 's'
@@ -43,7 +43,7 @@ export abstract class Compiler extends Expressions {
     compilation.padding = padding + INDENT
 
     const { select = [], from = [], where = [], order = [], union } = query
-    // Conditions on aggregates hold for groups, not for rows.
+    // Conditions on aggregates apply to groups instead of rows.
     const onGroups = where.filter((condition) => this.useAggregateFunctions(condition))
     const onRows = onGroups.length > 0 ? where.filter((condition) => !onGroups.includes(condition)) : where
 
@@ -148,7 +148,7 @@ export abstract class Compiler extends Expressions {
     return text === 'null' ? undefined : text
   }
 
-  /** Beside aggregates every other selected expression must be grouped. */
+  /** A select with aggregates must group by all its other expressions. */
   private completeGroup(group: readonly QueryToken[] = [], select: readonly QueryToken[]): QueryToken[] {
     const complete = [...group]
     for (const [i, token] of select.entries()) {
@@ -188,13 +188,13 @@ function hasValue(token: QueryToken): boolean {
   )
 }
 
-/** Whether "and" beside the condition would tear it apart. */
+/** Whether the condition needs brackets, because "and" binds tighter than its "or". */
 function isAlternative({ expr, p }: QueryToken): boolean {
   if (!p?.length) return false
   return expr === 'or' || (expr === undefined && p.some((item) => item.expr === 'or'))
 }
 
-/** The same for all rows, or a comment: no group depends on it. */
+/** Whether the token is the same for all rows, or a comment. No grouping is needed for it. */
 function isConstant(token: QueryToken): boolean {
   const { expr, asPar, clientRef } = token
   if ('locVar' in token || asPar || clientRef || typeof expr === 'number') return true

@@ -1,4 +1,4 @@
-// One connection for everything that overlaps. It goes back to its driver as soon as nothing uses it any more.
+// One connection for all statements that overlap. It goes back to its driver as soon as nothing uses it any more.
 
 import type { DriverConnection } from './driver'
 
@@ -33,18 +33,18 @@ export class ConnectionShare {
   async close(): Promise<void> {
     const { shared } = this
     await shared?.opening.catch(() => undefined)
-    // Somebody may have come and gone meanwhile, and taken the connection with him.
+    // Meanwhile another user may have come and gone, and released the connection.
     if (shared && shared === this.shared && shared.users === 0) this.release(shared)
   }
 
   private current(): SharedConnection {
     if (this.shared && this.shared.opened?.usable !== false) return this.shared
-    // A lost connection goes back with its last user, or now.
+    // A lost connection goes back with its last user; without users it goes back now.
     if (this.shared?.users === 0) this.release(this.shared)
     const opening = this.connect().then(
       (connection) => (shared.opened = connection),
       (error: unknown) => {
-        // The next user tries again.
+        // The next user tries to connect again.
         this.forget(shared)
         throw error
       },

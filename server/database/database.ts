@@ -1,4 +1,5 @@
-// A database of the application, whatever its kind. To what it inherits it adds queries whose result is a data map.
+// A database of the application, whatever its kind. It adds queries that give data maps to the statements and
+// transactions that it inherits.
 
 import type { Session } from '../session/session'
 import type { DataMap } from '../data/dataMap'
@@ -9,7 +10,7 @@ import type { QueryObject } from './query'
 import type { ColumnDefinition } from './rows'
 import { SchemaUpdate } from './schema/schemaUpdate'
 
-/** A query with all that its data map needs. */
+/** A query, and what its data map needs besides. */
 export interface QueryRequest {
   readonly qry: QueryObject
   readonly sch?: ResultSchema
@@ -29,7 +30,7 @@ export interface ResultSchemaColumn extends ColumnDefinition {
   readonly scale?: number
   readonly nullable?: boolean
   readonly pk?: boolean
-  /** Comes from no table. */
+  /** The column belongs to no table. */
   readonly unbound?: boolean
 }
 

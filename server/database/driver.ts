@@ -8,7 +8,7 @@ export interface StatementResult {
   readonly rows: readonly Row[]
   /** Rows written. */
   readonly affectedRows: number
-  /** Value that an insert has got in its counting column. */
+  /** The new value of the column that counts by itself. */
   readonly insertId?: number | undefined
   readonly columns?: readonly ResultColumn[]
   times?: ResultTimes
@@ -23,20 +23,20 @@ export interface ResultColumn {
 /** Milliseconds. */
 export interface ResultTimes {
   qry: number
-  /** On the way to a remote database. */
+  /** Time on the way to a remote database. */
   net?: number
-  /** Until the data map was loaded. */
+  /** Time until the data map was loaded. */
   tot?: number
 }
 
 export interface DriverConnection {
-  /** False once the way to the database is lost; such a connection gets no further statements. */
+  /** False once the connection is lost. It gets no further statements then. */
   readonly usable: boolean
   query(sql: string, parameters: readonly unknown[], readOnly: boolean): Promise<StatementResult>
   begin(): Promise<void>
-  /** Fails when nothing was written for good. */
+  /** Fails when the transaction wasn't stored. */
   commit(): Promise<void>
   rollback(): Promise<void>
-  /** Gives the connection back. One with an open transaction or a lost database is thrown away. */
+  /** Gives the connection back. With an open transaction or a lost database it is thrown away. */
   release(): void
 }

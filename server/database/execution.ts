@@ -14,7 +14,7 @@ export interface OffsetPage {
   /** A compiled select with its parameters. */
   readonly sql: string
   readonly parameters?: readonly unknown[]
-  /** Rows on a page, and rows before it. */
+  /** The number of rows on the page, and of rows before it. */
   readonly limit: number
   readonly offset: number
 }
@@ -45,7 +45,7 @@ export abstract class Execution extends Compiler implements ValueConverter {
     }
   }
 
-  /** One page of a select that knows nothing of pages. */
+  /** Reads one page of a select that has no limit of its own. */
   queryOffsetPaging({ sql, parameters, limit, offset }: OffsetPage): Promise<StatementResult> {
     return this.executeSQL(`select * from (${sql}) A limit ${limit} offset ${offset}`, true, parameters)
   }
@@ -54,7 +54,7 @@ export abstract class Execution extends Compiler implements ValueConverter {
     return result.rows.length
   }
 
-  /** A row as it came, or with a schema exactly its columns, each in its type. */
+  /** A row as the database gave it. With a schema it has exactly the schema's columns, in their types. */
   getRow(result: StatementResult, position: number, schema?: RowSchema): Row {
     const row = result.rows[position]!
     return schema ? this.rowReader(result, schema)(row) : row
@@ -68,7 +68,7 @@ export abstract class Execution extends Compiler implements ValueConverter {
     return guessColumns(result.rows)
   }
 
-  /** Drivers whose results describe their columns know better. */
+  /** Whether the column's values need no conversion. Drivers whose results describe their columns can tell. */
   isReady(_column: ResultColumn, _dataType?: DataType): boolean {
     return false
   }
@@ -106,7 +106,7 @@ export abstract class Execution extends Compiler implements ValueConverter {
     return error
   }
 
-  /** Rows are often asked for one by one, so the way to read them is kept for the next one. */
+  /** Rows are often asked for one by one, so the reader of the last result is kept. */
   private rowReader(result: StatementResult, schema: RowSchema): RowReader {
     const known = this.readers.get(result)
     if (known?.schema === schema) return known.read

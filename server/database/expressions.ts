@@ -14,7 +14,7 @@ export interface Compilation {
   readonly placeholders: Map<QueryToken, string>
   /** Indentation of the current line. */
   padding: string
-  /** The text is only compared with another one, so its values are written out. */
+  /** The text is only compared with another one. Its values are therefore written out. */
   comparing: boolean
 }
 
@@ -36,7 +36,7 @@ export abstract class Expressions extends Values {
     return token.order ? `${text} ${token.order === 'a' ? 'asc' : 'desc'}` : text
   }
 
-  /** Text of a token that is neither column, value, function nor operator. */
+  /** The text of a token that is neither column, value, function nor operator. */
   protected createSqlToken({ expr }: QueryToken): string {
     return String(expr)
   }
@@ -45,14 +45,14 @@ export abstract class Expressions extends Values {
     let text = join ? `${join} ` : ''
     text += this.composeTableName(expr, schema)
     if (alias) text += ` ${this.quote(alias)}`
-    // Columns may go on naming the table as the definition does.
+    // Columns go on naming the table as the definition does, so a renamed table gets its old name as alias.
     else if (this.getObjDMCode(expr) !== expr) text += ` ${this.quote(expr)}`
     return p ? `${text} on ${this.createSqlList(p)}` : text
   }
 
   /**
-   * The items in their order. The first operator takes what stands before and after it as its operands, so that the
-   * dialect's way of writing it applies.
+   * Writes the items in their order. The first operator takes what stands before and after it as its operands, so that
+   * it is written as the dialect asks.
    */
   protected createSqlList(items: readonly QueryToken[]): string {
     const position = items.findIndex((item) => this.isListOperator(item))
@@ -101,7 +101,9 @@ export abstract class Expressions extends Values {
     return alias ? `${this.quote(alias)}.${column}` : column
   }
 
-  /** What the result would call a column without an alias whose name in the database is another one. */
+  /**
+   * The result would name a column as the database does. Where the definition has another name, that one is its alias.
+   */
   private lostName({ expr, from }: QueryToken): string | undefined {
     if (from === undefined) return undefined
     const name = String(expr)
@@ -133,7 +135,7 @@ export abstract class Expressions extends Values {
     const texts = operands.map((operand) => this.writeOperand(operand, known))
     if (known.digits && !texts.every((text) => /^\d+$/.test(text)))
       throw new Error(`${expr} takes only plain numbers`)
-    // "a and b and c", and a lone condition of a list that happened to hold one.
+    // "a and b and c" is one operator with many operands. A list may also hold a single condition.
     const chained =
       known.operandCount === 2 && (texts.length > 2 || known.binding === 0 || known.binding === 1)
     if (chained) return texts.reduce((left, right) => fill(known, [left, right]))
@@ -180,7 +182,7 @@ function needsSpace(last: string, next: string): boolean {
   return !['(', '.', '['].includes(last) && !['(', ')', '.', '[', ']', ','].includes(next.trim())
 }
 
-/** The expression may end with a comment, which would swallow its name. */
+/** Adds the name on a new line when the expression may end with a comment, which would swallow it. */
 function addAlias(text: string, alias: string, { p }: QueryToken): string {
   const comment = String(p?.at(-1)?.expr ?? '')
   if (!comment.trimStart().startsWith('--')) return `${text} as ${alias}`

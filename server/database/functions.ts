@@ -11,14 +11,14 @@ export interface SqlFunction {
   readonly expr: string
   readonly op: boolean
   readonly aggr: boolean
-  /** The text cut at its operands, which stand between as numbers counted from 0. */
+  /** The SQL text, cut at its operands. Numbers stand for the operands, counted from 0. */
   readonly pieces: readonly (string | number)[]
   readonly operandCount: number
   /** The operator stands before its one operand. */
   readonly prefix: boolean
-  /** How tightly an operator binds; nothing for what stands on its own, as a call does. */
+  /** How tightly an operator binds. Calls and the like have no value here: they never need brackets. */
   readonly binding: number | undefined
-  /** An operand stands inside a literal, where nothing but digits is safe. */
+  /** An operand stands inside a literal. Only digits are safe there. */
   readonly digits: boolean
 }
 
@@ -41,7 +41,7 @@ const OPERATORS: Readonly<Record<string, string>> = {
   or: '@1 or @2',
   like: '@1 like @2',
   'not like': '@1 not like @2',
-  // The signs after a backslash stand for themselves.
+  // A backslash makes the sign after it an ordinary one.
   'like escaped': "@1 like @2 escape '\\'",
   'not like escaped': "@1 not like @2 escape '\\'",
   '&': '@1 & @2',
@@ -99,7 +99,7 @@ const FUNCTIONS: Readonly<Record<string, string>> = {
   trim: 'LTRIM(RTRIM(@1))',
   replace: 'REPLACE(@1, @2, @3)',
 
-  /** The value with all its digits, of which dates and numbers of the application lose some. */
+  /** The value with all its digits. Dates and numbers of the application would lose some. */
   exactText: 'CAST(@1 AS TEXT)',
   if: 'CASE WHEN @1 THEN @2 ELSE @3 END',
   coalesce: 'COALESCE(@1, @2)',

@@ -1,8 +1,6 @@
-// The one description of a query, whatever the database: a record that names tables, columns, functions and values.
-// A `Database` turns it into the SQL of its dialect.
-//
-// Values of a call become part of the query, so a query is made anew by a function on each call and never kept as a
-// constant of a module.
+// The form of a query for every kind of database: a record that names tables, columns, functions and values. A
+// `Database` turns it into the SQL of its dialect. A query also holds the values of one call, so a function makes it
+// anew for each call; it is never a constant of a module.
 
 import type { DataType } from '../session/convert'
 
@@ -18,11 +16,11 @@ export interface QueryObject {
 
   /** Select: the columns of the result. Insert and update: the new values, each with its `field`. */
   select?: QueryToken[]
-  /** The first table stands alone, each later one is joined or, without `join`, listed. */
+  /** The first table stands alone. Each later one is joined, or only listed when it has no `join`. */
   from?: TableToken[]
-  /** All conditions must hold. One that uses an aggregate counts for `having`. */
+  /** All conditions must hold. Those with an aggregate go to `having`. */
   where?: QueryToken[]
-  /** Plain columns beside aggregates are grouped without being listed here. */
+  /** Plain columns beside aggregates are grouped by themselves, and needn't stand here. */
   group?: QueryToken[]
   having?: QueryToken[]
   order?: QueryToken[]
@@ -31,17 +29,17 @@ export interface QueryObject {
   /** Number of rows to skip. */
   offset?: QueryToken
   distinct?: boolean
-  /** A further select whose rows follow. Order, top and offset of the first query hold for both. */
+  /** Another select whose rows are added. Order, top and offset of the first query apply to all rows. */
   union?: UnionQuery
 
   /** Table that an insert, update or delete writes to. */
   table?: string
-  /** Its namespace; the phone's store has none. */
+  /** The table's namespace. The phone's database has none. */
   schema?: string
   alias?: string
   /** A select whose rows are inserted. */
   subquery?: QueryObject
-  /** Column of an insert that the database counts up; its new value comes back with the result. */
+  /** The column that the database counts up in an insert. The result brings its new value. */
   counter?: string
   /** The insert replaces a row with the same key, where the dialect can do that. */
   upsert?: boolean
@@ -59,7 +57,7 @@ export interface UnionQuery extends QueryObject {
 export interface QueryToken {
   /** Name of a column, function or operator, or a piece of SQL as it stands: never anything from outside. */
   expr?: string | number
-  /** Makes the token a column: alias of its table, empty for the only or first one. */
+  /** Makes the token a column of the table with this alias. Empty: of the only table, or the first one. */
   from?: string
   /** Operands, or in a token without `expr` a list that is written in its order. */
   p?: QueryToken[]
@@ -75,9 +73,9 @@ export interface QueryToken {
   asPar?: boolean
   /** Type of a value. */
   dt?: DataType
-  /** A value of the calling code. */
+  /** A value that the calling code passes in. */
   locVar?: unknown
-  /** Name in the result. */
+  /** The token's name in the result. */
   alias?: string
   order?: 'a' | 'd'
   /** Column that an insert or update gives the token's value. */
@@ -94,12 +92,12 @@ export interface TableToken {
   p?: QueryToken[]
 }
 
-/** `from`: alias of the column's table; left out for the only one. */
+/** `from`: alias of the column's table. It can be left out when there is only one table. */
 export function field(name: string, from = ''): QueryToken {
   return { expr: name, from }
 }
 
-/** An operator with its operands; without any it stands between its neighbours in a list. */
+/** An operator with its operands. Without operands it stands between its neighbours in a list. */
 export function op(name: string, ...operands: QueryToken[]): QueryToken {
   return operands.length > 0 ? { expr: name, op: true, p: operands } : { expr: name, op: true }
 }
@@ -162,7 +160,7 @@ export function innerJoin(joined: TableToken, condition: QueryToken): TableToken
   return { ...joined, join: 'inner join', p: [condition] }
 }
 
-/** Keeps the rows of the tables before it that have no partner. */
+/** Joins the table, and keeps rows of the earlier tables that have no partner in it. */
 export function leftJoin(joined: TableToken, condition: QueryToken): TableToken {
   return { ...joined, join: 'left outer join', p: [condition] }
 }

@@ -10,7 +10,7 @@ export interface RowSchema {
 
 export interface ColumnDefinition {
   readonly name: string
-  /** Absent when it isn't known. */
+  /** Missing when the type isn't known. */
   readonly datatype?: DataType
 }
 
@@ -22,7 +22,7 @@ export interface ValueConverter {
   isReady(column: ResultColumn, dataType?: DataType): boolean
 }
 
-/** Reads exactly the columns of the schema. A database may have changed the case of their names. */
+/** Reads exactly the columns of the schema. A database may write their names in another case. */
 export function createRowReader(
   { rows, columns = Object.keys(rows[0] ?? {}).map((name) => ({ name })) }: StatementResult,
   schema: RowSchema,
@@ -34,7 +34,8 @@ export function createRowReader(
     return { name, datatype, column }
   })
   if (wanted.length === columns.length && wanted.every(({ name }, i) => name === columns[i]!.name)) {
-    // As a rule a query asks for just these columns. Then a row is copied at once, and most values stay as they are.
+    // Most queries ask for exactly these columns. Such a row is copied at once, and only some of its values are
+    // converted.
     const converted = wanted.filter(({ column, datatype }) => !converter.isReady(column!, datatype))
     return (row) => {
       const read = { ...row }
@@ -51,7 +52,7 @@ export function createRowReader(
   }
 }
 
-/** The columns of a result without descriptions, with the types that their values tell. */
+/** The columns of a result that doesn't describe them. Their types are guessed from the values. */
 export function guessColumns(rows: readonly Row[]): ColumnDefinition[] {
   return Object.keys(rows[0] ?? {}).map((name) => {
     const datatype = guessType(rows, name)
@@ -59,7 +60,7 @@ export function guessColumns(rows: readonly Row[]): ColumnDefinition[] {
   })
 }
 
-/** The first value decides, except that a whole number may be followed by something more special. */
+/** The first value tells the type. Only a whole number may be followed by values of a more special type. */
 function guessType(rows: readonly Row[], name: string): DataType | undefined {
   let found: DataType | undefined
   for (const row of rows) {

@@ -1,9 +1,9 @@
-// Tells which transaction a statement belongs to, or more generally which work a caller.
+// Tells to which transaction, or to which other piece of work, a caller belongs.
 
 import type { Unit } from './unit'
 
 export interface Scope<Work> {
-  /** What the caller is part of, or was when it started. */
+  /** The work that the caller belongs to, or belonged to when it started. */
   current(): Work | undefined
   /** Makes whatever the routine runs part of the work. */
   run<T>(work: Work, routine: () => Promise<T>): Promise<T>
@@ -11,7 +11,7 @@ export interface Scope<Work> {
 
 export type UnitScope = Scope<Unit>
 
-/** A phone has one user and one session: while a unit is open, everything belongs to it. */
+/** A phone has one user and one session. While a transaction is open, every statement belongs to it. */
 export class SingleScope implements UnitScope {
   private readonly running: Unit[] = []
 

@@ -10,7 +10,7 @@ export type Source<T extends TableDefinition = TableDefinition> = {
   readonly [F in T['fields'][number] as F['name']]: QueryToken
 } & { readonly [TABLE]: TableToken }
 
-/** `alias`: where several tables take part. */
+/** `alias`: names the table where a query has several. */
 export function source<const T extends TableDefinition>(definition: T, alias = ''): Source<T> {
   const columns = definition.fields.map(({ name }) => [name, field(name, alias)])
   const from = { [TABLE]: table(definition.name, alias) }
@@ -26,12 +26,12 @@ export function tableOf(from: { readonly [TABLE]: TableToken }): TableToken {
   return from[TABLE]
 }
 
-/** Joins the table where both columns are equal. */
+/** Joins the table. Both columns must be equal. */
 export function join(from: { readonly [TABLE]: TableToken }, own: QueryToken, other: QueryToken): TableToken {
   return innerJoin(from[TABLE], op('=', own, other))
 }
 
-/** The same, but rows without a partner stay. */
+/** Joins the table too, but keeps rows without a partner. */
 export function joinIfThere(
   from: { readonly [TABLE]: TableToken },
   own: QueryToken,

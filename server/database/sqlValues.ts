@@ -15,7 +15,7 @@ import type { DataModelSchema, FieldDefinition } from './schema/definition'
 
 type Sized = Pick<FieldDefinition, 'datatype' | 'maxlen' | 'scale'>
 
-/** For databases that are used with SQL alone. */
+/** Some databases are used with SQL alone and need no definition. */
 const NO_SCHEMA: DataModelSchema = { id: '', name: '', type: '', cs: false, tables: [] }
 
 const DEFAULT_LENGTHS: Partial<Record<DataType, number>> = { i: 9, ai: 9, f: 7, d: 10, id: 36 }
@@ -25,7 +25,10 @@ export abstract class Values {
   abstract readonly dialect: Dialect
 
   schema: DataModelSchema = NO_SCHEMA
-  /** Names in the database where they differ from those of the definition: of a table under "_", of its columns. */
+  /**
+   * Names that differ between the database and the definition, by the definition's table: "_" holds the table's own
+   * name, the other entries its columns.
+   */
   dmCodesMap: Readonly<Record<string, Readonly<Record<string, string>>>> = {}
 
   private zone: Locale | undefined
@@ -46,7 +49,7 @@ export abstract class Values {
     return this.schema.cs
   }
 
-  /** Zone of the date-times in a database that stores them without one; empty for none. */
+  /** The time zone of date-times that are stored without one. Empty for none. */
   get timeZone(): string {
     return this.zone?.timeZone ?? ''
   }
@@ -59,7 +62,7 @@ export abstract class Values {
   // --- Names ---
 
   quote(name: string, force = false): string {
-    // The tests that most names end with come first: a query holds dozens of names.
+    // Most names end with the first tests, which matters because a query holds dozens of them.
     const mustQuote =
       force ||
       (this.caseSensitive && this.requireCaseSensitivity(name)) ||
@@ -69,7 +72,7 @@ export abstract class Values {
     return `"${name.includes('"') ? name.replaceAll('"', '""') : name}"`
   }
 
-  /** The name as the database's catalogue holds it when nobody asks for its case to be kept. */
+  /** The name as the database's catalogue has it when the case isn't kept. */
   normalizeName(name: string): string {
     return name.toLowerCase()
   }
@@ -96,7 +99,7 @@ export abstract class Values {
     return prefix + this.quote(name)
   }
 
-  /** From now on statements name other tables: the first occurrence of `part` in a name is replaced. */
+  /** Replaces the first occurrence of `part` in the names of tables, in all later statements. */
   addTableSubstitution(part: string, replacement: string): void {
     this.tableSubstitutions.set(part, replacement)
   }
@@ -161,7 +164,7 @@ export abstract class Values {
     return kind === 'dateTime' || kind === 'text' ? quoteString(String(defval)) : defval
   }
 
-  /** The instance that the session's calls by the name of the data model reach. */
+  /** The instance that the session has under the name of the data model. */
   private defaultInstance(): Values {
     const instance = this.app?.defaultInstance.get(this.schema.name)
     return instance instanceof Values ? instance : this
@@ -172,7 +175,7 @@ export abstract class Values {
     const zone = dataType === 'dt' && this.zone
     return this.app.locale.convertValue(value, {
       dstDT: 'vc',
-      // To the millisecond, and with the day of the session's zone for a column that holds days.
+      // Texts have milliseconds. A column that holds days gets the day in the session's zone.
       ...(dataType ? { srcDT: dataType } : { format: 'YYYY-MM-DDTHH:mm:ss.SSSZ' }),
       ...(zone ? { moment: zone.moment, withoutTimeZone: true } : {}),
     })
@@ -184,7 +187,7 @@ export function quoteString(text: string): string {
   return `'${text.replaceAll("'", "''")}'`
 }
 
-/** Most values arrive in the type that they are wanted in, and there are many of them. */
+/** Whether the value needs no conversion. Most values don't, and there are many of them. */
 function hasType(value: unknown, dataType: DataType): boolean {
   const kind = DATA_TYPE_CLASSES[dataType]
   switch (typeof value) {

@@ -3,7 +3,7 @@
 import { plainText } from '../../common/texts'
 
 const UNKNOWN_OUTCOME = 'unknown outcome'
-/** Codes of failures whose messages quote the value that they are about; others quote names. */
+/** Messages with these codes quote the value that they are about. Others quote only names. */
 const UNFIT_VALUE = '22'
 
 export interface StatementDetail {
@@ -13,23 +13,23 @@ export interface StatementDetail {
 }
 
 export class StatementError extends Error {
-  /** The database's code of the failure; "23505" is a key that exists already. */
+  /** The database's code of the failure. "23505", for example: the key exists already. */
   readonly code: string | undefined
   declare readonly detail: StatementDetail
 
   constructor(thrown: unknown, detail: StatementDetail) {
-    // The driver's own error also holds whole rows; only its message goes on.
+    // The driver's own error holds whole rows, so only its message is kept.
     const message = thrown instanceof Error ? thrown.message : plainText(thrown)
     const code = errorCode(thrown)
     super(code?.startsWith(UNFIT_VALUE) ? message.replace(/".*"/s, '"?"') : message)
     this.name = 'StatementError'
     this.code = code
-    // Statements hold what users have typed: the detail appears in no log, no JSON and no answer.
+    // The detail can hold what users have typed. It must appear in no log, no JSON and no answer.
     Object.defineProperty(this, 'detail', { value: detail })
   }
 }
 
-/** The database has gone before it answered a commit, and nobody can be asked now. */
+/** The database has gone before it answered a commit, and nobody can tell whether it was done. */
 export class UnknownOutcomeError extends Error {
   readonly code = UNKNOWN_OUTCOME
 

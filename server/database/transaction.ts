@@ -8,9 +8,9 @@ export interface TransactionOwner {
   readonly scope: UnitScope
   /** Reports a failure and gives the error for the caller. */
   report(thrown: unknown, step: string): Error
-  /** The next transaction may begin. */
+  /** The transaction has ended, so the next one may begin. */
   ended(): void
-  /** Everything is stored, and whoever listened has heard of it. */
+  /** Called when everything is stored and all listeners have been told. */
   stored(transaction: Transaction): Promise<void>
 }
 
@@ -27,7 +27,7 @@ export class Transaction extends Unit {
     return this.owner.scope.run(this, routine)
   }
 
-  /** Fails when nothing was stored, also because of a failed statement whose error somebody swallowed. */
+  /** Fails when nothing was stored. That is also so when the caller has ignored the error of a statement. */
   async commit(): Promise<void> {
     try {
       await this.turns.run(async () => {
@@ -44,7 +44,7 @@ export class Transaction extends Unit {
     await this.end()
   }
 
-  /** Never fails: a connection that can't roll back is thrown away, which undoes the transaction too. */
+  /** Never fails. A connection that can't roll back is thrown away, which also undoes the transaction. */
   async rollback(): Promise<void> {
     if (!this.isOpen) return
     this.state = 'undone'

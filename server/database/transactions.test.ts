@@ -1,4 +1,4 @@
-// What holds for transactions on the cloud and on the phone.
+// Rules for transactions that hold on the cloud and on the phone.
 
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import { stores } from '../../test/support/databases'

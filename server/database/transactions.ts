@@ -1,5 +1,5 @@
-// Transactions. One belongs to the call chain that opened it: what this chain runs is part of it, other statements
-// aren't, and the next transaction of the same instance waits for its turn.
+// Transactions. Each belongs to the call chain that opened it: only statements of that chain are part of it. The next
+// transaction of the same instance waits until it has ended.
 
 import { throwUncaught } from '../../common/turns'
 import { runLateWork } from './afterCommit'
@@ -24,8 +24,8 @@ export abstract class Transactions extends Execution {
   }
 
   /**
-   * Runs the routine as a transaction: commits at its end, rolls back when it fails. Inside a transaction the routine
-   * joins, and the outer one decides.
+   * Runs the routine as a transaction. It is committed at the end, and rolled back when the routine fails. Inside
+   * another transaction the routine becomes part of that one.
    */
   async transaction<T>(routine: () => Promise<T>): Promise<T> {
     const unit = this.currentUnit()
@@ -45,7 +45,7 @@ export abstract class Transactions extends Execution {
     return result
   }
 
-  /** Like `transaction`, but inside one a failure undoes only what the routine wrote. */
+  /** Like `transaction`. Inside another one, a failure undoes only what this routine has written. */
   savepoint<T>(routine: () => Promise<T>): Promise<T> {
     const unit = this.currentUnit()
     return unit ? unit.runPart((part) => this.scope.run(part, routine)) : this.transaction(routine)
@@ -77,15 +77,15 @@ export abstract class Transactions extends Execution {
   }
 
   /**
-   * Waits for the lock of that name and holds it to the end of the caller's transaction. It counts for all processes
-   * and hosts. For work around transactions there is `exclusively`.
+   * Waits for the lock with this name, and holds it to the end of the caller's transaction. The lock counts for all
+   * processes and hosts. `exclusively` is for work that has transactions inside.
    */
   async lock(name: string): Promise<void> {
     if (!this.isInTransaction()) throw new Error(`The lock "${name}" is for a transaction to hold`)
     await this.takeLock(name)
   }
 
-  /** Has the listener called when the caller's transaction has ended, or when the caller's part of it was undone. */
+  /** Calls the listener when the caller's transaction has ended, or when the caller's part of it was undone. */
   onTransactionEnd(listener: EndListener): void {
     const unit = this.currentUnit()
     if (!unit?.isOpen) throw new Error('There is no transaction whose end could be awaited')
@@ -93,8 +93,8 @@ export abstract class Transactions extends Execution {
   }
 
   /**
-   * Runs the work once the caller's transaction is stored, or now where there is none. What is undone drops it. Whoever
-   * ends the transaction waits for the work for a while; its failure is not his, and goes to the log.
+   * Runs the work when the caller's transaction is stored, or now when there is none. When the transaction is undone
+   * the work is dropped. Whoever ends the transaction waits a while for the work; its failure only goes to the log.
    */
   afterCommit(work: LateWork): void {
     const unit = this.currentUnit()
@@ -123,11 +123,14 @@ export abstract class Transactions extends Execution {
     use: (connection: DriverConnection) => Promise<T>,
   ): Promise<T> {
     const unit = this.currentUnit()
-    // Work that outlives its transaction may still read. Writing on alone would store half of what was undone.
+    // Work that outlives its transaction may still read. If it wrote, a part of what was undone would be stored.
     return unit && (unit.isOpen || !readOnly) ? unit.use(use) : super.useConnection(readOnly, use)
   }
 
-  /** The unit that the caller is part of. One that was stored has let go of its callers; one that was undone hasn't. */
+  /**
+   * The transaction that the caller belongs to. After a commit its callers are free again; after a rollback they
+   * aren't.
+   */
   private currentUnit(): Unit | undefined {
     let unit = this.scope.current()
     while (unit?.isKept) unit = unit.outer

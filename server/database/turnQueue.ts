@@ -1,15 +1,15 @@
 // Lets one at a time go on, first come first served.
 
-/** Longest wait behind one turn: behind one that never ends, nobody should hang for ever. */
+/** Milliseconds after which a waiting caller gives up, because the turn before it may never end. */
 const TURN_LIMIT = 30_000
 
 export class TurnQueue {
   private readonly waiting = new Set<() => void>()
   private taken = false
-  /** When the turn last passed on. */
+  /** When the last turn ended. */
   private passed = 0
 
-  /** Waits for the turn; the function that comes back ends it. */
+  /** Waits for the caller's turn. The function that comes back ends it. */
   async take(): Promise<() => void> {
     if (this.taken) await this.wait()
     this.taken = true
@@ -35,7 +35,7 @@ export class TurnQueue {
         resolve()
       }
       const check = (): void => {
-        // A long queue that moves is no deadlock.
+        // While turns pass on, a long queue is no deadlock.
         const left = Math.max(came, this.passed) + TURN_LIMIT - performance.now()
         if (left > 0) {
           limit = setTimeout(check, left)
@@ -51,7 +51,7 @@ export class TurnQueue {
 
   private end(): void {
     const [next] = this.waiting
-    // The turn passes on without a gap, in which a newcomer could take it.
+    // The turn goes directly to the next in the queue, so that no newcomer can take it in between.
     if (!next) this.taken = false
     else {
       this.waiting.delete(next)

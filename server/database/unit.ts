@@ -1,17 +1,16 @@
-// Statements that hold together: all of them are stored or none. A transaction is one, and a part of it that can be
-// undone alone is another one inside.
+// Statements of which all are stored or none: a transaction, or a part of one that can be undone alone.
 
 import { throwUncaught } from '../../common/turns'
 import type { DriverConnection } from './driver'
 import { TurnQueue } from './turnQueue'
 
-/** Hears whether what the unit wrote is stored. Whoever ends the unit waits for it. */
+/** Is told whether the unit was stored. Whoever ends the unit waits for the listener. */
 export type EndListener = (isStored: boolean) => unknown
 
 export class Unit {
   protected readonly turns = new TurnQueue()
   protected state: 'open' | 'kept' | 'undone' = 'open'
-  /** The first failed statement. It undoes the unit, even if somebody swallowed the error. */
+  /** The error of the first statement that failed. It undoes the unit even when the caller has ignored it. */
   protected failure: Error | undefined
   private listeners: EndListener[] = []
 
@@ -45,7 +44,7 @@ export class Unit {
     })
   }
 
-  /** Runs a part that is undone alone when it fails. The other statements of this unit wait until it has ended. */
+  /** Runs a part that is undone alone when it fails. Other statements of this unit wait until the part has ended. */
   async runPart<T>(routine: (part: Unit) => Promise<T>): Promise<T> {
     const part = new Unit(this.connection, this)
     try {
@@ -62,13 +61,13 @@ export class Unit {
 
   protected async tellEnd(): Promise<void> {
     const listeners = this.listeners.splice(0)
-    // What came last is undone first.
+    // After a rollback the last change is taken back first.
     if (!this.isKept) listeners.reverse()
     for (const listener of listeners) {
       try {
         await listener(this.isKept)
       } catch (error) {
-        // The unit has ended as it has; the listener's trouble is not the caller's.
+        // The outcome is certain by now. A listener's failure doesn't concern the caller.
         throwUncaught(error)
       }
     }
@@ -81,19 +80,19 @@ export class Unit {
       const result = await routine(part)
       await part.close()
       await this.connection.query('release savepoint part', [], false)
-      // What the part wrote is stored or undone with this unit now.
+      // From now on this unit decides whether the part is stored.
       this.listeners.push(...part.listeners.splice(0))
       return result
     } catch (error) {
       part.state = 'undone'
       await this.connection.query('rollback to savepoint part', [], false)
-      // It outlives its own rollback, and would catch the one of a part around it.
+      // A savepoint still exists after a rollback to it. It must go, or an outer part would roll back to this one.
       await this.connection.query('release savepoint part', [], false)
       throw error
     }
   }
 
-  /** Lets the last statements end; fails when one of them had failed. */
+  /** Waits for the last statements. Fails when one of them has failed. */
   private async close(): Promise<void> {
     await this.turns.run(async () => {
       if (this.failure) throw this.failure

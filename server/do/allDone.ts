@@ -1,6 +1,6 @@
 // Starts the same work on many things at once.
 
-/** Waits for all, also when some fail; then it fails with the error that came first. */
+/** Waits until all work has ended, also when some of it fails. Then it fails with the first error. */
 export async function allDone<T, R>(items: readonly T[], work: (item: T) => Promise<R>): Promise<R[]> {
   const failures: unknown[] = []
   const results = await Promise.all(

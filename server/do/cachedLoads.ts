@@ -1,17 +1,17 @@
-// Loads that a copy may answer which the application has read before. Loads of one document at the same time share one
-// query.
+// Answers loads with copies of documents that the application has read before. Loads of one document at the same time
+// share one query.
 
 import type { Document } from './document'
 import type { DocumentCache } from './documentCache'
 import { hasKeys } from './identity'
 import { isPersonal } from './loadQuery'
 
-/** What a transaction sees may never come true. */
+/** A transaction may see what is undone later. No copy is made of that. */
 export function mayCache(document: Document): boolean {
   return document.remote || !document.dataStore?.isInTransaction()
 }
 
-/** `read` loads the document, or what is still missing when a copy has brought the rest. */
+/** `read` loads the document. When a copy has brought a part of it, `read` loads the rest. */
 export async function loadCached(document: Document, read: () => Promise<boolean>): Promise<boolean> {
   const cache = cacheOf(document)
   const id = hasKeys(document) ? getCacheId(document) : JSON.stringify(document)
@@ -31,7 +31,7 @@ export async function loadCached(document: Document, read: () => Promise<boolean
     if (hasLoaded) cache.add(getCacheId(document), JSON.stringify(document.intoJSON({ childLevel: 0 })))
     return hasLoaded
   })
-  // Whoever waits for it tries again by himself when it has failed.
+  // Whoever waits for this load tries again by himself when it fails.
   const ended = own.then(
     () => undefined,
     () => undefined,
@@ -44,7 +44,7 @@ export async function loadCached(document: Document, read: () => Promise<boolean
   }
 }
 
-/** The document as a JSON text: that with the same keys, or without keys the first with the same values. */
+/** The copy with the document's keys; for a document without keys the first copy that has its values. */
 function getFromCache(document: Document, cache: DocumentCache): string | undefined {
   if (hasKeys(document)) return cache.get(getCacheId(document))
   return cache.find((text) =>

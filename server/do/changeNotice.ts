@@ -15,14 +15,14 @@ export function markAsChanged(document: Document): void {
     const notice: ChangeNotice = { isRunning: false }
     intProps.changed = notice
     nextTurn(() => {
-      // A validation may have brought it forward.
+      // A validation may have run the notice already.
       if (intProps.changed === notice) inBackground(document.app, () => document.processChange())
     })
   }
   document.parent?.markAsChanged()
 }
 
-/** Runs a waiting notice now. What the hook itself changes asks for no further one. */
+/** Runs a waiting notice now. What the hook itself changes brings no further notice. */
 export async function processChange(document: Document): Promise<void> {
   const { intProps } = document
   const notice = intProps.changed

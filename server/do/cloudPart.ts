@@ -59,7 +59,7 @@ type BodiesOf<O> = {
 }
 
 export interface CloudHooks<D> {
-  /** These run after the class's own. */
+  /** These hooks run after those of the class. */
   onValidate?(document: D, reason: ValidationReason): unknown
   onSave?(document: D, phase: SavePhase, step: SaveStep): unknown
 }

@@ -1,7 +1,6 @@
-// Saves of a phone's documents on the cloud.
-//
-// The cloud may have stored a save whose answer never came. Nobody knows until it can be asked, so the save stays open:
-// what the user does to its documents is noted as while it ran, and the next save of any of them begins with its outcome.
+// Saves a phone's documents on the cloud. When no answer comes, the cloud may have stored the save or not. The save
+// then stays open: changes to its documents are noted as if it still ran, and the next save of any of them first asks
+// what has become of it.
 
 import type { Collection } from './collection'
 import type { Document } from './document'
@@ -13,9 +12,9 @@ type Outcome = () => Promise<boolean>
 export interface CloudSave {
   /** What is done to the documents from now on. */
   readonly edits: Edits
-  /** Sends them as they are now. */
+  /** Sends the documents as they are now. */
   readonly send: Outcome
-  /** They still count as changed afterwards. */
+  /** The documents still count as changed afterwards. */
   readonly isPart?: boolean
 }
 
@@ -23,8 +22,8 @@ export class UnansweredSave extends Error {
   constructor(
     message: string,
     /**
-     * Asks what has become of the save, and reads its answer into the documents. When it isn't stored it never will be.
-     * Fails as long as the cloud can't be reached.
+     * Asks what has become of the save, and reads the answer into the documents. A save that isn't stored by then never
+     * will be. Fails as long as the cloud can't be reached.
      */
     readonly ask: Outcome,
   ) {
@@ -32,11 +31,14 @@ export class UnansweredSave extends Error {
   }
 }
 
-/** How to ask for the outcome of the open ones, and those that are being asked for. */
+/** The open saves, each with the way to ask for its outcome, or with the question that is on its way. */
 const open = new WeakMap<Edits, Outcome>()
 const asked = new WeakMap<Edits, Promise<unknown>>()
 
-/** `begin` is called once the open saves of these documents have ended; without anything to save all is well. */
+/**
+ * `begin` makes the save, once all open saves of these documents have ended. It gives nothing when there is nothing to
+ * save; the answer is true then.
+ */
 export async function saveOnCloud(
   subject: Document | Collection,
   begin: () => CloudSave | undefined,
@@ -68,7 +70,7 @@ async function run({ edits, send, isPart = false }: CloudSave): Promise<boolean>
       open.set(edits, error.ask)
       edits.isOpen = true
     } else if (!open.has(edits)) edits.putBack(false)
-    // Where asking has failed the save stays open.
+    // Asking has failed, so the save stays open.
     throw error
   } finally {
     asked.delete(edits)

@@ -56,15 +56,15 @@ export interface CollectionLoadOptions extends LoadOptions {
 
 export interface CollectionSaveOptions extends SaveOptions {
   childLevel?: number
-  /** False: as they are. */
+  /** False: the documents are saved without being validated again. */
   revalidate?: boolean
   remote?: boolean
-  /** Each document is stored for itself; what fails doesn't undo the others. */
+  /** Each document is stored by itself. A failure doesn't undo the others. */
   autoCommit?: boolean
 }
 
 export interface AddDocumentOptions extends AddOptions {
-  /** False: the document stays where it belongs and is only shown here. */
+  /** False: the document still belongs to its own collection, and is only shown here. */
   takeOwnership?: boolean
 }
 
@@ -73,15 +73,15 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   declare rowClass: DocumentClass<D> | undefined
   /** Place among the collections that the parent's schema declares. */
   index: number | undefined = undefined
-  /** In the rows of a list: the property of the row whose documents are shown. */
+  /** For a list inside the rows of another one: the property of the row whose documents are shown. */
   dataSource: string | undefined = undefined
   /** Filters that follow a value of another object. */
   DOFilters: DocumentFilter[] | undefined = undefined
   /** The collection whose documents this one shows. */
   innerCollection: Collection<D> | undefined = undefined
-  /** Those that show the documents of this one. */
+  /** The collections that show the documents of this one. */
   linkedDataMaps = new Set<Collection<D>>()
-  /** What has been done to the list since it went to the cloud to be saved. */
+  /** What the user has done to the list since it went to the cloud to be saved. */
   edits: Edits | undefined = undefined
   private ownRemote: boolean | undefined = undefined
 
@@ -110,12 +110,12 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     const isExtended = extraColumns.length > 0
     this.rowClass = isExtended ? createExtendedClass(documentClass, extraColumns) : documentClass
     this.schema = this.rowClass.schema
-    // The rows show documents that lie elsewhere, so that these keep their class.
+    // The rows show documents of a second collection, so that the documents keep their class.
     if (isExtended) this.setCollection(new Collection<D>(this.app, documentClass))
     this.startAutoload()
   }
 
-  /** Without a class of its own the collection takes documents of any. */
+  /** A collection without a class takes documents of all classes. */
   override getRowClass(): RowClass<D> {
     return (this.rowClass ?? this.app.application.classes.get('Document')) as RowClass<D>
   }
@@ -158,7 +158,10 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     return filters.getDocTemplate(this, useQBE) as D
   }
 
-  /** Only documents whose column has the value, or that which the object's property has at the time. */
+  /**
+   * Loads only documents whose column has this value. With `property` it is the value that the object has there at the
+   * time of the load.
+   */
   addDOFilter(column: string, object: unknown, property?: string): void {
     filters.addDOFilter(this, column, object, property)
   }
@@ -170,7 +173,8 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     if (loading.isLoadedByParent(this, complete)) await loading.loadThroughParent(this, complete)
     else {
       loading.warnOfMissingColumns(this, complete)
-      // On a screen it hears of each change; elsewhere the parent may have another key by now, or the user another language.
+      // A collection on a screen hears of each change. Any other asks now: its parent may have another key, or the user
+      // another language.
       if (!this.parentElement) this.clientRefs.refresh()
       await super.load(complete)
     }
@@ -178,7 +182,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
   }
 
   override async fireBeforeLoad(query: QueryObject, options: CollectionLoadOptions): Promise<boolean> {
-    // What the screen's hook answers doesn't skip the load; that is the class's to say.
+    // When a screen's hook cancels, the load goes on: only the class may stop it.
     await super.fireBeforeLoad(query, options)
     return loading.askClass(this, options)
   }
@@ -200,9 +204,9 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
 
   /** Stores all changed documents or none. False when one of them failed: it knows why, or `onError` does. */
   override save(options: CollectionSaveOptions = {}): Promise<boolean> {
-    // Only the cloud can tell which transaction a caller is part of.
+    // Only the cloud can tell to which transaction a caller belongs.
     const isPart = this.app.application.listSaves !== undefined && this.dataStore?.isInTransaction() === true
-    // Lists that show the same documents take turns, too.
+    // Lists that show the same documents save one after another.
     return inTurn(this.collection, () => saving.save(this, options), isPart ? 'transaction' : 'all')
   }
 
@@ -224,7 +228,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     return document
   }
 
-  /** The document goes on, and the database keeps it. */
+  /** The document lives on, and the database keeps it. */
   override remove(row: D | null = this.row): void {
     if (row) ownership.remove(this, row)
   }
@@ -261,7 +265,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     for (const document of this) document.setLoaded(childLevel, loaded)
   }
 
-  /** The documents are as the database has them. Those that only show here are left alone. */
+  /** Counts the documents as unchanged. Those that belong to another collection are left alone. */
   setOriginal(options?: SetOriginalOptions): void {
     const { collection } = this
     for (const document of Array.from(this)) {
@@ -373,10 +377,10 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     else await super.copyFrom(source, options)
   }
 
-  /** Brings the collection to the other's documents, and keeps its own where they are the same. */
+  /** Gives the collection the other one's documents. Where both have the same document, its own object stays. */
   copyFromCollection(source: Collection, options?: CopyFromOptions): void {
     ownership.bringTo(this, source, options)
-    // Its user may have loaded it while a save ran.
+    // The user may have loaded the list while a save ran.
     if (source.loaded || !options?.edits) this.loaded = source.loaded
   }
 

@@ -11,7 +11,10 @@ import { bringTo } from './ownership'
 export interface CollectionJsonOptions extends JsonOptions {
   /** Only the documents of that data page. */
   page?: number
-  /** 0 or more: as { rows }, to which the replacer may add; the number tells how many levels of children are so, too. */
+  /**
+   * From 0 on, the list is written as { rows }, to which the replacer may add. The number says how many levels of
+   * children are written so, too.
+   */
   asObject?: number
 }
 

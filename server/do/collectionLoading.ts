@@ -30,7 +30,7 @@ export function completeOptions(
 
 // --- Children ---
 
-/** A parent loads its children, so that it hears of it. */
+/** Children with a parent are loaded by it, so that it hears of them. */
 export function isLoadedByParent({ parent }: Collection, { loadType }: CollectionLoadOptions): boolean {
   return parent !== undefined && loadType !== loadTypes.loadChildCollection
 }
@@ -76,7 +76,7 @@ function withKeys(query: QueryObject, { fks, pks }: CollDefinition, table: strin
   return { ...copy, where: [...(copy.where ?? []), ...conditions] }
 }
 
-/** Those properties stay unset, and a save leaves them alone. */
+/** Properties without a column stay unset, and a save leaves them alone. */
 export function warnOfMissingColumns(collection: Collection, { loadType }: CollectionLoadOptions): void {
   const { rowClass, app } = collection
   if (!rowClass || !collection.query) return
@@ -109,11 +109,11 @@ export async function loadRemotely(
   collection: Collection,
   options: CollectionLoadOptions,
 ): Promise<Collection> {
-  // What belongs to this side stays here.
+  // These options belong to this side and aren't sent.
   const { remote: _remote, dataStore: _store, ...asked } = options
   const { sortBy = collection.sortBy } = collection.pages
   if (!isSameOrder(sortBy, collection.sortBy)) {
-    // Sorted anew since its first page came, the list still gets the others in the order of that one.
+    // The list was sorted anew after its first page came. The cloud still needs that page's order to find the next one.
     asked.orderBy = sortBy.map(({ column, isDescending }) => ({ [column]: isDescending ? 'desc' : 'asc' }))
     asked.groupBy = []
   }
@@ -134,14 +134,14 @@ export function getResultRow(
     return read
   }
   const document = dataLoading.getResultRow(collection, result, index, store) as Document
-  // It was the result's, and is about to become this collection's.
+  // The document still belongs to the result, and is about to belong to this collection.
   document.collection = undefined
   return document
 }
 
 const resultSchemas = new WeakMap<StatementResult, RowSchema>()
 
-/** The columns that the result has, in its order. Others stay unset, which is not the same as null. */
+/** The columns of the result, in its order. Properties without one stay unset, which isn't the same as null. */
 function schemaOf(result: StatementResult, { schema }: Collection): RowSchema {
   const known = resultSchemas.get(result)
   if (known) return known
@@ -169,9 +169,9 @@ export async function completeDocuments(
     .slice(start, isPaged ? start + dataPageSize : undefined)
     .filter((row) => row !== undefined)
   for (const document of loaded) document.setOriginal({ childLevel: 0 })
-  // The cloud has brought the children that there are for this user.
+  // The cloud has already brought all children that this user may see.
   const levels = remote ? 0 : childLevel
-  // A document that is loaded alone hears of it itself.
+  // A document that is loaded alone runs its own hook.
   const tells = loadType !== loadTypes.load
   if (levels > 0 || (tells && collection.getRowClass().prototype.afterLoad))
     await allDone(loaded, (document) => complete(document, levels, tells, mayBring))

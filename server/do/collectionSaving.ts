@@ -24,7 +24,7 @@ export async function save(collection: Collection, given: CollectionSaveOptions)
     if (!firstChanged()) return true
     const { openSaves } = collection.app.application.documents
     const saving = { ...complete, dataStore: store }
-    // Documents have hooks, too, from the first to the last.
+    // Hooks of documents also run from the first document to the last.
     if (!store || complete.autoCommit)
       await collection.collection.hooks.run(() => saveEach(collection, saving))
     else await saveTogether(collection, saving, (save) => openSaves.run(collection.app, store, save))
@@ -33,7 +33,7 @@ export async function save(collection: Collection, given: CollectionSaveOptions)
     if (thrown instanceof Refusal) return false
     const error = toError(thrown)
     const first = firstChanged()
-    // A phone whose documents are saved here gets no hook's call, but it gets the documents back.
+    // The error also stands in a document: a phone gets its documents back, but no call of `onError`.
     if (first) first.rowError = error.message
     first?.updateElement()
     collection.fireOnError(error, { source: 'save', row: first })
@@ -42,7 +42,7 @@ export async function save(collection: Collection, given: CollectionSaveOptions)
 }
 
 function cloudSave(collection: Collection, options: CompleteOptions): CloudSave {
-  // New children are known by the keys of their parents.
+  // New children are known by their parents' keys.
   for (const document of collection) if (document.isModified()) document.reconnectFK(ALL_LEVELS)
   if (collection.getAllDocuments().some(isBeingSaved)) throw new Refusal()
   const edits = new Edits([...collection], options.childLevel, 'remoteSave')
@@ -51,7 +51,7 @@ function cloudSave(collection: Collection, options: CompleteOptions): CloudSave 
   return { edits, send: () => documentPlugin(collection.app).remoteSaveCollection(collection, options) }
 }
 
-/** Each for itself. */
+/** Saves each document by itself. */
 function saveEach(collection: Collection, options: CompleteOptions): Promise<void> {
   return withHooks(collection, async (document) => {
     if (!(await document.save(options))) throw new Refusal()
@@ -59,7 +59,7 @@ function saveEach(collection: Collection, options: CompleteOptions): Promise<voi
   })
 }
 
-/** None counts as stored before all are. */
+/** No document counts as stored before all are. */
 async function saveTogether(
   collection: Collection,
   options: CompleteOptions,

@@ -14,7 +14,7 @@ export function goodDataStore(document: Document, store: Database | undefined): 
   return !store || !model || store.schema.name === model
 }
 
-/** The document's own, else that of its collection, else the session's. */
+/** The document's own database. Without one it is that of its collection, and at last the session's. */
 export function getDataStore(document: Document): Database | undefined {
   const { lentStores, dataStore } = document.intProps
   const known = lentStores?.at(-1)?.store ?? dataStore ?? document.collection?.dataStore
@@ -28,7 +28,7 @@ export interface LentStore {
   readonly store: Database
 }
 
-/** Has the document, its children and its hooks use the database until the routine has ended. */
+/** The document, its children and its hooks use the database until the routine has ended. */
 export async function lendStore<T>(
   document: Document,
   store: Database | undefined,
@@ -41,7 +41,7 @@ export async function lendStore<T>(
   try {
     return await routine()
   } finally {
-    // Another call may have lent one meanwhile: each takes back only its own.
+    // Another call may have lent a database meanwhile, so each call takes back only its own.
     stores.splice(stores.indexOf(lent), 1)
   }
 }

@@ -60,7 +60,7 @@ export interface DocumentState extends InternalState {
   parent?: Document | undefined
   collections?: Map<string, Collection>
   loaded?: boolean
-  /** Where the document was when it was last as the database has it. */
+  /** The document's place when it was last as the database has it. */
   oldParent?: Document | undefined
   oldCollection?: Collection | undefined
   changed?: ChangeNotice | undefined
@@ -71,14 +71,14 @@ export interface DocumentState extends InternalState {
   validating?: boolean
   /** Levels of children that the running save reaches. */
   savingLevel?: number | undefined
-  /** Calls of `stopEvents` that `startEvents` hasn't taken back. */
+  /** How often `stopEvents` was called without a `startEvents` after it. */
   stopEvents?: number
   freezeEvents?: boolean
-  /** Those of the saves that are running. */
+  /** The notes of all running saves about this document. */
   edits?: Set<Edits> | undefined
-  /** What this is a copy of, made for a save. */
+  /** The document that this one was copied from for a save. */
   original?: Document | undefined
-  /** A phone has sent it, and nobody has asked yet whether it may save it. */
+  /** A phone has sent the document, and its right to save it hasn't been checked yet. */
   isSent?: boolean
   /** Sessions that wait until this one lets go of the document. */
   waitingSessions?: (() => void)[]
@@ -106,45 +106,54 @@ export class Document extends DataRow {
   // --- Hooks ---
 
   onInit?(): unknown
-  /** On a template that holds the filters of a load: properties that it sets narrow the load. True: load nothing. */
+  /**
+   * Called on a template that holds the filters of a load. Properties that the hook sets narrow the load; true stops
+   * it.
+   */
   beforeLoad?(collection: Collection, options: CollectionLoadOptions): unknown
-  /** `alreadyLoaded`: only children have come. */
+  /** `alreadyLoaded`: the document was there before, and only its children have come. */
   afterLoad?(alreadyLoaded: boolean): unknown
-  /** Marks what is wrong with `setError`. */
+  /** Finds what is wrong and says so with `setError`. */
   onValidate?(reason: ValidationReason, validation: Validation): unknown
-  /** Once in each phase of a save, inside its transaction. */
+  /** Called once in each phase of a save, inside its transaction. */
   onSave?(phase: SavePhase, step: SaveStep): unknown
-  /** Whenever `inserted` changes. Its work isn't awaited. */
+  /** Called whenever `inserted` changes. Nobody waits for its work. */
   onInserting?(): unknown
   onUpdating?(): unknown
   onDeleting?(): unknown
   onPropertyChanged?(property: string): unknown
   onChildAdded?(collection: Collection, child: Document): unknown
   onChildRemoved?(collection: Collection, child: Document): unknown
-  /** Once for all changes of a turn, those of children included. */
+  /** Called once for all changes of a turn, also for those of children. */
   onChange?(): unknown
   onClear?(): unknown
   onDuplicate?(source: Document): unknown
-  /** A document has changed elsewhere. `skip`: neither this one nor its children care. */
+  /**
+   * Called when a document has changed elsewhere. The hook may set `skip`: the change then means nothing to this
+   * document and its children.
+   */
   onDocUpdate?(document: Document, options: { skip: boolean }): unknown
-  /** May set whom a change of the document concerns. */
+  /** The hook may say whom a change of the document concerns. */
   onGetTopics?(options: { topics?: unknown }): unknown
-  /** May replace `name`. */
+  /** The hook may replace `name`. */
   onGetName?(options: { name: string; type: unknown }): unknown
-  /** Gives what a search for the text finds. */
+  /** Finds documents for a text. */
   onSearch?(text: string, options: object): DataMap | undefined | Promise<DataMap | undefined>
   /** Orders two documents of a collection. */
   onCompare?(other: Document): number
-  /** On the cloud, when a phone wants all documents of the class anew. */
+  /** Called on the cloud when a phone wants all documents of the class anew. */
   onResyncClient?(options: object): unknown
 
   constructor(owner: DataMap | Session, data?: DataRow | RowValues) {
-    // The collection only tells the session: the document belongs to it once it is added.
+    // The collection is only needed for its session. The document belongs to the collection once it is added.
     super(owner instanceof TreeNode ? owner.app : owner, data)
     if (this.onInit) inBackground(this.app, () => this.onInit?.())
   }
 
-  /** The document of that key: a value, a list of values in the order of the keys, or a record of any properties. */
+  /**
+   * Loads the document with this key: a value, a list of values in the order of the keys, or a record of any
+   * properties.
+   */
   static loadByKey<D extends Document>(
     this: DocumentClass<D>,
     session: Session,
@@ -154,7 +163,7 @@ export class Document extends DataRow {
     return loading.loadByKey(this, session, key, options)
   }
 
-  /** All documents that have the template's values. */
+  /** Loads all documents that have the template's values. */
   static loadCollection<D extends Document>(
     this: DocumentClass<D>,
     session: Session,
@@ -202,7 +211,7 @@ export class Document extends DataRow {
 
   // --- Where the document stands ---
 
-  /** The document itself: for a linked row that which it shows. */
+  /** The document itself. A linked row gives the document that it shows. */
   get document(): this {
     return (this.uiProps.document?.document as this | undefined) ?? this
   }
@@ -210,7 +219,7 @@ export class Document extends DataRow {
   /** The collection that the document belongs to. */
   get collection(): Collection | undefined {
     const { uiProps, intProps } = this.document
-    // A save's copy stands in no list itself.
+    // The copy that a save works on is in no list, so the original answers.
     return (uiProps.datamap as Collection | undefined) ?? intProps.original?.collection
   }
 
@@ -228,7 +237,7 @@ export class Document extends DataRow {
 
   // --- State ---
 
-  /** The values came from the database, or were written there. */
+  /** Whether the values came from the database or were written there. */
   get loaded(): boolean {
     return this.intProps.loaded === true
   }
@@ -263,7 +272,7 @@ export class Document extends DataRow {
     state.setDeletedFlag(this.document, deleted)
   }
 
-  /** Of this row; a linked one that was told nothing follows its document. */
+  /** Hides this row. A linked row follows its document until it is hidden or shown itself. */
   override get hidden(): boolean {
     return this.uiProps.hidden ?? this.uiProps.document?.hidden ?? false
   }
@@ -345,7 +354,7 @@ export class Document extends DataRow {
     return column instanceof DocumentProperty ? this.intProps.values : (this.uiProps.values ??= {})
   }
 
-  /** The value as it is: `undefined` for one that was never set, which a save leaves to the database. */
+  /** The value as it is. `undefined` was never set, and a save leaves it to the database. */
   override getColumn(name: string): unknown {
     const column = this.getSchema().columns.get(name)
     return column ? this.getValueContainer(column)[name] : super.getColumn(name)
@@ -355,7 +364,7 @@ export class Document extends DataRow {
     changes.setValue(this, name, value, convert, isTransient)
   }
 
-  /** Takes over values of a record or another document, which are no changes. */
+  /** Takes the values of a record or another document. They don't count as changes. */
   loadDocProp(source: DataRow | RowValues, convert = true): void {
     loading.loadDocProp(this, source, convert)
   }
@@ -364,7 +373,7 @@ export class Document extends DataRow {
     changes.takeValues(this, read)
   }
 
-  /** Reads the properties anew that come from related documents: those that the key leads to, or all. */
+  /** Reads the properties that come from related documents anew: those that depend on `key`, or all. */
   updateRelatedProperties(key?: string): Promise<void> {
     return related.updateRelatedProperties(this, key)
   }
@@ -429,7 +438,7 @@ export class Document extends DataRow {
 
   // --- Loading ---
 
-  /** By the keys, or by whatever properties are set. False when nothing was read. */
+  /** Loads the document by its keys, or else by the properties that are set. False when nothing was read. */
   load(options: DocumentLoadOptions = {}): Promise<boolean> {
     return loading.load(this, options)
   }
@@ -451,7 +460,7 @@ export class Document extends DataRow {
     return loading.loadCollectionByExample(this, collection, options)
   }
 
-  /** The document that this one refers to; with several classes the one at the end of that way. */
+  /** The document of that class to which this one refers. With several classes the way goes from one to the next. */
   getRelated<D extends Document>(
     classes: DocumentClass<D> | readonly [...DocumentClass[], DocumentClass<D>],
     options: DocumentLoadOptions = {},
@@ -462,12 +471,12 @@ export class Document extends DataRow {
 
   // --- Saving ---
 
-  /** False when the document isn't valid or couldn't be stored: then its errors tell why. */
+  /** Saves the document and its children. False when it isn't valid or couldn't be stored; its errors then tell why. */
   save(options: DocumentSaveOptions = {}): Promise<boolean> {
     return saving.save(this, options)
   }
 
-  /** Writes the document as a part of the caller's transaction, who says afterwards whether it counts. */
+  /** Writes the document within the caller's transaction. The caller says afterwards whether it was stored. */
   write(options: DocumentSaveOptions): Promise<WrittenDocument | null> {
     return saving.write(this, options, true)
   }
@@ -481,7 +490,10 @@ export class Document extends DataRow {
     return savePhisically(this)
   }
 
-  /** `schema`: that of the class, or of one that it extends. Null when there is nothing to write there. */
+  /**
+   * `schema`: the schema of the class, or of a class that it extends. Null when there is nothing to write to that
+   * table.
+   */
   override getInsertQuery(store = this.dataStore, schema = this.schema): QueryObject | null {
     return statements.getInsertQuery(this, schema, store)
   }
@@ -552,7 +564,7 @@ export class Document extends DataRow {
     return copies.duplicate(this, childLevel) as this
   }
 
-  /** Takes the values and children of the other one as changes of this one. */
+  /** Takes the values and children of the other document as changes of this one. */
   applyChanges(changed: Document, options: ApplyOptions = {}): void {
     copies.applyChanges(this, changed, options)
   }
@@ -576,7 +588,7 @@ export class Document extends DataRow {
     updates.handleDocUpdate(this, changed, () => super.handleDocUpdate(changed))
   }
 
-  /** The document serves a phone that is connected. */
+  /** Whether the document serves a phone that is connected. */
   isRemoted(): boolean {
     return this.app.sync?.isServer === true
   }
@@ -600,7 +612,7 @@ export class Document extends DataRow {
     return listing.getName(this, type)
   }
 
-  /** What the class finds for the text; on a phone the cloud looks. */
+  /** What the class finds for the text. A phone asks the cloud. */
   async search(text: string): Promise<DataMap | undefined> {
     return this.remote ? this.rfc('search', [text]) : this.onSearch?.(text, {})
   }
@@ -624,7 +636,7 @@ export class Document extends DataRow {
   override close(): void {
     super.close()
     const rows = this.uiProps.document?.uiProps.refDocuments ?? []
-    // A closed list that is emptied closes its rows once more.
+    // Emptying a list that is closed closes its rows again.
     const index = rows.indexOf(this)
     if (index >= 0) rows.splice(index, 1)
   }

@@ -1,7 +1,6 @@
-// Documents of one class as JSON texts, those used last at the end. A full cache is trimmed on a later turn, so that the
-// load that fills it doesn't wait.
-//
-// On the cloud other processes change documents, too, and nobody tells this one: there a copy is good for a moment.
+// Keeps documents of one class as JSON texts; those used last stand at the end. A full cache is trimmed on a later
+// turn, so that the load that fills it doesn't wait. On the cloud other processes change documents without telling this
+// one, so a copy is good only for a moment.
 
 import { nextTurn } from '../../common/turns'
 import { RunningHooks } from '../data/runningHooks'
@@ -13,9 +12,9 @@ interface Entry {
 
 export class DocumentCache {
   private readonly entries = new Map<string, Entry>()
-  /** Loads on their way, for those who want the same document. */
+  /** Loads that are running, for others who want the same document. */
   readonly loading = new Map<string, Promise<unknown>>()
-  /** Documents that refer to each other can ask for each other in their hooks. */
+  /** Hooks may load documents that refer to each other. Without this, two loads could wait for each other. */
   readonly hooks = new RunningHooks()
   private isTrimAsked = false
 

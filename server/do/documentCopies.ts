@@ -12,15 +12,15 @@ import { tellObservers } from './propertyChanges'
 
 export interface CopyFromOptions {
   childLevel?: number
-  /** The source is thrown away: its values and children are taken over instead of being copied. */
+  /** The source isn't needed afterwards, so its values and children move over instead of being copied. */
   fickle?: boolean
-  /** What has been done to the document since the source was made; it stays as it is where it isn't put back. */
+  /** What the user has done to the document since the source was made. It is kept. */
   edits?: Edits | undefined
 }
 
 export interface ApplyOptions {
   childLevel?: number
-  /** What the new document doesn't say stays as it is. */
+  /** Properties that the new document doesn't have stay as they are. */
   patch?: boolean
 }
 
@@ -30,7 +30,7 @@ export function copyFrom(document: Document, source: Document, options: CopyFrom
     copyState(document, source, options)
     return
   }
-  // The source has just been read, and hooks don't take what is read for a change.
+  // The source was just read from the database. Hooks must not take that for changes.
   document.stopEvents()
   try {
     copyState(document, source, options)
@@ -47,7 +47,7 @@ function copyState(document: Document, source: Document, options: CopyFromOption
     const value = source.getColumn(name)
     const before = document.getColumn(name)
     document.assignValue(name, fickle ? value : copyValue(property, value), false)
-    // Hooks of the save may have changed it; a load tells of all at once.
+    // Hooks of the save may have changed the value. A load reports all changes at once.
     if (edits && !compareValues(before, value)) {
       document.updateUI((row) => row.updateElement())
       tellObservers(document, name, before)
@@ -59,7 +59,7 @@ function copyState(document: Document, source: Document, options: CopyFromOption
   document.updated = source.updated
   document.inserted = source.inserted
   document.deleted = source.deleted
-  // Filters of a list hide and show rows while others wait for a save.
+  // While a save runs, filters of a list may hide and show rows.
   if (!edits) document.hidden = source.hidden
   document.loaded = source.loaded
   if (childLevel <= 0) return
@@ -67,7 +67,7 @@ function copyState(document: Document, source: Document, options: CopyFromOption
     document.getColl(name).copyFromCollection(collection, { ...options, childLevel: childLevel - 1 })
 }
 
-/** Other objects, such as documents, are shared. */
+/** Copies dates and bytes. Other objects, such as documents, are shared. */
 function copyValue({ datatype }: DocumentProperty, value: unknown): unknown {
   if (value instanceof Date || datatype === 'j') return cloneObject(value)
   if (Array.isArray(value)) return [...(value as unknown[])]
@@ -87,9 +87,9 @@ export function duplicate(document: Document, childLevel: number): Document {
   return copy
 }
 
-/** `given`: properties that the parent gives. */
+/** `given`: properties whose values the parent gives. */
 function makeNew(copy: Document, source: Document, childLevel: number, given: readonly string[] = []): void {
-  // The database has only the source; a save must not take the one for the other.
+  // The copy isn't in the database yet. A save must not write to the record of its source.
   copy.loaded = false
   copy.inserted = true
   for (const { name, datatype, maxlength = 36 } of copy.schema.keys) {
@@ -106,7 +106,7 @@ function makeNew(copy: Document, source: Document, childLevel: number, given: re
   }
 }
 
-/** Changes the document to what the new one says; its originals stay, so that a save writes the difference. */
+/** Gives the document the values of the new one. Its original values stay, so that a save writes the difference. */
 export function applyChanges(document: Document, changed: Document, options: ApplyOptions): void {
   const { childLevel = ALL_LEVELS, patch = false } = options
   if (changed.intProps.isSent) document.intProps.isSent = true

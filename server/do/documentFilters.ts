@@ -1,5 +1,5 @@
-// Filters of a collection as documents see them: a template that holds their values, and filters that follow a value of
-// another object.
+// Filters of a collection. Those with fixed values come from a template document; others follow a value of another
+// object.
 
 import { generateUID24 } from '../../common/ids'
 import { copyToken } from '../data/copyQuery'
@@ -12,14 +12,17 @@ import type { Document } from './document'
 
 export interface DocumentFilter {
   readonly col: string
-  /** What the column is compared with: a value, or an object whose property `prop` has it. */
+  /** The value to compare with, or an object whose property `prop` has it. */
   readonly obj: unknown
   readonly prop?: string | undefined
   /** The condition in the collection's query. */
   readonly wc: QueryToken
 }
 
-/** Its hooks don't hear of it. With query by example the values stay the texts that were typed. */
+/**
+ * A document with the filters' values. Its hooks don't run. With query by example the values stay the texts that were
+ * typed.
+ */
 export function getDocTemplate(collection: Collection, useQBE: boolean): Document {
   const template = new (collection.getRowClass())(collection)
   template.freezeEvents = true
@@ -48,11 +51,11 @@ export function addDOFilter(
   const wc = op('=', operand, compared)
   ;(collection.DOFilters ??= []).push({ col: column, obj: object, prop: property, wc })
   const { query } = collection
-  // A query of its own: others load by the class's.
+  // The collection gets a query of its own, because others use that of the class.
   collection.query = { ...query, where: [...(query?.where ?? []), wc] }
 }
 
-/** A filter as a load elsewhere gets it: `addFilter` takes these values. */
+/** A filter in the form in which it travels. `addFilter` takes these values. */
 export interface SentFilter {
   readonly v: unknown
   readonly or: boolean
@@ -72,7 +75,10 @@ export function getCurrentFilters(collection: Collection): Record<string, SentFi
   return current
 }
 
-/** Gives a copy of the collection filters of its own. Where the objects were copied, too, they follow the copies. */
+/**
+ * Gives a copy of the collection its own filters. Where the objects that they follow were copied as well, they follow
+ * the copies.
+ */
 export function cloneFilters(source: Collection, copy: Collection, copies: CloneMap | undefined): void {
   const { DOFilters: filters, query } = source
   if (!filters) return

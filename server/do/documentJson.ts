@@ -21,23 +21,23 @@ export type DocumentJson = Record<string, unknown>
 export type CollectionJson = (DocumentJson | null)[] | Record<string, unknown>
 
 export interface JsonOptions {
-  /** False: with the state of the document. */
+  /** False: the document's state is written, too. */
   skipStatus?: boolean
-  /** "base": the class is only named where the collection's class doesn't tell it. */
+  /** "base": the class is written only where it differs from the collection's. */
   skipType?: boolean | 'base'
   skipErrors?: boolean
   /** False: properties that hold null are written. */
   skipNulls?: boolean
-  /** False: with the values that changed properties had before. */
+  /** False: the values that changed properties had before are written, too. */
   skipOriginals?: boolean
-  /** Only columns of the class's own table. */
+  /** Only columns of the class's own table are written. */
   skipUnbounds?: boolean
   /** Levels of children that are written. */
   childLevel?: number
   replacer?: JsonReplacer
 }
 
-/** Everything that the JSON holds is read, unless an option says otherwise. */
+/** Everything in the JSON is read unless an option says otherwise. */
 export interface JsonReadOptions {
   skipStatus?: boolean
   skipErrors?: boolean
@@ -45,9 +45,9 @@ export interface JsonReadOptions {
   childLevel?: number
   replacer?: JsonReplacer
   /**
-   * "own": the application has made the JSON, or answers for it. In a session that serves a phone all other counts as
-   * sent by the phone: it is cut to what phones may say ("cut": that is done), and saving the document asks for the
-   * phone's rights.
+   * Who answers for the JSON. "own": the application. Without it, a session that serves a phone takes the JSON for the
+   * phone's: only what phones may say is read, and saving the document asks for the phone's rights. "cut": the rest has
+   * already been removed.
    */
   source?: 'own' | 'cut'
 }
@@ -117,7 +117,7 @@ function writeChildren(document: Document, json: DocumentJson, options: JsonOpti
   }
 }
 
-/** Hooks of the documents that are read hear nothing of it. */
+/** Hooks don't run for what is read. */
 export function loadFromJSON(document: Document, read: unknown, given: JsonReadOptions): void {
   const isSent = given.source !== 'own' && document.isRemoted()
   const sent = recordOf(read)
@@ -131,7 +131,7 @@ export function loadFromJSON(document: Document, read: unknown, given: JsonReadO
     readState(document, json, options)
     for (const property of document.schema.properties) readProperty(document, property, json, options)
     for (const { name } of document.schema.collections) readChildren(document, name, json, options)
-    // What the document needs to work stays out of the reach of those who send JSON.
+    // JSON from outside must not reach the document's own members.
     for (const [name, value] of Object.entries(json))
       if (!name.startsWith('@') && !(name in document)) document.assignValue(name, value)
     document.markAsChanged()
@@ -146,7 +146,7 @@ function recordOf(read: unknown): DocumentJson {
   return json
 }
 
-/** Whether it is updated follows from the original values. */
+/** Reads the document's state. Whether it has changed follows from its original values. */
 function readState(
   document: Document,
   json: DocumentJson,
@@ -154,7 +154,7 @@ function readState(
 ): void {
   const { intProps } = document
   const has = (state: string): boolean => !skipStatus && Object.hasOwn(json, `@s.${state}`)
-  // Defaults of a new document are the sender's business.
+  // The sender has already set the defaults of a new document.
   if (has('inserted')) intProps.inserted = json['@s.inserted'] === true
   if (has('loaded')) document.loaded = json['@s.loaded'] === true
   if (has('deleted')) document.deleted = json['@s.deleted'] === true
@@ -199,7 +199,7 @@ function valueOf(
   return isText(property) ? readText(document, property, value) : value
 }
 
-/** As `written` has written it. A date in any other form takes long to read, and a phone could send thousands. */
+/** Reads a date in the form that `written` gives. Other forms take long to read, and a phone could send thousands. */
 function readText(document: Document, property: DocumentProperty, value: unknown): unknown {
   if (property.datatype === 'dt' && typeof value === 'string' && ISO_MOMENT.test(value)) {
     const moment = new Date(value)
@@ -216,7 +216,7 @@ const DATES = new Map<unknown, RegExp>([
   ['ti', /^\d\d:\d\d(:\d\d(\.\d+)?)?$/],
 ])
 
-/** A document that is there already takes over the values of the one that comes. */
+/** Puts a document into a property. One that is there already takes the new values. */
 function assign(
   document: Document,
   { name }: DocumentProperty,
@@ -235,7 +235,7 @@ function readChildren(document: Document, name: string, json: DocumentJson, opti
   document.getColl(name).loadFromJSON(json[name], { ...options, childLevel: childLevel - 1 })
 }
 
-/** `receiver`: the class that the document must belong to; without one it can be any. */
+/** `receiver`: the class that the document must belong to. Without it any class will do. */
 export function fromJSON<D extends Document>(
   receiver: DocumentClass<D> | undefined,
   session: Session,

@@ -20,7 +20,7 @@ import { hasKeys } from './identity'
 const { likeTypes } = dataMapLists
 const { loadTypes } = documentLists
 
-/** A value of the only key, the values of all keys in their order, or any properties. */
+/** The value of the only key, the values of all keys in their order, or a record of any properties. */
 export type DocumentKey = string | number | boolean | Date | readonly unknown[] | RowValues | Document | null
 
 export interface DocumentLoadOptions {
@@ -28,9 +28,9 @@ export interface DocumentLoadOptions {
   childLevel?: number
   /** Texts are criteria with operators and wildcards. */
   useQBE?: boolean
-  /** A copy that this application has already read is good enough. */
+  /** A copy that this application has read before is good enough. */
   cache?: boolean
-  /** Also what is loaded already. */
+  /** Loads again what is loaded already. */
   reload?: boolean
   remote?: boolean
   mayBring?: ChildChoice
@@ -63,7 +63,7 @@ export async function loadCollection<D extends Document>(
   collection.searchOptions.likeType = useQBE ? likeTypes.startsWith : likeTypes.noLike
   const blank = new DocumentClass(session)
   blank.loadDocProp(template, !useQBE)
-  // In a record null is a value to look for; a document has it wherever nothing was filled in.
+  // In a record, null is a value to look for. In a document it only means that nothing was filled in.
   const filterBy = template instanceof DataRow ? [] : Object.keys(template)
   await blank.loadCollectionByExample(collection, { ...given, useQBE, filterBy })
   return collection
@@ -85,7 +85,7 @@ export async function loadCollectionByExample(
   return collection.length
 }
 
-/** False when nothing was read: there is no such document, or it is here already. */
+/** False when nothing was read: the document doesn't exist, or it is loaded already. */
 export async function load(document: Document, given: DocumentLoadOptions): Promise<boolean> {
   const { dataStore, ...options } = given
   const hasLoaded = await lendStore(document, dataStore, async () => {
@@ -118,7 +118,7 @@ async function loadUncached(document: Document, options: DocumentLoadOptions): P
   return true
 }
 
-/** The one document that has the values of this one: the keys, when it has them all, or else whatever is there. */
+/** Finds one document by its keys, or by all its values when a key is missing. */
 async function findOne(document: Document, options: DocumentLoadOptions): Promise<Document | undefined> {
   const { schema, app } = document
   const properties = hasKeys(document) ? schema.keys : schema.properties
@@ -151,7 +151,7 @@ export async function loadChildren(
   const { collections } = document.schema
   if (document.inserted || childLevel < 0 || collections.length === 0) return false
   const { app } = document
-  // A phone may ask for the children of thousands.
+  // A phone may ask for the children of thousands of documents.
   if (mayBring) await app.application.longWork.turn(app)
   const children = collections
     .map(({ name }) => document.getColl(name))

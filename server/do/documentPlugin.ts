@@ -1,5 +1,5 @@
-// What documents need of the other end: on a phone they are loaded, saved and called on the cloud. The synchronisation
-// channel brings this as its document plugin.
+// What documents need of the channel to the cloud. On a phone they are loaded, saved and called there; the channel
+// registers this as its document plugin.
 
 import type { Session } from '../session/session'
 import type { Collection, CollectionLoadOptions, CollectionSaveOptions } from './collection'
@@ -12,12 +12,12 @@ export interface DocumentPlugin {
   readonly notifyDocUpdates: boolean
 
   /**
-   * Loads what the collection asks for, and gives a collection whose documents it takes over. Sets
-   * `options.pagingCount` when the other end has counted all rows.
+   * Loads what the collection asks for. The caller takes over the documents of the collection that comes back.
+   * `options.pagingCount` then holds the number of all rows, if the other end has counted them.
    */
   remoteLoad(collection: Collection, options: CollectionLoadOptions): Promise<Collection>
 
-  /** Saves the document and brings it to the state in which it is there now. False when it came back with errors. */
+  /** Saves the document, which then has the state that the other end answers. False when it came back with errors. */
   remoteSave(document: Document, options: DocumentSaveOptions): Promise<boolean>
 
   remoteSaveCollection(collection: Collection, options: CollectionSaveOptions): Promise<boolean>
@@ -30,7 +30,7 @@ export interface DocumentPlugin {
     options: RemoteCallOptions,
   ): Promise<unknown>
 
-  /** What counts of a document that a phone has sent. */
+  /** Removes from a phone's document all that a phone may not say. */
   cutJson(json: unknown, content: DocumentClass): unknown
 
   /** Fails unless the phone that has sent the document may save it. */
@@ -38,14 +38,14 @@ export interface DocumentPlugin {
 
   notifyDocUpdate(document: Document, options: DocUpdateOptions): void
 
-  /** Records what a save changes, for those who keep copies. Gives the topics that it concerns, if any. */
+  /** Notes what a save changes, for devices that keep copies. Gives the topics that the change concerns, if any. */
   addVariation?(document: Document): Promise<unknown>
 }
 
 export interface RemoteCallOptions {
-  /** Depth of child documents that go along; none without it. */
+  /** Levels of children that are sent along. Without it none are. */
   childLevel?: number
-  /** Only the document's identity goes; the other end loads it. */
+  /** Only the document's identity is sent, and the other end loads it. */
   loadRemotely?: boolean
 }
 

@@ -57,7 +57,7 @@ export class DocumentProperty extends DataColumn {
     return this.dmCode !== undefined && this.relatedDoc === undefined
   }
 
-  /** Read in app code a value is there or null; whether it was ever set matters only to those who write it. */
+  /** App code reads a value or null. Whether a value was ever set matters only to the code that writes it. */
   override defineClassProperty(documentClass: RowClass): void {
     super.defineClassProperty(documentClass)
     const { name } = this

@@ -379,7 +379,7 @@ test('what is changed while the cloud saves is neither lost nor taken for saved'
     5,
     [['Name', 'Da Pia']],
   ])
-  // The app still holds the documents that it made.
+  // The app still holds the objects that it has made.
   expect([shop.tags.rows.indexOf(first), first.Number]).toEqual([1, 2])
   const states = [...shop.tags].map(({ Text, inserted, deleted }) => [Text, inserted, deleted])
   expect(states).toEqual([

@@ -12,26 +12,26 @@ import { Refusal } from './refusal'
 export interface DocumentSaveOptions {
   /** Levels of children that are saved, too. */
   childLevel?: number
-  /** False: as it is. */
+  /** False: the document is saved without being validated again. */
   revalidate?: boolean
   remote?: boolean
-  /** The documents still count as changed afterwards. For a caller whose own transaction may yet fail. */
+  /** The documents still count as changed afterwards, because the caller's transaction may yet fail. */
   skipResetState?: boolean
   /** Database for this save alone. */
   dataStore?: Database | undefined
 }
 
 /**
- * In this order. In all phases a parent comes before its children, except when they are deleted. In the first one a
- * hook may still complete the tree; the last one still sees what was changed.
+ * The phases in their order. In each of them a parent comes before its children, except when they are deleted. In the
+ * first phase a hook may still complete the documents; the last phase still knows what was changed.
  */
 const SAVE_PHASES = ['beforeSave', 'inserting', 'updating', 'deleting', 'afterSave'] as const
 export type SavePhase = (typeof SAVE_PHASES)[number]
 
 export interface SaveStep {
-  /** Set by the hook: nothing at all is saved. */
+  /** The hook sets it to save nothing at all. */
   cancel: boolean
-  /** Set by the hook: this document isn't written in this phase. */
+  /** The hook sets it to leave this document out of the phase. */
   skip: boolean
 }
 
@@ -52,12 +52,12 @@ async function runPhase(document: Document, phase: SavePhase, childLevel: number
   return (await first()) && second()
 }
 
-/** The children that belong to the document. Those that it only shows are saved where they belong. */
+/** Children that belong to the document. Those that it only shows are saved with their own parent. */
 function childrenToSave(document: Document): Document[] {
   const children = childCollections(document).flatMap(([collection]) =>
     [...collection].filter((row) => row.collection === collection),
   )
-  // What belongs to a document that never was is never written either.
+  // A document that was never stored and is deleted has nothing to write, and neither have its children.
   if (document.inserted && document.deleted)
     for (const child of children) if (child.inserted) child.deleted = true
   return children
@@ -105,7 +105,7 @@ export async function savePhisically(document: Document): Promise<void> {
   const chain: DocumentSchema[] = []
   for (let schema: DocumentSchema | undefined = document.schema; schema; schema = schema.baseMD)
     chain.push(schema)
-  // The table of the base is referred to by the others.
+  // Rows of the extending table refer to those of the base table, so the base is written first and deleted last.
   for (const schema of document.deleted ? chain : chain.reverse()) {
     const query = schema.datamodel && schema.dmCode ? getStatement(document, schema, store) : null
     if (query) await write(document, schema, query, store)

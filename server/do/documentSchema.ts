@@ -12,8 +12,8 @@ import { DocumentProperty } from './documentProperty'
 import type { PropertyDefinition } from './documentProperty'
 
 /**
- * The app's classes by their names, for the types of collections. Each class adds itself:
- * `declare module '../../do/documentSchema' { interface DocumentClasses { 'ZOVIR.Negozio': Negozio } }`
+ * The app's classes by their names, which give collections their types. The app extends this interface where it
+ * registers its classes.
  */
 // oxlint-disable-next-line typescript/no-empty-object-type
 export interface DocumentClasses {}
@@ -27,13 +27,13 @@ export interface SchemaDefinition {
   /** Data model and table that keep the documents; without them they live in memory. */
   readonly model?: string
   readonly table?: string
-  /** Namespace of the table on a server. */
+  /** The table's namespace on a server. */
   readonly tableSchema?: string
   /** Columns of the table. */
   readonly properties?: Readonly<Record<string, PropertyDefinition>>
-  /** Read from the table of a related document, and never written. */
+  /** Properties that are read from the table of a related document, and never written. */
   readonly derived?: Readonly<Record<string, DerivedDefinition>>
-  /** Never stored; they travel between phone and cloud. */
+  /** Properties that are never stored. They travel between phone and cloud. */
   readonly memory?: Readonly<Record<string, PropertyDefinition>>
   readonly collections?: Readonly<Record<string, CollectionDefinition>>
   readonly relations?: readonly RelationDefinition[]
@@ -64,7 +64,9 @@ export interface CollectionDefinition {
   /** Properties of the child, each with the one of the parent that has the same value. */
   readonly keys?: KeyPairs
   readonly orderBy?: string
-  /** Loads the collection in place of all children with those keys. "this.parent" is the parent. */
+  /**
+   * Loads the collection in place of the select for all children with those keys. "this.parent" stands for the parent.
+   */
   readonly query?: () => QueryObject
 }
 
@@ -119,7 +121,7 @@ export class DocumentSchema<S extends SchemaDefinition = SchemaDefinition> exten
   readonly baseMD: DocumentSchema | undefined
   readonly fieldMap: KeyPairs
   readonly properties: readonly DocumentProperty[]
-  /** Those of the class's own part. */
+  /** The properties of the class itself, without those of its base. */
   readonly ownProperties: readonly DocumentProperty[]
   readonly keys: readonly DocumentProperty[]
   readonly collections: readonly CollDefinition[]
@@ -277,7 +279,7 @@ type ValueOf<P extends PropertyDefinition> = P['document'] extends string
     ? ValueTypes[P['type']] | null
     : unknown
 
-/** Dates and times may name the moment in which the record is made. */
+/** The default of a date or time may name the moment in which the record is made. */
 type DefaultOf<P extends PropertyDefinition> = P['type'] extends 'da' | 'ti' | 'dt'
   ? Date | 'now' | 'today' | 'time'
   : P['type'] extends DataType

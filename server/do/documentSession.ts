@@ -6,7 +6,7 @@ import { childCollections } from './childCollections'
 import type { Document } from './document'
 import { heldDocuments } from './documentTree'
 
-/** Without a session the document is let go, and can do nothing until the next one has it. */
+/** Without a session the document is released. It can do nothing until it gets another one. */
 export async function setSession(document: Document, session: Session | undefined): Promise<void> {
   const { intProps } = document
   const isHeld = (): boolean => (intProps.app as Session | undefined) !== undefined

@@ -1,4 +1,4 @@
-// What state a document is in, and what follows when that changes. Rows that show it elsewhere follow.
+// Changes the state of a document, and of the rows that show it elsewhere.
 
 import { followVisibility } from '../data/rowState'
 import { inBackground } from '../session/inBackground'
@@ -10,7 +10,7 @@ import { refreshRelated } from './relatedProperties'
 
 export interface SetOriginalOptions {
   childLevel?: number
-  /** Reads values of related documents anew whose keys have changed. */
+  /** Reads values of related documents anew when the keys that lead to them have changed. */
   updateRelatedProperties?: boolean
 }
 
@@ -26,7 +26,7 @@ export function setInsertedFlag(document: Document, inserted: boolean): void {
 export function setUpdatedFlag(document: Document, updated: boolean): void {
   if (updated === document.updated) return
   document.intProps.originalValues = updated ? new Map() : undefined
-  // What others have kept of the document may be older than what was saved now, here or on the cloud.
+  // Copies in the cache may be older than what was just saved, here or on the cloud.
   if (!updated) document.deleteFromCache()
   if (document.onUpdating && !document.freezeEvents) inBackground(document.app, () => document.onUpdating?.())
   document.markAsChanged()
@@ -36,13 +36,13 @@ export function setDeletedFlag(document: Document, deleted: boolean): void {
   if (deleted === document.deleted) return
   if (!document.freezeEvents && !document.getLock()) return
   changeVisibility(document, () => (document.intProps.deleted = deleted))
-  // An answer that is read isn't the user's.
+  // The user has deleted it, unless an answer of the cloud is being read.
   if (!document.freezeEvents) noteDeleted(document)
   if (document.onDeleting && !document.freezeEvents) inBackground(document.app, () => document.onDeleting?.())
   document.markAsChanged()
 }
 
-/** Hiding a document hides the rows that show it, unless one was told otherwise. */
+/** Hides the document and the rows that show it, except for rows that were hidden or shown by themselves. */
 export function setHidden(document: Document, hidden: boolean): void {
   if (hidden !== document.hidden) changeVisibility(document, () => (document.uiProps.hidden = hidden))
 }
@@ -68,13 +68,13 @@ export function setLoaded(document: Document, childLevel: number, loaded: boolea
     document.getColl(name)?.setLoaded(childLevel - 1, loaded)
 }
 
-/** The document is as the database has it. One that was deleted leaves its collection with the collection's reset. */
+/** Counts the document as unchanged. A deleted one leaves its collection when the collection does the same. */
 export function setOriginal(document: Document, given: SetOriginalOptions): void {
   const { childLevel = ALL_LEVELS, updateRelatedProperties = false } = given
   const { intProps } = document
   if (document.deleted) document.deleteFromCache()
   for (const [collection] of childCollections(document)) {
-    // A new document has no children that could still be loaded.
+    // A new document has no children in the database.
     if (document.inserted) collection.loaded = true
     if (childLevel > 0) collection.setOriginal({ childLevel: childLevel - 1, updateRelatedProperties })
   }
@@ -87,7 +87,7 @@ export function setOriginal(document: Document, given: SetOriginalOptions): void
   document.inserted = false
 }
 
-/** Takes all changes back. A new document ends as deleted, and was never there. */
+/** Takes back all changes. A new document is gone afterwards. */
 export function restoreOriginal(document: Document, childLevel: number): void {
   document.stopEvents()
   document.deleted = document.inserted
@@ -114,7 +114,7 @@ export function clear(document: Document, childLevel: number): void {
   if (document.onClear) inBackground(document.app, () => document.onClear?.())
 }
 
-/** There is no service that keeps locks: a class that needs one overrides `getLock`, which may refuse changes. */
+/** Asks the class whether the document may be changed. The runtime keeps no locks itself. */
 export function getLock(document: Document, parentLevel: number): boolean {
   if (document.inserted || parentLevel <= 0) return true
   return document.parent?.getLock(parentLevel - 1) ?? true

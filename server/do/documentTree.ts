@@ -6,7 +6,7 @@ import { DataRow } from '../data/dataRow'
 import { childCollections, childDocuments } from './childCollections'
 import type { Document } from './document'
 
-/** The document, those that its properties hold, and its children. */
+/** The document, the documents in its properties, and its children. */
 export function getAllDocuments(document: Document, childLevel: number): Document[] {
   const children = childLevel > 0 ? childDocuments(document) : []
   return [
@@ -24,7 +24,7 @@ export function heldDocuments(document: Document): Document[] {
   })
 }
 
-/** Each document with errors, or with children that have some, begins with a line that names it. */
+/** The errors of the document and its children. Each document that has some begins with a line that names it. */
 export function getDocErrors(document: Document, childLevel: number): string {
   const own = document.schema.properties.map(({ name }) => document.getError(name))
   const children = childLevel > 0 ? childDocuments(document) : []
@@ -46,9 +46,9 @@ export async function getName(document: Document, type: unknown): Promise<string
 
 export interface PropertyTests {
   byName?: boolean
-  /** By the name in a web service. */
+  /** Compares the names that web services use. */
   byTag?: boolean
-  /** By the column of the table. */
+  /** Compares the names of the table's columns. */
   byDMCode?: boolean
 }
 

@@ -1,4 +1,4 @@
-// A document has changed elsewhere: those who hold a copy of it hear of it and follow.
+// Brings a change of a document to all that hold a copy of it.
 
 import { inBackground } from '../session/inBackground'
 import { childCollections } from './childCollections'
@@ -7,7 +7,7 @@ import { documentPlugin } from './documentPlugin'
 import type { DocUpdateOptions } from './documentPlugin'
 import { heldDocuments } from './documentTree'
 
-/** Announces the document. Whom it concerns is the class's to say, unless the options do. */
+/** Announces a change of the document. The options say whom it concerns, or else the class does. */
 export function notifyDocUpdate(document: Document, options: DocUpdateOptions): void {
   const plugin = documentPlugin(document.app)
   if ('topics' in options) plugin.notifyDocUpdate(document, options)
@@ -41,7 +41,7 @@ export function handleDocUpdate(document: Document, changed: Document, passOn: (
   for (const [collection] of childCollections(document)) collection.handleDocUpdate(changed)
 }
 
-/** The new values are no changes of this copy. */
+/** The new values don't count as changes of this copy. */
 function takeChanges(document: Document, changed: Document): void {
   for (const name of changed.originalValues?.keys() ?? []) {
     const value = changed.getColumn(name)

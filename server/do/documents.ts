@@ -14,14 +14,14 @@ export class Documents {
   cacheSize = 1000
   readonly openSaves = new OpenSaves()
 
-  /** Built once, because the tables of other classes may take part. */
+  /** Each class's query is built once. It may join the tables of other classes. */
   readonly loadQueries = new Map<SchemaDefinition, QueryObject | undefined>()
   readonly collectionQueries = new Map<CollDefinition, QueryObject | undefined>()
 
   private readonly shared = new Map<SchemaDefinition, DocumentCache>()
   private readonly personal = new WeakMap<Session, Map<SchemaDefinition, DocumentCache>>()
 
-  /** Loaded documents of a class. What a load reads for one user is kept for his session alone. */
+  /** The cache of a class. What a load reads for one user goes into a cache of his session alone. */
   getCache({ definition }: DocumentSchema, session: Session, isPersonal: boolean): DocumentCache {
     const caches = isPersonal ? this.personalCaches(session) : this.shared
     let cache = caches.get(definition)

@@ -1,5 +1,5 @@
-// A save takes documents as they are when it begins, and their user goes on working. What is done to them from then on is
-// noted here, and put back as a new change on top of what the save has brought.
+// What a user does to documents while they are being saved. A save writes the documents as they are when it begins.
+// Later changes are noted here, and put back as new changes once the save has ended.
 
 import type { Database } from '../database/database'
 import { childCollections, childDocuments, withDescendants } from './childCollections'
@@ -11,18 +11,21 @@ import { Refusal } from './refusal'
 
 interface Taken {
   readonly dna: string
-  /** Where the document belonged, and what it was. */
+  /** The collection that the document belonged to, and the state that it had. */
   readonly collection: Collection | undefined
   readonly wasNew: boolean
   readonly wasDeleted: boolean
-  /** The save reaches it, and not only what stands above it. */
+  /** The save writes the document itself, and not only documents below it. */
   readonly isSaved: boolean
-  /** What has been done to it since. */
+  /** The values that the user has changed since the save began. */
   readonly values: Map<string, unknown>
   deleted?: boolean
 }
 
-/** A save here, one on the cloud, whose answer is read into the documents, or one that may still be undone. */
+/**
+ * "save" runs here; "remoteSave" runs on the cloud, whose answer is read into the documents; "undo" has ended, but its
+ * transaction may still be undone.
+ */
 type Purpose = 'save' | 'remoteSave' | 'undo'
 
 const NOTHING: ReadonlySet<Document> = new Set()
@@ -30,7 +33,7 @@ const NOTHING: ReadonlySet<Document> = new Set()
 export class Edits {
   private readonly taken = new Map<Document, Taken>()
   private readonly lists = new Map<Collection, ReadonlySet<Document>>()
-  /** The save has ended, and nobody knows yet whether it is stored. */
+  /** The save has ended without an answer, and nobody knows yet whether it is stored. */
   isOpen = false
   private tellEnd = (): void => {}
   private readonly ended = new Promise<void>((resolve) => (this.tellEnd = resolve))
@@ -41,7 +44,7 @@ export class Edits {
     childLevel: number,
     readonly purpose: Purpose,
   ) {
-    // Another save may have taken one before it was moved here.
+    // Another save may have noted changes for a document before it was moved here.
     const taken = purpose === 'undo' ? [] : roots.flatMap((root) => withDescendants(root, childLevel))
     if (taken.some(isTaken)) throw new Refusal()
     for (const root of roots) this.take(root, childLevel)
@@ -76,12 +79,12 @@ export class Edits {
     return this.purpose !== 'undo' && !this.isOpen && this.taken.get(document)?.isSaved === true
   }
 
-  /** What the collection held when the save began. One that didn't exist yet held nothing. */
+  /** The documents that the collection held when the save began. */
   heldBy(collection: Collection): ReadonlySet<Document> {
     return this.lists.get(collection) ?? NOTHING
   }
 
-  /** The identity that the document had then; its user may change a key. */
+  /** The document's identity when the save began. The user may have changed a key since. */
   getDNA(document: Document): string | undefined {
     return this.taken.get(document)?.dna
   }
@@ -90,7 +93,7 @@ export class Edits {
     return this.taken.get(document)?.wasDeleted === true
   }
 
-  /** Documents that the save reaches and that stand elsewhere now, without what stands below them. */
+  /** Documents of the save that the user has moved elsewhere since, without their children. */
   listMovedAway(): Document[] {
     const present = new Set(this.roots.flatMap((root) => withDescendants(root, ALL_LEVELS)))
     const away = [...this.taken].flatMap(([document, { isSaved }]) =>
@@ -108,19 +111,19 @@ export class Edits {
     if (taken) taken.deleted = document.deleted
   }
 
-  /** Waits until a save that may still be undone is, or isn't any more. */
+  /** Waits until the save's transaction has ended. */
   async outlast(): Promise<void> {
     if (this.purpose === 'undo') await this.ended
   }
 
-  /** Nothing has come over the documents. */
+  /** Ends the notes without putting anything back: the save has changed nothing in the documents. */
   end(): void {
     this.tellEnd()
     for (const { intProps } of this.taken.keys()) intProps.edits?.delete(this)
     for (const list of this.lists.keys()) if (list.edits === this) list.edits = undefined
   }
 
-  /** `isStored`: the documents are in the database as the save took them. */
+  /** `isStored`: the documents are in the database as they were when the save began. */
   putBack(isStored: boolean): void {
     this.end()
     if (isStored)
@@ -138,7 +141,7 @@ export class Edits {
     }
   }
 
-  /** What the save has brought below a document that the user has deleted goes with it. */
+  /** The user has deleted a document. What the save has added below it goes, too. */
   private deleteNews(document: Document): void {
     for (const child of childDocuments(document))
       if (!this.taken.has(child) && !child.inserted) child.setDeleted(true)
@@ -150,32 +153,33 @@ export class Edits {
       document.intProps.oldCollection = collection
       document.intProps.oldParent = collection?.parent
     }
-    // A list here drops its own when it is saved as a whole.
+    // A list that is saved here as a whole drops its deleted documents itself.
     if (document.deleted && (this.purpose === 'remoteSave' || !this.roots.includes(document)))
       document.collection?.remove(document)
   }
 }
 
-/** What the user has done may not fit the record that is there now, or isn't any more. */
+/** Makes the user's changes fit the record, which the save may have made or deleted. */
 function followRecord(document: Document, { collection, wasNew, wasDeleted, deleted }: Taken): void {
   if (wasDeleted && deleted === false) {
     if (!document.collection) collection?.add(document, { takeOwnership: true })
     document.loaded = false
     document.setInserted(true)
   } else if (wasNew && !document.deleted && collection?.parent && !document.collection) {
-    // A new document that was thrown away has been stored meanwhile.
+    // The user has thrown away a new document, but the save has stored it meanwhile.
     collection.add(document, { takeOwnership: true })
     document.deleted = true
   }
 }
 
-/** By a save of its own, or by one of what holds it. */
+/** Whether a save of the document, or of one that holds it, is running. */
 export function isBeingSaved(document: Document): boolean {
   return document.intProps.savingLevel !== undefined || isTaken(document)
 }
 
 /**
- * What was saved in a transaction that is still open may be undone. Only who is part of it can build on that; others wait.
+ * Documents may have been saved in a transaction that is still open and may be undone. Callers within that transaction
+ * go on; all others wait for its end.
  */
 export async function outlastTransactions(
   documents: readonly Document[],
@@ -189,7 +193,7 @@ function isTaken(document: Document): boolean {
   return [...(document.intProps.edits ?? [])].some((edits) => edits.isSaving(document))
 }
 
-/** A change of the user, who may be working on while saves run. */
+/** Notes that the user has deleted the document, for saves that are running. */
 export function noteDeleted(document: Document): void {
   for (const edits of document.intProps.edits ?? []) edits.noteDeleted(document)
 }

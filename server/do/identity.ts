@@ -80,7 +80,7 @@ export async function loadByDNA(session: Session, dna: string, given: DnaOptions
     try {
       await document.load(options)
     } catch (thrown) {
-      // The document itself tells that it isn't loaded.
+      // The document's own state tells the caller that it isn't loaded.
       session.dttobj.addWarning('', `${dna}: ${(thrown as Error).message}`)
     }
   }

@@ -7,13 +7,13 @@ export interface JsonAttribute {
   /** Another name renames the attribute, an empty one drops it. */
   name: string
   value?: unknown
-  /** Counts the attributes that the replacer may add after the others; it adds none without a name. */
+  /** How many attributes the replacer may add after the others. It adds none unless it gives a name. */
   other?: number
 }
 
 export type JsonReplacer = (object: Document | Collection, attribute: JsonAttribute) => void
 
-/** A record of its own with the attributes as the replacer leaves them. */
+/** A new record with the attributes as the replacer leaves them. */
 export function replaceAttributes(
   object: Document | Collection,
   json: Readonly<Record<string, unknown>>,

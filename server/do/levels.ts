@@ -1,2 +1,2 @@
-/** As a depth of child documents: all of them. */
+/** The depth that reaches all child documents. */
 export const ALL_LEVELS = 9999

@@ -1,11 +1,12 @@
-// A collection can show the documents of another one: a screen's list those of the cart. It has a linked row for each of
-// them, which shares the document's state. Whatever is changed, added or removed through any of the lists is so in all.
+// A collection can show the documents of another one, as a screen's list shows those of the cart. It then has a linked
+// row for each of them, which shares the document's state. What is changed, added or removed through one list changes
+// in all of them.
 
 import * as sorting from '../data/sorting'
 import type { Collection } from './collection'
 import type { Document } from './document'
 
-/** Shows the documents of the other collection; without one the list is empty and its own again. */
+/** Shows the documents of the other collection. Without one, the list is empty again and has documents of its own. */
 export function setCollection(map: Collection, collection: Collection | undefined): void {
   if (collection === map.innerCollection || collection === map) return
   map.loadingData = true
@@ -44,7 +45,7 @@ export function sort(map: Collection, force: boolean): void {
     if (sorting.isSameOrder(map.sortBy, linked.sortBy)) linked.sort(force)
 }
 
-/** In a list inside a row: shows what the row has in the property that `dataSource` names, a collection or a document. */
+/** For a list inside a row: shows the collection or document that the row has in the property `dataSource`. */
 export function showSource(map: Collection, row: Document): void {
   const { dataSource } = map
   if (!dataSource) return

@@ -13,7 +13,7 @@ import type { DocumentSchema, RelatedDocDefinition } from './documentSchema'
 
 const OUTER_JOIN = 'left outer join'
 
-/** Nothing for a class without a table. Who changes the query copies it first. */
+/** Nothing for a class without a table. The query is shared, so callers copy it before they change it. */
 export function getLoadQuery(
   application: Application,
   documentClass: DocumentClass,
@@ -83,7 +83,7 @@ function joinRelated(
   return joined
 }
 
-/** The tables of a query. The only one needs no alias; with the second all get one. */
+/** The tables of a query. Aliases are only needed when there are several. */
 class TableList {
   readonly from: TableToken[]
   readonly select: QueryToken[]

@@ -62,7 +62,7 @@ describe('a document', () => {
     shop.Owner = 'nobody'
     await shop.updateRelatedProperties()
     expect(shop.OwnerName).toBeNull()
-    // It is no change of the shop itself.
+    // Reading the owner is no change of the shop.
     expect([...(shop.originalValues?.keys() ?? [])]).toEqual(['Owner'])
   })
 

@@ -1,5 +1,5 @@
-// Keeps saves of a phone apart. On the cloud a transaction belongs to the call chain that opened it. A phone's page can't
-// tell whose call it runs: there whatever is written while a transaction is open is part of it, and undone with it.
+// Keeps a phone's saves apart. On the cloud a transaction belongs to the call chain that opened it. A phone's page
+// can't tell call chains apart: whatever it writes while a transaction is open is part of it, and is undone with it.
 
 import { RunningHooks } from '../data/runningHooks'
 import type { Database } from '../database/database'
@@ -7,13 +7,16 @@ import { TurnQueue } from '../database/turnQueue'
 import type { Session } from '../session/session'
 
 export class OpenSaves {
-  /** Those of the save that is open. */
+  /** Hooks of the save that is open. */
   readonly hooks = new RunningHooks()
   private readonly turns = new TurnQueue()
 
-  /** Runs a save as a transaction, or as a part of the one that it belongs to, which can be undone alone. */
+  /**
+   * Runs a save as a transaction. A save that belongs to an open transaction becomes a part of it that can be undone
+   * alone.
+   */
   run(session: Session, store: Database, save: () => Promise<void>): Promise<void> {
-    // Only while a hook runs can another save belong to the open one. At all other times it waits.
+    // A save can only belong to the open one when a hook has begun it. While no hook runs, it waits for its turn.
     if (this.hooks.areRunning || !session.runsLocally()) return store.savepoint(save)
     return this.turns.run(() => store.savepoint(save))
   }

@@ -1,4 +1,5 @@
-// The collections that a document holds, one for each that its schema declares. They are made when somebody asks.
+// The collections that a document holds, one for each that its schema declares. Each is made when somebody first asks
+// for it.
 
 import { Collection } from './collection'
 import type { Document } from './document'

@@ -15,7 +15,7 @@ import type { Edits } from './edits'
 import { hasKeys } from './identity'
 import { ALL_LEVELS } from './levels'
 
-/** The list through which the user adds, and where he wants the document there. */
+/** The list through which the user adds the document, and the place that he wants there. */
 interface Caller {
   map: Collection
   position: number | undefined
@@ -34,12 +34,12 @@ export function add(
 
   const given = data instanceof DataRow ? data : collection.createRow(data)
   const owner = given.collection
-  // Between the children of two parents a document moves; a plain list only shows what belongs elsewhere.
+  // A document moves from one parent's children to another's. A plain list only shows documents that belong elsewhere.
   const isMove = owner === collection || (collection.parent !== undefined && owner?.parent !== undefined)
   const takes = takeOwnership ?? (!owner || isMove)
   const shownAt = position === undefined ? place : { ...place, position }
   if (!takes) return addRow(collection, createLinkedRow(collection, given), shownAt, caller)
-  // One of another class is copied.
+  // A document of another class is copied.
   const document = collection.createRow(given.document)
   const isMoved = document.collection === collection && collection.findDoc(document) >= 0
   if (isMoved) removeRows(collection, document)
@@ -65,7 +65,7 @@ export function remove(collection: Collection, row: Document): void {
   parent.markAsChanged()
 }
 
-/** A row that shows the document, or the one that another row shows, in this collection. */
+/** Makes a row of this collection that shows the document, or the one that another row shows. */
 function createLinkedRow(collection: Collection, shown: Document): Document {
   const RowClass = collection.rowClass ?? shown.class
   const row = new RowClass(collection)
@@ -75,7 +75,10 @@ function createLinkedRow(collection: Collection, shown: Document): Document {
   return row
 }
 
-/** Brings the collection to these documents, in their order. Where it has the same ones, they stay, with new values. */
+/**
+ * Gives the collection these documents, in their order. Where it has one of them already, its object stays and takes
+ * the new values.
+ */
 export function bringTo(
   collection: Collection,
   documents: Iterable<Document>,
@@ -88,9 +91,9 @@ export function bringTo(
   for (const document of documents) {
     const match = known.take(document)
     if (match) match.copyFrom(document, { childLevel, fickle, edits })
-    // It leaves its collection without a word: that one is thrown away.
+    // The collection that has the document is thrown away, so nobody there needs to hear of it.
     else if (fickle) document.collection = undefined
-    // What the user has moved or taken away since then stays where it is.
+    // What the user has moved or removed since the save began stays where it is.
     if (!match || present.has(match) || !held.has(match))
       wanted.push(match ?? (fickle ? document : document.clone(childLevel)))
   }
@@ -101,7 +104,7 @@ export function bringTo(
   collection.updateUI((map) => map.updatePageLimit())
 }
 
-/** Those of a save whose answer is being read. */
+/** What the user has changed since the save began whose answer is being read. */
 export function answeredEdits({ parent, edits }: Collection): Edits | undefined {
   return parent ? [...(parent.intProps.edits ?? [])].find(({ purpose }) => purpose === 'remoteSave') : edits
 }
@@ -109,7 +112,9 @@ export function answeredEdits({ parent, edits }: Collection): Edits | undefined 
 /** Finds the documents that others are copies of. */
 class KnownDocuments {
   private readonly byKey: Map<string, Document>
-  /** New ones whose keys the database makes come back with them, in the order in which they were sent. */
+  /**
+   * New documents whose keys the database makes. They come back with these keys, in the order in which they were sent.
+   */
   private readonly numbered: Set<Document>
 
   constructor(documents: readonly Document[], edits: Edits | undefined) {
@@ -118,7 +123,7 @@ class KnownDocuments {
     this.numbered = new Set(edits?.purpose === 'remoteSave' ? documents.filter(isNumbered) : [])
   }
 
-  /** Each is found once. */
+  /** Gives each document only once. */
   take(copy: Document): Document | undefined {
     const [numbered] = this.numbered
     const dna = copy.getDNA()
@@ -129,7 +134,7 @@ class KnownDocuments {
   }
 }
 
-/** Puts the documents into their order. Others that are there keep their places. */
+/** Puts the documents into their order. All others keep their places. */
 function place(collection: Collection, documents: readonly Document[], placed: ReadonlySet<Document>): void {
   const { rows } = collection
   const isOther = (row: Document | undefined) => row !== undefined && !placed.has(row.document)
@@ -146,12 +151,12 @@ function takeOver(collection: Collection, document: Document): void {
   const { parent } = collection
   if (parent) {
     document.parent = parent
-    // A new one, and one that comes from another parent. Children that are read come as they are.
+    // A new document and one from another parent get this parent's keys. Children that are read have them already.
     if ((document.inserted || document.loaded) && !parent.freezeEvents) connectToParent(document)
     if (parent.onChildAdded && !parent.freezeEvents)
       inBackground(document.app, () => parent.onChildAdded?.(collection, document))
   }
-  // Only a move between parents can be taken back.
+  // Only a move from one parent to another can be taken back.
   if (!document.intProps.oldParent) document.intProps.oldCollection = undefined
   document.markAsChanged()
 }
@@ -174,16 +179,19 @@ function addRow(collection: Collection, row: Document, place: AddOptions, caller
   return row
 }
 
-/** Lists in the caller's order show the document where he wants it, others where their own order puts it. */
+/**
+ * Lists with the caller's order show the document where the caller wants it. Others put it where it belongs in their
+ * own.
+ */
 function placeIn(map: Collection, row: Document, place: AddOptions, caller: Caller | undefined): AddOptions {
   if (caller?.position === undefined) return place
-  // Each list may have hidden rows of its own.
+  // Each list may have its own hidden rows, so that places differ.
   if (isSameOrder(map.sortBy, caller.map.sortBy))
     return { ...place, position: Math.min(caller.position, map.count) }
   return map.sortBy.length > 0 ? { ...place, position: map.findRowPosition(row) } : place
 }
 
-/** From the collection and all that show its documents. */
+/** Removes the document's rows from the collection and from all that show its documents. */
 function removeRows(collection: Collection, document: Document): void {
   collection.updateUI((map) => {
     const row = map.rows[map.findDoc(document)]

@@ -1,4 +1,4 @@
-// The road of a change: from the assignment of a property to the elements of all rows that show the document.
+// What happens when a property gets a value, from the assignment to the elements of all rows that show the document.
 
 import { compareValues } from '../../common/values'
 import type { RowValues } from '../data/dataRow'
@@ -7,7 +7,7 @@ import type { Document } from './document'
 import { DocumentProperty } from './documentProperty'
 import { refreshRelated } from './relatedProperties'
 
-/** `isTransient`: nobody is asked, and the class's hook doesn't hear of it. */
+/** `isTransient`: no lock is asked for, and the class's hook doesn't run. */
 export function setValue(
   row: Document,
   name: string,
@@ -16,7 +16,7 @@ export function setValue(
   isTransient: boolean,
 ): void {
   const column = row.getSchema().columns.get(name)
-  // Values of columns that a collection has added belong to its row; everything else belongs to the document.
+  // Columns that a collection has added have their values in its row. All others have them in the document.
   const isOwn = column instanceof DocumentProperty
   const document = isOwn ? row.document : row
   const current = document.getColumn(name)
@@ -30,7 +30,7 @@ export function setValue(
     if (isOwn) document.setOriginalValue(name, original)
     return
   }
-  // What is read through a relation follows its key.
+  // A value that is read through a relation isn't noted, since it changes with its key.
   if (!isTransient && !(isOwn && column.relatedDoc))
     for (const edits of document.intProps.edits ?? []) edits.noteValue(document, name)
   document.markAsChanged()
@@ -38,7 +38,7 @@ export function setValue(
   tellObservers(document, name, current)
 }
 
-/** Whoever shows the property or follows it. */
+/** Tells everybody who shows the property or follows its value. */
 export function tellObservers(document: Document, name: string, before: unknown): void {
   document.updateUI((shown) => {
     shown.notifyChangeToParentObserver(name, before)
@@ -46,18 +46,18 @@ export function tellObservers(document: Document, name: string, before: unknown)
   })
 }
 
-/** The hook sees the new value; only a lock refuses it. */
+/** Whether the document may be changed. The hook runs afterwards, with the new value. */
 function mayChange(document: Document, name: string): boolean {
   if (document.freezeEvents) return true
   if (document.onPropertyChanged) inBackground(document.app, () => document.onPropertyChanged?.(name))
   return document.getLock()
 }
 
-/** A record of the database, whose values have their types. */
+/** Takes the values of a database record, which have the right types. */
 export function takeValues(row: Document, read: RowValues): void {
   row.intProps.values = read
   const { columns, properties } = row.schema
-  // Those behind the properties are the list's.
+  // The columns after the properties belong to the list.
   if (columns.size > properties.length)
     for (const name of [...columns.keys()].slice(properties.length)) row.assignValue(name, read[name], false)
 }

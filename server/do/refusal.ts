@@ -1,2 +1,2 @@
-/** Thrown inside a transaction to undo it, without being an error for anybody: the documents know what is wrong. */
+/** Thrown inside a transaction to undo it. It is no error to report: the documents already say what is wrong. */
 export class Refusal extends Error {}

@@ -1,5 +1,5 @@
-// Related documents, and the properties that are read through them: when the key changes that leads to a document, the
-// properties follow.
+// Reads properties that come from related documents. When a key changes, the properties that depend on it are read
+// anew.
 
 import { compareValues, isNull } from '../../common/values'
 import { toError } from '../session/exceptions'
@@ -11,7 +11,7 @@ import type { DocumentLoadOptions } from './documentLoading'
 import type { DocumentProperty } from './documentProperty'
 import type { RelatedDocDefinition } from './documentSchema'
 
-/** The document that the first relation to the class leads to, and from there on through further classes. */
+/** The document that the first relation to the class leads to. With further classes the way goes on from there. */
 export async function getRelated(
   document: Document,
   classes: readonly DocumentClass[],
@@ -34,17 +34,17 @@ export async function getRelated(
   }
 }
 
-/** Starts to bring properties up to date, if the changed one is a key that leads to some. */
+/** Starts to read the properties that depend on the changed one, if it is the key of a relation. */
 export function refreshRelated(document: Document, name: string): void {
   const { schema, dataStore: store } = document
   if (!schema.hasRelated || !schema.columns.get(name)?.fk || document.isSynchronizing()) return
   const refresh = () => inBackground(document.app, () => document.updateRelatedProperties(name))
-  // Nobody waits for it, so it is no part of a transaction, and doesn't see before its end what that has written.
+  // Nobody waits for this reading, so it runs outside the transaction. Only after its end can it see what was written.
   if (store?.isInTransaction()) store.onTransactionEnd(refresh)
   else refresh()
 }
 
-/** `key`: the property that has changed; without it all keys. */
+/** `key`: the property that has changed. Without it all related properties are read. */
 export async function updateRelatedProperties(document: Document, key?: string): Promise<void> {
   const { properties, relatedDocs } = document.schema
   const pending = new Set(properties.filter(({ relatedDoc }) => relatedDoc !== undefined))
@@ -53,7 +53,7 @@ export async function updateRelatedProperties(document: Document, key?: string):
   await Promise.all(
     changed.map((relation) => {
       const keyValues = relation.fks.map((name) => document.getColumn(name))
-      // A key that changes while its document loads has an answer of its own on the way.
+      // If the key changes again while its document loads, that change starts a reading of its own.
       const isCurrent = () =>
         relation.fks.every((name, i) => compareValues(document.getColumn(name), keyValues[i]))
       return follow({ document, pending, isCurrent }, document, [relation])
@@ -63,12 +63,12 @@ export async function updateRelatedProperties(document: Document, key?: string):
 
 interface Refresh {
   readonly document: Document
-  /** What is still to be read. */
+  /** The properties that are still to be read. */
   readonly pending: Set<DocumentProperty>
   isCurrent(): boolean
 }
 
-/** Goes from relation to relation as long as one leads to a property that is still to be read. */
+/** Goes from relation to relation as long as one of them leads to a property that is still to be read. */
 async function follow(
   refresh: Refresh,
   base: Document,
@@ -86,7 +86,7 @@ async function follow(
       takeValues(refresh, relation, related)
       await follow(refresh, related, related.schema.relatedDocs)
     } catch (thrown) {
-      // The old values are better than none.
+      // The old values stay: they are better than none.
       warn(document, thrown)
     }
   }
@@ -100,7 +100,7 @@ function takeValues({ document, pending }: Refresh, relation: RelatedDocDefiniti
     if (!source) continue
     const value = related.getColumn(source.name) ?? null
     document.setValue(property.name, value, false)
-    // It is no change of this document.
+    // The new value doesn't count as a change of this document.
     document.setOriginalValue(property.name, value)
   }
 }

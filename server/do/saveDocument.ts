@@ -1,5 +1,5 @@
-// Saves a document with its children, here or on the cloud. What fails leaves the database and the documents as they were,
-// so that the same save can be tried again; what is done to the documents meanwhile stays a change for the next one.
+// Saves a document with its children, here or on the cloud. A save that fails leaves the database and the documents as
+// they were, so that it can be tried again. What the user changes while a save runs stays a change for the next one.
 
 import { toError } from '../session/exceptions'
 import { childDocuments, withDescendants } from './childCollections'
@@ -23,13 +23,16 @@ export async function save(row: Document, given: DocumentSaveOptions): Promise<b
   return written !== null
 }
 
-/** Whether a running save reaches this many levels below the document. */
+/** Whether a save is running that reaches this many levels below the document. */
 export function isSaving(document: Document, childLevel: number): boolean {
   const { savingLevel = -1 } = document.intProps
   return savingLevel >= childLevel || document.parent?.isSaving(childLevel + 1) === true
 }
 
-/** `isPart`: of a transaction of the caller, who undoes all of it when this fails. Gives nothing when it does. */
+/**
+ * `isPart`: the save is part of the caller's transaction, and the caller undoes all of it when the save fails. Gives
+ * nothing when it fails.
+ */
 export async function write(
   { document }: Document,
   options: DocumentSaveOptions,
@@ -70,7 +73,7 @@ function begin(document: Document, childLevel: number): boolean {
   return !isTaken
 }
 
-/** Gives nothing when the document isn't valid or the routine fails: its errors tell why. */
+/** Gives nothing when the document isn't valid or the routine fails. The document's errors then tell why. */
 async function attempt<T>(
   document: Document,
   { childLevel = ALL_LEVELS, revalidate = true, dataStore }: DocumentSaveOptions,
@@ -92,7 +95,7 @@ async function attempt<T>(
   }
 }
 
-/** Whoever has a document saved that a phone has sent has the phone's rights, and no others. */
+/** Saving a phone's document needs the phone's rights, whoever saves it. */
 async function checkSender(document: Document): Promise<void> {
   if (document.intProps.isSent) await documentPlugin(document.app).mustAllowSave(document)
   else if (document.isRemoted()) for (const child of childDocuments(document)) await checkSender(child)

@@ -72,7 +72,7 @@ test('a change on one screen shows on all that have the document', async () => {
   await show(['Da Nino', ['Da Gino: pane']], ['Da Pia', ['Da Pia: pane', 'pizza']])
   expect(shops.rows[0]?.updated).toBe(true)
 
-  // As after a save on the cloud, which answers with the documents.
+  // The answer of the cloud after a save: the documents as JSON.
   const answer = shops.intoJSON({ skipStatus: false, skipOriginals: false, skipNulls: false })
   shops.loadFromJSON(JSON.parse(JSON.stringify(answer)))
   await show(['Da Nino', ['Da Gino: pane']], ['Da Pia', ['Da Pia: pane', 'pizza']])

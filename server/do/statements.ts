@@ -1,5 +1,4 @@
-// The statements that write a document to the table of its class. One of a class that extends another has a part in the
-// table of each.
+// The statements that write a document. A class that extends another one has a row in the table of each.
 
 import { isNull } from '../../common/values'
 import type { Database } from '../database/database'
@@ -64,12 +63,12 @@ function tableOf({ dmCode: table, dmSchema: schema }: DocumentSchema): Pick<Quer
   return { table, schema }
 }
 
-/** The name of the column in this table; a key may have another one there than in the table of the base. */
+/** The column's name in this table. A key may have another name in the table of the base. */
 function fieldOf({ dmCode = '' }: DocumentProperty, { fieldMap }: DocumentSchema): string {
   return fieldMap[dmCode] ?? dmCode
 }
 
-/** What was never set is left to the database's default. */
+/** A value that was never set is left to the database's default. */
 function hasValue(document: Document, { name, datatype }: DocumentProperty): boolean {
   const value = document.getColumn(name)
   return datatype === 'ai' ? !isNull(value) : value !== undefined

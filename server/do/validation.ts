@@ -18,13 +18,13 @@ export interface ValidationOptions {
   property?: string
 }
 
-/** What the class's hook gets, and its children's hooks after it. */
+/** What the hook of the class gets, and after it the hooks of the children. */
 export interface Validation extends ValidationOptions {
   reason: ValidationReason
   childLevel: number
-  /** Set by the hook: the document isn't valid. */
+  /** The hook sets it when the document isn't valid. */
   cancel: boolean
-  /** Set by the hook: required properties may be empty. */
+  /** The hook sets it to allow required properties without a value. */
   skip: boolean
 }
 
@@ -42,7 +42,7 @@ export async function validate(document: Document, options: ValidationOptions): 
   await document.processChange()
   if (validation.reason === 'change') return isValid(document, validation)
 
-  // Elements hear only of errors that are new or gone, once all is known.
+  // Elements are told at the end, and only of errors that are new or gone.
   const { intProps } = document
   const before = takeErrors(document)
   intProps.validating = true
@@ -79,7 +79,7 @@ async function isValid(document: Document, validation: Validation): Promise<bool
   const { reason, property } = validation
   await document.onValidate?.(reason, validation)
   const { application } = document.app
-  // What is saved on the cloud is asked there.
+  // A document that is saved on the cloud is validated there, too.
   if (!document.remote)
     await application.cloudParts.get(document.schema.className)?.onValidate?.(document, reason)
   if (validation.cancel) return refuse(document, 'custom event')
@@ -103,7 +103,7 @@ function refuse(document: Document, cause: string): false {
   return false
 }
 
-/** Marks required properties without a value. An error that is there already stays, and counts. */
+/** Marks required properties without a value. Errors that are there already stay. */
 function checkRequired(document: Document, { reason, property: changed }: Validation): boolean {
   if (document.deleted) return true
   let isComplete = true
@@ -123,7 +123,9 @@ function hasNeededValue(document: Document, property: DocumentProperty): boolean
   return comesFromCounter(document, property.name)
 }
 
-/** A parent that is still to be inserted gets its number then, and gives it to its children. */
+/**
+ * Whether the value is the counted key of a parent that is still to be inserted. The children get it after the insert.
+ */
 function comesFromCounter(document: Document, name: string): boolean {
   const { parent, collection } = document
   if (!parent || collection?.parent !== parent || collection.index === undefined) return false

@@ -1,5 +1,5 @@
-// Orders that are changed, extended, cut and rearranged while they are saved, whose hooks fail and whose answers get lost:
-// in the end documents and tables agree, and each change of a state has its one row of history.
+// Changes, extends, cuts and rearranges orders while they are saved, while hooks fail and answers get lost. In the end
+// documents and tables must agree, and each change of a state must have one row of history.
 
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { stores } from '../../test/support/databases'
@@ -49,7 +49,7 @@ describe.each(Object.entries(sides))('on %s', (_side, open) => {
     ;({ session, disturb } = await open())
   })
 
-  /** Hooks wait from the first one on until they are released. */
+  /** Stops at the first hook of the save until the test lets it go on. */
   async function holdSave(save: () => Promise<boolean>): Promise<() => Promise<boolean>> {
     let release = (): void => {}
     const held = new Promise<void>((resolve) => (release = resolve))
@@ -149,7 +149,7 @@ async function expectSaved(order: Order): Promise<void> {
   await expectSameInTables([order])
 }
 
-/** What happens to the session now and then. */
+/** Something that happens to the session now and then. */
 interface Disturbance {
   now: () => void
   end: () => void
@@ -219,7 +219,7 @@ async function workAndSave(
   const addOrder = () => orders.insert({ Note: `new ${roll(100)}` }).parts.insert({ State: 0 })
   addOrder()
   addOrder()
-  // Hooks save these, and their own save may be undone afterwards.
+  // Hooks save these documents, too. Their own save may be undone afterwards.
   const others = new Collection<Order>(session, Order)
   for (let i = 0; i < 3; i++) others.insert({ Note: 'other' })
   const workOnOthers = async () => {
@@ -265,7 +265,7 @@ async function workAndSave(
   await expectSameInTables([...living(), ...others])
 }
 
-/** Who opens a transaction may undo what was saved in it. */
+/** Whoever opens a transaction may undo what was saved in it. */
 async function saveInTransaction(subject: Order | Collection<Order>, isUndone: boolean): Promise<void> {
   if (subject.app.asksCloud) return
   const undone = new Error('Changed my mind')

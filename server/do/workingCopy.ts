@@ -1,5 +1,6 @@
-// The copy of a document and its children that a save works on. Hooks see and change the documents as they were when the
-// save began, whatever their user does meanwhile; and when it fails, all that hooks have done goes with the copy.
+// Makes the copy of a document and its children that a save works on. Hooks see and change the documents as they were
+// when the save began, whatever the user does meanwhile. When the save fails, the copy is thrown away with all that
+// hooks have done.
 
 import { childCollections } from './childCollections'
 import { Collection } from './collection'
@@ -7,7 +8,7 @@ import type { Document } from './document'
 
 export function copyForSave<D extends Document>(original: D): D {
   const copy = Object.create(Object.getPrototypeOf(original) as object) as D
-  // With what the app has put on the document itself.
+  // The copy also gets what the app has added to the object itself.
   Object.assign(copy, original)
   const { values, originalValues, columnsErrors, ...state } = original.intProps
   copy.intProps = {
@@ -33,7 +34,7 @@ function copyChildren(source: Collection, parent: Document, name: string): void 
   copy.searchOptions = source.searchOptions
   for (const [column, { filters }] of source.columnsData)
     copy.columnsData.get(column)?.filters.push(...filters)
-  // Those that only show here are saved where they belong.
+  // Documents that only show here are saved with their own parent.
   for (const child of source) if (child.collection === source) copy.rows.push(copyChild(child, copy, parent))
   copy.uiRows = copy.rows.filter((child) => child?.isVisible())
   copy.loaded = source.loaded

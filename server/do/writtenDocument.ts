@@ -1,6 +1,6 @@
-// A document on its way into the database, with its children. It is written from a copy, so that its hooks don't see what
-// the user does meanwhile. Once everything is stored the document becomes what was written; until then it counts as being
-// saved, and when the save fails it stays as it is.
+// A document with its children while it is being saved. A copy is written, so that hooks don't see what the user does
+// meanwhile. Once everything is stored, the document takes the values of the copy. When the save fails, it stays as it
+// is.
 
 import type { Database } from '../database/database'
 import { childCollections, withDescendants } from './childCollections'
@@ -16,7 +16,7 @@ import { copyForSave } from './workingCopy'
 export class WrittenDocument {
   private readonly copy: Document
   private readonly edits: Edits
-  /** How the transaction has ended, once it has. */
+  /** Whether the transaction was stored. Unknown until it has ended. */
   private isStored: boolean | undefined
   private onEnd: ((isStored: boolean) => void) | undefined
   /** Properties that were stored, each with its document. */
@@ -30,13 +30,16 @@ export class WrittenDocument {
     this.edits = new Edits([document], childLevel, 'save')
   }
 
-  /** `isPart`: of a transaction of the caller, who undoes all of it when this fails. False: the errors tell why. */
+  /**
+   * `isPart`: the save is part of the caller's transaction, and the caller undoes all of it when the save fails. False
+   * when it fails; the errors then tell why.
+   */
   async write(isPart: boolean): Promise<boolean> {
     const { dataStore: store, app } = this.copy
     try {
       if (!store) await runPhases(this.copy, this.childLevel)
       else if (isPart) await store.transaction(() => this.run(store))
-      // Inside somebody else's transaction a save that fails must not take the rest with it, unless he says he does.
+      // When this save fails, the rest of somebody else's transaction goes on, unless the caller has said otherwise.
       else await app.application.documents.openSaves.run(app, store, () => this.run(store))
       return true
     } catch (thrown) {
@@ -47,12 +50,14 @@ export class WrittenDocument {
     }
   }
 
-  /** The document becomes what was written. `list`: the one that is saved as a whole, which drops what was deleted. */
+  /**
+   * The document takes what was written. `list`: the list that is saved as a whole, and drops its deleted documents.
+   */
   accept(list?: Collection): void {
     const { document, copy, edits } = this
     this.dismiss()
     if (this.isStored === false) return
-    // A transaction around the save may still be undone.
+    // A transaction around this save may still undo it, so the earlier state is kept.
     const before = copy.dataStore && this.isStored === undefined ? this.copyBefore() : undefined
     this.settle()
     document.copyFrom(copy, { fickle: true, edits })
@@ -74,7 +79,7 @@ export class WrittenDocument {
     }
   }
 
-  /** The document stays what it is. */
+  /** The save has failed, and the document stays as it is. */
   dismiss(): void {
     this.document.intProps.savingLevel = undefined
     this.edits.end()
@@ -83,7 +88,8 @@ export class WrittenDocument {
   private async run(store: Database): Promise<void> {
     store.onTransactionEnd((isStored) => {
       this.isStored = isStored
-      // What hooks have left to do after the commit may change and save their document again.
+      // Hooks may have left work for after the commit, which changes and saves the document again. The copy must be
+      // settled by then.
       if (isStored) this.settle()
       this.onEnd?.(isStored)
     })
@@ -92,13 +98,14 @@ export class WrittenDocument {
 
   /** Copies of the document and of what its user has moved out of it since. */
   private copyBefore(): Document[] {
-    // What hooks have added to collections that didn't exist can only go again when they do.
+    // Hooks may have filled collections that the document hasn't made yet. They are made now, so that undoing the save
+    // can empty them.
     for (const each of withDescendants(this.copy, ALL_LEVELS))
       for (const [, { name }] of childCollections(each)) each.intProps.original?.getColl(name)
     return [this.document, ...this.edits.listMovedAway()].map(copyForSave)
   }
 
-  /** The copy is as the database has it. */
+  /** Counts the copy as unchanged. */
   private settle(): void {
     const { copy, childLevel } = this
     if (copy.intProps.savingLevel === undefined) return
@@ -111,7 +118,7 @@ export class WrittenDocument {
   }
 }
 
-/** What hooks have added is about to belong to the document itself. */
+/** What hooks have added to the copy is about to belong to the document itself. */
 function placeNew({ intProps, parent, collection }: Document): void {
   const holder = parent?.intProps.original
   const definition = holder?.schema.getCollDefinition(collection?.index ?? -1)
@@ -120,7 +127,7 @@ function placeNew({ intProps, parent, collection }: Document): void {
   intProps.oldCollection = holder.getColl(definition.name)
 }
 
-/** Those that hooks have found. */
+/** Gives the document the errors that hooks have set on the copy. */
 function takeErrors(copy: Document): void {
   for (const { intProps, schema, rowError, columnsErrors } of withDescendants(copy, ALL_LEVELS)) {
     const { original } = intProps

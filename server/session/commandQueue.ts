@@ -1,4 +1,5 @@
-// The way out: commands are collected during a turn and leave together on the next one, in few large lists.
+// Sends commands to the renderers. They are collected during a turn and leave together on the next one, in few large
+// lists.
 
 import { msgTypeMap } from '../../common/hostProtocol'
 import type { ClientCommand } from '../../common/protocol'
@@ -36,7 +37,7 @@ export class CommandQueue {
     this.askForFlush()
   }
 
-  /** From now on commands are for this client, until `sendToAll`. */
+  /** All commands that follow go to this client alone, until `sendToAll`. */
   sendOnlyTo(client: string | undefined): void {
     this.route = { cidr: client, cide: true }
   }
@@ -45,7 +46,7 @@ export class CommandQueue {
     this.route = ALL_CLIENTS
   }
 
-  /** What `send` queues is for all clients, whoever the commands around it are for. */
+  /** What `send` queues goes to all clients, even if the commands around it are for one. */
   forAll(send: () => void): void {
     const { route } = this
     this.route = ALL_CLIENTS
@@ -56,7 +57,7 @@ export class CommandQueue {
   private askForFlush(): void {
     if (this.isFlushAsked) return
     this.isFlushAsked = true
-    // At the very end of the turn, when changed elements have added their commands too.
+    // Runs at the very end of the turn. Changed elements have added their commands by then.
     nextTurn(() => queueMicrotask(() => this.flush()))
   }
 
@@ -67,7 +68,8 @@ export class CommandQueue {
       application.log('WARN', 'App.Session.sendCmdCache: No proxy set')
       return
     }
-    // Emptied first: the receiver may answer at once, and what that causes belongs to the next turn.
+    // The lists are emptied before they are sent: the receiver may answer at once, which causes commands for the next
+    // turn.
     const leaving = [...this.commands, ...this.methods]
     this.commands = []
     this.methods = []

@@ -47,7 +47,7 @@ export const DATA_TYPE_CLASSES: Readonly<Record<DataType, DataTypeClass>> = {
 }
 
 export interface ConvertOptions {
-  /** The wanted type; without one the value stays as it is. */
+  /** The wanted type. Without it the value stays as it is. */
   dstDT?: DataType
   srcDT?: DataType
   format?: string | readonly string[]
@@ -56,7 +56,7 @@ export interface ConvertOptions {
   /** Give a zoned date-time in place of a plain point in time. */
   asMoment?: boolean
   withoutTimeZone?: boolean
-  /** Factory to use in place of the locale's: a database with a time zone of its own passes it. */
+  /** Reads and writes dates in place of the session's locale. A database with a time zone of its own needs that. */
   moment?: MomentFactory
 }
 
@@ -247,7 +247,7 @@ function defaultFormats(dstDT: DataType, { dateFormat, timeFormat }: Patterns): 
       'YYYY-MM-DD HH:mm:ssZ',
       'YYYY-MM-DD HH:mm:ss',
       `${dateFormat} ${timeFormat}`,
-      // As people type it.
+      // People type dates in these forms.
       `${dateFormat} HH:mm`,
       'YYYY-MM-DD HH:mm',
       'YYYY-MM-DD',

@@ -1,4 +1,4 @@
-// Databases that the hosting process creates for this one, which has no right to.
+// Asks the hosting process to create databases, because this process has no right to.
 
 import { msgTypeMap } from '../../common/hostProtocol'
 import type { Application } from '../application'

@@ -1,4 +1,4 @@
-// A changed document reaches every copy of itself that the session and its screens hold, each once.
+// Tells every copy of a document, in the session and its screens, that it has changed. Each copy hears it once.
 
 import type { Session } from './session'
 
@@ -7,13 +7,13 @@ interface DocumentHolder {
 }
 
 export class DocumentUpdates {
-  /** Who has handled the change that is being spread. */
+  /** The copies that have already heard of the current change. */
   private handled: Set<object> | null = null
 
   constructor(private readonly session: Session) {}
 
   spread(document: object): void {
-    // Handling one change may cause another, which has its own way through the same documents.
+    // Handling one change may cause another one, which has to reach the same copies again.
     const outer = this.handled
     this.handled = new Set()
     try {

@@ -1,4 +1,4 @@
-// Which events may reach what. This is the only barrier between what a renderer sends and the app's code.
+// Decides which events may reach an object. Nothing else stands between what a renderer sends and the app's code.
 
 import type { ClientEvent } from '../../common/protocol'
 import { isRecord } from '../../common/values'
@@ -19,7 +19,7 @@ const ELEMENT_EVENTS: ReadonlySet<string> = new Set([
 const DEVICE_EVENTS: ReadonlySet<string> = new Set(['setProp', 'startGuests'])
 const CLICKS: ReadonlySet<string> = new Set(['onClick', 'onDblclick'])
 
-/** Only the intake of uploads calls them: what a renderer sends of itself are no files. */
+/** Only uploads cause these events. A renderer that sends one has no files for it. */
 const NOT_FROM_RENDERERS: ReadonlySet<string> = new Set(['onUpload'])
 
 /** Whether the event may reach the target. A refusal leaves a warning, unless the renderer expected it. */
@@ -43,14 +43,14 @@ function isKnown(session: Session, target: object, { obj, id }: ClientEvent): bo
   return id.startsWith('on') || ELEMENT_EVENTS.has(id)
 }
 
-/** Why the element's state refuses an event that it knows; nothing when it doesn't. */
+/** Why the element refuses the event in its present state. Nothing when it doesn't. */
 function stateRefusal(target: object, id: string, content: unknown): string | null {
   if (!(target instanceof RemElem)) return null
   const isReader = target.app.guests.isReader()
   const isOpen = !target.disabled && !target.readOnly && !isReader
   const isChange = id === 'chgProp' || id === 'chgData'
   const report = id === 'chgProp' && isRecord(content) ? target.reportOf(content.name) : undefined
-  // What the user himself opens and closes tells so while it is still, or already, hidden.
+  // When the user opens or closes an element, its event comes while the element is still hidden, or is hidden again.
   const isAppearance =
     target.reportOf('visible') !== undefined &&
     (id === 'onVisibilityChange' || (isRecord(content) && content.name === 'visible'))

@@ -1,5 +1,5 @@
-// Handles the events of one message in order. A handler that throws ends the list; one that goes on in later turns
-// doesn't hold it up.
+// Handles the events of one message in order. When a handler throws, the other events are dropped. A handler that goes
+// on in later turns doesn't hold them up.
 
 import { msgTypeMap } from '../../common/hostProtocol'
 import type { ClientEvent, ClientMessage } from '../../common/protocol'
@@ -25,7 +25,7 @@ export function handleEvents(session: Session, { content, cid, request, master }
   try {
     if (first && isStart(first)) {
       dttobj.setRequestName('App.onStart')
-      // The start is always followed by the request for the style.
+      // A renderer that starts has no style yet. It asks for it next.
       session.styleDefined = false
       startRenderer(session, first, request && { ...request, cookies: session.cookies }, master)
       processRequest(session, others)
@@ -76,12 +76,12 @@ function handleTargetEvent(session: Session, event: ClientEvent, target: object)
     session.dttobj.setRequestName(`${target.name}.${event.id}`)
   }
   letRun(session, (target as EventTarget).handleEvent(event))
-  // The session's renderers follow what one of them has shown; each recognises its own event.
+  // The other renderers of the session must show this change, too. Each recognises its own event and ignores it.
   if (event.bc === true && target instanceof RemElem)
     session.sendCommands([{ obj: target.id, id: event.id, content: event.content }], true)
 }
 
-/** A handler that isn't done yet reports its failure by itself. */
+/** Nobody waits for a handler that goes on. Its failure goes to the handler for uncaught errors. */
 function letRun(session: Session, result: unknown): void {
   if (result instanceof Promise) inBackground(session, () => result)
 }

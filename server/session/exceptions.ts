@@ -6,21 +6,26 @@ import type { Session } from './session'
 
 export type ExceptionHandler = (error: unknown) => void
 
-/** An error on its way out of app code: `sid` tells whose session it left. */
+/** An error that has left app code. `sid` tells whose session it was. */
 export interface SessionError extends Error {
   sid?: string
 }
 
-/** What the app's hooks for failures get. Setting `terminate` ends the session, or on the cloud the whole process. */
+/**
+ * What the app's hooks for failures get. A hook that sets `terminate` ends the session, or on the cloud the whole
+ * process.
+ */
 export interface FailureOptions {
   exception: Error
   terminate?: boolean
 }
 
-/** What whoever still waits for an answer gets when the one asked has gone. Nobody is left to whom it would matter. */
+/**
+ * Thrown to code that still waits for an answer when the one who should give it has gone. Nobody needs to hear of it.
+ */
 export class EndedError extends Error {}
 
-/** The same for those who wait for the user when the session ends. */
+/** Thrown to code that still waits for the user when the session ends. */
 export class SessionEndedError extends EndedError {
   constructor() {
     super('The session has ended')
@@ -35,7 +40,7 @@ export function toError(thrown: unknown): SessionError {
   return error
 }
 
-/** True for the first who asks: an error goes to the log once, whatever way it takes. */
+/** Whether the error still has to be logged. True only once for each error, whatever way it takes. */
 export function mustLog(error: Error): boolean {
   const isNew = !logged.has(error)
   logged.add(error)
@@ -58,7 +63,7 @@ export function makeExceptionHandler(application: Application): ExceptionHandler
   }
 }
 
-/** In the phone's page every error is that of its one session. */
+/** A phone's page has only one session, so every error belongs to it. */
 function findSession(application: Application, error: SessionError): Session | undefined {
   const { sessionMap } = application
   if (!application.isOffline()) return sessionMap.get(error.sid ?? '')

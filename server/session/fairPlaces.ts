@@ -1,7 +1,7 @@
-// Lets a few at a time go on. Of those who wait the next is whoever wants least and has had least lately, so that who asks
-// for masses waits for himself, and others don't wait for him.
+// Lets a few callers run at a time. Of those who wait, the next is the one who has asked for least and used least
+// lately. Whoever asks for masses therefore waits himself, and doesn't make others wait.
 
-/** Milliseconds of use that make no difference, and after which half of it is forgotten. */
+/** Less use than this makes no difference, and after this time half of the use is forgotten. Both in milliseconds. */
 const SMALL_USE = 100
 const HALF_LIFE = 5000
 
@@ -12,13 +12,16 @@ interface Use {
 }
 
 export class FairPlaces {
-  /** By whom they belong to. */
+  /** The waiting callers of each owner. */
   private readonly waiting = new Map<object, (() => void)[]>()
   private readonly uses = new WeakMap<object, Use>()
 
   constructor(
     private free: number,
-    /** Milliseconds after which a routine goes on without a place: it waits for something else. */
+    /**
+     * Milliseconds after which a routine gives up its place and goes on without one: it waits for something else by
+     * then.
+     */
     private readonly longest = Infinity,
   ) {}
 
@@ -41,7 +44,7 @@ export class FairPlaces {
     return line
   }
 
-  /** Gives what ends the use of the place, once. */
+  /** Gives a function that ends the use of the place. Only its first call counts. */
   private enter(owner: object): () => void {
     const start = performance.now()
     const use = this.uses.get(owner) ?? { running: 0, spent: 0, noted: start }
@@ -74,7 +77,7 @@ export class FairPlaces {
       return
     }
     const line = this.waiting.get(next)!
-    // Behind those whose share is as small.
+    // The owner goes behind all others who have used as little.
     this.waiting.delete(next)
     if (line.length > 1) this.waiting.set(next, line.slice(1))
     line[0]!()

@@ -1,5 +1,5 @@
-// Several renderers on one session: the first is the owner's, those that join are guests, with a video call between
-// them if the app wants one.
+// Lets several renderers show one session. The first belongs to the owner; those that join belong to guests. The app
+// may connect them by a video call.
 
 import { msgTypeMap } from '../../common/hostProtocol'
 import { generateUID36 } from '../../common/ids'
@@ -8,7 +8,7 @@ import type { ClientSettings } from '../../common/screens'
 import type { Session } from './session'
 
 export class Guests {
-  /** Guests that have joined; none before the first. */
+  /** The number of guests that have joined so far. */
   private joined = 0
   private ownerPeerId: string | undefined
   /** Clients that can't change any field. */
@@ -29,7 +29,7 @@ export class Guests {
     session.onConnectingClient?.(settings)
     if (session.cid && settings.clientRole === 'ro') this.readers.add(session.cid)
     session.setClientProperties(settings, 'guest')
-    // The first guest makes the renderer that was there the owner's.
+    // With the first guest, the renderer that was there becomes the owner's.
     if (this.joined === 0) session.queue.forAll(() => session.setClientProperties(settings, 'owner'))
     this.joined += 1
   }
@@ -39,7 +39,7 @@ export class Guests {
     return this.readers.has(this.session.cid ?? '')
   }
 
-  /** The owner's renderer can be called from now on. */
+  /** The owner's renderer has told how it can be called. */
   ownerChanged({ name, value }: PropertyChange): void {
     if (name !== 'ownerPeerId') return
     this.ownerPeerId = String(value)
@@ -64,7 +64,7 @@ export class Guests {
   }
 }
 
-/** An address by which one more renderer can join the session. */
+/** The address with which one more renderer can join the session. */
 export function connectionUrl({ application, id: sid }: Session): string {
   const { serverUrl, name, parentType, id } = application
   if (parentType === 'ide')

@@ -3,7 +3,7 @@
 import type { HeadEntry } from '../../common/screens'
 import type { Session } from './session'
 
-/** Every page has them already; they are never sent. */
+/** Every page has these entries already, so they are never sent. */
 const DEFAULT_ENTRIES: readonly HeadEntry[] = [
   { headType: 'meta', charset: 'UTF-8' },
   {
@@ -26,7 +26,9 @@ export class HeaderList {
     this.send('add', [entry])
   }
 
-  /** Removes the entry, or the first one like it. The page looks by itself, so it is told in any case. */
+  /**
+   * Removes the entry, or the first one like it. The page is told even if none is found here, because it may have one.
+   */
   remove(entry: HeadEntry): void {
     const same = this.headers.indexOf(entry)
     const at = same < 0 ? this.headers.findIndex((known) => isAlike(known, entry)) : same

@@ -145,7 +145,7 @@ test('a parameter counts once the host has sent it back', () => {
   send({ type: 'chpar', cnt: { par: 'gmapKey', new: 'k' } })
   expect(application.params).toEqual({ mailFrom: 'a@b.it', gmapKey: 'k' })
   expect(changes).toEqual([['mailFrom', undefined, 'a@b.it']])
-  // Anybody can send this event; only a phone's own shell is believed.
+  // Anybody can send this event. It only counts when it comes from a phone's own shell.
   application.processAppMessage({
     sid: 'S1',
     content: [{ id: 'handleChangedAppParamOffline', content: { par: 'mailFrom', new: 'x' } }],

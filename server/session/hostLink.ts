@@ -1,4 +1,4 @@
-// What the application does with each message of the hosting process that runs it on the cloud.
+// Handles the messages of the hosting process that runs the application on the cloud.
 
 import { msgTypeMap } from '../../common/hostProtocol'
 import type { AppSettings, MessageToApp } from '../../common/hostProtocol'
@@ -8,7 +8,7 @@ import { toError } from './exceptions'
 import { takeHostParameter } from './parameters'
 import { inBackground } from './inBackground'
 
-/** What only the entry module can make, because it differs from place to place. */
+/** What the entry module provides, because it isn't the same everywhere. */
 export interface HostedPlatform {
   createFileDriver(settings: AppSettings): FileDriver
 }
@@ -43,7 +43,7 @@ const HANDLERS: Handlers = {
   },
   eval: runCode,
   async [msgTypeMap.install](application, { cnt }) {
-    // An older host asks without content, and means the databases as well.
+    // Older hosts send no content. They want the databases updated, too.
     const err = !cnt || cnt.updateDB ? await application.schemas.update() : undefined
     application.sendToHost({
       type: msgTypeMap.installResult,
@@ -60,7 +60,7 @@ const HANDLERS: Handlers = {
     application.hostQuestions.handleCloudConnectorMsg(cnt),
   [msgTypeMap.serverStatusResult]: (application, { cnt }) =>
     application.hostQuestions.handleServerStatusResult(cnt),
-  // No trace session is ever saved yet, so there is nothing to delete.
+  // Nothing saves trace sessions yet, so there are none to delete.
   [msgTypeMap.deleteTraceFiles]: (application) =>
     application.sendToHost({ type: msgTypeMap.deleteTraceFilesResult }),
   [msgTypeMap.getStatus](application) {
@@ -97,13 +97,13 @@ function initialise(application: Application, settings: AppSettings, platform: H
   application.logWriter = (entry) => application.sendToHost({ type: 'log', ...entry })
 }
 
-/** An envelope of a phone's synchronisation channel. The session that it talks to lives from connect to disconnect. */
+/** Handles a message of a phone's channel. The phone's session lives from connect to disconnect. */
 async function handleSync(
   application: Application,
   message: Extract<MessageToApp, { type: 'sync' }>,
 ): Promise<void> {
   const { sid, cnt, request } = message
-  // A preview's session is there already and stays.
+  // The session of a preview exists before the channel, and stays after it.
   const isOwn = !sid.febe
   const session =
     cnt.id === 'connect' && isOwn

@@ -1,5 +1,5 @@
-// What the app asks the hosting process: how the server is, and what the cloud connectors do, programs elsewhere that have
-// joined the server under a name. Only the cloud has a hosting process.
+// Asks the hosting process how the server is, and what the cloud connectors do: programs elsewhere that have joined the
+// server under a name. Only the cloud has a hosting process.
 
 import { bufferToBase64 } from '../../common/buffers'
 import type { MessageToApp } from '../../common/hostProtocol'
@@ -12,10 +12,10 @@ import { SessionEndedError } from './exceptions'
 import { messageText } from './questions'
 import type { Session } from './session'
 
-/** `key`: the connector's own, without which it changes nothing. */
+/** `key`: the connector's own key. Without it the connector changes nothing. */
 export interface ConnectorOptions {
   readonly key?: string
-  /** Begins anew with what it has got. */
+  /** The connector starts again with what it has received. */
   readonly restart?: boolean
   readonly [option: string]: unknown
 }
@@ -35,7 +35,7 @@ export class HostQuestions {
 
   constructor(private readonly application: Application) {}
 
-  /** Nothing where the app isn't an installed one. */
+  /** Gives nothing unless the app is an installed one. */
   async getServerStatus(app: Session): Promise<unknown> {
     if (this.application.parentType === 'master')
       return this.ask(app, undefined, (cbId) =>
@@ -58,7 +58,7 @@ export class HostQuestions {
     return this.cloudConnectorCommand(app, 'restart', name, [options])
   }
 
-  /** `configuration`: a record, its JSON, or where that is to be found. */
+  /** `configuration`: a record, its JSON text, or the place where it can be read. */
   async changeCloudConnectorConfig(
     app: Session,
     name: string,
@@ -73,7 +73,7 @@ export class HostQuestions {
     return this.cloudConnectorCommand(app, 'changeConfig', name, [record, options])
   }
 
-  /** `code`: as it is, or where it is to be found. */
+  /** `code`: the code itself, or the place where it can be read. */
   async changeCloudConnectorSourceCode(
     app: Session,
     name: string,
@@ -108,7 +108,7 @@ export class HostQuestions {
       this.dropAll(({ connector }) => connector === data.name, new Error('Connection closed unexpectedly'))
   }
 
-  /** Code that waits must be able to give back what it holds. */
+  /** Code that still waits for an answer gets an error, so that it can release what it holds. */
   sessionEnded({ id }: Session): void {
     this.dropAll(({ sid }) => sid === id, new SessionEndedError())
   }

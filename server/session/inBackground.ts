@@ -1,4 +1,4 @@
-// Starts work that nobody waits for. Nothing else in the application side may leave a promise unattended.
+// Starts work that nobody waits for. All such work of the application side starts here, so that no failure is lost.
 
 import { nextTurn } from '../../common/turns'
 import type { ExceptionHandler } from './exceptions'
@@ -28,12 +28,12 @@ export function inBackground(session: RoutineOwner, routine: () => unknown): voi
       error.sid ??= session.id
       nextTurn(() => session.application.handleException(error))
     } finally {
-      // Whatever it waited for, those who watch what it has changed must hear of it.
+      // The routine may have changed something after a wait. Whoever observes that must hear of it.
       session.application.observer?.markObservers()
     }
   }
   const start = (): void => {
-    // The one place where a promise may float: `run` never rejects.
+    // The one promise that nobody waits for: `run` never rejects.
     // oxlint-disable-next-line typescript/no-floating-promises
     run()
   }

@@ -20,7 +20,7 @@ export class Locale {
   language: string | undefined
   private deviceZone = ''
 
-  /** `ownZone`: the zone of all dates of the app, whatever the device says. */
+  /** `ownZone`: the time zone of all the app's dates, whatever the device says. */
   constructor(private readonly ownZone = '') {}
 
   /** Name of a zone of the tz database; empty for none. */
@@ -57,7 +57,8 @@ export class Locale {
 
   /** The current time of day, on 1 January 1970. */
   time(): Moment {
-    // Year, then month, then day, so that 29 February never meets a month or a year that lacks it.
+    // The year is set first, then the month, then the day. Otherwise 29 February could meet a year or month that lacks
+    // it.
     return this.now().year(1970).month(0).date(1)
   }
 
@@ -85,7 +86,7 @@ export class Locale {
     strict: boolean,
   ): Moment {
     if (typeof input !== 'string') return moment(libraryInput(input))
-    // The text keeps the offset written in it; without one it is wall-clock time at offset zero.
+    // An offset in the text is kept. Without one the text counts as wall-clock time at offset zero.
     return format === undefined
       ? moment.parseZone(input)
       : moment.parseZone(input, mutable(format), this.parseLanguage(), strict)
@@ -109,7 +110,7 @@ function mutable(format: string | readonly string[]): string | string[] {
   return typeof format === 'string' ? format : [...format]
 }
 
-/** The loaded language named like the tag, or like its beginning: "it-IT" gives "it". */
+/** The loaded language whose name is the tag or the beginning of it: "it-IT" gives "it". */
 function bestLocale(tag: string | null | undefined): string {
   const known = new Set(moment.locales())
   const parts = (tag ?? '').toLowerCase().split(/[-_]/)

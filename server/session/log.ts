@@ -12,7 +12,7 @@ export interface LogEntry {
 
 export type LogWriter = (entry: LogEntry) => void
 
-/** Debug entries are for a hosting process; a console is spared them. */
+/** A console gets no debug entries. Only a hosting process collects them. */
 export function writeToConsole(entry: LogEntry, offline: boolean): void {
   if (entry.level === 'DEBUG') return
   const line = formatLogLine(entry, new Date())

@@ -1,10 +1,10 @@
-// Long work of the sessions that share one process. It goes on in short pieces, of which one runs between two turns of the
-// event loop, so that whoever wants little never waits for long. Sessions take turns.
+// Long work of the sessions that share one process. It is done in short pieces, one between two turns of the event
+// loop, so that nobody with a small wish waits for long. Sessions take turns.
 
 import { nextTurn } from '../../common/turns'
 import { WorkPlaces } from './workPlaces'
 
-/** Milliseconds of a piece, and between two things that can't be parted. */
+/** Milliseconds of one piece, and of the pause after work that can't be cut into pieces. */
 const LONGEST_PIECE = 8
 const PAUSE = 50
 
@@ -27,7 +27,7 @@ export class LongWork {
     })
   }
 
-  /** For what can't be parted, such as a large message. */
+  /** For work that can't be cut into pieces, such as reading a large message. */
   alone(routine: () => Promise<void>): Promise<void> {
     return this.place.run(async () => {
       await routine()
@@ -41,7 +41,7 @@ export class LongWork {
     const [session, queue] = next
     this.waiting.delete(session)
     queue.shift()?.()
-    // Behind the others.
+    // The session goes behind the others.
     if (queue.length > 0) this.waiting.set(session, queue)
     if (this.waiting.size > 0) nextTurn(() => this.letOneGoOn())
   }

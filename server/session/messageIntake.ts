@@ -1,4 +1,5 @@
-// The one way in for what renderers send and for HTTP requests: finds the session, takes the cookies and hands on.
+// Takes everything that renderers send, and HTTP requests. It finds the session, takes the cookies and passes the rest
+// on.
 
 import { msgTypeMap } from '../../common/hostProtocol'
 import type { ClientEvent, ClientMessage, CookieMap } from '../../common/protocol'
@@ -26,7 +27,7 @@ export function processAppMessage(application: Application, received: ClientMess
     session.sessionName ||= message.serverSession
   }
   const [first] = message.content
-  // Later messages carry the cookies of the start, which the app may have changed since.
+  // Later messages still carry the cookies of the start. The app may have changed them since, so they are ignored.
   if (!first || isStart(first)) takeCookies(session, first?.cookies ?? message.cookies)
   session.dttobj.beginRequest(message.content)
   if (request?.remoteAddress) session.device.ipAddress = request.remoteAddress
@@ -35,7 +36,7 @@ export function processAppMessage(application: Application, received: ClientMess
   else handleEvents(session, message)
 }
 
-/** Anybody can send anything; what isn't an event is dropped. */
+/** Anybody can send anything. What isn't an event is dropped. */
 function readEvents(content: unknown): ClientEvent[] {
   return Array.isArray(content) ? content.filter(isEvent) : []
 }
@@ -44,7 +45,7 @@ function isEvent(value: unknown): value is ClientEvent {
   return isRecord(value) && typeof value.id === 'string' && ['string', 'undefined'].includes(typeof value.obj)
 }
 
-/** Only a start or a request makes a session. */
+/** Only a start or an HTTP request opens a new session. */
 function findSession(
   application: Application,
   { sid, content, request }: ClientMessage,
@@ -53,12 +54,12 @@ function findSession(
   const known = application.sessionMap.get(sid)
   if (known) return known
   if (isRest || request?.class || content.slice(0, 1).some(isStart)) return application.createSession(sid)
-  // The renderer still talks to a session that ended, or that was lost with its process. It has to start again.
+  // The renderer talks to a session that has ended or was lost with its process. It has to start again.
   if (!application.isOffline()) application.sendToHost({ type: msgTypeMap.deleteSession, sid })
   return null
 }
 
-/** The first cookies bring what the native shell says of the device and of itself. */
+/** The first cookies also hold what the native shell says of the device and of itself. */
 function takeCookies(session: Session, received: CookieMap | undefined): void {
   if (!received) return
   if (Object.keys(session.cookies).length > 0) {
@@ -68,7 +69,7 @@ function takeCookies(session: Session, received: CookieMap | undefined): void {
   const { $device: device, ...cookies } = received
   session.cookies = cookies
   if (isRecord(device)) session.device.takeFields(device)
-  // On the cloud all sessions share the information, and anybody can send cookies.
+  // On the cloud this information belongs to all sessions, and anybody can send cookies: they don't count there.
   const { application } = session
   if (application.isOffline() && isRecord(cookies.$info)) Object.assign(application.info, cookies.$info)
 }

@@ -30,16 +30,16 @@ export function readParameters({ application, cookies }: Session): void {
   try {
     application.params = readTexts(JSON.parse(text))
   } catch (error) {
-    // Without the text itself, which may hold keys.
+    // The parameters themselves may hold keys, so the message leaves them out.
     application.log('WARN', `Unable to read app parameters: ${String(error)}`)
   }
 }
 
-/** On the cloud the hosting process decides: the value counts once it has come back. */
+/** On the cloud the hosting process decides. The new value counts once that process has sent it back. */
 export function setParameter(session: Session, name: string, value: string): void {
   const { application, id: sid } = session
   const old = application.params[name]
-  // Another host may have missed it the first time.
+  // A host that missed the value the first time gets it now, so it is sent even when nothing has changed.
   if (!application.isOffline()) {
     const change = { sid, appid: application.id, par: name, old, new: value }
     application.sendToHost({ type: msgTypeMap.changedAppParam, cnt: change })
@@ -59,7 +59,7 @@ export function takeHostParameter(application: Application, { par, new: value }:
   for (const session of application.sessionMap.values()) fireParameterChange(session, par, old, value)
 }
 
-/** The native shell has; it keeps its own copy. On the cloud nobody but the hosting process may. */
+/** Takes a parameter that the native shell has changed. On the cloud only the hosting process may do that. */
 export function takeShellParameter(session: Session, content: unknown): void {
   if (!isRecord(content) || typeof content.par !== 'string') return
   const { params } = session.application

@@ -13,8 +13,8 @@ const RELATIVE_DAYS = new Map([
 const MONTH_PATTERNS = ['MM/YYYY', 'M/YYYY', 'MM-YYYY', 'M-YYYY']
 
 /**
- * The start of the year, month or day that the text names, or null. `amount` moves it by whole years, months or
- * days: with 1 it is the exclusive end of the same range.
+ * The start of the year, month or day that the text names, or null. `amount` moves it by whole years, months or days: 1
+ * gives the first moment after the named range.
  */
 export function parsePartialDate(text: string, amount = 0, locale?: Locale): Date | null {
   const factory: MomentFactory = locale?.moment ?? plainMoment
@@ -32,7 +32,7 @@ function partialRange(
   if (month.isValid()) return { start: month, unit: 'month' }
   const days = RELATIVE_DAYS.get(text.toLowerCase())
   if (days !== undefined) return { start: factory().startOf('day').add(days, 'day'), unit: 'day' }
-  // A short month name has 3 characters in most languages; with its year the text has 8.
+  // Short names of months have 3 characters in most languages. With a year the text has 8.
   if (text.length === 3)
     return { start: factory(`${text} ${factory().year()}`, 'MMM YYYY', true), unit: 'month' }
   if (text.length === 8) return { start: factory(text, 'MMM YYYY', true), unit: 'month' }

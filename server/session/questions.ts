@@ -1,4 +1,4 @@
-// What the app asks the user or the page: the command carries the id of its answer, which comes as an event.
+// Questions to the user or the page. The command has an id, and the answer comes as an event with the same id.
 
 import { generateUID24 } from '../../common/ids'
 import type { CallbackAnswer, ClientCommand } from '../../common/protocol'
@@ -7,7 +7,7 @@ import { isRecord } from '../../common/values'
 import { SessionEndedError } from './exceptions'
 import type { Session } from './session'
 
-/** What a renderer that comes later must be asked too. Other commands, like "open", have done their work by then. */
+/** A renderer that joins later must ask these, too. Other commands, like "open", have done their work by then. */
 const ASKED_AGAIN: ReadonlySet<string> = new Set(['confirm', 'prompt', 'popup', 'loadResources'])
 
 interface WaitingQuestion {
@@ -31,13 +31,13 @@ export class Questions {
     })
   }
 
-  /** The page was loaded again, maybe after a lost connection, and with it went the question. */
+  /** The page was loaded again, maybe after a lost connection, and no longer shows the question. */
   askAgain(): void {
     for (const { command } of this.waiting.values())
       if (ASKED_AGAIN.has(command.id)) this.session.sendCommands([command])
   }
 
-  /** An answer to nothing, or a second one of another renderer, is dropped. */
+  /** Answers without a question are dropped, and so is a second answer from another renderer. */
   answer({ cbId, res, err }: CallbackAnswer): void {
     const question = this.waiting.get(cbId ?? '')
     this.waiting.delete(cbId ?? '')
@@ -47,7 +47,7 @@ export class Questions {
     this.session.sendCommands([{ id: 'closePopup', cnt: cbId }])
   }
 
-  /** The session ends. Code that waits must be able to give back what it holds. */
+  /** The session ends. Code that still waits gets an error, so that it can release what it holds. */
   dropAll(): void {
     for (const question of this.waiting.values()) question.reject(new SessionEndedError())
     this.waiting.clear()
@@ -69,7 +69,7 @@ export async function confirm(session: Session, text: string): Promise<boolean> 
   return (await session.device.notification.confirm(text)) === FIRST_BUTTON
 }
 
-/** The text that the user has entered; nothing when the question was cancelled. */
+/** The text that the user has entered. Nothing when he has cancelled. */
 export async function prompt(
   session: Session,
   text: string,

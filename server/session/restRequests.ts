@@ -1,5 +1,5 @@
-// HTTP requests that the hosting process passes on: the app's own interface and the web API of its documents. Uploads
-// of widgets have their own way, see uploads.ts.
+// Answers HTTP requests that the hosting process passes on, for the app's own interface and the web API of its
+// documents. For uploads see uploads.ts.
 
 import { bufferToBase64 } from '../../common/buffers'
 import type { Bytes } from '../../common/buffers'
@@ -24,9 +24,9 @@ interface WebApiClass {
   webApiService?: new (session: Session) => { processRequest(request: HostRequest): unknown }
 }
 
-/** After this time the hosting process has answered in the session's place. */
+/** Milliseconds after which the hosting process has given an answer of its own. */
 const ANSWER_TIME_LIMIT = 60_000
-/** By then the hosting process has opened a file that was the answer. */
+/** Milliseconds in which the hosting process opens the file that it answers with. */
 const FILE_DELAY = 10_000
 
 export function sendResponse(
@@ -57,7 +57,9 @@ function readAnswer({ application }: Session, code: number, body: ResponseBody):
   return { code: 500, text: 'The file could not be read' }
 }
 
-/** The session was there for this one request. Its temporary files go with it, the answer possibly among them. */
+/**
+ * The session was opened for this request. Its temporary files are deleted with it, and the answer may be one of them.
+ */
 function forget(session: Session, delay: number): void {
   session.application.deleteSession(session.id)
   inBackground(session, async () => {
@@ -99,18 +101,18 @@ export function handleWebApiRequest(session: Session, request: HostRequest): voi
       if (!asked?.webApiService) throw new Error(`There is no web API for ${request.class}`)
       await new asked.webApiService(session).processRequest(request)
     } catch (thrown) {
-      // With the answer gone, only the handler for uncaught errors can still tell somebody.
+      // The answer is on its way, so the failure can only go to the handler for uncaught errors.
       if (isAnswered(session)) throw thrown
       session.sendResponse(500, toError(thrown).message)
     }
   })
 }
 
-/** A session whose one request is never answered must not stay for ever. */
+/** Ends a session whose only request is never answered. */
 function limitTime(session: Session): void {
   const { id, application, runningSession } = session
   if (runningSession) return
-  // By its id, so that the timer doesn't keep a session that has answered long ago.
+  // The timer finds the session by its id, so that it doesn't keep an ended one in memory.
   setTimeout(() => {
     const waiting = application.sessionMap.get(id)
     if (waiting && !waiting.runningSession) waiting.sendResponse(504, 'No answer in time')

@@ -8,11 +8,11 @@ import type { Session } from './session'
 
 /** A database as the preparation sees it. */
 export interface PreparedDatabase extends SessionDatabase {
-  /** The tables belong to somebody else. */
+  /** Somebody else prepares the tables. */
   readOnlySchema?: boolean
   /** Name of the cloud connector through which the database is reached. */
   remoteConnector?: string
-  /** "None" for a phone without a store. */
+  /** "None" when the phone has no database. */
   driver?: string
   /** Creates the database where it is missing, then its tables. */
   updateSchema(): Promise<unknown>
@@ -23,13 +23,13 @@ type DatabaseClass = new (session?: Session) => PreparedDatabase
 const SENDER = 'App.updateDbSchema'
 
 export class SchemaPreparation {
-  /** Whether the last preparation of a database, by its registered name, went well; nothing for one never prepared. */
+  /** For each database that was prepared, by its registered name: whether that went well. */
   readonly updated = new Map<string, boolean>()
   private last: Promise<unknown> = Promise.resolve()
 
   constructor(private readonly application: Application) {}
 
-  /** Resolves with one line for each database that failed, or with nothing. Runs follow one another. */
+  /** Resolves with one line for each database that failed, or with nothing. Only one update runs at a time. */
   update(session?: Session): Promise<string | undefined> {
     const run = this.last.then(() => this.updateAll(session))
     this.last = run

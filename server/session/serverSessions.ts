@@ -1,5 +1,5 @@
-// Work of the cloud itself, which no phone and no browser ends. It runs in sessions that show nothing to anybody: one for
-// a piece of work, or one with a name that the hosting process keeps running.
+// Sessions for the cloud's own work, which goes on without any phone or browser. Some are opened for one piece of work;
+// others have a name, and the hosting process keeps them running.
 
 import { generateUID24, generateUID36 } from '../../common/ids'
 import type { HostRequest } from '../../common/protocol'
@@ -22,13 +22,13 @@ export async function inOwnSession<T>(
   }
 }
 
-/** Sessions that have a name, each once on a host. The hosting process starts and ends them. */
+/** Sessions with a name. Each runs once on a host, whose hosting process starts and ends it. */
 export class SessionManager {
   private readonly callbacks = new Map<string, (running: boolean) => void>()
 
   constructor(private readonly application: Application) {}
 
-  /** False when it runs already, nothing where there are none. */
+  /** False when the session runs already. Nothing when there is no hosting process. */
   async startServerSession(app: Session, name: string, request?: HostRequest): Promise<boolean | undefined> {
     const running = await this.runningServerSession(app, name)
     if (running === undefined) return undefined
@@ -40,7 +40,7 @@ export class SessionManager {
     return true
   }
 
-  /** False when it doesn't run, nothing where there are none. */
+  /** False when the session doesn't run. Nothing when there is no hosting process. */
   async stopServerSession(app: Session, name: string): Promise<boolean | undefined> {
     const running = await this.runningServerSession(app, name)
     if (running === undefined) return undefined

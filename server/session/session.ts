@@ -60,7 +60,7 @@ export class Session {
   readonly theme: Record<string, unknown> = {}
   /** Style properties whose names depend on the device, with their alternatives. */
   readonly style = new Map<string, string>()
-  /** The one instance of each screen and database class that is shared by name. */
+  /** The instances of screens and databases that are shared by name. */
   readonly defaultInstance = new Map<string, object>()
   /** Endpoints of web services by their addresses. */
   readonly webApiEndpoints = new Map<string, object>()
@@ -75,20 +75,20 @@ export class Session {
   readonly head = new HeaderList(this)
   /** The channel to the cloud, or on the cloud to a phone. */
   readonly sync: Sync | null
-  /** Later parts of the runtime bring these; a session has none yet. */
+  /** Parts of the runtime that may be missing. */
   analytics: Analytics | null = null
   acs: AccessRules | null = null
-  /** As the renderer sends them; the page or the native shell keeps them. */
+  /** The cookies as the renderer sends them. The page or the native shell keeps them. */
   cookies: CookieMap = {}
-  /** On the cloud: whom the session serves. Nothing there for somebody unknown. */
+  /** On the cloud: whom the session serves. Empty for a stranger. */
   visitor: Visitor = {}
-  /** Documents are loaded, saved and called on the cloud, over the channel. */
+  /** The session loads and saves documents on the cloud, and calls their methods there. */
   asksCloud = false
   /** The renderer in the same page; nothing on the cloud. */
   proxy: RendererProxy | null = null
   /** The client whose message is being handled. */
   cid: string | undefined
-  /** True from the first start of a renderer on. A session that only answers an HTTP request never runs. */
+  /** True once a renderer has started. It stays false in a session that only answers an HTTP request. */
   runningSession = false
   /** The session does work of the cloud itself and shows nothing to anybody. */
   isSS = false
@@ -106,7 +106,7 @@ export class Session {
   private readonly documentUpdates = new DocumentUpdates(this)
   private readonly timeout = new SessionTimeout(this)
 
-  /** Fills theme and style map, and sets handlers of the device and the channel. */
+  /** Fills the theme and the style map, and sets handlers for the device and the channel. */
   initSession?(): void
   /** The app's look; without it the renderer's own applies. */
   stylePayload?(): StylePayload
@@ -114,7 +114,7 @@ export class Session {
   onStart?(request?: HostRequest): unknown
   onPause?(event: unknown): unknown
   onResume?(event: unknown): unknown
-  /** False refuses an end that isn't forced. */
+  /** May refuse the session's end by answering false, unless the end is forced. */
   onTerminate?(): unknown
   /** One more renderer joins; the app may change what it is allowed. */
   onConnectingClient?(settings: ClientSettings): void
@@ -175,7 +175,7 @@ export class Session {
     const viewClass = classes.find(name, View)
     const otherClass = classes.get(name) as (new (session: Session) => object) | undefined
     const instance = viewClass ? this.show(viewClass, options) : otherClass && new otherClass(this)
-    // A screen that closed itself while it loaded makes room for the next one.
+    // A screen may close itself while it loads. The next call then opens a new one.
     const isClosed = instance instanceof View && !this.eleMap.has(instance.id)
     if (instance && !isClosed) this.defaultInstance.set(name, instance)
     return instance
@@ -192,7 +192,7 @@ export class Session {
     this.documentUpdates.spread(document)
   }
 
-  /** False when the object has handled the current change already, on another way. */
+  /** False when the object has already heard of the current change. */
   checkDocUpdateLoop(object: object): boolean {
     return this.documentUpdates.isNew(object)
   }
@@ -253,7 +253,7 @@ export class Session {
     this.sendCommands([{ id: 'setCookie', cnt: { name, value, options } }])
   }
 
-  /** To another window; without a name to the one around or behind the page. */
+  /** Sends a message to another window. Without a name it goes to the window that opened or contains the page. */
   postMessage(msg: unknown, targetWindow?: string, targetOrigin?: string): void {
     this.sendCommands([{ id: 'postMessage', cnt: { msg, targetWindow, targetOrigin } }])
   }
@@ -326,7 +326,9 @@ export class Session {
     return (this.fileSystem ??= new FS(fileDriver, resourceOrigin))
   }
 
-  /** Milliseconds without any message of a renderer after which the session ends. Only a value that was set counts. */
+  /**
+   * The session ends after this time without a message of a renderer, in milliseconds. Without a set value it doesn't.
+   */
   get sessionTimeout(): number {
     return this.timeout.duration
   }
@@ -349,7 +351,7 @@ export class Session {
     this.tellHost({ sessionName: name })
   }
 
-  /** For logs: whoever knows the whole id can use the session. */
+  /** The part of the id that logs may show. With the whole id anybody could use the session. */
   get logId(): string {
     return this.id.slice(0, 8)
   }
@@ -359,12 +361,18 @@ export class Session {
     return !this.isSS && !this.servesPhone
   }
 
-  /** The cloud's end of a phone's channel: what comes there is the phone's claim, and not everything may go. */
+  /**
+   * The session is the cloud's end of a phone's channel. What arrives there is only the phone's claim, and not
+   * everything may be answered.
+   */
   get servesPhone(): boolean {
     return this.sync?.isServerProxy() === true
   }
 
-  /** A session on the cloud whose screens somebody has open in a browser. It may no more than his phone. */
+  /**
+   * The session runs on the cloud, and somebody has its screens open in a browser. It has no more rights than his phone
+   * would have.
+   */
   get servesBrowser(): boolean {
     return this.runningSession && !this.isSS && !this.runsLocally()
   }
@@ -400,12 +408,12 @@ export class Session {
     })
   }
 
-  /** Ends the app for this user. False when it goes on, because `onTerminate` refused or the session ends already. */
+  /** Ends the app for this user. False when it goes on: `onTerminate` has refused, or the session is ending already. */
   terminate(options?: TerminateOptions): Promise<boolean> {
     return terminate(this, options)
   }
 
-  /** Closes what belongs to the session alone. */
+  /** Closes everything that only this session uses. */
   release(): void {
     this.timeout.stop()
     this.questions.dropAll()

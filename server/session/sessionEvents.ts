@@ -1,5 +1,5 @@
-// The events of the renderer and the native shell that concern the session as a whole. What isn't in this table can't be
-// reached from outside; the app's other hooks get what only the runtime may say.
+// Events from the renderer and the native shell that concern the whole session. Only what stands in this table can be
+// called from outside. The app's other hooks are called by the runtime alone.
 
 import type { PropertyChange } from '../../common/protocol'
 import { plainText } from '../../common/texts'
@@ -61,7 +61,7 @@ function reportRendererError({ dttobj, analytics }: Session, content: unknown): 
 function changeViewport(session: Session, content: unknown): void {
   const { devicetype, orientation, origin, physical } = record(content)
   session.device.setViewport(text(devicetype), text(orientation), text(origin), physical === true)
-  // Another layout has taken the place of the one with the call in it.
+  // The page may have replaced the layout that showed the video call, so it shows the call again.
   if (!session.application.isOffline()) session.sendCommands([{ id: 'restoreCall' }])
 }
 

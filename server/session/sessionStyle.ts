@@ -5,7 +5,9 @@ import type { RequirementList } from '../../common/screens'
 import type { Session } from './session'
 import { firstStatementValue, replaceKeys, replaceNoDollarParams, replaceParameters } from './styleStatements'
 
-/** What an app says of its look. "$" and the name of a theme entry stand for its value in the style sheet. */
+/**
+ * What an app says of its look. In the style sheet, "$" with the name of a theme entry stands for the entry's value.
+ */
 export interface StylePayload {
   css: string
   /** SVG documents to place in the page. */
@@ -14,7 +16,10 @@ export interface StylePayload {
   req?: RequirementList
 }
 
-/** Sends style and viewport, which the page needs to show anything, unless this renderer has them. */
+/**
+ * Sends the style and the viewport, which the page needs before it can show anything. A renderer that has them is left
+ * alone.
+ */
 export function sendStyle(session: Session): void {
   if (session.styleDefined) return
   session.styleDefined = true
@@ -25,7 +30,7 @@ export function sendStyle(session: Session): void {
   session.device.sendViewport()
 }
 
-/** Takes over theme entries. Any change, and a call without entries, sends the style sheet again. */
+/** Takes theme entries. The style sheet is sent again after any change, and after a call without entries. */
 export function updateTheme(session: Session, entries?: Readonly<Record<string, unknown>>): void {
   Object.assign(session.theme, entries)
   session.sendCommands([{ id: 'updateTheme', cnt: { theme: { ...session.theme } } }])
@@ -41,7 +46,7 @@ export function customizeStyle({ style, theme, device }: Session, css: string): 
   return replaceParameters(replaceNoDollarParams(css, style, device), new Map(texts), device)
 }
 
-/** The name under which the device knows a style property; nothing when none of its alternatives applies. */
+/** The name of a style property on this device. Nothing when none of its alternatives applies. */
 export function findStylePropValue(
   { style, device }: Session,
   property: string,

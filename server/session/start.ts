@@ -1,4 +1,4 @@
-// A renderer starts: the first one starts the app, any other gets what is on the screen already.
+// Starts a renderer. The first one starts the app; any other gets what is on the screen already.
 
 import type { ClientEvent, HostRequest } from '../../common/protocol'
 import { isRecord } from '../../common/values'
@@ -10,7 +10,7 @@ export function isStart(event: ClientEvent): boolean {
   return event.id === 'onStart' && !event.obj
 }
 
-/** All commands up to the end of the message go to this renderer alone. `master`: it isn't a guest. */
+/** All commands go to this renderer alone, up to the end of the message. `master`: the renderer isn't a guest's. */
 export function startRenderer(
   session: Session,
   { content }: ClientEvent,
@@ -48,10 +48,10 @@ function startApp(session: Session, request: HostRequest | undefined): void {
   const isOffline = application.isOffline()
   if (isOffline) readParameters(session)
   const { gmapKey = '', mapsScriptUrl, stripeScriptUrl, facebookScriptUrl } = application.params
-  // The renderer gets them with the style; its widgets load the scripts when they are first shown.
+  // Widgets load these services' scripts when they are first shown, and find keys and addresses in the theme.
   Object.assign(theme, { gmapKey: `key=${gmapKey}`, mapsScriptUrl, stripeScriptUrl, facebookScriptUrl })
   inBackground(session, async () => {
-    // Whatever comes of it: an app whose tables could not be prepared can still say so.
+    // The app starts in any case. If its tables could not be prepared, it can still say so.
     if (isOffline) await application.schemas.update(session)
     await session.onStart?.(request)
   })

@@ -6,7 +6,7 @@ import type { SessionDatabase } from './neighbours'
 import type { Session } from './session'
 import { inBackground } from './inBackground'
 
-/** By then the last commands have reached the renderer. */
+/** Milliseconds in which the last commands reach the renderer. */
 const NOTICE_DELAY = 100
 const REPORTED_TIMEOUT = 60_000
 
@@ -22,7 +22,7 @@ export async function terminate(session: Session, options: TerminateOptions = {}
   }
   let answer: unknown
   inBackground(session, () => (answer = session.onTerminate?.()))
-  // Nothing waits that needn't: a page that closes runs no later turn.
+  // A page that closes runs no later turn. This therefore waits only for a hook that is asynchronous.
   if (!force && answer instanceof Promise) answer = await answer.catch(() => undefined)
   if ((answer === false && !force) || session.terminating) return false
   end(session, skipClose)
@@ -44,7 +44,7 @@ function end(session: Session, skipClose: boolean | undefined): void {
 
 function tellHost(session: Session, hasInterface: boolean): void {
   const { application, id: sid } = session
-  // The host may have been the one who ended it.
+  // The host may have ended the session already.
   if (application.sessionMap.get(sid) !== session) return
   if (application.parentType !== 'ide') application.sendToHost({ type: msgTypeMap.deleteSession, sid })
   else if (hasInterface) application.sendToHost({ type: 'closeApp' })
@@ -55,7 +55,7 @@ function isDatabase(instance: object): instance is SessionDatabase {
   return 'closeConnection' in instance
 }
 
-/** Ends a session that no renderer has sent anything to for a while. Off until the app sets a duration. */
+/** Ends a session after a time without any message of a renderer. It does nothing until the app sets that time. */
 export class SessionTimeout {
   private chosen: number | undefined
   private timer: ReturnType<typeof setTimeout> | undefined

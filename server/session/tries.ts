@@ -1,12 +1,12 @@
-// Counts failed tries, so that nobody guesses passwords. A stranger who tries can't lock out the person whose name he
-// uses: the name is counted together with the network address.
+// Counts failed tries, so that nobody can guess passwords. Each name is counted together with the network address, so
+// that a stranger can't lock out the person whose name he uses.
 
 const WINDOW = 15 * 60_000
-/** For one name from one address. */
+/** Tries for one name from one address. */
 const MOST_FOR_NAME = 10
-/** For all names from one address, behind which a whole office may sit. */
+/** Tries for all names from one address. A whole office may share it. */
 const MOST_FROM_ADDRESS = 200
-/** Addresses and names that are remembered; the oldest are forgotten first. */
+/** So many addresses and names are remembered. The oldest are forgotten first. */
 const MOST_REMEMBERED = 100_000
 
 interface Count {
@@ -43,7 +43,7 @@ export class Tries {
     this.counts.delete(keyOf(name, address))
   }
 
-  /** One that was noted as failed, but wasn't. */
+  /** Takes back a try that was counted as failed, but hadn't failed. */
   takeBack(name: string, address: string): void {
     for (const key of [keyOf(name, address), address]) {
       const known = this.counts.get(key)

@@ -1,4 +1,4 @@
-// Files that widgets and the camera send. They are taken only by what is on the user's screen and waits for them.
+// Files that widgets and the camera send. Only an element that is on the user's screen and waits for files gets them.
 
 import type { HostRequest, UploadedFile } from '../../common/protocol'
 import type { Application } from '../application'
@@ -15,7 +15,7 @@ export const CALL_UPLOAD = 'remote-call'
 
 /** Who takes an upload. */
 interface Receiver {
-  /** The answer, when it says more than that the files have come. */
+  /** The answer to the sender. Without this method it only says that the files have come. */
   answer?(files: readonly File[]): string
   take?(files: readonly File[]): unknown
 }
@@ -35,7 +35,7 @@ const RECEIVERS: ReadonlyMap<string, ReceiverFinder> = new Map([
 
 const REFUSAL = 'Qui non si può caricare un file in questo momento.'
 const PIECE = 1024 * 1024
-/** Files that one phone may have sent ahead of its calls. */
+/** So many files may a phone send ahead of its calls. */
 const MOST_WAITING = 50
 
 /** Files that the hosting process has received. */
@@ -50,14 +50,14 @@ export function handleUpload(application: Application, sid: string, request: Hos
     return
   }
   const files = receivedFiles(session, request)
-  // Answered first, because the handler may take its time.
+  // The answer leaves first, because the handler may take its time.
   answer(200, receiver.answer?.(files) ?? '')
   inBackground(session, () => receiver.take?.(files))
 }
 
 /**
- * Files that the user has chosen in the phone's page, where the session lives too. Gives the answer that the sender of
- * an upload gets.
+ * Takes files that the user has chosen in the phone's page, where the session runs, too. Gives the answer that an
+ * upload would get.
  */
 export async function takeChosenFiles(
   session: Session,
@@ -121,7 +121,7 @@ function findElement({ eleMap }: Session, id: string | undefined): Receiver | nu
   return { take: (files) => element.fire('onUpload', files) }
 }
 
-/** A drop zone doesn't name itself; it tells the app of the files once it has their list. */
+/** A drop zone doesn't say its name. It tells the app of the files once it has their list. */
 function findDropZone({ eleMap }: Session): Receiver | null {
   const isThere = [...eleMap.values()].some(
     (element) => element instanceof RemElem && element.class === 'DropZone' && isOpen(element),
@@ -129,7 +129,9 @@ function findDropZone({ eleMap }: Session): Receiver | null {
   return isThere ? { answer: (files) => JSON.stringify(files.map(describe)) } : null
 }
 
-/** A phone's call names them next, and they go with it. Who never calls doesn't fill the disk. */
+/**
+ * The phone's next call names these files, and they are deleted after it. A phone that never calls can't fill the disk.
+ */
 function findPhone({ hasInterface, fs }: Session): Receiver | null {
   if (hasInterface || fs.tempFiles.size >= MOST_WAITING) return null
   return { answer: (files) => JSON.stringify(files.map(describe)) }

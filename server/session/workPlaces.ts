@@ -1,4 +1,4 @@
-// Lets a few at a time go on, first come first served.
+// Lets a few callers run at a time, in the order in which they have come.
 
 export class WorkPlaces {
   private readonly waiting: (() => void)[] = []
@@ -11,7 +11,7 @@ export class WorkPlaces {
     try {
       return await routine()
     } finally {
-      // Whoever is next takes over the place.
+      // The place goes directly to the next caller.
       const next = this.waiting.shift()
       if (next) next()
       else this.free++

@@ -1,10 +1,10 @@
-// On the cloud many call chains run at once, also within one session. Each carries its own transactions with it.
+// On the cloud many call chains run at once, also within one session. Each has its own transactions.
 
 import { AsyncLocalStorage } from 'node:async_hooks'
 import type { Application } from '../../application'
 import type { Scope } from '../scope'
 
-/** A chain may be part of units of several databases, and of saves. */
+/** A chain may be part of transactions in several databases, and of saves. */
 interface Link {
   readonly scope: object
   readonly work: unknown
@@ -31,7 +31,7 @@ export function separateCallChains(application: Application): void {
   application.listSaves = new CallChainScope()
 }
 
-/** Starts work that is no part of the caller's transactions, because nobody waits for it there. */
+/** Starts work outside the caller's transactions, because the caller doesn't wait for it. */
 export function startApart(routine: () => void): void {
   chain.run(undefined, routine)
 }

@@ -6,20 +6,20 @@ import type { DriverConnection, Row, StatementResult } from '../driver'
 import { UnknownOutcomeError } from '../statementError'
 import { wasCommitted } from './lostCommit'
 
-/** Codes with which a server closes the connection. They say nothing of the statement, which may have been done. */
+/** Error codes of a server that closes the connection. They don't tell whether the statement was done. */
 const LAST_WORDS = /^(?:08|57P|25P03|25P04)/
 
 export class PostgresConnection implements DriverConnection {
   usable = true
-  /** Ends with the statement that was sent last. */
+  /** Settles when the statement that was sent last has ended. */
   private lastEnd: Promise<unknown> = Promise.resolve()
-  /** The server's number of the open transaction. */
+  /** The server's number of the open transaction. With it one can ask later how the transaction ended. */
   private transactionId = ''
   private readonly onError = (): void => {
     this.usable = false
   }
 
-  /** `options`: those by which the client has connected. */
+  /** `options`: the client has connected with them. */
   constructor(
     private readonly client: PoolClient,
     private readonly options: PoolConfig,
@@ -28,7 +28,7 @@ export class PostgresConnection implements DriverConnection {
   }
 
   async query(sql: string, parameters: readonly unknown[], readOnly: boolean): Promise<StatementResult> {
-    // Several statements in one text give several results, of which the first counts.
+    // A text with several statements gives several results. The first one counts.
     const [result] = await this.run(sql, parameters)
     const { rows, rowCount, fields } = result!
     return {
@@ -48,7 +48,7 @@ export class PostgresConnection implements DriverConnection {
     await this.lastEnd
     this.mustBeUsable()
     try {
-      // After a failed statement the server rolls back instead, and calls that no error.
+      // After a failed statement the server answers a commit by rolling back, and calls that no error.
       const [result] = await this.run('commit')
       if (result!.command === 'ROLLBACK') throw new Error('The database has rolled the transaction back')
     } catch (error) {
@@ -63,18 +63,18 @@ export class PostgresConnection implements DriverConnection {
 
   release(): void {
     this.client.off('error', this.onError)
-    // Whoever gets the connection next must not land in a transaction that was left open.
+    // Nobody else may get a connection whose transaction is still open.
     this.client.release(!this.usable || this.client.getTransactionStatus() !== 'I')
   }
 
-  /** Only the answer is missing: the transaction has ended one way or the other. */
+  /** Only the answer to the commit is missing. The transaction has ended one way or the other. */
   private async findOutcome(cause: unknown): Promise<void> {
     const isCommitted = await wasCommitted(this.transactionId, this.options)
     if (isCommitted === undefined) throw new UnknownOutcomeError(cause)
     if (!isCommitted) throw cause
   }
 
-  /** One statement after another; each ends, if only by its time limit. */
+  /** Runs one statement after another. Each ends, at the latest by its time limit. */
   private run(sql: string, parameters: readonly unknown[] = []): Promise<QueryResult<Row>[]> {
     const results = this.lastEnd.then(() => this.send(sql, parameters))
     this.lastEnd = results.catch(() => undefined)
@@ -89,7 +89,7 @@ export class PostgresConnection implements DriverConnection {
       ])
       return [results].flat()
     } catch (error) {
-      // Without an answer from the server nobody knows what the statement still does.
+      // Without an answer from the server nobody knows whether the statement still runs.
       if (!(error instanceof pg.DatabaseError) || LAST_WORDS.test(error.code ?? '')) this.usable = false
       throw error
     }
@@ -100,7 +100,7 @@ export class PostgresConnection implements DriverConnection {
   }
 }
 
-/** The new value of a counting column, which the insert returns under this name. */
+/** An insert returns the new value of the counting column under this name. */
 function insertId(rows: readonly Row[]): number | undefined {
   const counter = rows.length === 1 ? rows[0]!.counter : undefined
   return typeof counter === 'number' && counter > 0 ? counter : undefined

@@ -5,7 +5,7 @@ import type { FunctionTexts } from '../functions'
 export const FUNCTIONS: FunctionTexts = {
   operators: {
     '%': 'MOD(@1, @2)',
-    // A backslash in a search is a backslash, as in other databases.
+    // A backslash in a search text is an ordinary sign, as in other databases.
     like: "@1 ILIKE @2 ESCAPE ''",
     'not like': "@1 NOT ILIKE @2 ESCAPE ''",
     'like escaped': "@1 ILIKE @2 ESCAPE '\\'",

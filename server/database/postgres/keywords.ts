@@ -1,4 +1,4 @@
-// Words that are quoted when they serve as names. Many of them PostgreSQL would take bare as well.
+// Words that are quoted when they serve as names. PostgreSQL would accept many of them without quotes.
 
 const WORDS = `
 abort absolute access action add admin after aggregate all also alter always analyse analyze and any array as asc

@@ -1,14 +1,17 @@
-// Finds out how a transaction has ended whose commit was never answered.
+// Finds out how a transaction has ended when its commit was never answered.
 
 import { setTimeout as delay } from 'node:timers/promises'
 import pg from 'pg'
 import type { PoolConfig } from 'pg'
 
-/** As long as a server may take to start again. */
+/** Milliseconds in which a server can start again. */
 const PATIENCE = 10_000
 const PAUSE = 200
 
-/** `id`: the server's number of the transaction. Asks on connections of its own; nothing when none answers in time. */
+/**
+ * `id`: the server's number of the transaction. The questions go over new connections. Gives nothing when none of them
+ * answers in time.
+ */
 export async function wasCommitted(id: string, options: PoolConfig): Promise<boolean | undefined> {
   const latest = performance.now() + PATIENCE
   while (performance.now() < latest) {
@@ -24,7 +27,7 @@ async function ask(id: string, options: PoolConfig): Promise<unknown> {
   client.on('error', () => undefined)
   try {
     await client.connect()
-    // The server may not have noticed that its client has gone, and would keep the transaction open.
+    // The server may not have noticed that its client has gone. It would keep the transaction open.
     await client.query(
       'select pg_terminate_backend(pid) from pg_stat_activity where backend_xid = $1::xid8::xid',
       [id],

@@ -32,7 +32,7 @@ function open(url: string): Postgres {
   return database
 }
 
-/** What becomes of the first "commit" on its way between client and server. */
+/** What happens to the first "commit" on its way between client and server. */
 type Fate =
   | 'the answer gets lost'
   | 'the answer is that the server shuts down'

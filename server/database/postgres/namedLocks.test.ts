@@ -7,7 +7,7 @@ import { postgresClass } from './postgres'
 import type { Postgres } from './postgres'
 
 let server: TestDatabase
-/** As many as there are processes. */
+/** Each process has its own pools. */
 const processes = [new PostgresPools(), new PostgresPools()]
 
 beforeAll(async () => {
@@ -19,11 +19,11 @@ afterAll(async () => {
   await server.drop()
 })
 
-/** As for another session of the process. */
+/** Opens a database as another session of that process would. */
 function open(process: number): Postgres {
   const database = new (postgresClass(processes[process]!))()
   database.setOptions(server.url)
-  // Whoever takes one for a lock leaves none for the transaction inside.
+  // A lock that took a connection from this pool would leave none for the transaction inside.
   database.maxConnections = 1
   return database
 }

@@ -1,8 +1,7 @@
-// Locks for work that is longer than a transaction may be, such as a payment with its calls to the outside. They count
-// for all processes and hosts on one database, and go when the process dies.
-//
-// The locks of a process lie on one connection of their own, so nobody who waits keeps a transaction from its
-// connection. The server isn't asked to wait: that would also keep the other locks from being given back.
+// Locks for work that lasts longer than a transaction may, such as a payment with its calls to the outside. They count
+// for all processes and hosts on one database, and end when their process dies. All locks of a process use one
+// connection of their own, so that waiting for a lock takes no connection from transactions. We ask again and again
+// instead of letting the server wait: a waiting connection couldn't give back other locks.
 
 import { setTimeout as delay } from 'node:timers/promises'
 import { ConnectionShare } from '../connectionShare'
@@ -11,11 +10,11 @@ import type { DriverConnection } from '../driver'
 const PAUSE = 50
 const PATIENCE = 60_000
 
-// A key space of their own, so that a transaction inside may ask for a lock of the same name.
+// These locks have their own numbers, so that a transaction inside may ask for a lock with the same name.
 const KEY = 'hashtextextended($1, 1)'
 
 export class NamedLocks {
-  /** The server would give its own connection a lock again. */
+  /** The names that this process has locked. The server would let the same connection lock a name again. */
   private readonly taken = new Set<string>()
   private readonly connection: ConnectionShare
 
@@ -23,14 +22,14 @@ export class NamedLocks {
     this.connection = new ConnectionShare(connect)
   }
 
-  /** `isHeld` turns false when the connection breaks, and others may take the lock. */
+  /** `isHeld` becomes false when the connection breaks, because others may take the lock then. */
   run<T>(name: string, routine: (isHeld: () => boolean) => Promise<T>): Promise<T> {
     return this.connection.use(async (connection) => {
       await this.take(name, connection)
       try {
         return await routine(() => connection.usable)
       } finally {
-        // A connection that fails here is thrown away, and its locks with it.
+        // When this fails the connection is thrown away, and its locks end with it.
         await connection.query(`select pg_advisory_unlock(${KEY})`, [name], true).catch(() => undefined)
         this.taken.delete(name)
       }

@@ -1,4 +1,4 @@
-// Connections to PostgreSQL servers, one pool for each way to connect.
+// Connections to PostgreSQL servers. Each set of connection options has its own pool.
 
 import pg from 'pg'
 import type { PoolConfig } from 'pg'
@@ -14,7 +14,7 @@ const asText = (text: string): string => text
 /** Identifiers are compared as texts, and the application writes them in capitals. */
 const toUpperCase = (text: string): string => text.toUpperCase()
 
-/** How values arrive, by the number of their type; all others as the client library gives them. */
+/** How values are read, by the number of their type. The client library reads all others. */
 const PARSERS: ReadonlyMap<number, (text: string) => unknown> = new Map<number, (text: string) => unknown>([
   [pg.types.builtins.INT8, toNumber],
   [pg.types.builtins.DATE, asText],
@@ -23,7 +23,7 @@ const PARSERS: ReadonlyMap<number, (text: string) => unknown> = new Map<number, 
   [pg.types.builtins.UUID, toUpperCase],
 ])
 
-/** A statement whose server has vanished from the network fails in the end. */
+/** Lets a statement fail when its server has vanished from the network. */
 const KEEP_ALIVE = { keepAlive: true, keepAliveInitialDelayMillis: 10_000 }
 
 export class PostgresPools {
@@ -35,13 +35,13 @@ export class PostgresPools {
       return new PostgresConnection(await this.get(options).connect(), options)
     } catch (cause) {
       if (!log) throw cause
-      // Users read the error; where the database is, or who connects to it, is nothing for them.
+      // Users read this error. They needn't know where the database is or who connects to it.
       log.log('ERROR', `No connection to the database: ${String(cause)}`, 'Postgres.connect')
       throw new Error('The database cannot be reached', { cause })
     }
   }
 
-  /** The locks of this process on the database that the options lead to. */
+  /** This process's locks on the database of these options. */
   getLocks(options: PoolConfig, log?: Log): NamedLocks {
     const key = JSON.stringify(options)
     let locks = this.locks.get(key)
@@ -57,14 +57,14 @@ export class PostgresPools {
     let pool = this.pools.get(key)
     if (!pool) {
       pool = new pg.Pool({ ...options, ...KEEP_ALIVE, types: { getTypeParser } })
-      // An idle connection was lost and is out of the pool already. Whoever needs the server next hears of it.
+      // An idle connection was lost, and has left the pool already. Whoever needs the server next gets the error.
       pool.on('error', () => undefined)
       this.pools.set(key, pool)
     }
     return pool
   }
 
-  /** Closes all connections, once they have been given back. */
+  /** Waits until all connections have been given back, and closes them. */
   async end(): Promise<void> {
     await Promise.all([...this.pools.values()].map((pool) => pool.end()))
     this.pools.clear()

@@ -38,7 +38,7 @@ beforeEach(async () => {
   )
 })
 
-/** As for another session, or for a task of its own. */
+/** Opens the database as another session would, or a task with its own instance. */
 function open(): Postgres {
   const { application, session } = openSession({ offline: false })
   application.logWriter = () => undefined

@@ -20,7 +20,7 @@ import { POSTGRES } from './dialect'
 import type { PostgresPools } from './pools'
 import { ARRIVE_AS_TEXT, TYPE_IDS } from './typemap'
 
-/** Milliseconds that the news of an ended statement may be on its way. */
+/** Milliseconds that the answer to an ended statement may take to arrive. */
 const ANSWER_TIME = 10_000
 
 export abstract class Postgres extends Database {
@@ -28,9 +28,9 @@ export abstract class Postgres extends Database {
   protected abstract readonly pools: PostgresPools
 
   override readonly defaultSchema = 'public'
-  /** Connections that one process opens at most. */
+  /** The most connections that one process opens. */
   maxConnections = this.app?.application.databaseLimits?.connections ?? 100
-  /** Milliseconds that a statement waits for a free one. */
+  /** Milliseconds that a statement waits for a free connection. */
   connectionTimeout = 30_000
   /** Milliseconds that a statement may take; 0 for no limit. */
   statementTime = this.app?.application.databaseLimits?.statementTime ?? 300_000
@@ -59,7 +59,7 @@ export abstract class Postgres extends Database {
 
   override async createDb(): Promise<void> {
     const application = this.app?.application
-    // Whoever gave the address has seen to the database.
+    // Whoever sets the address takes care that the database exists.
     if (application?.host && !this.options) await application.createDatabase(this.schema.name)
   }
 
@@ -87,7 +87,7 @@ export abstract class Postgres extends Database {
   override forSql(value: unknown, dataType?: DataType): unknown {
     if (dataType === 'b' && !isNull(value)) return Boolean(value)
     const prepared = super.forSql(value, dataType)
-    // No text of the server's can hold this character.
+    // PostgreSQL's texts can't hold this character.
     return typeof prepared === 'string' ? prepared.replaceAll('\0', '') : prepared
   }
 
@@ -109,7 +109,10 @@ export abstract class Postgres extends Database {
     await this.executeSQL('select pg_advisory_xact_lock(hashtextextended($1, 0))', true, [name])
   }
 
-  /** Written twice, as when it is selected and grouped, a token must stay one parameter. */
+  /**
+   * The same token may be written twice, in the select and in its grouping. It must be the same parameter in both
+   * places.
+   */
   protected override defineQueryParameter(token: QueryToken): string {
     const { parameters, placeholders } = this.compilation
     return placeholders.get(token) ?? `$${parameters.push(this.forSql(token.value, token.dt))}`
@@ -130,7 +133,7 @@ export abstract class Postgres extends Database {
     )
   }
 
-  /** A float column equals a decimal number only once it is rounded to one. */
+  /** A float column only equals a decimal number when it is rounded to the same digits. */
   private exactly(operand: QueryToken): QueryToken {
     if (operand.from === undefined) return operand
     const table = this.getTableFromAlias(operand.from)
@@ -155,7 +158,7 @@ export abstract class Postgres extends Database {
       max: this.maxConnections,
       connectionTimeoutMillis: this.connectionTimeout,
       statement_timeout: this.statementTime,
-      // A server that is stuck itself ends nothing, so the client doesn't wait for ever either.
+      // A server that is stuck doesn't even end its statements, so the client stops waiting by itself.
       query_timeout: this.statementTime && this.statementTime + ANSWER_TIME,
       ...(this.options ?? this.hostOptions()),
     }
@@ -169,7 +172,7 @@ export abstract class Postgres extends Database {
   }
 }
 
-/** The class with its connections, for the entry module of the cloud. */
+/** Binds the class to its pools. The cloud's entry module calls it. */
 export function postgresClass(pools: PostgresPools): new (app?: Session) => Postgres {
   return class extends Postgres {
     protected override readonly pools = pools

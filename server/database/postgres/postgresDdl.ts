@@ -8,7 +8,7 @@ import type { SqlWriter } from '../schema/ddl'
 import type { FieldDefinition, TableDefinition } from '../schema/definition'
 
 export interface PostgresWriter extends SqlWriter {
-  /** The role that shall own new tables, where it isn't the one that creates them. */
+  /** The role that owns new tables, where another role creates them. */
   readonly dbnamePrefix?: string | undefined
 }
 
@@ -75,7 +75,7 @@ export class PostgresDdl extends Ddl {
     const add = (column: FieldDefinition): string =>
       `alter table ${this.quote(table)} add ${this.columnDefinition(column)}`
     if (!field.notn || this.defaultValue(field) !== undefined || field.datatype === 'ai') return [add(field)]
-    // The rows that are there need a value before the column can ask for one.
+    // Existing rows need a value before the column can require one.
     return [
       add({ ...field, notn: false }),
       this.fillColumn(table, field),
@@ -89,7 +89,7 @@ export class PostgresDdl extends Ddl {
     const defaultBefore = this.defaultValue(before)
     const defaultValue = this.defaultValue(field)
     if (this.dataType(before) !== this.dataType(field)) {
-      // A default that doesn't fit the new type would be in its way.
+      // The old default may not fit the new type, so it goes first.
       if (defaultBefore !== undefined && defaultBefore !== defaultValue)
         statements.push(`${alter} drop default`)
       statements.push(...this.changeType(table, before, field))
@@ -114,7 +114,7 @@ export class PostgresDdl extends Ddl {
     const alter = this.alter(table, field)
     const counts = field.datatype === 'ai'
     const counted = before.datatype === 'ai'
-    // A counting column is an integer with a sequence behind it; "serial" only exists while a table is created.
+    // A counting column is an integer with a sequence. "serial" can only be said while a table is created.
     const type = counts ? integerType(this.writer.getFieldMaxLength(field)) : this.dataType(field)
     const using =
       before.datatype === field.datatype ? '' : ` using cast(${this.castSource(before, field)} as ${type})`
@@ -130,7 +130,7 @@ export class PostgresDdl extends Ddl {
           ]
         : []),
       ...(counted && !counts ? [`${alter} drop default`, `drop sequence if exists ${sequence}`] : []),
-      // As a counting column it was a required one.
+      // A column that has counted is required. It stops being so unless the definition says it.
       ...(counted && !counts && !field.notn ? [`${alter} drop not null`] : []),
     ]
   }
@@ -144,7 +144,7 @@ export class PostgresDdl extends Ddl {
     return column
   }
 
-  /** The name of such a constraint is the database's own choice, so it is looked up there. */
+  /** The database has named this constraint itself, so the name is looked up there. */
   private dropConstraint(table: TableDefinition, condition: string): string {
     const name = quoteString(this.quote(table))
     return `do $$

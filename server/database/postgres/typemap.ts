@@ -1,4 +1,4 @@
-// PostgreSQL's names of column types, spelled as its catalogue reports them.
+// PostgreSQL's names of column types, as its catalogue spells them.
 
 import type { DataType } from '../../session/convert'
 
@@ -19,7 +19,7 @@ export const TYPEMAP: ReadonlyMap<DataType, readonly string[]> = new Map([
   ['j', ['json']],
 ])
 
-/** Type codes by the numbers that a result gives for its columns. */
+/** Our codes of types, by the numbers that PostgreSQL gives in its results. */
 export const TYPE_IDS: ReadonlyMap<number, DataType> = new Map([
   [20, 'i'],
   [21, 'i'],
@@ -38,5 +38,5 @@ export const TYPE_IDS: ReadonlyMap<number, DataType> = new Map([
   [2950, 'id'],
 ])
 
-/** Types whose values come as texts and are converted for whoever names the type. */
+/** Values of these types arrive as texts. They are converted when a reader names the type. */
 export const ARRIVE_AS_TEXT: ReadonlySet<DataType> = new Set(['d', 'da', 'ti'])

@@ -1,4 +1,4 @@
-// Reads back from a live database what it holds: the names of its tables and views, their columns, keys and indexes.
+// Reads from a live database what it holds: the names of its tables and views, their columns, keys and indexes.
 
 import type { DataType } from '../../session/convert'
 import type { Row } from '../driver'
@@ -8,11 +8,11 @@ import type { ForeignKeyRule } from './definition'
 
 export interface ListOptions {
   type?: 'table' | 'view' | 'index'
-  /** Namespace; the database's own default one when left out. */
+  /** The namespace. Without it the database's default one is read. */
   schema?: string
-  /** Answers this name alone, or nothing. */
+  /** Looks for this name only. */
   filter?: string
-  /** Owner of the indexes to list. */
+  /** The table whose indexes are listed. */
   table?: string
 }
 
@@ -46,7 +46,7 @@ export interface ImportedTable extends ImportedView {
 export interface ImportedField {
   name: string
   notNull: boolean
-  /** Absent when the dialect knows no code for the column's type. */
+  /** Missing when the dialect has no code for the column's type. */
   dataType?: DataType
   maxLen?: number
   scale?: number
@@ -58,7 +58,7 @@ export interface ImportedForeignKey {
   name: string
   /** The table that the key refers to. */
   derived: string
-  /** Own column to the column that it refers to. */
+  /** The table's own columns, each with the column that it refers to. */
   refs: Record<string, string>
   updateRule?: ForeignKeyRule
   deleteRule?: ForeignKeyRule
@@ -120,7 +120,7 @@ export abstract class Catalogue extends Transactions {
     return { name, schema, ...unlessEmpty({ fields: await this.importTableFields(name, schema) }) }
   }
 
-  /** The code whose type names hold the given one; the first where several do. */
+  /** The code of the type with this name. Where several codes fit, the first one. */
   convertDataType(name: string): DataType | undefined {
     return [...this.typemap].find(([, names]) => names.includes(name.toLowerCase()))?.[0]
   }
@@ -191,7 +191,7 @@ order by RC.constraint_name, KCU1.ordinal_position`)
   private importField(column: Row): ImportedField {
     const { maxlength, precision, scale } = column
     const defaultValue = typeof column.default === 'string' ? column.default : ''
-    // A sequence as the default makes the column count by itself.
+    // A column counts by itself when its default takes the next number of a sequence.
     const counts = defaultValue.toLowerCase().startsWith('nextval(')
     const dataType = counts ? 'ai' : this.convertDataType(String(column.datatype))
     const maxLen = positive(maxlength) ?? positive(precision) ?? (dataType === 'id' ? 36 : undefined)
@@ -220,7 +220,7 @@ function unquoted(text: string): string {
   return /^'.*'$/s.test(text) ? text.slice(1, -1).replaceAll("''", "'") : text
 }
 
-/** The record without a list that has nothing in it. */
+/** Leaves out lists that are empty. */
 function unlessEmpty<T extends Record<string, readonly unknown[]>>(record: T): Partial<T> {
   return Object.values(record).every((list) => list.length > 0) ? record : {}
 }

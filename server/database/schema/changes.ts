@@ -32,11 +32,11 @@ export function schemaChanges(before: Tables, after: Tables, ddl: Ddl): string[]
   const indexes = compareParts<IndexDefinition>(
     tables,
     (table) => table.indexes,
-    // An index goes with its table when the table is built anew.
+    // An index disappears with its table when the table is built anew, so it isn't kept then.
     (old, index) => !rebuilt.has(old.table) && indexMeaning(old.part) === indexMeaning(index.part),
   )
   return [
-    // What refers to others goes first and comes last, so that the order of the tables doesn't matter.
+    // Keys and indexes are dropped first and created last. The order of the tables then doesn't matter.
     ...keys.dropped.flatMap(({ table, part }) => ddl.dropKey(table, part)),
     ...indexes.dropped.map(({ part }) => ddl.dropIndex(part)),
     ...tables.gone.map((table) => ddl.dropTable(table)),
@@ -77,9 +77,9 @@ function compareParts<T extends Identified>(
 }
 
 /**
- * What a foreign key says, with tables and columns by their ids, so that new names leave it as it is. The primary key
- * that it relies on and the types that it compares belong to it: while they change, the key has to be away. So does its
- * own name, which the database may have cut.
+ * A text that changes when the foreign key must be dropped and created again. Tables and columns stand in it by their
+ * ids, so new names change nothing. It also holds the primary key and the types that the foreign key relies on, which
+ * can't change while it exists, and its own name, which the database may have cut.
  */
 function keyMeaning({ table, part }: Part<ForeignKeyDefinition>, tables: Tables, ddl: Ddl): string {
   const { name, t, ur, dr, refs } = part

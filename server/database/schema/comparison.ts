@@ -1,5 +1,5 @@
-// Finds out what became of each object of a definition: by its id, so that a new name keeps the object, and only
-// where no id fits by its name.
+// Finds out what has become of each object of a definition. Objects are matched by their ids, so that a renamed one is
+// kept, and by their names only where no id fits.
 
 export interface Identified {
   readonly id: string
@@ -8,7 +8,7 @@ export interface Identified {
 
 export interface Comparison<T> {
   readonly gone: readonly T[]
-  /** Each object as it was and as it is wanted. */
+  /** Each object that stays, as it was and as it is wanted. */
   readonly kept: readonly (readonly [before: T, after: T])[]
   readonly added: readonly T[]
 }
@@ -19,7 +19,7 @@ export function compare<T extends Identified>(
 ): Comparison<T> {
   const predecessors = new Map<T, T>()
   const free = new Set(before)
-  // All ids come first: a name that one object gave up may belong to a new object now.
+  // All ids are compared first: a new object may have the name that another one gave up.
   for (const key of ['id', 'name'] as const) {
     for (const wanted of after) {
       const found = !predecessors.has(wanted) && [...free].find((object) => object[key] === wanted[key])
@@ -39,8 +39,8 @@ export function compare<T extends Identified>(
 }
 
 /**
- * The statements that give the kept objects their new names. A name may belong to another one until the same update: who
- * stands in the way takes a free name first.
+ * The statements that rename the kept objects. When another object still has the new name, that object first gets a
+ * free one.
  */
 export function renames<T extends Identified>(
   kept: Comparison<T>['kept'],

@@ -30,7 +30,7 @@ const RULES: Readonly<Record<ForeignKeyRule, string>> = {
   l: 'set null',
 }
 
-/** A database that knows the type takes no empty text for it. */
+/** An identifier column refuses an empty text. */
 const EMPTY_GUID = '00000000-0000-0000-0000-000000000000'
 
 const EPOCH: Partial<Record<DataType, string>> = {
@@ -115,7 +115,7 @@ export abstract class Ddl {
       .join(' ')
   }
 
-  /** The primary key, where the columns don't name it themselves, and whatever else belongs to a new table. */
+  /** The primary key, unless a column's own definition has it, and all other constraints of a new table. */
   protected constraintDefinitions(table: TableDefinition): string[] {
     const columns = table.fields.filter(({ pk }) => pk).map((field) => this.quote(field))
     return columns.length > 0 ? [`primary key (${columns.join(', ')})`] : []
@@ -128,7 +128,7 @@ export abstract class Ddl {
     return `foreign key (${own.join(', ')}) references ${this.writer.quote(t)} (${referred.join(', ')})${rules}`
   }
 
-  /** Gives the rows without a value the one that the column, now required, begins with. */
+  /** Fills the column, which is required from now on, in rows that have no value there. */
   protected fillColumn(table: TableDefinition, field: FieldDefinition): string {
     const column = this.quote(field)
     return `update ${this.quote(table)} set ${column} = ${this.firstValue(field)} where ${column} is null`
@@ -168,7 +168,7 @@ export abstract class Ddl {
   }
 }
 
-/** The length counts decimal digits. */
+/** The integer type for numbers with that many decimal digits. */
 export function integerType(length: number): string {
   return length < 5 ? 'smallint' : length < 10 ? 'integer' : 'bigint'
 }

@@ -1,15 +1,15 @@
-// The definition of a database: its tables, columns, keys and indexes. A database keeps a copy of the definition that
-// it was last brought to, so the `id` of an object never changes once it was written: by it a renamed object is found.
+// The definition of a database: its tables, columns, keys and indexes. Each object has an `id` that never changes once
+// it was written. A database keeps a copy of its definition, and finds renamed objects by their ids.
 
 import type { DataType } from '../../session/convert'
 
 export interface DataModelSchema {
   readonly id: string
-  /** Name of the data model, under which sessions and documents find its database. */
+  /** The data model's name. Sessions and documents find its database by it. */
   readonly name: string
   /** Name of the database class. */
   readonly type: string
-  /** Whether names keep their case. SQLite never tells them apart by it. */
+  /** Whether names are written in their own case. SQLite never distinguishes it. */
   readonly cs: boolean
   readonly tables: readonly TableDefinition[]
 }
@@ -17,7 +17,7 @@ export interface DataModelSchema {
 export interface TableDefinition {
   readonly id: string
   readonly name: string
-  /** Namespace on a server; the phone's store has none. */
+  /** The table's namespace on a server. The phone's database has none. */
   readonly schema?: string
   readonly fields: readonly FieldDefinition[]
   readonly fks?: readonly ForeignKeyDefinition[]
@@ -28,10 +28,10 @@ export interface FieldDefinition {
   readonly id: string
   readonly name: string
   readonly datatype: DataType
-  /** Greatest length of a text, precision of a number. */
+  /** The greatest length of a text, or the precision of a number. */
   readonly maxlen?: number
   readonly scale?: number
-  /** Part of the primary key, in the order of the columns. */
+  /** The column belongs to the primary key, which has the columns in this order. */
   readonly pk?: boolean
   /** Never null. */
   readonly notn?: boolean
@@ -48,10 +48,10 @@ export interface ForeignKeyDefinition {
   readonly name: string
   /** The table that the key refers to. */
   readonly t: string
-  /** What an update, and what a deletion, of the row referred to does. */
+  /** What happens when the row that is referred to changes its key, and when it is deleted. */
   readonly ur?: ForeignKeyRule
   readonly dr?: ForeignKeyRule
-  /** Id of each own column, and the name of the column that it refers to. */
+  /** The id of each own column, with the name of the column that it refers to. */
   readonly refs: Readonly<Record<string, string>>
 }
 

@@ -9,7 +9,7 @@ import { asc, field, op, set, table, value } from '../query'
 import type { QueryObject } from '../query'
 import type { DataModelSchema, FieldDefinition, TableDefinition } from './definition'
 
-/** Ids are as good as names here: what keeps its id is the same object. */
+/** Its name is its id as well, unless another id is given. */
 function column(
   id: string,
   datatype: FieldDefinition['datatype'],
@@ -308,7 +308,7 @@ test("PostgreSQL holds exactly the definition's columns and keys", async () => {
     definition.tables.map(({ name, fields, fks = [] }: TableDefinition) => ({
       name,
       fields: fields.map(({ name: column, datatype, maxlen, notn = false, pk = false }) => {
-        // A text without a limit is what a long text is.
+        // A text without a limit has the same type as a long text.
         return [column, datatype === 'vc' && !maxlen ? 'cl' : datatype, notn, pk]
       }),
       keys: fks

@@ -1,5 +1,5 @@
-// Brings a database to the definition of its class. The differences are worked out from the copy of the definition that
-// the last update left in the database itself, in the table z_schema.
+// Brings a database to the definition of its class. The last update has left a copy of its definition in the table
+// z_schema. The differences are worked out from that copy.
 
 import { toError } from '../../session/exceptions'
 import { quoteString } from '../sqlValues'
@@ -10,30 +10,30 @@ import type { DataModelSchema, TableDefinition } from './definition'
 
 const COPY_TABLE = 'z_schema'
 
-/** "incomplete": a table or a column that the definition names isn't there. "other": it differs in something else. */
+/** "incomplete": a table or column of the definition is missing. "other": something else differs. */
 export type SchemaState = 'current' | 'other' | 'incomplete'
 
 export abstract class SchemaUpdate extends Catalogue {
   protected abstract readonly ddl: Ddl
 
-  /** Has the database itself created, where this process may not do that. */
+  /** Asks somebody else to create the database, where this process may not. */
   createDb?(): Promise<void>
 
-  /** How the database stands to the definition. Changes nothing. */
+  /** Compares the database with the definition. Changes nothing. */
   async compareSchema(): Promise<SchemaState> {
     const stored = await this.readCopy()
     if (stored === JSON.stringify(this.schema)) return 'current'
     return this.holdsAllColumns(tablesOf(stored)) ? 'other' : 'incomplete'
   }
 
-  /** True when something had to change. A failure leaves the database as it was. */
+  /** True when something had to change. After a failure the database is as it was. */
   async updateSchema(): Promise<boolean> {
     try {
       await this.createDb?.()
       const wanted = JSON.stringify(this.schema)
       if ((await this.readCopy()) === wanted) return false
       return await this.transaction(async () => {
-        // Another command, or another tab of the phone, may be at it too.
+        // Another command, or another tab of the phone, may be updating the same database.
         await this.lock(COPY_TABLE)
         const stored = await this.readCopy()
         if (stored === wanted) return false
@@ -78,7 +78,7 @@ export abstract class SchemaUpdate extends Catalogue {
     return row.schema
   }
 
-  /** The copy is written last, so that it tells what the database holds whatever happens. */
+  /** The copy is written last, so that it always tells what the database really holds. */
   private async applyChanges(statements: readonly string[], copy: string): Promise<void> {
     const all = [
       ...statements,

@@ -1,5 +1,5 @@
-// SQLite's columns don't give their type to what is computed from them or compared with them. These rules do it in
-// their place, so that an expression has the value that it has on the cloud.
+// Gives expressions the values that they have on the cloud. There, the type of a column also decides how it is computed
+// and compared; SQLite doesn't do that, so these rules do.
 
 import { DATA_TYPE_CLASSES } from '../../session/convert'
 import type { DataType } from '../../session/convert'
@@ -12,18 +12,21 @@ export type ColumnFinder = (token: QueryToken) => FieldDefinition | undefined
 
 const COMPARISONS: ReadonlySet<unknown> = new Set(['=', '<>', '<', '>', '<=', '>='])
 
-/** What computes with whole numbers unless it is told that they are decimal ones, with what takes its place. */
+/**
+ * These compute with whole numbers where the cloud would take decimal ones. Each has an expression that takes its
+ * place.
+ */
 const DECIMAL_OPERATIONS: ReadonlyMap<unknown, string> = new Map([
   ['/', 'divideDecimals'],
   ['%', 'decimalRemainder'],
 ])
 
-/** What gives a decimal number for a decimal number. */
+/** These give a decimal number when their operand is one. */
 const KEEPS_DECIMALS: ReadonlySet<unknown> = new Set(
   '+ - * / % sum min max abs int ceil floor coalesce nullValue if'.split(' '),
 )
 
-/** The operator with its operands as the types of their columns ask for it. */
+/** Writes the operator in the way that the types of its columns ask for. */
 export function applyColumnTypes(token: QueryToken, findColumn: ColumnFinder): QueryToken {
   const { expr, p = [] } = token
   if (COMPARISONS.has(expr)) {
@@ -35,13 +38,13 @@ export function applyColumnTypes(token: QueryToken, findColumn: ColumnFinder): Q
   return { ...token, expr: operation, op: false, funct: true }
 }
 
-/** What an insert or update writes, as the column holds it on the cloud. */
+/** Converts what an insert or update writes to the form that the column has on the cloud. */
 export function applyWrittenType(
   token: QueryToken,
   { datatype }: FieldDefinition,
   scale: number,
 ): QueryToken {
-  // A text is converted by the column itself, if it can be.
+  // The column converts a text by itself, if that is possible.
   if (datatype !== 'd' || typeof (token.locVar ?? token.value) === 'string') return typed(token, datatype)
   return fn('round', { ...token, field: undefined }, value(scale))
 }
@@ -57,6 +60,6 @@ function isDecimal(token: QueryToken, findColumn: ColumnFinder): boolean {
   const { expr, p = [], dt } = token
   if (dt === 'd' || findColumn(token)?.datatype === 'd') return true
   if (expr !== undefined && !KEEPS_DECIMALS.has(expr)) return false
-  // The first operand is the condition.
+  // The first operand of "if" is its condition, and doesn't count.
   return (expr === 'if' ? p.slice(1) : p).some((operand) => isDecimal(operand, findColumn))
 }

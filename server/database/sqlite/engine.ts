@@ -6,7 +6,10 @@ export interface SqliteEngine {
   open(name: string): Promise<SqliteConnection>
 }
 
-/** The one connection that everybody in the page shares. Only one writes at a time; the pool sees to that. */
+/**
+ * The one connection that all code in the page shares. Only one transaction writes at a time; the pool takes care of
+ * that.
+ */
 export interface SqliteConnection extends Pick<DriverConnection, 'query' | 'begin' | 'commit' | 'rollback'> {
   close(): Promise<void>
 }

@@ -1,4 +1,4 @@
-// The functions and operators that SQLite writes in its own way. They give what the cloud's database gives.
+// The functions and operators that SQLite writes in its own way. They give the same results as the cloud's database.
 
 import type { FunctionTexts } from '../functions'
 
@@ -33,14 +33,14 @@ export const FUNCTIONS: FunctionTexts = {
     int: 'CAST(@1 as integer)',
     ceil: '(CAST(@1 as integer)+((@1)>CAST(@1 as integer)))',
     floor: '(CAST(@1 as integer)-((@1)<CAST(@1 as integer)))',
-    // A decimal number ends a little below its half in binary fractions, and would be rounded down.
+    // A decimal number that ends with a half is a little smaller in binary form, and would be rounded down.
     round: 'ROUND((@1)*1.00000000000001, @2)',
     divideDecimals: '(CAST(@1 as real)/(@2))',
     decimalRemainder: 'ROUND((@1)-(@2)*CAST(CAST(@1 as real)/(@2) as integer), 9)',
     log10: 'LOG10(@1)',
     sign: 'CASE WHEN @1>0 THEN 1 WHEN @1<0 THEN -1 ELSE 0 END',
 
-    // Date-times are texts already, and a number loses nothing on its way.
+    // Date-times are stored as texts, and numbers keep all their digits.
     exactText: '@1',
     left: 'SUBSTR(@1, 1, @2)',
     right: 'SUBSTR(@1, -(@2), @2)',

@@ -3,7 +3,7 @@
 import type { DatabaseStorage, StoredDatabase } from './sqlJsEngine'
 
 const STORE = 'databases'
-/** As long as a statement waits for another transaction of its own tab. */
+/** Milliseconds that a statement waits for another transaction of its own tab. */
 const TURN_TIMEOUT = 30_000
 
 export class IndexedDbStorage implements DatabaseStorage {
@@ -11,7 +11,7 @@ export class IndexedDbStorage implements DatabaseStorage {
 
   takeTurn(name: string): Promise<() => void> {
     return new Promise((resolve, reject) => {
-      // Pages at insecure addresses have no locks. There, the tab that writes second is refused.
+      // Browsers give no locks to pages at insecure addresses. The tab that writes second is refused there.
       if (!('locks' in navigator)) return resolve(() => {})
       const signal = AbortSignal.timeout(TURN_TIMEOUT)
       navigator.locks
@@ -57,13 +57,13 @@ export class IndexedDbStorage implements DatabaseStorage {
     const request = indexedDB.open('sqlite')
     request.onupgradeneeded = () => request.result.createObjectStore(STORE)
     const database = await answer(request)
-    // The browser closes it when the user clears the site's data.
+    // The browser closes the database when the user clears the site's data.
     database.onclose = () => (this.opening = undefined)
     return database
   }
 }
 
-/** The version stands in an entry of its own, so that it can be asked without the bytes. */
+/** The version has an entry of its own, so that it can be read without the bytes. */
 function versionKey(name: string): string {
   return `${name}.version`
 }

@@ -1,4 +1,4 @@
-// A database in the page for the tests, with the engine's file at an address that they serve.
+// A database in the page, for tests. They serve the engine's file at this address.
 
 import initSqlJs from 'sql.js'
 import type { SqliteConnection } from './engine'

@@ -1,5 +1,4 @@
-// The phone's databases as everybody in the page uses them: each over a single connection, on which they take turns to
-// write.
+// The phone's databases. All code in the page shares one connection to each, and takes turns to write.
 
 import { throwUncaught } from '../../../common/turns'
 import type { DriverConnection, StatementResult } from '../driver'
@@ -13,7 +12,7 @@ export class SqlitePools {
 
   constructor(private readonly pageEngine: SqliteEngine) {}
 
-  /** A connection to the database of that name. Who asks first decides on the engine. */
+  /** A connection to the database with this name. The first caller chooses the engine. */
   connect(name: string, engine = this.pageEngine): Promise<DriverConnection> {
     let database = this.databases.get(name)
     if (!database) this.databases.set(name, (database = new SharedDatabase(name, engine)))
@@ -46,7 +45,7 @@ class SharedDatabase {
     }
   }
 
-  /** Once nobody needs the database any more, it is closed after a while. */
+  /** The database is closed some time after its last user has gone. */
   release(): void {
     if (--this.users > 0) return
     this.closing = setTimeout(() => {
@@ -68,7 +67,7 @@ class SharedConnection implements DriverConnection {
 
   query(sql: string, parameters: readonly unknown[], readOnly: boolean): Promise<StatementResult> {
     const run = (): Promise<StatementResult> => this.connection.query(sql, parameters, readOnly)
-    // Who only reads doesn't wait, not even for a transaction that is open.
+    // Reading doesn't wait, not even for an open transaction.
     return readOnly || this.endTurn ? run() : this.database.turns.run(run)
   }
 

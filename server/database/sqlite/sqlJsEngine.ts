@@ -1,17 +1,19 @@
-// SQLite in the page: databases in memory, whose bytes are stored at each commit. Another tab of the app may store
-// its own in between, so writing takes turns among the tabs and begins with what was stored last.
+// SQLite in the page. The databases are in memory, and their bytes are stored at each commit. Other tabs of the app do
+// the same, so tabs take turns to write, and each begins with the bytes that were stored last.
 
 import type { Database, SqlJsConfig, SqlJsStatic, SqlValue } from 'sql.js'
 import type { Row, StatementResult } from '../driver'
 import type { SqliteConnection, SqliteEngine } from './engine'
 
 export interface DatabaseStorage {
-  /** Waits for the turn to write; the result ends it. */
+  /** Waits for this tab's turn to write. The function that comes back ends it. */
   takeTurn(name: string): Promise<() => void>
-  /** Number of the stored version, 0 for none. */
+  /** The number of the stored version; 0 when nothing is stored. */
   version(name: string): Promise<number>
   read(name: string): Promise<StoredDatabase>
-  /** Stores the version after `previous` and answers its number. Refuses when another one came in between. */
+  /**
+   * Stores the version that follows `previous` and gives its number. Fails when another tab has stored one in between.
+   */
   write(name: string, bytes: Uint8Array, previous: number): Promise<number>
 }
 
@@ -20,29 +22,29 @@ export interface StoredDatabase {
   readonly bytes: Uint8Array | null
 }
 
-/** Small pages, because the whole file is stored at each commit and most tables are nearly empty. */
+/** The whole file is stored at each commit, and most tables are nearly empty: small pages keep it small. */
 const NEW_DATABASE = 'pragma page_size = 1024'
-/** So that a table can make room for its successor without touching the rows and references of others. */
+/** Lets a table be replaced by a new one without a change in the rows and references of others. */
 const CONNECTION = 'pragma foreign_keys = off; pragma legacy_alter_table = on'
 
-/** Version of a database in memory that has to be read anew. */
+/** Marks a database in memory that must be read again. */
 const NOT_READ = -1
 
 export class SqlJsEngine implements SqliteEngine {
   private library: Promise<SqlJsStatic> | undefined
   private readonly databases = new Map<string, SqlJsDatabase>()
 
-  /** Without a storage the databases live as long as the engine. */
+  /** Without a storage the databases are lost with the engine. */
   constructor(
     private readonly initSqlJs: (config: SqlJsConfig) => Promise<SqlJsStatic>,
     private readonly storage: DatabaseStorage | null = null,
   ) {}
 
   async open(name: string): Promise<SqliteConnection> {
-    // The engine's own functions, as everywhere else.
+    // Only the engine's own functions are used, because a native shell has no others.
     this.library ??= this.initSqlJs({ useOldExtensionFunctions: false })
     const library = await this.library.catch((error: unknown) => {
-      // The next statement tries again: the page may have been without a network.
+      // The page may have been offline. The next statement tries again.
       this.library = undefined
       throw error
     })
@@ -101,7 +103,7 @@ class SqlJsDatabase implements SqliteConnection {
       if (this.storage)
         this.version = await this.storage.write(this.name, this.database!.export(), this.version)
     } catch (error) {
-      // What is in memory was never stored: the next statement starts from what is.
+      // The changes in memory were never stored. The next statement reads the stored version again.
       this.version = NOT_READ
       throw error
     }
@@ -113,7 +115,8 @@ class SqlJsDatabase implements SqliteConnection {
     try {
       this.run('rollback')
     } catch (error) {
-      // After a grave error the engine has rolled back already, and a commit that wasn't stored has ended it.
+      // The engine rolls back by itself after a grave error. A commit that couldn't be stored has ended the
+      // transaction, too.
       if (!String(error).includes('no transaction is active')) throw error
     } finally {
       this.finish()
@@ -127,11 +130,11 @@ class SqlJsDatabase implements SqliteConnection {
     this.endTurn = undefined
   }
 
-  /** Takes over what another tab stored. */
+  /** Reads what another tab has stored. */
   private async refresh(): Promise<void> {
     if (this.database && (!this.storage || (await this.storage.version(this.name)) === this.version)) return
     const stored = (await this.storage?.read(this.name)) ?? { version: 0, bytes: null }
-    // Somebody else may have read it meanwhile, and even begun to write.
+    // While this call waited, another one may have read the same version, or begun to write.
     if (this.endTurn || this.version === stored.version) return
     this.database?.close()
     this.database = new this.library.Database(stored.bytes)

@@ -58,7 +58,7 @@ export abstract class SQLite extends Database {
   }
 
   override forSql(value: unknown, dataType?: DataType): unknown {
-    // Dates are texts here. Only in one form can they be compared.
+    // SQLite keeps dates as texts. Texts can only be compared when all have the same form.
     if (!dataType && (value instanceof Date || moment.isMoment(value))) return value.toISOString()
     return super.forSql(value, dataType)
   }
@@ -66,10 +66,10 @@ export abstract class SQLite extends Database {
   override convertValue(value: unknown, dataType?: DataType): unknown {
     if (typeof value === 'string') {
       if (dataType === 'bl') return hexToBuffer(value)
-      // As the cloud's database gives them, so that a record is the same from both.
+      // Identifiers are written as the cloud's database writes them, so that a record is the same from both.
       if (dataType === 'id' && isGuid(value)) return value.toUpperCase()
     }
-    // The engine counts in binary fractions; the rest that they leave is no part of a decimal number.
+    // The engine computes with binary fractions. Rounding removes the rest that they leave.
     if (typeof value === 'number' && dataType === 'd') return Number(value.toPrecision(15))
     return super.convertValue(value, dataType)
   }
@@ -90,10 +90,10 @@ export abstract class SQLite extends Database {
     return this.pools.connect(this.schema.name, native)
   }
 
-  /** Only one transaction writes at a time, in all tabs. */
+  /** Only one transaction writes at a time, whichever tab it is in. No further lock is needed. */
   protected override async takeLock(): Promise<void> {}
 
-  /** Bytes stand in the statement itself: the native shell takes texts and numbers only. */
+  /** The native shell takes only texts and numbers, so bytes stand in the statement itself. */
   protected override defineQueryParameter(token: QueryToken): string {
     if (token.dt === 'bl') return this.toSql(token.value, 'bl')
     const { parameters, placeholders } = this.compilation
@@ -103,7 +103,7 @@ export abstract class SQLite extends Database {
   protected override createSqlExpression(token: QueryToken, selected = false): string {
     if (selected && this.isBlob(token)) return super.createSqlExpression(asHexadecimal(token), selected)
     const text = super.createSqlExpression(this.withColumnTypes(token), selected)
-    // Empty values stand where PostgreSQL has them.
+    // Empty values are sorted to the same place as in PostgreSQL.
     return token.order ? `${text} nulls ${token.order === 'a' ? 'last' : 'first'}` : text
   }
 
@@ -118,7 +118,7 @@ export abstract class SQLite extends Database {
   }
 
   protected override limitClauses(top: string | undefined, offset: string | undefined): string[] {
-    // An offset needs a limit before it; this one means all rows.
+    // An offset needs a limit before it. This limit means all rows.
     return super.limitClauses(offset && !top ? '-1' : top, offset)
   }
 
@@ -127,7 +127,7 @@ export abstract class SQLite extends Database {
     if (filter !== undefined) conditions.push(`name = ${quoteString(filter)}`)
     else {
       if (table !== undefined) conditions.push(`tbl_name = ${quoteString(table)}`)
-      // The engine's own, and those of the platforms that it runs on.
+      // Tables of the engine, and of the platforms that it runs on, don't belong to the app.
       for (const prefix of ['sqlite_', '__WebKit', 'android_']) conditions.push(`name not like '${prefix}%'`)
     }
     return `select name from sqlite_master where ${conditions.join(' and ')} order by name`
@@ -162,13 +162,13 @@ export abstract class SQLite extends Database {
   }
 }
 
-/** Bytes come back as text too. */
+/** Bytes are read as texts, too. */
 function asHexadecimal({ expr = '', from = '', alias = String(expr) }: QueryToken): QueryToken {
   const column = { expr, from }
   return { ...fn('if', op('is null', column), sql('null'), fn('HEX', column)), alias }
 }
 
-/** The class with its databases, for the entry module of the phone's page. */
+/** Binds the class to its databases. The entry module of the phone's page calls it. */
 export function sqliteClass(pools: SqlitePools): new (app?: Session) => SQLite {
   return class extends SQLite {
     protected override readonly pools = pools

@@ -1,7 +1,6 @@
-// SQLite adds simple columns and renames tables. For every other change the table is built anew and its rows copied.
-//
-// Its connections keep foreign keys switched off and the engine's old way of renaming, so that a table that makes room
-// for its successor takes neither the rows nor the references of other tables with it.
+// SQLite can add simple columns and rename tables. For every other change we build the table anew and copy its rows.
+// Meanwhile other tables must keep their rows and their references to it, so connections switch off foreign keys and
+// use the engine's older way of renaming.
 
 import { compare } from '../schema/comparison'
 import { Ddl } from '../schema/ddl'
@@ -37,7 +36,7 @@ export class SqliteDdl extends Ddl {
     return added.map((field) => `alter table ${this.quote(before)} add ${this.columnDefinition(field)}`)
   }
 
-  // Foreign keys stand in the table's own statement and change with it.
+  // Foreign keys are part of the table's own statement.
   override createKey(): string[] {
     return []
   }
@@ -52,7 +51,7 @@ export class SqliteDdl extends Ddl {
       case 'j':
         return super.dataType({ ...field, datatype: 'vc' })
       case 'id':
-        // As on the cloud, the same identifier may be written in capitals or not.
+        // The same identifier may be written in capitals or small letters, as on the cloud.
         return `character(${length})${length === 36 ? ' collate nocase' : ''}`
       case 'c':
         return `character(${length})`
@@ -75,7 +74,7 @@ export class SqliteDdl extends Ddl {
   }
 
   protected override constraintDefinitions(table: TableDefinition): string[] {
-    // A counting column is the key by its own definition.
+    // A counting column is declared as the key by itself.
     const fields = table.fields.filter(({ datatype }) => datatype !== 'ai')
     return [
       ...super.constraintDefinitions({ ...table, fields }),
@@ -88,7 +87,7 @@ export class SqliteDdl extends Ddl {
   }
 }
 
-/** A column that needs a value in the rows that are there, or a check of them, can't simply be added. */
+/** SQLite can't add a column when existing rows need a value for it, or must be checked. */
 function canBeAdded({ notn, pk, uq, defval, datatype }: FieldDefinition): boolean {
   return !notn && !pk && !uq && defval === undefined && datatype !== 'ai'
 }

@@ -1,4 +1,4 @@
-// The build copies such a file beside the scripts and gives its address.
+// The build copies such files beside the scripts. Importing one gives its address.
 
 declare module '*.wasm' {
   const address: string
