@@ -51,7 +51,7 @@ export interface HostPort {
   exit(): void
 }
 
-/** The phone's one session. */
+/** The id of a phone's only session. */
 const PHONE_SESSION = 'S1'
 
 export class Application {
@@ -68,12 +68,12 @@ export class Application {
   /** Takes log entries in place of the console, once a hosting process is there. */
   logWriter: LogWriter | null = null
   readonly handleException: ExceptionHandler = makeExceptionHandler(this)
-  /** The app's hook for errors that left no session's code; see `FailureOptions`. */
+  /** The app's hook for errors that belong to no session; see `FailureOptions`. */
   uncaughtExceptionHandler: ((options: FailureOptions) => void) | null = null
   readonly observer = new Observer(this.handleException)
   readonly documents = new Documents()
   readonly longWork = new LongWork()
-  /** Where the cloud does what phones ask for, and where it does what needs much memory. */
+  /** The cloud does what phones ask for in `places`, and what needs much memory in `placesForMasses`. */
   readonly places = new FairPlaces(6, 100)
   readonly placesForMasses = new FairPlaces(2)
 
@@ -83,9 +83,9 @@ export class Application {
   resourceOrigin: string | null = null
   /** Makes a session's synchronisation channel. Without it sessions have none. */
   createSync: ((session: Session) => Sync) | null = null
-  /** Starts work outside the caller's transactions, on a place where several call chains run at once. */
+  /** Starts work outside the caller's transactions. Only a platform where several call chains run at once needs it. */
   startApart?: (routine: () => void) => void
-  /** Tells there whose save a hook belongs to. */
+  /** On such a platform: tells to whose save a hook belongs. */
   listSaves?: Scope<ListSave>
   /** Registered names of the databases whose tables the app keeps up to date. */
   databaseList: readonly string[] = []
@@ -96,24 +96,29 @@ export class Application {
    */
   identify: ((session: Session, connectOptions: Readonly<Record<string, unknown>>) => Promise<void>) | null =
     null
-  /** Before each thing that a phone asks of its documents: makes sure that it is still who it was. */
+  /** Runs before each thing that a phone asks of its documents. Makes sure that the phone still is who it was. */
   confirmIdentity: ((session: Session) => Promise<void>) | null = null
   readonly serverSessions = new SessionManager(this)
-  /** What the cloud does all the time, in a session that each host keeps running. */
+  /** Work that the cloud does all the time, in a session that each host keeps running. */
   housekeeping: ((session: Session) => Promise<void>) | null = null
-  /** Sessions that serve another session of this process, with the way to it. */
+  /** Sessions that serve another session of this process. The function passes messages to that one. */
   readonly innerChannels = new Map<string, (envelope: SyncEnvelope) => void>()
   /** Failed tries to sign in. */
   readonly tries = new Tries()
-  /** Whether a message that a phone has sent may reach the phones of others. Without an answer none does. */
+  /** Whether a phone's message may reach the phones of others. Without this function no message does. */
   mayRelay: ((session: Session, message: SyncMessage) => boolean | Promise<boolean>) | null = null
-  /** Whether the phone of that session may hear a message. Its topics are only what it claims. Without an answer none does. */
+  /**
+   * Whether the session's phone may receive a message, whose topics are only the sender's claim. Without this function
+   * it receives none.
+   */
   mayHear: ((session: Session, message: SyncMessage) => boolean | Promise<boolean>) | null = null
-  /** On the cloud, by the names of their classes. A phone gets nothing of a class without one. */
+  /**
+   * What each data class does on the cloud, by the name of the class. Phones get nothing of a class that isn't here.
+   */
   readonly cloudParts = new Map<string, CloudPart>()
   /** Classes whose documents phone and cloud both keep. */
   docToSync: string[] = []
-  /** Columns by table that never leave the cloud and are never written from outside it. */
+  /** Columns that never leave the cloud and that nobody outside can write, by their table. */
   secretColumns: ReadonlyMap<string, ReadonlySet<string>> = new Map()
 
   // --- Set by the hosting process; nothing on a phone ---
@@ -127,7 +132,7 @@ export class Application {
   defaultConString = ''
   remoteDBurls: Record<string, string> = {}
   databaseLimits: DatabaseLimits | undefined
-  /** Where the services outside answer, and the keys for them. */
+  /** Addresses and keys of the outside services. */
   services: ServiceSettings | null = null
   /** Information on a physical device that shows the app in a preview. */
   phDeviceConnected: unknown
@@ -137,7 +142,7 @@ export class Application {
 
   constructor(readonly platform: Platform) {}
 
-  /** For code that only the cloud runs. */
+  /** The outside services, for code that only runs on the cloud. */
   get cloudServices(): ServiceSettings {
     if (!this.services) throw new Error('Only the cloud knows the services outside')
     return this.services

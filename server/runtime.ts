@@ -50,7 +50,7 @@ export {
   timer,
 } from './view/design'
 export * from './view/widgets/ionic/designs'
-// Not the list of a query, which no app writes itself.
+// Queries have a `list`, too, but no app writes that itself. This one is the widget.
 export { list } from './view/widgets/ionic/designs'
 export { widgetSheets } from './view/widgets/ionic/sheets'
 export type { Design, Designs, InputProperties } from './view/design'

@@ -1,4 +1,4 @@
-// Courier tasks at the dispatch service.
+// Orders courier tasks from the dispatch service.
 
 import { isRecord } from '../../common/values'
 import { askService, logFailure, servicesOf } from './request'
@@ -14,11 +14,11 @@ export interface DispatchAnswer {
   /** The service's own code: 200 when the task was made. */
   status: number
   message: string
-  /** As it came, for the town's log; empty without an answer. */
+  /** The answer as it came, for the town's log. Empty when there was none. */
   text: string
 }
 
-/** Sends the task as it stands, with the town's key in it. Always resolves: a failure is an answer as well. */
+/** Sends the task with the town's key. Always resolves, because a failure is an answer as well. */
 export async function createTask(cloud: Cloud, task: object): Promise<DispatchAnswer> {
   const address = `${servicesOf(cloud).tookanUrl}/v2/create_task`
   const { status, text, json } = await askService(cloud, 'Dispatch', address, {

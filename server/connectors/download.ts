@@ -1,4 +1,5 @@
-// Files from addresses that texts and records name. Nobody may reach the cloud's own network that way.
+// Loads files from addresses that stand in texts and records. Such an address must not lead into the cloud's own
+// network.
 
 import { lookup } from 'node:dns'
 import type { LookupAddress } from 'node:dns'
@@ -54,7 +55,7 @@ export async function download(address: string, openHosts: readonly string[] = [
 
 function open(url: URL, isOpen: boolean, signal: AbortSignal): Promise<IncomingMessage> {
   const host = url.hostname.replace(/^\[|\]$/g, '')
-  // Only names are looked up.
+  // An address that is a number is never looked up, so it is checked here.
   if (!isOpen && isIP(host) && isPrivate(host)) throw new Error(`${url.host} is not public`)
   const request = url.protocol === 'https:' ? requestHttps : requestHttp
   return new Promise((resolve, reject) => {
@@ -64,7 +65,7 @@ function open(url: URL, isOpen: boolean, signal: AbortSignal): Promise<IncomingM
   })
 }
 
-/** The connection goes to the very addresses that were checked. */
+/** The connection goes to the same addresses that were checked. A second look-up could give others. */
 const lookupPublic: LookupFunction = (hostname, options, done) => {
   lookup(hostname, { ...options, all: true }, (error, addresses: LookupAddress[]) => {
     const [first] = addresses ?? []

@@ -1,4 +1,4 @@
-// Asks the social network whose login a phone shows.
+// Asks the social network who has signed in there.
 
 import { isRecord } from '../../common/values'
 import { hashPassword } from '../fs/crypt'
@@ -7,7 +7,7 @@ import type { Cloud } from './request'
 
 const TIME_LIMIT = 10_000
 
-/** As the network knows them, not as a phone says. */
+/** A user as the network knows him. The phone's own words don't count. */
 export interface FacebookUser {
   readonly id: string
   readonly name: string
@@ -17,7 +17,7 @@ export interface FacebookUser {
   readonly email: string
 }
 
-/** Null unless the token is valid and was made for that app. */
+/** Null unless the token is valid and was made for this app. */
 export async function findFacebookUser(
   cloud: Cloud,
   appId: string,

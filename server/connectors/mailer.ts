@@ -28,11 +28,11 @@ export interface MailAttachment {
   filename: string
   type: string
   disposition: 'inline' | 'attachment'
-  /** By which the HTML text shows an inline picture. */
+  /** The HTML text shows an inline picture by this id. */
   content_id?: string
 }
 
-/** In the words of the service. */
+/** A mail in the form that the service takes. */
 export interface Mail {
   personalizations: [{ to: MailAddress[]; cc: MailAddress[]; bcc: MailAddress[] }]
   from?: MailAddress
@@ -52,18 +52,18 @@ export interface LinkedFile {
 }
 
 export interface MailAnswer {
-  /** 202 as a rule: the service has taken the mail. */
+  /** Normally 202: the service has taken the mail. */
   statusCode: number
   requestId: string | null
 }
 
-/** The mail has not left, as far as can be told. */
+/** The mail has probably not left. */
 export class MailError extends Error {
   override name = 'MailError'
 
   constructor(
     message: string,
-    /** Of the service's refusal; nothing when no answer came. */
+    /** The status of the service's refusal. Missing when no answer came. */
     readonly statusCode?: number,
     readonly response?: unknown,
   ) {
@@ -71,7 +71,7 @@ export class MailError extends Error {
   }
 }
 
-/** Applications that wait after a mail with the test key. */
+/** Applications that wait, because they have just sent a mail with the test key. */
 const pausing = new WeakSet<object>()
 
 export class Mailer {
@@ -85,7 +85,7 @@ export class Mailer {
     this.key = sendGridKey || sendGridTestKey
   }
 
-  /** An empty key changes nothing. */
+  /** An empty key leaves the present one. */
   setKeys(key: string | null | undefined): void {
     if (key) this.key = key
   }
@@ -158,7 +158,7 @@ export class Mailer {
     this.email.headers = headers
   }
 
-  /** Asks the recipient's server for a receipt, to be sent to the sender that is set by now. */
+  /** Asks the recipient's server for a receipt. It goes to the sender that is set at this moment. */
   get deliveryReceipt(): boolean {
     return !!this.headers[RECEIPT]
   }
@@ -186,7 +186,7 @@ export class Mailer {
     else throw new Error('Invalid value: it must be number or string')
   }
 
-  /** When the service is to send it. */
+  /** When the service shall send the mail. */
   get date(): Date | undefined {
     return this.email.send_at === undefined ? undefined : new Date(this.email.send_at * 1000)
   }
@@ -235,7 +235,7 @@ export class Mailer {
     return { statusCode: status, requestId }
   }
 
-  /** So that nobody sends real mails with the test key. */
+  /** Makes the test key too slow for real mails. */
   private async pause(): Promise<void> {
     const services = servicesOf(this.cloud)
     pausing.add(services)

@@ -1,5 +1,5 @@
-// One request to an outside service, which ends within a time limit. What fails is logged with the service's name, a code
-// and the request's id there: addresses, contents and keys stay out of the log.
+// Sends one request to an outside service and waits for the answer, at most for a time limit. The log gets the
+// service's name, a code and the service's id of the request. Addresses, contents and keys stay out of it.
 
 import type { ServiceSettings } from '../../common/serviceSettings'
 import type { Application } from '../application'
@@ -18,15 +18,15 @@ export interface ServiceRequest {
   body?: string | Uint8Array<ArrayBuffer>
   /** Milliseconds for the whole answer. */
   limit: number
-  /** Header of the answer by which the service finds the request again. */
+  /** The answer's header with the service's id of the request. */
   idHeader?: string
 }
 
 export interface ServiceAnswer {
-  /** 0 when the service is silent, out of reach or breaks off. It may have done its work all the same. */
+  /** 0 when no whole answer came. The service may have done its work nevertheless. */
   status: number
   text: string
-  /** Nothing when the text isn't JSON, as the error pages of gateways. */
+  /** Nothing when the text isn't JSON. Error pages of gateways aren't, for example. */
   json: unknown
   requestId: string | null
 }
@@ -39,7 +39,7 @@ export async function askService(
   { limit, idHeader, ...request }: ServiceRequest,
 ): Promise<ServiceAnswer> {
   try {
-    // What is meant for this service must not follow it elsewhere.
+    // Redirects aren't followed: the request's keys are for this service alone.
     const response = await fetch(address, {
       ...request,
       redirect: 'manual',

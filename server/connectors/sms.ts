@@ -19,8 +19,8 @@ export interface Sms {
 }
 
 /**
- * Resolves with the outcome as an order keeps it: "201" when the service has taken the message, else a status with the
- * service's reason. A message without an answer may have arrived, so nobody should send it again.
+ * Resolves with the outcome in the form that orders keep: "201" when the service has taken the message, else a status
+ * with the service's reason. Without an answer the message may have arrived, so nobody should send it again.
  */
 export async function sendSms(cloud: Cloud, { id, token }: SmsAccount, sms: Sms): Promise<string> {
   if (!id || !token) return 'Account SMS mancante'

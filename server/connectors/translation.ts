@@ -6,7 +6,7 @@ import type { Cloud } from './request'
 
 const TIME_LIMIT = 10_000
 
-/** The text in the language of that code; empty when there is no translation. */
+/** The text in the language with this code. Empty when there is no translation. */
 export async function translate(cloud: Cloud, text: string, language: string): Promise<string> {
   const { translateUrl, translateKey } = servicesOf(cloud)
   const query = Object.entries({ q: text, target: language, key: translateKey })

@@ -1,4 +1,4 @@
-// The camera plugin with what the session does itself: it opens the pictures that the native shell has saved.
+// The camera plugin. It also opens the pictures that the native shell has saved.
 
 import { isRecord } from '../../common/values'
 import type { LocationType } from '../fs/location'
@@ -10,7 +10,7 @@ export class Camera extends DevicePlugin {
     const { session } = this.device
     const { err, file } = isRecord(content) ? content : {}
     const saved: unknown = Array.isArray(file) ? file[0] : undefined
-    // The file lies on the device: on the cloud its path would name one of the server's own files.
+    // The file is on the device. On the cloud the same path would name one of the server's own files.
     if (err || !isRecord(saved) || !session.application.isOffline()) return undefined
     const { path, type, publicUrl } = saved as { path: string; type?: LocationType; publicUrl?: string }
     return this.onUpload?.(session.fs.file(path, type, publicUrl))

@@ -1,4 +1,4 @@
-// A session's picture of the device that its renderer runs on, and its way to the device's plugins.
+// What a session knows of the device on which its renderer runs, and the way to the device's plugins.
 
 import { msgTypeMap } from '../../common/hostProtocol'
 import { generateUID24 } from '../../common/ids'
@@ -29,7 +29,7 @@ export interface ReportedProperties extends Partial<DeviceProperties> {
   webview?: string
   /** The device is simulated by the development preview. */
   isPreview?: boolean
-  /** Of the client's request; set on the cloud only. */
+  /** The address from which the client's requests come. Only known on the cloud. */
   ipAddress?: string
 }
 
@@ -43,7 +43,7 @@ interface WaitingCall {
   reject(error: Error): void
 }
 
-/** Plugins that the session has a part in; the others only pass calls and answers. */
+/** Plugins for which the session does more than pass on calls and answers. */
 const BASES = new Map<string, typeof DevicePlugin>([
   ['camera', Camera],
   ['notification', Notification],
@@ -64,7 +64,7 @@ const OWN_FIELDS: ReadonlySet<string> = new Set([
   'viewport',
   'cbmap',
   'segment',
-  // The server knows it better than the client.
+  // The server knows the address better than the client does.
   'ipAddress',
 ])
 
@@ -82,7 +82,7 @@ export class Device extends DeviceFields {
   readonly viewport: Viewport = { devicetype: 'none' }
   /** Called with each report on the device itself; the app may set it. */
   onChange: ((report: Record<string, unknown>) => unknown) | undefined = undefined
-  /** Waiting calls by callback id. Some wait for the user, so that no time limit ends them but the session's end. */
+  /** Waiting calls by their callback ids. Some wait for the user, so only the end of the session ends them. */
   private readonly cbmap = new Map<string, WaitingCall>()
   private segment: unknown = undefined
 
@@ -132,7 +132,9 @@ export class Device extends DeviceFields {
     return id === 'onChange' ? this.onChange?.(report) : undefined
   }
 
-  /** Applies a report of the renderer or of the native shell: on a plugin when it names one, else on the device. */
+  /**
+   * Applies a report of the renderer or the native shell. It concerns a plugin when it names one, otherwise the device.
+   */
   setProp(report: Readonly<Record<string, unknown>>): unknown {
     const { plugin, timeZone, ...others } = report
     const fields: Record<string, unknown> = others
@@ -155,7 +157,7 @@ export class Device extends DeviceFields {
     return plugin ? undefined : this.onChange?.(fields)
   }
 
-  /** Takes reported fields over under their names, and warns of those that are not the reporter's to set. */
+  /** Takes the reported fields. Warns of those that the reporter may not set. */
   takeFields(fields: Readonly<Record<string, unknown>>): void {
     const { userSegment, ...others } = fields
     if ('userSegment' in fields) this.userSegment = userSegment
@@ -243,7 +245,9 @@ export class Device extends DeviceFields {
       if (fields[name]) this.session.application.info[name] = fields[name]
   }
 
-  /** The native shell asks for it once the app has loaded: several renderers may share a session on the cloud. */
+  /**
+   * The native shell calls this once the app has loaded, because several renderers may share a session on the cloud.
+   */
   private startGuests(): void {
     const { application } = this.session
     if (!application.isOffline())

@@ -5,7 +5,7 @@ import { isRecord } from '../../common/values'
 import { DevicePlugin } from './plugin'
 
 export class LSCookies extends DevicePlugin {
-  /** Takes the shell's cookies over into the session's and gives them all. */
+  /** Adds the shell's cookies to those of the session, and gives them all. */
   async getCookies(): Promise<CookieMap> {
     const stored = await this.callDevice('getCookies', {})
     return Object.assign(this.device.session.cookies, isRecord(stored) ? stored : {})

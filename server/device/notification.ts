@@ -4,7 +4,7 @@ import { bufferToBase64 } from '../../common/buffers'
 import type { ClientEvent } from '../../common/protocol'
 import { DevicePlugin } from './plugin'
 
-/** By which a browser knows who may write to it. */
+/** The keys by which a browser recognises who may write to it. */
 export interface VapidKeys {
   /** Contact of the sender, a "mailto:" address. */
   mailTo: string
@@ -26,7 +26,7 @@ export class Notification extends DevicePlugin {
     return result
   }
 
-  /** Keys for a new sender. Without a contact of its own it has the one that is set for all. */
+  /** Makes keys for a new sender. `mailTo`: his contact; without it the contact that is set for all. */
   async generateKeys(mailTo?: string): Promise<VapidKeys> {
     const { subtle } = crypto
     const pair = await subtle.generateKey(KEY_PAIR, true, ['deriveKey', 'deriveBits'])

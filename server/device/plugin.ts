@@ -30,16 +30,16 @@ export class DevicePlugin {
   /** Handlers of the device's events, set by the app. */
   [handler: `on${Capitalize<string>}`]: PluginEventHandler | undefined
 
-  // These two stand on the prototype of each plugin's class.
+  // Each plugin's class has these two on its prototype.
   declare readonly id: string
   declare protected readonly operations: PluginOperations
 
-  /** Callback id of the latest call that waits: the one that an answer without an id belongs to. */
+  /** The callback id of the latest waiting call. An answer without an id belongs to it. */
   private latestCall: string | null = null
 
   constructor(protected readonly device: Device) {}
 
-  /** Settles the call that an answer belongs to, or gives an event to its handler, whose result comes back. */
+  /** Gives an answer to the call that waits for it, or an event to its handler, whose result it returns. */
   handleEvent({ id, content }: ClientEvent): unknown {
     if (/^on[A-Z]/.test(id)) {
       const handler = Reflect.get(this, id) as unknown
@@ -74,8 +74,8 @@ export class DevicePlugin {
   }
 
   /**
-   * Makes the class of one plugin from its row of the table, once for all sessions. An operation that the base has
-   * already does more than call the device.
+   * Makes a plugin's class from its row of the table, once for all sessions. Operations that `Base` already has are
+   * kept, because they do more than call the device.
    */
   static fromTable(
     name: string,
@@ -100,7 +100,7 @@ export class DevicePlugin {
   }
 }
 
-/** The arguments as a record; one that the caller leaves out is a field without value. */
+/** The arguments as a record with the names of the parameters. */
 function named(parameters: readonly string[], args: readonly unknown[]): Record<string, unknown> {
   return Object.fromEntries(parameters.map((name, i) => [name, args[i]]))
 }

@@ -5,7 +5,7 @@ export interface PluginOperations {
   readonly answered: Readonly<Record<string, readonly string[]>>
   /** Operations that only send their call. */
   readonly sent: Readonly<Record<string, readonly string[]>>
-  /** Answered operations that are refused, with these texts, while another call of the plugin waits. */
+  /** Answered operations that can't run while another call of the plugin waits. They are refused with these texts. */
   readonly busy?: Readonly<Record<string, string>>
 }
 

@@ -1,7 +1,7 @@
-// Fields that a renderer or the native shell reports become fields of the device object or of a plugin, whatever
-// their names. What the object itself is made of, and the handlers that the app sets on it, are not theirs to change.
+// Fields that a renderer or the native shell reports become fields of the device or of a plugin, whatever their names.
+// They can't change the members that the object needs itself, nor the app's handlers.
 
-/** Takes over the allowed fields and gives the names of the others. `own`: the fields that the target is made of. */
+/** Takes the allowed fields and gives the names of the others. `own`: the names of the target's own fields. */
 export function takeReported(
   target: object,
   fields: Readonly<Record<string, unknown>>,

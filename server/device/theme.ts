@@ -1,10 +1,10 @@
-// The colours and options of the app's look, and the style names that some browsers know only with a prefix.
+// The colours and options of the app's look, and style names that some browsers only know with a prefix.
 
 import { unCamelCase } from '../../common/texts'
 
 /**
- * The theme that a session starts with; device, app and user change their session's copy. "$" and a name stands for
- * the value in the style sheet, in element styles and in the paths of required files.
+ * The theme with which a session starts. Device, app and user change the session's copy. In the style sheet, in styles
+ * of elements and in paths of required files, "$" with a name stands for the value.
  */
 export function createTheme(): Record<string, string> {
   return {
@@ -40,7 +40,7 @@ const PREFIXED = [
   'flexShrink',
   'alignSelf',
   'flexFlow',
-  // Stands for a value of "display", not for a property.
+  // This one is a value of "display", not a property.
   'inlineFlex',
   'order',
   'alignContent',

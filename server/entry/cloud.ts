@@ -1,4 +1,4 @@
-// The application's process on the cloud: a child of the hosting process, which gives it everything else to know.
+// Starts the application's process on the cloud. The hosting process is its parent and tells it everything else.
 
 import type { MessageToApp } from '../../common/hostProtocol'
 import { Application } from '../application'
@@ -15,7 +15,7 @@ import { systemClock } from '../sync/clock'
 import { innerSocket } from '../sync/innerSocket'
 import { Sync } from '../sync/sync'
 
-/** The app's classes; the build puts them beside this script. */
+/** The build puts the app's classes beside this script. */
 const CLASSES = new URL('./classes.js', import.meta.url).href
 
 const application = new Application({ offline: false })
@@ -26,7 +26,7 @@ const platform: HostedPlatform = {
 let taken = Promise.resolve()
 application.host = {
   send(message) {
-    // Nobody is left to hear when the channel closes; the process ends then.
+    // When the channel closes, nobody hears the messages any more, and the process ends.
     taken = new Promise((resolve) => process.send?.(message, undefined, undefined, () => resolve()))
   },
   taken: () => taken,
@@ -48,7 +48,7 @@ application.createSync = (session) => {
 
 process.on('uncaughtException', application.handleException)
 process.on('unhandledRejection', application.handleException)
-// A terminal, or whoever starts services, also sends them to the hosting process, which lets us end our work first.
+// The hosting process gets these signals, too, and tells us when to end. Until then the sessions end their work.
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => undefined)
 process.on('disconnect', () => {
   application.log('DEBUG', 'App Child terminated', 'App.startServerApp')
@@ -57,5 +57,5 @@ process.on('disconnect', () => {
 
 const app = (await import(CLASSES)) as { register(application: Application): void }
 app.register(application)
-// Only now: the first message may start a session.
+// The first message may start a session, so messages are heard only now.
 process.on('message', (message) => handleMessage(application, message as MessageToApp, platform))

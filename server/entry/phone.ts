@@ -15,7 +15,7 @@ import type { Session } from '../session/session'
 import { takeChosenFiles } from '../session/uploads'
 import { Sync } from '../sync/sync'
 
-// Scripts that a development server sends were not bundled with this one: they find here what they derive from.
+// Scripts from a development server aren't bundled with this one. They find their base classes here.
 export { Session } from '../session/session'
 export * from '../view/design'
 
@@ -41,7 +41,7 @@ export class PhoneApplication {
     describeApplication(application)
     application.createSync = (session) => new Sync(session)
     application.classes.register('DataMap', DataMap)
-    // The browser reports the errors itself that none of its handlers takes over.
+    // Errors that none of these handlers takes are reported by the browser.
     window.addEventListener('error', (event) => {
       application.handleException(event.error ?? event.message)
       event.preventDefault()

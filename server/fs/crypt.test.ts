@@ -3,7 +3,9 @@ import { expect, test } from 'vitest'
 import { base64ToBuffer, bufferToHex, stringToBuffer } from '../../common/buffers'
 import * as Crypt from './crypt'
 
-/** What a key of any length stands for, worked out by hand: 16 bytes of vector, 32 of key. */
+/**
+ * The bytes that a key of any length stands for: 16 of the vector, 32 of the key. Worked out independently of the code.
+ */
 function keyBytes(key: string): Uint8Array {
   if (key.length === 64) return base64ToBuffer(key)
   return stringToBuffer(key.slice(0, 48).padEnd(48, 'a'))

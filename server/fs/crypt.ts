@@ -1,5 +1,5 @@
-// Ciphers, digests and random values, alike in the page and on the server: a text enciphered on the phone opens on
-// the cloud and the reverse. Stored logins are found by their enciphered text, so the formats never change.
+// Ciphers, digests and random values. Page and server give the same results, so that each can open what the other has
+// enciphered. Stored logins are found by their enciphered text: the formats must never change.
 
 import {
   base64ToBuffer,
@@ -11,7 +11,10 @@ import {
 } from '../../common/buffers'
 import type { Bytes } from '../../common/buffers'
 
-/** "buffer" gives bytes, "base64" text; without one a cipher comes as base64 and a plain text as text. */
+/**
+ * "buffer" gives bytes, "base64" gives text. Without a choice, enciphering gives base64 and deciphering gives plain
+ * text.
+ */
 export type CipherOutput = 'buffer' | 'base64'
 
 export interface CipherOptions {
@@ -30,8 +33,8 @@ export interface KeyPair {
 }
 
 /**
- * A key text is 64 characters of base64: 16 bytes of initialisation vector and 32 bytes of key. A setting should hold
- * a whole one: of a short key only what reaches past the vector is secret.
+ * A key is a text of 64 characters in base64: 16 bytes of initialisation vector and 32 bytes of key. A setting should
+ * hold the full length, because the first 16 bytes aren't secret.
  */
 const KEY_TEXT_LENGTH = 64
 const KEY_BYTES = 48
@@ -138,13 +141,16 @@ export function pemToBuffer(pemText: string): Uint8Array<ArrayBuffer> {
   return base64ToBuffer(lines.filter((line) => !line.startsWith('-----')).join(''))
 }
 
-/** SHA-256 as lower-case hexadecimal. A value that is not text counts through its JSON, so member order matters. */
+/**
+ * SHA-256 in lower-case hexadecimal. Values that aren't text are written as JSON first, so the order of members
+ * matters.
+ */
 export async function computeHash(value: unknown): Promise<string> {
   const text = typeof value === 'string' ? value : JSON.stringify(value)
   return bufferToHex(await crypto.subtle.digest('SHA-256', stringToBuffer(text)))
 }
 
-/** HMAC of the password; the salt's text itself is the key, it is not decoded. "hex" comes in upper case. */
+/** HMAC of the password. The key is the salt's text itself, which isn't decoded. "hex" gives capitals. */
 export async function hashPassword(
   password: string,
   salt: string,
@@ -160,8 +166,8 @@ export function createSalt(format: 'base64' | 'hex' = 'base64'): string {
 }
 
 /**
- * Any text serves as key. 64 characters are a ready key text; a shorter key is filled up to 48 bytes, a longer one
- * counts through its first 48.
+ * Makes a key from any text. 64 characters are a complete key; a shorter text is filled up to 48 bytes, and of a longer
+ * one the first 48 count.
  */
 async function adaptedKey(key: string): Promise<KeyRecord> {
   if (!key) throw new Error('key cannot be null')
@@ -172,7 +178,8 @@ async function adaptedKey(key: string): Promise<KeyRecord> {
     filled.set(bytes)
     return importKey(bufferToBase64(filled))
   }
-  // Through text and back, as the stored data was made: a character cut in half makes the key invalid.
+  // The bytes go through text and back, because stored data was made that way. A character that was cut in half makes
+  // the key invalid.
   return importKey(bufferToBase64(stringToBuffer(bufferToString(bytes.subarray(0, KEY_BYTES)))))
 }
 

@@ -15,12 +15,12 @@ export interface FoundEntry {
 
 export interface FileDriver {
   readonly name: string
-  /** The address at once, or null where it takes a question to somebody else (`askFilePublicUrl`). */
+  /** The address, or null when somebody else must be asked for it with `askFilePublicUrl`. */
   getFilePublicUrl(file: File): string | null
   askFilePublicUrl(file: File): Promise<string | null>
-  /** The absolute path on the server's disk; null elsewhere. */
+  /** The absolute path on the server's disk. Null elsewhere. */
   getFileFullPath(file: File): string | null
-  /** Name for a download without a target, new each time. */
+  /** A new name for a download that has no target. */
   tempFileName(): string
 
   /** Creates or empties the file and leaves it open for writing at position 0. */
@@ -54,7 +54,7 @@ export interface FileDriver {
   zipDirectory(directory: Directory, zipFile: File): Promise<void>
   removeDirRecursive(directory: Directory): Promise<void>
 
-  /** Never rejects: a request that did not complete resolves with its `error`. */
+  /** Never rejects. A request that could not be completed resolves with its `error`. */
   httpRequest(url: Url, method: string, options?: UrlRequestOptions): Promise<UrlResponse>
   /** Copies a local file to the file system of another driver. */
   put(localFile: File, target: File): Promise<void>
@@ -62,7 +62,7 @@ export interface FileDriver {
 
 export type WriteData = string | Bytes
 
-/** The slice of the bytes that `write` stores: a missing or zero size means up to the end. */
+/** The part of the bytes that `write` stores. Without a size, or with 0, it goes up to the end. */
 export function selectedBytes(bytes: Uint8Array, offset = 0, size = 0): Uint8Array {
   const start = Math.max(offset, 0)
   return bytes.subarray(start, size > 0 ? start + size : undefined)

@@ -1,5 +1,5 @@
-// Replaces a file's content by its cipher, and back. The new content is written to a file beside it, which takes
-// the old one's name only when it is complete.
+// Enciphers a file's content, and deciphers it again. The new content goes into a second file, which replaces the old
+// one only when it is complete.
 
 import { bufferToString } from '../../common/buffers'
 import { generateUID36 } from '../../common/ids'
@@ -12,11 +12,11 @@ export async function encryptFile(file: File, key: string, output?: CipherOutput
   await replaceContent(file, key, (content) => encrypt(content, key, { output }))
 }
 
-/** Only "buffer" reads bare cipher bytes; "base64" leaves the base64 text of the plain content. */
+/** Only with "buffer" are the file's bytes read as the cipher. "base64" leaves the plain content in base64. */
 export async function decryptFile(file: File, key: string, output?: CipherOutput): Promise<void> {
   await replaceContent(file, key, (content) => {
     const cipher = output === 'buffer' ? content : bufferToString(content)
-    // The plain content is written as bytes, since bytes that are no text would not survive as one.
+    // The plain content is written as bytes, because not all bytes survive a conversion to text.
     return output === 'base64' ? decrypt(cipher, key, { output }) : decrypt(cipher, key, { output: 'buffer' })
   })
 }

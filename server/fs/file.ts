@@ -9,14 +9,14 @@ import type { LocationType } from './location'
 const BYTE_ORDER_MARK = '\uFEFF'
 
 /**
- * A file of the app; it need not exist yet. It has one reader, one writer and one read position, so callers finish
+ * A file of the app, which needn't exist yet. It has one reader, one writer and one read position: callers must finish
  * one operation before they start the next.
  */
 export class File {
   type: LocationType
   /** Text encoding; null for a binary file. */
   encoding: string | null = null
-  /** Name on the sender's side, for an upload. */
+  /** The file's name on the device of whoever has uploaded it. */
   originalName: string | undefined
   private normalizedPath = ''
   private heldPublicUrl: string | null
@@ -59,7 +59,7 @@ export class File {
     return lastSegment(this.path)
   }
 
-  /** The text after the name's last dot; none for ".profile" and "x.". */
+  /** The text after the last dot of the name. ".profile" and "x." have none. */
   extension(): string {
     const name = this.name()
     const dot = name.lastIndexOf('.')
@@ -134,8 +134,8 @@ export class File {
   }
 
   /**
-   * Writes to a file opened for writing: a text whole, of bytes the slice given by offset and size, at the position
-   * or after the last write.
+   * Writes to a file that was opened for writing. A text is written whole; of bytes, `offset` and `size` choose a part.
+   * Without a position it follows the last write.
    */
   async write(data: WriteData, offset?: number, size?: number, position?: number | null): Promise<void> {
     if (typeof data === 'string') this.encoding ??= 'utf-8'
@@ -144,7 +144,7 @@ export class File {
 
   async copy(newPath: string): Promise<File> {
     const copy = this.fs.file(newPath, this.type)
-    // Copying opens the target first, which would empty a file copied onto itself.
+    // Copying empties the target first, so a file can't be copied onto itself.
     if (copy.path === this.path) return copy
     await this.fs.driver.copyFile(this, copy)
     this.fs.track(copy)
@@ -152,8 +152,8 @@ export class File {
   }
 
   /**
-   * Moves into a directory, or into the folder named by a text that ends with "/"; any other text is a new name in
-   * the file's folder.
+   * Moves the file into a directory or a folder whose text ends with "/". Any other text is a new name within the same
+   * folder.
    */
   async rename(target: string | File | Directory): Promise<void> {
     const moved = this.renameTarget(target)
@@ -182,7 +182,7 @@ export class File {
     try {
       await this.remove()
     } catch (error) {
-      // Asked afterwards, since somebody else may remove it too.
+      // Somebody else may have removed the file, too. Then nothing is wrong.
       if (await this.exists()) throw error
     }
   }

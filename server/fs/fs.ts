@@ -1,5 +1,4 @@
-// A session's view of the file system: the driver of the place where the code runs, shared by all sessions, and
-// the session's own temporary files.
+// The file system as a session sees it: the driver, which all sessions share, and the session's own temporary files.
 
 import { Directory } from './directory'
 import type { FileDriver } from './driver'
@@ -9,12 +8,15 @@ import type { LocationType } from './location'
 import { Url } from './url'
 
 export class FS {
-  /** In order of creation. They go when the session ends, unless they have moved to a lasting place. */
+  /**
+   * The files in the order in which they were made. They are deleted with the session, unless they have moved to a
+   * lasting place.
+   */
   readonly tempFiles = new Set<File>()
 
   constructor(
     readonly driver: FileDriver,
-    /** Where the page fetches the app's resources from; the server reads them from its disk. */
+    /** The page fetches the app's resources from this address. The server reads them from its disk. */
     readonly resourceOrigin: string | null = null,
   ) {}
 
@@ -30,13 +32,13 @@ export class FS {
     return new Url(this, url)
   }
 
-  /** To be told of each file that came into being or moved here: a temporary one belongs to the session. */
+  /** Must be called for each file that is made or moved here: a temporary one belongs to the session. */
   track(file: File): void {
     if (file.type === internalType.temp) this.tempFiles.add(file)
     else this.tempFiles.delete(file)
   }
 
-  /** Removes the session's temporary files side by side; the first failure is reported after all were tried. */
+  /** Removes all temporary files of the session. Fails afterwards with the first failure, if there was one. */
   async deleteTempFiles(): Promise<void> {
     const files = [...this.tempFiles]
     this.tempFiles.clear()

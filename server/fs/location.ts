@@ -20,8 +20,8 @@ export interface Location {
 const RESOURCES = '../resources'
 
 /**
- * The path with "/" between its segments and without "." and "..". Only the app's resources may be named from
- * outside their folder, by a leading "../resources"; any other way out throws.
+ * The path with "/" between its segments and without "." and "..". A leading "../resources" leads to the app's
+ * resources. Any other way out of the folder throws.
  */
 export function normalizePath(path: string): string {
   const slashed = path.replaceAll('\\', '/')
@@ -51,8 +51,8 @@ export function folderOf(path: string): string {
 }
 
 /**
- * The path under which an archive's entry is unpacked. An entry that is absolute or leads out of the target folder
- * ends the extraction, whatever else the archive holds.
+ * The path where an entry of an archive is unpacked. An absolute entry, or one that leads out of the target folder,
+ * ends the whole extraction.
  */
 export function unpackedPath(folder: string, entryName: string): string {
   const name = entryName.replaceAll('\\', '/')

@@ -8,7 +8,7 @@ import type { FS } from './fs'
 import { internalType } from './location'
 
 export class Url {
-  /** Replaceable, to follow a transfer; answering false stops it. */
+  /** Follows a transfer. Whoever sets it can stop the transfer by answering false. */
   onUploadProgress: ProgressHandler = () => true
   onDownloadProgress: ProgressHandler = () => true
 
@@ -48,7 +48,7 @@ export class Url {
   /** Stores the body of a successful answer in the file, or in a new temporary one. */
   async download(file?: File | null, options: UrlRequestOptions = {}): Promise<UrlResponse> {
     const target = file ?? this.fs.file(this.fs.driver.tempFileName(), internalType.temp)
-    // On the session's list before the transfer, so that a broken one leaves nothing behind either.
+    // The session knows the file before the transfer begins, so that a broken one is deleted, too.
     this.fs.track(target)
     const transfer: TransferOptions = { ...options, file: target }
     const answer = await this.fs.driver.httpRequest(this, 'DOWNLOAD', transfer)

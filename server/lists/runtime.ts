@@ -1,4 +1,4 @@
-// The lists of the runtime's own classes, one record for each class.
+// The value lists of the runtime's own classes. Each class has one record.
 
 import { bilingual, nameList, valueList } from './valueList'
 

@@ -1,5 +1,5 @@
-// Named sets of constants. Code reads the members (`vlStatoOrdine.Nuovo`); pickers and screens read the items, which
-// give each value its text and, where it has them, a detail, a colour and an icon.
+// Named sets of constants. Code reads the members (`vlStatoOrdine.Nuovo`). Pickers and screens read the items: each
+// value with its text and, where it has them, a detail, a colour and an icon.
 
 import { t } from '../../common/texts'
 import type { ListItem as Choice } from '../../common/screens'
@@ -7,13 +7,13 @@ import type { LanguageMap } from '../../common/texts'
 
 export type ListValue = string | number
 
-/** A value that groups texts under names; only the statistics lists have such members. */
+/** A member that holds texts by their names. Only the statistics lists have some. */
 export type NamedTexts = Readonly<Record<string, string>>
 
 /** What a list says of one value. */
 export interface ListItem extends Choice {
   v: ListValue
-  /** The member's name, where the text is another one. */
+  /** The member's name, where it differs from the text. */
   on?: string
   /** Colour, "#" and six hexadecimal digits. */
   s?: string
@@ -21,16 +21,18 @@ export interface ListItem extends Choice {
   src?: string
 }
 
-/** A member with more to show than its name. */
+/** A member with further descriptions besides its name. */
 export interface DescribedMember extends Partial<Omit<ListItem, 'v' | 'on'>> {
   v: ListValue
-  /** Translation id of the item: text, value and detail are then given in the reader's language. */
+  /** The id of the item's translation. Text, value and detail are then given in the reader's language. */
   id?: string
 }
 
 export type ListMembers = Readonly<Record<string, ListValue | NamedTexts | DescribedMember>>
 
-/** Whose language translatable lists speak: a session. Without one they give their default texts. */
+/**
+ * The reader of a list, normally a session, whose language decides the texts. Without one the default texts are given.
+ */
 export interface ListReader {
   readonly langCode?: string | undefined
   readonly application: { readonly i18m: LanguageMap }
@@ -43,7 +45,7 @@ export interface ListOperations<Name extends string = string> {
   decodeValue(value: unknown, reader?: ListReader): ListItem | undefined
   /** The text of this value, empty for an unknown one. */
   getText(value: unknown, reader?: ListReader): string
-  /** A member's value as the items give it to this reader. */
+  /** The value of a member, in the reader's language where it is translated. */
   getValue(name: Name, reader?: ListReader): ListValue
 }
 

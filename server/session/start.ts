@@ -38,7 +38,7 @@ function showAgain(session: Session): void {
   }
   session.head.refresh()
   session.updateTheme({})
-  // Without an entry of its own, going back would lead to a blank page.
+  // The browser's history gets an entry for the app. Without one, going back would lead to a blank page.
   session.historyPush({})
   session.questions.askAgain()
 }

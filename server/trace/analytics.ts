@@ -1,4 +1,4 @@
-// Usage analytics as the session feeds them. Nothing records them yet: a session has none.
+// What a session reports for usage analytics. Nothing records it yet, so sessions have no analytics.
 
 import type { View } from '../view/view'
 
@@ -11,7 +11,7 @@ export interface Analytics {
   onPause(): void
   onResume(): void
   saveIP(address: string): void
-  /** Saves what was recorded and stops. */
+  /** Saves the records and stops. */
   terminate(): void
 }
 

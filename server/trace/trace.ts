@@ -1,22 +1,22 @@
-// The debug trace of a session: what its requests did, for the app's author. The collector that records requests, lines
-// of code and saved sessions isn't built yet. Until then warnings and exceptions go to the log and the rest nowhere.
+// The debug trace of a session tells the app's author what its requests did. The part that records requests, lines of
+// code and saved sessions isn't built yet. Until then warnings and exceptions go to the log, and all else is dropped.
 
 import type { ClientEvent } from '../../common/protocol'
 import { mustLog } from '../session/exceptions'
 import type { Session } from '../session/session'
 
 export interface Trace {
-  /** Opens a request; the events of the renderer are its input. They may hold passwords. */
+  /** Begins a request with the renderer's events. These may hold passwords. */
   beginRequest(events: readonly ClientEvent[]): void
-  /** Names the open request unless it has a name. */
+  /** Names the open request, unless it already has a name. */
   setRequestName(name: string): void
   endRequest(): void
-  /** `id`: design id of the element concerned, empty for none. An exception is recorded once. */
+  /** `id`: design id of the element concerned, or empty. Each exception is recorded only once. */
   addException(id: string, error: Error): void
   addWarning(id: string, message: string): void
 }
 
-/** Lines of one session in a minute. What renderers send can be made by hand, a million times over. */
+/** Lines that one session may log in a minute. A stranger can send a renderer's messages a million times over. */
 const MOST_LINES = 100
 const MINUTE = 60_000
 

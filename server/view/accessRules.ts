@@ -1,15 +1,14 @@
-// Access rules hung on an element or a screen: each gives a property its value, and fixes it there unless the rule is
-// only a default.
+// Access rules give properties of an element or a screen a value, and fix it there. A rule can also be only a default.
 
 export interface AccessRule {
   value: unknown
   /** The app may change the property afterwards. */
   default?: boolean
-  /** The names from the screen to what the rule is for. */
+  /** The names on the way from the screen to the object that the rule is for. */
   element?: readonly string[]
 }
 
-/** A property that a rule fixed, with its value from before. */
+/** A property that a rule has fixed, with its earlier value. */
 export interface FixedProperty {
   property: string
   oldValue: unknown
@@ -21,7 +20,7 @@ export interface RuledNode {
   definedProperties: FixedProperty[]
 }
 
-/** `holderOf` tells which object has the property, where that is not the node itself. */
+/** `holderOf` finds the object that has the property, where it isn't the node itself. */
 export function applyAccessRules(node: RuledNode, holderOf: (rule: AccessRule) => object = () => node): void {
   for (const [property, rule] of Object.entries(node.acsRules ?? {})) {
     const holder = holderOf(rule)
@@ -29,7 +28,7 @@ export function applyAccessRules(node: RuledNode, holderOf: (rule: AccessRule) =
     Reflect.set(holder, property, rule.value)
     if (rule.default || isFixed(node, holder, property)) continue
     node.definedProperties.push({ property, oldValue, holder })
-    // Assignments are ignored, not refused: the app need not know which rules hold.
+    // Assignments are ignored instead of refused, so that the app needn't know which rules apply.
     const fixed = { get: () => rule.value, set: () => undefined, enumerable: true, configurable: true }
     Object.defineProperty(holder, property, fixed)
   }

@@ -11,7 +11,7 @@ import type { View } from './view'
 
 export function buildElement(element: RemElem, description: ElementDescription): void {
   const { app } = element
-  // Before the rest, because the default id of translations is the design id.
+  // The design id comes first, because translations use it by default.
   element.pid = designId(element.parent, description)
   for (const [name, value] of Object.entries(description)) {
     if (name === 'id' || name === 'children' || name.startsWith('_')) continue
@@ -64,7 +64,7 @@ export function mergeChildren(
   for (const description of descriptions) {
     const child = parent.elements?.find((node) => isMeant(node, description))
     if (!child) addNode(parent, view, description)
-    // A screen nested in an element is complete by itself.
+    // A nested screen applies its own design by itself.
     else if (parent.isView() || !child.isView()) child.applyDefaults?.(description)
   }
 }
@@ -79,12 +79,15 @@ export function setFromDesign(node: TreeNode & { app: RemElem['app'] }, name: st
   Reflect.set(node, name.slice(1), translate(node, id + name, text))
 }
 
-/** Designs without ids name their elements by the way to them: "Home.page.header". */
+/** The element's design id. Without one it is the way to the element: "Home.page.header". */
 export function designId(parent: TreeParent | null, description: ElementDescription): string {
   return description.id ?? `${parent?.pid ?? ''}.${description.name ?? ''}`
 }
 
-/** Generated designs mark what replaces with `_xc`; those written by hand, without ids, hold nothing else. */
+/**
+ * Whether the design replaces entries. Generated designs mark that with `_xc`; designs without ids are written by hand
+ * and always do.
+ */
 function overrides(description: ElementDescription): boolean {
   return description._xc === true || (description.id === undefined && description.oid === undefined)
 }
@@ -94,7 +97,7 @@ function isMeant(node: TreeNode, { id, oid, name }: ElementDescription): boolean
   return node.pid !== undefined && (node.pid === id || node.pid === oid)
 }
 
-/** Items of a value list in a design carry translatable names `n` and details `d`. */
+/** The items of a value list have translatable names `n` and details `d`. */
 function translateItems(element: RemElem, items: unknown[]): unknown[] {
   return items.map((item) => {
     if (!isRecord(item) || typeof item['id'] !== 'string') return item

@@ -1,5 +1,5 @@
-// What a user changed in one renderer: it is taken over, and sent on to the session's other renderers marked with the
-// one it came from, which leaves its own edit alone.
+// Takes what a user has changed in one renderer, and passes it on to the session's others. The change names its
+// renderer, which ignores it.
 
 import type { PropertyChange } from '../../common/protocol'
 import { compareValues } from '../../common/values'
@@ -13,7 +13,7 @@ export interface ClientEcho {
 }
 
 export function changeFromClient(element: RemElem, change: PropertyChange | null | undefined): void {
-  // Anybody can send what a renderer sends: the name can be anything.
+  // Anybody can send what a renderer sends, so the name can be anything.
   const name: unknown = change?.name
   if (!change || typeof name !== 'string' || !element.reportOf(name)) {
     const pid = element.pid ?? element.id
@@ -26,7 +26,7 @@ export function changeFromClient(element: RemElem, change: PropertyChange | null
   element.dataRow?.chgProp(element, name, value)
 }
 
-/** The renderers whose edits still hold, by property; each edit is marked once. */
+/** For each property, the renderer whose edit still holds. Each edit is named once. */
 export function takeEchoes(element: RemElem): Record<string, string> | null {
   if (!element.clid) return null
   const standing = [...element.clid].filter(([name, echo]) => compareValues(element.get(name), echo.v))

@@ -1,11 +1,11 @@
-// Calls of methods that a widget has in the renderer, and their answers.
+// Calls methods of a widget in the renderer, and waits for their answers.
 
 import { generateUID24 } from '../../common/ids'
 import type { CallbackAnswer, ClientCommand } from '../../common/protocol'
 import { EndedError } from '../session/exceptions'
 import type { RemElem } from './remElem'
 
-/** A renderer that has gone, or a widget without the method, never answers. */
+/** Milliseconds to wait. A renderer that has gone, or a widget without the method, never answers. */
 const ANSWER_TIME_LIMIT = 30_000
 
 /** A call whose answer is awaited. */
@@ -14,7 +14,7 @@ export interface Question {
   reject(error: Error): void
 }
 
-/** `argument`: a list for positional arguments, anything else is the one argument. */
+/** `argument`: a list holds several arguments, anything else is the only one. */
 export function callClient(element: RemElem, method: string, argument?: unknown): void {
   const command: ClientCommand = { obj: element.id, id: method }
   if (argument !== undefined)
@@ -22,12 +22,12 @@ export function callClient(element: RemElem, method: string, argument?: unknown)
   element.app.sendCommands([command], true)
 }
 
-/** Calls a method whose answer waits for the user, who takes his time. */
+/** Calls a method whose answer comes from the user. No time limit ends the wait. */
 export function askUser<T>(element: RemElem, method: string, parameters: unknown[]): Promise<T> {
   return askClient(element, method, parameters, false)
 }
 
-/** Calls a method that answers; the id of the answer is its last argument. */
+/** Calls a method that answers. Its last argument is the id that the answer must carry. */
 export function askClient<T>(
   element: RemElem,
   method: string,
@@ -56,7 +56,7 @@ export function askClient<T>(
   })
 }
 
-/** An answer to nothing, or a second one of another renderer, is dropped. */
+/** An answer that nobody waits for is dropped, and so is a second answer from another renderer. */
 export function takeAnswer(element: RemElem, answer: CallbackAnswer | null | undefined): void {
   const { cbId, res } = answer ?? {}
   const question = element.cbmap?.get(cbId ?? '')
@@ -65,7 +65,7 @@ export function takeAnswer(element: RemElem, answer: CallbackAnswer | null | und
   question.resolve(res)
 }
 
-/** The element has closed: whoever still waits for it must hear so. */
+/** The element has closed. Whoever still waits for an answer gets an error. */
 export function dropQuestions(element: RemElem): void {
   for (const question of element.cbmap?.values() ?? [])
     question.reject(new EndedError(`${element.name} has closed before it answered`))

@@ -4,7 +4,9 @@ import type { Session } from '../session/session'
 import type { ElementDescription, OpenOptions } from './description'
 import type { View, ViewClass } from './view'
 
-/** Runs both steps of a screen's construction. `definition`: what the screen around it says of a nested one. */
+/**
+ * Runs both steps of a screen's construction. `definition`: for a nested screen, what the screen around it says of it.
+ */
 export function createView<V extends View>(
   viewClass: ViewClass<V>,
   session: Session,

@@ -1,4 +1,4 @@
-// How elements and screens are described: once in the design that a screen is written in, once in the form that the
+// The two forms in which elements and screens are described: the design that the app writes, and the form that the
 // renderer reads.
 
 import type { AnimationDefinition } from '../../common/animations'
@@ -7,7 +7,7 @@ import type { RequirementList, ViewOptions } from '../../common/screens'
 /** CSS properties, in dashed or camel-case form. */
 export type StyleRecord = Record<string, string | number>
 
-/** A text with its translation id; without an id the element's own design id counts. */
+/** A text with the id of its translation. Without an id, the translation has the design id of the element. */
 export interface TranslatableEntry {
   t: string
   id?: string
@@ -15,7 +15,7 @@ export interface TranslatableEntry {
 
 /** One element of a design. A name that begins with "&" holds a translatable text. */
 export interface ElementDescription {
-  /** Design id. Without one the names on the way to the element, joined by ".", are its id. */
+  /** The design id. Without one it is made of the names on the way to the element, joined by ".". */
   id?: string
   name?: string
   class?: string
@@ -23,14 +23,14 @@ export interface ElementDescription {
   children?: readonly ElementDescription[]
   /** Present on a nested screen, which `class` names. */
   child?: SubviewDescription
-  /** In a design that is merged into another: the design id of the element that this one changes. */
+  /** For a design that is merged into another: the design id of the element that it changes. */
   oid?: string
-  /** In such a design: the entries here replace those of that element. */
+  /** For such a design: its entries replace those of the element. */
   _xc?: boolean
   readonly [property: string]: unknown
 }
 
-/** What a design says of a nested screen: elements that differ from the screen's own design. */
+/** How a nested screen differs from its own design. */
 export interface SubviewDescription {
   readonly elements?: readonly ElementDescription[]
   readonly req?: RequirementList
@@ -69,7 +69,7 @@ export interface SentView {
   options?: ViewOptions | undefined
 }
 
-/** What a screen is opened with: how it is shown, who opened it, and whatever the screen itself asks for. */
+/** The options of a screen that opens: how it is shown, who has opened it, and whatever the screen itself needs. */
 export interface OpenOptions extends ViewOptions {
   /** Id of the view whose `onBack` runs when this one closes. */
   owner?: string

@@ -1,6 +1,7 @@
-// Writes designs: each function makes an element of its widget, and the keys of `children` name what stands inside it.
-// A part that many screens share is a function that gives such an element. `class Home extends screenOf('Home', {…})`
-// has a member for each element, with the properties of its widget and a member for each of its children.
+// Functions for writing designs. Each makes an element of its widget; the keys of `children` are the names of the
+// elements inside. A part that many screens share is an ordinary function that gives such an element. `class Home
+// extends screenOf('Home', {…})` has a member for each element, with the widget's properties and a member for each
+// child.
 
 import type { AnimationDefinition } from '../../common/animations'
 import type { ElementDescription, StyleRecord, TranslatableEntry } from './description'
@@ -28,12 +29,12 @@ export type Properties<W> = { readonly [P in PropertyNames<W>]?: W[P] } & {
 
 declare const node: unique symbol
 
-/** The design of one element, and what becomes of it on the screen. */
+/** The design of one element. `Node` is the type of the element that the screen gets. */
 export interface Design<Node = unknown> extends ElementDescription {
   readonly [node]?: Node
 }
 
-/** Designs by their names. None can have the name of something that its holder does or is. */
+/** Designs by their names. A name that the holder needs itself isn't allowed. */
 export type Designs<Holder = Widget<'Container'>> = { readonly [name: string]: Design } & {
   readonly [Name in OperationNames<Holder> | ReservedName]?: never
 }
@@ -106,8 +107,8 @@ type DesignedScreen<C, Base extends ViewClass> = Omit<Base, 'prototype'> &
   (new (...parameters: ConstructorParameters<Base>) => InstanceType<Base> & NodesOf<C>)
 
 /**
- * The base class of a screen; `name` is its name in the class registry. With `base`, the elements are merged by their
- * names into those of a page template.
+ * Makes the base class of a screen. `name`: its name in the class registry. `base`: a page template, into which the
+ * elements are merged by their names.
  */
 export function screenOf<const C extends Designs<View>, Base extends ViewClass = typeof View>(
   name: string,
@@ -118,6 +119,6 @@ export function screenOf<const C extends Designs<View>, Base extends ViewClass =
   class Designed extends parent {
     static override designs = [...parent.designs, { name, elements: named(elements) }]
   }
-  // The members for the elements come when the screen is built.
+  // The members for the elements are set when the screen is built.
   return Designed as unknown as DesignedScreen<C, Base>
 }

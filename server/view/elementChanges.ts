@@ -1,5 +1,5 @@
-// Notices what handlers assign to elements and their styles, and hands it over to the renderer on the next turn: one
-// command for each element, with the values that hold at that moment.
+// Notices what handlers assign to elements and their styles. On the next turn the renderer gets one command for each
+// changed element, with the values of that moment.
 
 import type { ClientCommand } from '../../common/protocol'
 import { transPropMap } from '../../common/protocol'
@@ -15,7 +15,7 @@ import { sentValue } from './sentForm'
 const MOST_ELEMENTS = 100
 
 interface ElementChange {
-  /** Properties in the order of their first change; "style" stands for the entries of `style`. */
+  /** Properties in the order of their first change. "style" stands for all entries of `style`. */
   names: Set<string>
   style: Set<string>
 }
@@ -38,7 +38,7 @@ export class ElementChanges {
     for (const styleName of styleNames) change.style.add(styleName)
   }
 
-  /** As many turns as the waiting elements need, asked for now so that the commands of one handler stay together. */
+  /** Asks for as many turns as the waiting elements need. Asking now keeps the commands of one handler together. */
   private askForTurns(): void {
     while (this.turns * MOST_ELEMENTS < this.changed.size) {
       this.turns++
@@ -72,7 +72,7 @@ function updateCommand(element: RemElem, change: ElementChange): ClientCommand |
   return { obj: element.id, id: 'updateElement', cnt: content }
 }
 
-/** The changed entries; those that have gone are cleared on the page by an empty text. */
+/** The changed entries. An empty text clears an entry that is gone. */
 function changedStyle(element: RemElem, names: Set<string>, online: boolean): unknown {
   const style = styleEntries(element)
   if (!style) return element.style

@@ -1,4 +1,4 @@
-// The style of an element: what the app writes, and what the renderer of this device gets for it.
+// Translates an element's style from what the app writes to what the renderer of this device gets.
 
 import { camelCase } from '../../common/texts'
 import { isRecord } from '../../common/values'
@@ -14,14 +14,14 @@ export function readStyle(value: unknown): StyleRecord | null {
   return Object.fromEntries(entries.map(([name, entry]) => [styleName(name), entry]))
 }
 
-/** One name for each property, however it was written; custom properties keep theirs. */
+/** Gives a property one name, however it was written. Custom properties keep theirs. */
 export function styleName(name: string): string {
   return name.startsWith('--') ? name : camelCase(name)
 }
 
 /**
- * The entries with the names and values of this device: "flex" is "-webkit-flex" where the session's style map says
- * so, "$primary" is the theme's colour.
+ * The style for this device. The session's style map may turn "flex" into "-webkit-flex"; the theme turns "$primary"
+ * into its colour.
  */
 export function sentStyle(session: Session, style: StyleRecord, shortNames: boolean): StyleRecord {
   const sent: StyleRecord = {}
@@ -36,7 +36,7 @@ function sentValue(session: Session, value: string | number): string | number {
   return (statements && firstStatementValue(statements, session.device)) ?? value
 }
 
-/** Theme entries are named with or without "$". */
+/** A theme entry has its name with or without "$". */
 function themeEntry(session: Session, value: string): string | null {
   const name = value.startsWith('$') ? value.slice(1) : value
   const entry = Object.hasOwn(session.theme, name) ? session.theme[name] : null

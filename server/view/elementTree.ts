@@ -1,4 +1,4 @@
-// Changes of the tree below an element: what the renderer must know goes out as one command.
+// Changes the tree below an element. The renderer gets one command for each change.
 
 import type { RequirementList } from '../../common/screens'
 import type { SentElement, SentView } from './description'
@@ -21,12 +21,15 @@ export function insertChild(
   child.setParent(view, parent)
   child.sendChanges?.(true)
   child.attachObservers?.(true, true)
-  // What isn't in the view yet travels in the description of the element that will be.
+  // The view hasn't been sent yet, or lacks the parent. The child will be part of the description that is sent.
   if (!view.isOpen || (parent !== view && !parent.isChildOf(view))) return
   sendInsertion(parent, child, sibling, requirements)
 }
 
-/** Puts the child among the parent's children, before the sibling if that is one of them. One that is there moves. */
+/**
+ * Places the child among the parent's children: before the sibling, if that is one of them, or else at the end. A child
+ * that is there already moves.
+ */
 function place(parent: TreeParent, child: TreeNode, sibling?: string | null): void {
   const siblings = (parent.elements ??= [])
   const from = 'parent' in child && child.parent === parent ? siblings.indexOf(child) : -1
@@ -61,7 +64,7 @@ export function removeChild(element: RemElem, child: TreeNode, triggerAnimation?
   element.app.sendCommands([{ obj: element.id, id: 'removeChild', cnt }])
 }
 
-/** See `clone` of the element. Records and lists are shared with the source, the children are copies. */
+/** See `clone` of the element. Records and lists are shared with the source; children are copied. */
 export function cloneElement<E extends RemElem>(source: E, map: CloneMap | undefined, view: View): E {
   const copy = new (source.constructor as new (view: View, parent: null) => E)(view, null)
   map?.set(source.id, copy)
@@ -83,7 +86,7 @@ export function cloneElement<E extends RemElem>(source: E, map: CloneMap | undef
 function copyProperties(source: RemElem, copy: RemElem): void {
   for (const [name, value] of Object.entries(source) as [string, unknown][])
     if (name !== 'style' && !isInternal(name) && !(value instanceof TreeNode)) copy.set(name, value)
-  // The rules are applied to the copy anew, on what the source had before them.
+  // The copy first gets the values from before the rules, which are then applied to it again.
   for (const { property, oldValue } of source.definedProperties) copy.set(property, oldValue)
   writeStyle(copy, styleEntries(source) ?? source.style)
   copy.animations = [...source.animations]

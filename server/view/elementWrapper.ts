@@ -1,4 +1,4 @@
-// The wrappers around an element and its style. They notice every assignment, so that app code just sets properties.
+// Wraps an element and its style. The wrappers notice every assignment, so that app code simply sets properties.
 
 import type { StyleRecord } from './description'
 import { readStyle, styleName } from './elementStyle'
@@ -8,21 +8,18 @@ import { TreeNode } from './treeNode'
 
 const INNER = Symbol('inner')
 
-/** The element as everybody else addresses it. */
+/** The wrapper, through which all other code uses the element. */
 export function wrapElement<E extends RemElem>(element: E): E {
   writeStyle(element, element.style)
   return wrap<E>(element, elementTraps)
 }
 
-/**
- * The object inside its wrapper, for work on many properties: walking them is many times faster without the wrapper.
- * What is written there goes unnoticed.
- */
+/** The object inside its wrapper. Reading many properties is many times faster there, but changes go unnoticed. */
 export function unwrap<T extends object>(wrapped: T): T {
   return (Reflect.get(wrapped, INNER) as T | undefined) ?? wrapped
 }
 
-/** Gives the element a style of its own; anything but a record or its JSON text is CSS text, for the renderer. */
+/** Gives the element its own style. Text that isn't JSON goes to the renderer as CSS. */
 export function writeStyle(element: RemElem, value: unknown): void {
   const record = readStyle(value)
   element.style = record ? wrap(record, new StyleTraps(element)) : (value as StyleRecord)
@@ -62,7 +59,7 @@ function replaceStyle(element: RemElem, value: unknown): void {
   const old = styleEntries(element)
   writeStyle(element, value)
   if (!element.obs) return
-  // Entries that the new style no longer has must leave the page too.
+  // Entries that the new style lacks must be cleared on the page.
   const names = [...Object.keys(old ?? {}), ...Object.keys(styleEntries(element) ?? {})]
   element.app.elementChanges.add(element, 'style', names)
 }

@@ -220,7 +220,7 @@ test('a property that follows another object does so until its element closes', 
   const { page, session } = await openShop()
   const basket = { total: 1 }
   page.title.addFormula('innerText', basket, 'total', () => `€ ${basket.total}`)
-  // The handler goes on after an answer that the runtime knows nothing of.
+  // The handler goes on after a wait that the runtime doesn't know of.
   page.row.buy.onClick = async () => {
     await new Promise(setImmediate)
     basket.total++

@@ -1,10 +1,10 @@
-// What the renderer tells of the user's actions.
+// What the renderer reports when the user does something.
 
-/** Fields of a page event; an event that isn't a user's action on the page has none of them. */
+/** The fields of a page event. They are missing where no action of the user has caused the event. */
 export interface PageEvent {
-  /** Id of the innermost node with an id. */
+  /** Id of the innermost node that has one. */
   target?: string
-  /** Id of the innermost element, where `target` isn't one. */
+  /** Id of the innermost element, where `target` is another node. */
   targetElement?: string
   relatedTarget?: string
   detail?: number
@@ -45,7 +45,7 @@ export interface KeyEvent extends PageEvent {
   input?: boolean
 }
 
-/** A gesture carries the fields that its recogniser measures. */
+/** A gesture. It also has the fields that its recogniser measures. */
 export interface GestureEvent extends ClickEvent {
   type?: string
   isFinal?: boolean

@@ -1,4 +1,4 @@
-// A property that follows another object.
+// Makes a property follow another object.
 
 import type { ObjectChange, ObservedObject } from './observer'
 import type { RemElem } from './remElem'
@@ -15,7 +15,7 @@ export function observeFormula(
     if (changes.some((change) => change.name === property)) element.set(name, formula())
   }
   observer.observe(object, follow)
-  // The object may live longer than the element.
+  // The object may live longer than the element, so the formula ends with the element.
   const endings = (element.endings ??= [])
   endings.push(() => observer.unobserve(object, follow))
 }

@@ -28,26 +28,26 @@ export type OperationNames<W> = {
   [P in keyof W]-?: NonNullable<W[P]> extends (...parameters: never[]) => unknown ? P : never
 }[keyof W]
 
-/** What isn't an operation, a handler or the runtime's own. */
+/** The names of an element's properties, without operations, handlers and the runtime's own members. */
 export type PropertyNames<W> = Exclude<keyof W, OperationNames<W> | `on${string}` | RuntimeProperty | 'style'>
 
-/** An element whose children may have the names of its properties, and hide them. */
+/** An element whose children may have the names of its properties, which they hide. */
 export type AnyElement = Omit<RemElem, PropertyNames<RemElem> | 'clone'>
 
-/** For code that uses no property by a name that a child could have. */
+/** For code that only uses members whose names no child can have. */
 export function asElement(element: AnyElement): RemElem {
   return element as RemElem
 }
 
-/** Never sent to the renderer, and no change of them is reported. */
+/** These properties are never sent, and changes of them aren't reported. */
 const internalProperties: ReadonlySet<string> = new Set(INTERNAL)
 
-/** Say what the element is; only the application side decides that. */
+/** These say what the element is. Only the application side may change them. */
 const identity: ReadonlySet<string> = new Set(IDENTITY)
 
 const SHOWN = ['visible', 'style', 'className', 'isOpen', 'opt', 'owner', 'requirements'] as const
 
-/** Names that would hide something of an element or a screen if one of its children had them. */
+/** No child may have one of these names, because it would hide something that the element or screen needs. */
 export type ReservedName = RuntimeProperty | (typeof SHOWN)[number]
 
 const reserved: ReadonlySet<string> = new Set([...internalProperties, ...identity, ...SHOWN])

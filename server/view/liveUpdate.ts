@@ -1,4 +1,4 @@
-// Changes that the development environment makes to a running screen, in terms of its design.
+// Applies changes that the development environment makes to the design of a running screen.
 
 import type { ElementDescription } from './description'
 import type { RemElem } from './remElem'
@@ -7,7 +7,7 @@ import type { View } from './view'
 
 export interface InsertedDesign {
   child: ElementDescription
-  /** Design id of the node before which the new one goes. */
+  /** Design id of the node that follows the new one. */
   sib?: string
   /** Class of the new node, where `child` doesn't name it. */
   className?: string
@@ -24,7 +24,7 @@ export function insertDesign(
   parent.insertBefore(node, siblings[0]?.id)
 }
 
-/** Only children of the parent itself go; others with the same design id stay. */
+/** Removes only children of this parent. Others with the same design id stay. */
 export function removeDesign(parent: RemElem | View, { id }: { id: string }): void {
   const found: TreeNode[] = []
   parent.getElementsByPid(id, found)

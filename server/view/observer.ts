@@ -1,6 +1,6 @@
-// Tells those who watch an object what has changed on it, without the code that changes it knowing of them. Whoever
-// knows of a change can announce it; the rest is found by comparing the watched objects with copies, once after each
-// piece of work. Elements tell the renderer of their changes by themselves and need none of this.
+// Tells watchers of an object when its properties change. Code may announce a change by itself. All other changes are
+// found by comparing the watched objects with copies, after each piece of work. Elements don't need this: they tell the
+// renderer by themselves.
 
 import { nextTurn } from '../../common/turns'
 import type { ExceptionHandler } from '../session/exceptions'
@@ -26,25 +26,25 @@ export interface Notifier {
 
 interface Registration {
   callback: ObserverCallback
-  /** The properties as they were when the callback last heard of them. */
+  /** The properties as the callback last knew them. */
   known: Map<string, unknown>
 }
 
-/** Changes of these tell nothing about what an object shows. */
+/** Changes of these properties don't matter to anybody who shows the object. */
 const skippedProps: ReadonlySet<string> = new Set(['id', 'name', 'class', 'pid', 'rownum'])
 
 export class Observer {
   private readonly observers = new Map<ObservedObject, Registration[]>()
   private marked = false
 
-  /** `handleException` gets the failure of a callback, so that the others still hear of their changes. */
+  /** `handleException` gets the failure of a callback. The other callbacks are still called. */
   constructor(private readonly handleException: ExceptionHandler) {}
 
   /** From now on the callback hears of changes of the object. */
   observe(object: ObservedObject, callback: ObserverCallback): void {
     const registrations = this.observers.get(object) ?? []
     if (registrations.some((registration) => registration.callback === callback)) return
-    // Always a new list, so that a walk over the old one isn't disturbed.
+    // A new list each time: somebody may be going through the old one.
     const added = { callback, known: new Map(plainProperties(object)) }
     this.observers.set(object, [...registrations, added])
   }
@@ -55,7 +55,7 @@ export class Observer {
     else this.observers.delete(object)
   }
 
-  /** The object has closed. */
+  /** The object has closed, so nobody watches it any more. */
   deleteObservers(object: ObservedObject): void {
     this.observers.delete(object)
   }
@@ -69,7 +69,7 @@ export class Observer {
     }
   }
 
-  /** Called wherever an outside answer enters: what the app does with it is compared when it has been done. */
+  /** Called wherever an answer from outside arrives. The objects are compared once the app has handled it. */
   markObservers(): void {
     if (this.marked || this.observers.size === 0) return
     this.marked = true
@@ -82,7 +82,7 @@ export class Observer {
         const changes = takeChanges(object, known)
         if (changes.length > 0) this.tell(callback, changes)
       }
-    // Only now: what the callbacks themselves change is found after the next piece of work.
+    // Changes that the callbacks make are found after the next piece of work.
     this.marked = false
   }
 

@@ -1,7 +1,6 @@
-// The application side's twin of one widget on the screen. Handlers read and assign plain properties; each change
-// reaches the renderer on the next turn. The children stand on the element under their names.
-//
-// An element is always reached through its wrapper, which notices assignments: the constructor returns it.
+// The application side's half of a widget. Handlers read and assign plain properties, and each change reaches the
+// renderer on the next turn. Children are members of the element under their names. All code uses an element through
+// its wrapper, which notices assignments: the constructor returns it.
 
 import type { AnimationDefinition, SegmentAnimation } from '../../common/animations'
 import type { CallbackAnswer, ClientEvent, PropertyChange } from '../../common/protocol'
@@ -54,17 +53,17 @@ export interface ClientRect {
 /** How a widget shows the value of a column that is linked to it. */
 export interface Showing {
   property: string
-  /** In which the property takes and gives dates. */
+  /** The format in which the property holds dates. */
   dateFormat?: string | undefined
 }
 
-/** For a widget that always shows it in the same property. */
+/** For a widget that shows every value in the same property. */
 export const shownBy =
   (property: string): (() => Showing) =>
   () => ({ property })
 
 export class RemElem extends TreeNode {
-  /** Properties of the widget that its renderer may change. A widget class adds its own to those of its parent. */
+  /** The properties that a renderer may change. A widget class adds its own to those of its parent. */
   static readonly reports: Reports = {
     scrollTop: 'state',
     scrollLeft: 'state',
@@ -72,7 +71,7 @@ export class RemElem extends TreeNode {
     clientHeight: 'state',
   }
 
-  /** `element` is one of this class. */
+  /** `element`: an element of this class. */
   static showingOf(_element: RemElem): Showing {
     return { property: 'innerText' }
   }
@@ -82,22 +81,25 @@ export class RemElem extends TreeNode {
   view: View
   parent: TreeParent | null
   elements?: TreeNode[]
-  /** What plays when something happens to the element. */
+  /** Animations that play when something happens to the element. */
   animations: (AnimationDefinition | string)[] = []
-  /** Fills a list-type element, or owns the rows of a list box. */
+  /** The data map that fills the element, or whose rows a list box shows. */
   dataMap: BoundDataMap | null = null
-  /** The row and the group that a copy of a row template shows. Designs use "row" and "group" as element names. */
+  /**
+   * For a copy of a row template: the row and the group that it shows. Elements of designs can be called "row" and
+   * "group", so these have longer names.
+   */
   dataRow: BoundDataRow | null = null
   dataGroup: object | null = null
   acsRules: Record<string, AccessRule> | null = null
   definedProperties: FixedProperty[] = []
-  /** False: changes stay on this side. */
+  /** False: changes aren't sent to the renderer. */
   sendChg = true
-  /** True once the renderer knows the element, so that changes must be sent. */
+  /** True once the renderer knows the element. From then on changes are sent. */
   obs = false
   clid?: Map<string, ClientEcho>
   cbmap?: Map<string, Question>
-  /** Run when the element closes. */
+  /** Functions to call when the element closes. */
   endings?: (() => void)[]
 
   // --- Properties of every widget ---
@@ -125,14 +127,14 @@ export class RemElem extends TreeNode {
   itemSide?: string
   /** Place in a virtual list. */
   rownum?: number
-  /** Reported by a side pane that stands beside the content. */
+  /** A side pane reports this when it stands beside the content. */
   exposed?: boolean
-  /** Masks the element's texts for guests of a shared session. */
+  /** Hides the element's texts from guests of a shared session. */
   ds?: boolean
   customNavigation?: boolean
   scrollTop?: number
   scrollLeft?: number
-  /** Sizes on the page, as last reported with a scroll. */
+  /** The sizes on the page, as the last scroll has reported them. */
   clientWidth?: number
   clientHeight?: number
 
@@ -150,7 +152,7 @@ export class RemElem extends TreeNode {
   onPan?(event: GestureEvent, element: this): unknown
   onEndAnimation?(event: unknown, element: this): unknown
 
-  /** Records only; `build` makes the element and its children from a description. */
+  /** Only records its arguments. `build` makes the element and its children from a description. */
   constructor(view: View, parent: TreeParent | null = view) {
     super()
     this.app = view.app
@@ -164,7 +166,7 @@ export class RemElem extends TreeNode {
     return this
   }
 
-  /** Any property by its name, for code that has the name as data. */
+  /** A property by its name, for code that gets the name as a value. */
   get(name: string): unknown {
     return (this as unknown as Record<string, unknown>)[name]
   }
@@ -179,7 +181,7 @@ export class RemElem extends TreeNode {
     return sentForm(this)
   }
 
-  /** Places the child before the one with the id `sibling`, at the end without one, and tells the renderer. */
+  /** Places the child before the one with the id `sibling`, or at the end, and tells the renderer. */
   insertBefore(child: TreeNode, sibling?: string | null, requirements?: RequirementList): void {
     insertChild(this, child, sibling, requirements)
   }
@@ -188,7 +190,7 @@ export class RemElem extends TreeNode {
     insertChild(this, child, null, requirements)
   }
 
-  /** Closes the child, takes it out and tells the renderer; nothing for a node that is no child. */
+  /** Closes the child, removes it and tells the renderer. Does nothing for other nodes. */
   removeChild(child: TreeNode, triggerAnimation?: boolean): void {
     removeChild(this, child, triggerAnimation)
   }
@@ -201,12 +203,15 @@ export class RemElem extends TreeNode {
     removeDesign(this, child)
   }
 
-  /** A copy of the subtree with new ids, not placed anywhere. `map` gets each copy under the id of its source. */
+  /**
+   * A copy of the element and its children with new ids, without a place in the tree. `map` gets each copy under the id
+   * of its source.
+   */
   override clone(map?: CloneMap, view: View = this.view): this {
     return cloneElement(this, map, view)
   }
 
-  /** Forgets the subtree. Whoever removes it tells the renderer. */
+  /** Closes the element and its children. Whoever removes it tells the renderer. */
   override close(): void {
     for (const child of this.elements ?? []) child.closeWithParent()
     this.app.eleMap.delete(this.id)
@@ -278,7 +283,7 @@ export class RemElem extends TreeNode {
 
   // --- What comes from the renderer ---
 
-  /** Runs what the event is meant for and gives its result, a promise where the handler is asynchronous. */
+  /** Calls the handler of the event and gives its result, which is a promise when the handler is asynchronous. */
   handleEvent(event: ClientEvent): unknown {
     switch (event.id) {
       case 'chgProp':
@@ -397,7 +402,7 @@ export class RemElem extends TreeNode {
     callClient(this, 'playAnimation', JSON.stringify(animation))
   }
 
-  /** Without an animation the last one played is taken back. */
+  /** Takes an animation back. Without an argument it is the one that was played last. */
   revertAnimation(animation?: SegmentAnimation): void {
     callClient(this, 'revertAnimation', animation ? JSON.stringify(animation) : '')
   }
@@ -418,7 +423,7 @@ export class RemElem extends TreeNode {
     callClient(this, 'resetAnimation')
   }
 
-  /** For the debug trace; with a level above 0 the children are in it too. */
+  /** What the debug trace shows. With a level above 0 it includes the children. */
   override getDebugInfo(childLevel = 0): object {
     const info = { _class: this.class, _name: this.name }
     if (childLevel <= 0) return info
@@ -426,7 +431,7 @@ export class RemElem extends TreeNode {
     return { ...info, row: this.dataRow ?? undefined, elements }
   }
 
-  /** Keeps a property at the result of `formula`, computed anew when `property` of the object changes. */
+  /** Sets a property to the result of `formula`, and again whenever `property` of the object changes. */
   addFormula(name: string, object: ObservedObject, property: string, formula: () => unknown): void {
     observeFormula(this, name, object, property, formula)
   }

@@ -1,4 +1,4 @@
-// An element as the renderer reads it when it first meets it.
+// Writes an element in the form that the renderer gets when it first sees it.
 
 import { transPropMap } from '../../common/protocol'
 import { cloneObject, isRecord } from '../../common/values'
@@ -30,27 +30,28 @@ export function sentForm(wrapped: RemElem): SentElement {
   if (children.length > 0) sent.children = children
   if (events.length > 0) sent.events = events
   if (element.animations.length > 0) sent.animations = [...element.animations]
-  // The data follows by itself, behind the description.
+  // The data map sends its data after this description.
   element.dataMap?.initElement(element.id)
   return sent
 }
 
-/** The nodes that show something, each in its own form. */
+/** The nodes that are shown, each in the form that the renderer reads. */
 export function sentChildren(nodes: readonly TreeNode[]): (SentElement | SentView)[] {
   return nodes.map((node) => node.getConfig?.()).filter((config) => config !== undefined)
 }
 
-/** The current value of a property as it may leave for the renderer. */
+/** The value of a property in the form in which the renderer gets it. */
 export function sentValue(element: RemElem, name: string): unknown {
   const value = element.get(name)
   // A property that was taken away is cleared on the page.
   if (value === undefined) return null
   if (name === 'value' && element.get('type') === 'password') return maskPassword(element, value)
-  // In the phone's page both halves share memory, so lists and records go out as copies.
+  // In the phone's page both halves share memory. Lists and records are copied, so that neither changes those of the
+  // other.
   return Array.isArray(value) || isPlainRecord(value) ? cloneObject(value) : value
 }
 
-/** A password never goes back to the page: the user sees marks, at most as many as the field takes. */
+/** A password is never sent back to the page. The user sees a row of marks, as many as the field takes at most. */
 function maskPassword(element: RemElem, value: unknown): unknown {
   if (value === null || value === '') return value
   const length = Number(element.get('maxLength'))

@@ -1,4 +1,4 @@
-// A part of a screen that shows nothing: it runs its handler at a fixed period on the application side.
+// A part of a screen that shows nothing. It calls its handler again and again, always after the same time.
 
 import type { PropertyChange } from '../../common/protocol'
 import { inBackground } from '../session/inBackground'
@@ -39,7 +39,7 @@ export class Timer extends TreeNode {
     else this.stop()
   }
 
-  /** In milliseconds; a new value counts from now. */
+  /** Milliseconds between two calls. A new value counts from the moment when it is set. */
   get interval(): number {
     return this.period
   }

@@ -1,19 +1,19 @@
-// What can stand in the tree of a screen: elements, nested screens, data maps and timers. Each offers of the optional
-// operations what it needs; a walk passes over the nodes that don't have its operation.
+// What can stand in the tree of a screen: elements, nested screens, data maps and timers. Each has only the optional
+// operations that it needs. An operation on the whole tree leaves out nodes that lack it.
 
 import type { RequirementList } from '../../common/screens'
 import type { ElementDescription, SentElement, SentView } from './description'
 import type { RemElem } from './remElem'
 import type { View } from './view'
 
-/** What holds a node: an element, or the view itself for a top node. */
+/** The holder of a node: an element, or the view for a node at the top. */
 export type TreeParent = RemElem | View
 
-/** The copies that one copy operation made, by the id of the node each was copied from. */
+/** All copies that were made together, by the ids of their sources. */
 export type CloneMap = Map<string, TreeNode>
 
 export abstract class TreeNode {
-  /** Key in the session's element map. */
+  /** The node's key in the session's map of elements. */
   id!: string
   /** The id that the node has in its design; copies of a row template share it. */
   pid?: string
@@ -22,12 +22,12 @@ export abstract class TreeNode {
   abstract setParent(view: View, parent: TreeParent): void
   abstract close(info?: unknown): unknown
 
-  /** The description for the renderer; nodes without one are not shown. */
+  /** The description for the renderer. Nodes without this method aren't shown. */
   getConfig?(withRequirements?: boolean): SentElement | SentView
   clone?(map?: CloneMap, view?: View): TreeNode
-  /** Merges a design into what is there already. */
+  /** Merges a design into the present node. */
   applyDefaults?(description: ElementDescription): void
-  /** Last step of a screen's construction: data maps find their templates and columns. */
+  /** The last step of a screen's construction, in which data maps find their templates and columns. */
   bindData?(): void
   attachObservers?(on: boolean, children?: boolean): void
   sendChanges?(on: boolean): void
@@ -48,7 +48,7 @@ export abstract class TreeNode {
     return false
   }
 
-  /** Ends the node because what held it has ended. */
+  /** Closes the node because its holder has closed. */
   closeWithParent(info?: unknown): void {
     this.close(info)
   }

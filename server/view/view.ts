@@ -1,7 +1,6 @@
-// A screen: the tree of elements, data maps, timers and nested screens that the app shows and closes as one. The
-// screens of the app derive from it through `screenOf`.
-//
-// The constructor only records. `createView` then runs `build`, which makes the tree and calls the screen's hooks.
+// A screen: a tree of elements, data maps, timers and nested screens that is shown and closed as a whole. The app's
+// screens are made with `screenOf`. The constructor only records. `createView` then calls `build`, which makes the tree
+// and calls the screen's hooks.
 
 import { generateUID24 } from '../../common/ids'
 import type { ClientEvent } from '../../common/protocol'
@@ -26,7 +25,7 @@ import { TreeNode } from './treeNode'
 import type { CloneMap, TreeParent } from './treeNode'
 import { widgetClass } from './widgets'
 
-/** What the renderer's dialog reads. */
+/** The options that the renderer's dialog reads. */
 const viewOptions = [
   'mode',
   'modal',
@@ -39,7 +38,7 @@ const viewOptions = [
   'height',
 ] as const satisfies (keyof ViewOptions)[]
 
-/** Entries of a nested screen's description that aren't properties of the screen. */
+/** A nested screen's description has these entries, which are no properties of the screen. */
 const NOT_FOR_THE_SCREEN: ReadonlySet<string> = new Set(['id', 'oid', '_xc', 'child', 'req', 'class'])
 
 export interface ViewClass<V extends View = View> {
@@ -48,11 +47,11 @@ export interface ViewClass<V extends View = View> {
 }
 
 export class View extends TreeNode {
-  /** The designs that make the screen, that of a page template first. */
+  /** The designs of which the screen is made. A page template comes first. */
   static designs: readonly ViewDesign[] = []
 
   elements: TreeNode[] = []
-  /** The element or view that holds a nested screen. */
+  /** The element or view in which a nested screen stands. */
   parent: TreeParent | null = null
   /** The screen's name in the class registry. */
   className = ''
@@ -74,27 +73,27 @@ export class View extends TreeNode {
   /** The screen's own part of the construction: creates its data maps and binds its handlers. */
   onBuild?(): void
   onLoad?(options: OpenOptions): unknown
-  /** False keeps the screen open. */
+  /** May keep the screen open by answering false. */
   onClose?(info: unknown): unknown
   onMessage?(message: unknown): unknown
   /** A screen that this one opened has closed. */
   onBack?(sender: View, info: unknown): unknown
   onActivate?(): unknown
   onResize?(event: unknown): unknown
-  /** Setting `skip` keeps the change from the screen's data maps, documents and nested screens. */
+  /** The hook may set `skip`: the change then doesn't reach the screen's data maps, documents and nested screens. */
   onDocUpdate?(document: object, options: { skip: boolean }): unknown
 
   constructor(readonly app: Session) {
     super()
   }
 
-  /** Shows the one instance that the session keeps for the class, making it first where there is none. */
+  /** Shows the session's only instance of this class. The first call makes it. */
   static show<V extends View>(this: ViewClass<V>, app: Session, options?: OpenOptions): V | null {
     const instance = app.getDefaultInstance(nameOf(this), options) as V | undefined
     return instance?.show(options) ?? null
   }
 
-  /** The three below do nothing where the session has no such instance. */
+  /** These three do nothing when the session has no instance of the class. */
   static async close(this: ViewClass, app: Session, info?: unknown): Promise<boolean> {
     return (await openInstance(this, app)?.close(info)) ?? true
   }
@@ -123,11 +122,11 @@ export class View extends TreeNode {
     if (definition) this.applyDefaults(definition)
     for (const child of this.elements) child.bindData?.()
     this.app.acs?.applyRules(this)
-    // The screen shows at once; what it still loads follows.
+    // The screen is shown at once, while it still loads.
     inBackground(this.app, () => this.onLoad?.(options ?? {}))
   }
 
-  /** Adds a node that the screen makes itself, a data map for example, under its name. */
+  /** Adds a node that the screen makes itself, such as a data map. */
   addPart<N extends TreeNode>(part: N): N {
     this.elements.push(part)
     nameNode(this, part)
@@ -166,7 +165,7 @@ export class View extends TreeNode {
     let closes = this.orphaned
     try {
       const answer = this.onClose?.(info)
-      // Not awaited needlessly: what the close changes belongs to the commands of this turn.
+      // Only waits when it must, so that the changes of the closing are sent with the commands of this turn.
       closes = (answer instanceof Promise ? await answer : answer) !== false || this.orphaned
     } finally {
       if (closes) this.finishClose(info)
@@ -175,7 +174,7 @@ export class View extends TreeNode {
     return closes
   }
 
-  /** What held the screen has gone, so there is nothing left that `onClose` could keep. */
+  /** The holder of the screen has gone, so `onClose` can't keep it open. */
   override closeWithParent(info?: unknown): void {
     this.orphaned = true
     inBackground(this.app, () => this.close(info))
@@ -193,7 +192,7 @@ export class View extends TreeNode {
     if (this.isOpen) {
       this.isOpen = false
       app.sendCommands([{ id: 'closeView', cnt: { id: this.id } }])
-      // Until then a second close, by whoever also removes the screen, is ignored.
+      // Until the next turn another call of `close` is ignored, for example by the one who also removes the screen.
       nextTurn(() => (this.closing = false))
     } else {
       this.closedBeforeOpening = true
@@ -206,7 +205,7 @@ export class View extends TreeNode {
     this.app.sendCommands([{ id: 'activateView', cnt: { id: this.id } }])
   }
 
-  /** Gives what the other screen's `onMessage` returns. */
+  /** Gives what the other screen's `onMessage` answers. */
   sendMessage(view: View, message: unknown): unknown {
     return view.onMessage?.(message)
   }
@@ -262,7 +261,7 @@ export class View extends TreeNode {
     removeDesign(this, child)
   }
 
-  /** A new screen of the same kind, built as this one was. */
+  /** Another screen of the same class, built in the same way. */
   override clone(map?: CloneMap): View {
     const copy = this.app.createView(this.definition ?? { class: this.className })
     map?.set(this.id, copy)
@@ -276,7 +275,7 @@ export class View extends TreeNode {
     return copy
   }
 
-  /** Takes over what the screen around this one says of it. */
+  /** Applies what the screen around this one says of it. */
   override applyDefaults(definition: ElementDescription): void {
     this.definition = definition
     if (definition.id) this.pid = definition.id
@@ -294,7 +293,7 @@ export class View extends TreeNode {
     return this.parent !== null && (this.parent === ancestor || this.parent.isChildOf(ancestor))
   }
 
-  /** From now on changes of the screen and of those nested in it are sent. */
+  /** Once a screen is open, its changes and those of its nested screens are sent. */
   override setIsOpen(isOpen: boolean): void {
     this.isOpen = isOpen
     for (const child of this.elements) child.setIsOpen?.(isOpen)
@@ -319,7 +318,7 @@ export class View extends TreeNode {
     for (const child of this.elements) child.setDataGroup?.(group)
   }
 
-  /** The requirements met first count. */
+  /** Where two requirements have the same address, the first one counts. */
   override allRequirements(all: RequirementList): void {
     for (const [address, requirement] of Object.entries(this.requirements)) all[address] ??= requirement
     for (const child of this.elements) child.allRequirements?.(all)
@@ -378,7 +377,7 @@ export class View extends TreeNode {
     this.app.acs?.applyRules(this)
   }
 
-  /** The object at the end of the path; what is missing on the way becomes an empty record. */
+  /** The object at the end of the path. Missing objects on the way are created. */
   private follow(path: readonly string[]): object {
     return path.reduce<object>((holder, name) => {
       if (!Reflect.get(holder, name)) Reflect.set(holder, name, {})

@@ -1,4 +1,5 @@
-// Push messages to Apple's devices. Each sending has a connection of its own, since the service allows only a few.
+// Sends push messages to Apple's devices. Each call uses one connection for all its devices, since the service allows
+// only a few.
 
 import { readFile } from 'node:fs/promises'
 import { connect } from 'node:http2'
@@ -14,7 +15,10 @@ import { signedToken, tokenTime } from './signedToken'
 const TIME_LIMIT = 10_000
 const PRODUCTION = 'https://api.push.apple.com'
 const DEVELOPMENT = 'https://api.sandbox.push.apple.com'
-/** In seconds. The service takes a token for an hour, and refuses senders who bring a new one every few minutes. */
+/**
+ * Seconds that a token is used. The service accepts it for an hour, and refuses senders who bring new ones every few
+ * minutes.
+ */
 const TOKEN_USE = 40 * 60
 
 export interface AppleCredentials {
@@ -22,7 +26,7 @@ export interface AppleCredentials {
   appleKey?: string
   appleKeyId?: string
   appleTeamId?: string
-  /** False for apps that their developers have installed. */
+  /** False for apps that developers have installed directly. */
   production?: boolean
 }
 
@@ -41,10 +45,10 @@ const PRIORITIES: ReadonlyMap<unknown, number> = new Map([
 ])
 const TEXT_FIELDS: ReadonlySet<string> = new Set(['body', 'message'])
 
-/** The token in use of each signing key, by the settings of its application. */
+/** The present token of each signing key, kept for the application with these settings. */
 const keptTokens = new WeakMap<object, Map<string, { token: string; made: number }>>()
 
-/** Rejects when the credentials are of no use. */
+/** Rejects when the credentials can't be used. */
 export async function sendToApple(
   cloud: Cloud,
   credentials: AppleCredentials,
@@ -57,7 +61,7 @@ export async function sendToApple(
   const connection = connect(
     credentials.production === false ? apnUrl.replace(PRODUCTION, DEVELOPMENT) : apnUrl,
   )
-  // Each request tells of it.
+  // Each request reports the connection's failure by itself.
   connection.on('error', () => {})
   AbortSignal.timeout(TIME_LIMIT).addEventListener('abort', () => connection.destroy(new Error('time limit')))
   const outcome: DeviceOutcome = { sent: [], failed: [] }
@@ -75,7 +79,7 @@ export async function sendToApple(
   const sendAll = async (): Promise<void> => {
     while (await sendNext());
   }
-  // The service takes one request from whom it doesn't know yet, and tells then how many at a time it takes.
+  // The service takes only one request from a new sender. Its answer says how many it takes at a time.
   await sendNext()
   const { maxConcurrentStreams = 1 } = connection.remoteSettings ?? {}
   await Promise.all(Array.from({ length: Math.min(maxConcurrentStreams, devices.length) }, sendAll))

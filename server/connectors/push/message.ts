@@ -2,7 +2,7 @@
 
 /** Fields that a service doesn't know travel under their own names. */
 export interface PushMessage {
-  /** Of the app's edition; Apple asks for it. */
+  /** The topic of the app's edition. Apple requires it. */
   topic?: string
   title?: string
   body?: string
@@ -14,7 +14,7 @@ export interface PushMessage {
   [field: string]: unknown
 }
 
-/** Devices by their tokens, without the prefix. */
+/** The outcome for each device, by its token without the prefix. */
 export interface DeviceOutcome {
   sent: { device: string }[]
   failed: { device: string; status: number; response: { reason: string } }[]

@@ -1,4 +1,5 @@
-// Push messages to the devices of customers and merchants: each token says by its form which service reaches it.
+// Sends push messages to the devices of customers and merchants. The form of a token tells which service reaches the
+// device.
 
 import type { Cloud } from '../request'
 import { sendToAndroid } from './android'
@@ -12,19 +13,19 @@ const ANDROID = 'gcm-'
 const APPLE = 'apn-'
 
 export interface PushCredentials extends AppleCredentials {
-  /** The town's service account as JSON text; without it the deployment's own. */
+  /** The town's service account as JSON text. Without it the deployment's own account is used. */
   androidKey?: string | null
 }
 
 /**
- * What a service has done, the text of a failure that concerns all its tokens, nothing when all browsers have their
- * message, or 0 when no token was of use.
+ * The outcome for each device; or the text of a failure that concerns all tokens; or nothing, when all browsers have
+ * their message; or 0, when no token could be used.
  */
 export type PushOutcome = DeviceOutcome | string | undefined | 0
 
 export type PushToken = string | WebPushToken
 
-/** Resolves when all services have ended. Each kind of token reports once, as soon as its outcome is known. */
+/** Resolves when all services have answered. Each service reports once, as soon as its outcome is known. */
 export async function push(
   cloud: Cloud,
   credentials: PushCredentials,

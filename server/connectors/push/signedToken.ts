@@ -1,4 +1,4 @@
-// Signed tokens by which the push services know the sender.
+// Makes the signed tokens by which push services recognise the sender.
 
 import { sign } from 'node:crypto'
 
@@ -15,7 +15,7 @@ export function signedToken(
   return `${content}.${signatureOf(content, privateKey).toString('base64url')}`
 }
 
-/** In seconds, as tokens count. */
+/** The present time in the unit of tokens, seconds. */
 export function tokenTime(): number {
   return Math.trunc(Date.now() / 1000)
 }
@@ -24,7 +24,7 @@ function signatureOf(content: string, privateKey: string): Buffer {
   try {
     return sign('sha256', Buffer.from(content), { key: privateKey, dsaEncoding: 'ieee-p1363' })
   } catch {
-    // The reason could hold a part of the key.
+    // The original error could hold a part of the key.
     throw new Error('The signing key for push messages is not usable')
   }
 }

@@ -1,4 +1,4 @@
-// Push messages to browsers, each through the service of its maker.
+// Sends push messages to browsers, each through the service of the browser's maker.
 
 import { generateRequestDetails } from 'web-push'
 import type { PushSubscription, RequestDetails } from 'web-push'
@@ -12,7 +12,7 @@ const TIME_LIMIT = 10_000
 /** In seconds. */
 const TIME_TO_LIVE = 60
 
-/** Hosts, alone or with a name before them. */
+/** Hosts of the services. A host may have further names before it. */
 const PUSH_SERVICES = [
   'fcm.googleapis.com',
   'push.services.mozilla.com',
@@ -47,7 +47,7 @@ export async function sendToBrowsers(
 }
 
 async function failureOf(cloud: Cloud, message: PushMessage, { token, keys }: WebPushToken): Promise<string> {
-  // The phone names the address.
+  // The address comes from the phone, so it may lead anywhere.
   if (!isPushService(cloud, token.endpoint)) return 'Error: unknown push service'
   let request: RequestDetails
   try {
@@ -69,7 +69,7 @@ async function failureOf(cloud: Cloud, message: PushMessage, { token, keys }: We
   return status >= 200 && status <= 299 ? '' : `Error: status code:${status} body: ${JSON.stringify(text)}`
 }
 
-/** The services of the known browsers, and those that the cloud's settings add. */
+/** Whether the address belongs to the service of a known browser, or to one that the cloud's settings add. */
 function isPushService(cloud: Cloud, endpoint: string): boolean {
   if (!URL.canParse(endpoint)) return false
   const { protocol, host, origin } = new URL(endpoint)

@@ -1,4 +1,4 @@
-// Why the card service has not done what it was asked. Messages are for whoever wants to pay.
+// Why the card service has refused or failed. The messages are written for the person who pays.
 
 import { Stripe as Client } from 'stripe'
 
@@ -6,13 +6,16 @@ const NO_ACCOUNT = 'Il pagamento con carta non è configurato: la chiave del ser
 const NO_ANSWER = 'Il servizio di pagamento non risponde. Riprova tra poco.'
 const NO_ID = 'Al servizio di pagamento manca il codice di ciò che deve trattare.'
 
-/** The names are the service's own, so that they read the same when a phone gets them. */
+/** The names are those of the service, and stay the same on a phone. */
 export class StripeFailure extends Error {
   override name = 'StripeFailure'
 
   constructor(
     message: string,
-    /** "card_error" when the bank refuses. After "no_answer" and "api_error" the work may be done nevertheless. */
+    /**
+     * "card_error" when the bank refuses. After "no_answer" and "api_error" the payment may have gone through
+     * nevertheless.
+     */
     readonly type: string,
     readonly code?: string,
     readonly decline_code?: string,
@@ -34,7 +37,7 @@ export function missingAnswer(): StripeFailure {
   return new StripeFailure(NO_ANSWER, 'no_answer')
 }
 
-/** Keeps nothing else of the package's error, which holds whole payments with their client secrets. */
+/** The package's error holds whole payments with their client secrets. Only the parts that are needed are kept. */
 export function failureOf(error: unknown): StripeFailure {
   if (error instanceof StripeFailure) return error
   if (!(error instanceof Client.errors.StripeError))
@@ -44,7 +47,9 @@ export function failureOf(error: unknown): StripeFailure {
   return new StripeFailure(messageOf(error), type ?? 'api_error', code, decline_code || undefined, requestId)
 }
 
-/** The same request may work later: it was too much, came while another one was at work, or broke something there. */
+/**
+ * Whether the same request may work later: there were too many, another one was running, or the service had a failure.
+ */
 function isPassing(statusCode: number): boolean {
   return statusCode === 409 || statusCode === 429 || statusCode >= 500
 }
@@ -52,6 +57,6 @@ function isPassing(statusCode: number): boolean {
 function messageOf({ statusCode, raw, message }: Client.errors.StripeError): string {
   if (statusCode === 401 || statusCode === 403) return NO_ACCOUNT
   if (statusCode === undefined || isPassing(statusCode)) return NO_ANSWER
-  // The package puts the request's id before the text.
+  // The package puts the request's id before the message, so the original message is taken.
   return (raw as { message?: string }).message ?? message
 }

@@ -19,7 +19,7 @@ function call<R extends Resource, M extends MethodOf<R>>(
     const owner = client[resource]
     const send = owner[method].bind(owner)
     const checked: Call = (...parameters) => {
-      // An empty id would change or make something else: without its id "update" is "create".
+      // An empty id would make the service do something else: "update" without an id is "create".
       if (parameters.some((parameter) => parameter === '')) throw missingId()
       return send(...parameters)
     }
@@ -40,7 +40,7 @@ export const OPERATIONS = {
 
   createPaymentSource: call('customers', 'createSource'),
   getPaymentSource: call('customers', 'retrieveSource'),
-  /** Of cards alone, unless options are given. */
+  /** Lists only cards, unless options are given. */
   getPaymentSourceList:
     ({ customers }) =>
     (customer: string, options: Client.CustomerListSourcesParams = { object: 'card' }) =>
@@ -67,7 +67,7 @@ export const OPERATIONS = {
   getSubscription: call('subscriptions', 'retrieve'),
   updateSubscription: call('subscriptions', 'update'),
   getSubscriptionList: call('subscriptions', 'list'),
-  /** At once, or with true at the end of the period that is paid. */
+  /** Ends the subscription at once. With true it ends when the paid period does. */
   deleteSubscription:
     ({ subscriptions }) =>
     (subscription: string, atPeriodEnd?: boolean) =>
@@ -82,7 +82,7 @@ export const OPERATIONS = {
       invoices.create(Object.assign(options, { customer })),
   getInvoice: call('invoices', 'retrieve'),
   getInvoiceLines: call('invoices', 'listLineItems'),
-  /** Without a customer of its own it is the one whom the options name. */
+  /** The invoice of this customer. Without one the options name the customer. */
   getUpcomingInvoice:
     ({ invoices }) =>
     (customer: string, options: Client.InvoiceCreatePreviewParams = {}) =>
@@ -135,7 +135,7 @@ export const OPERATIONS = {
   getBankAccount: call('accounts', 'retrieveExternalAccount'),
   updateBankAccount: call('accounts', 'updateExternalAccount'),
   deleteBankAccount: call('accounts', 'deleteExternalAccount'),
-  /** Cards too, unless the options leave them out. */
+  /** Also lists cards, unless the options leave them out. */
   getBankAccountsList: call('accounts', 'listExternalAccounts'),
   createCardAccount: call('accounts', 'createExternalAccount'),
   getCardAccount: call('accounts', 'retrieveExternalAccount'),

@@ -1,4 +1,4 @@
-// Speaks to the stand-in, or with STRIPE_KEY (a key of test mode) to the service itself.
+// Talks to the stand-in. With STRIPE_KEY, a key of test mode, it talks to the service itself.
 
 import { afterAll, afterEach, beforeAll, describe, expect, test, onTestFinished, vi } from 'vitest'
 import { readServiceSettings } from '../../../common/serviceSettings'
@@ -73,7 +73,7 @@ test('a refused card leaves the payment open for another; the customer reads onl
     code: 'card_declined',
     decline_code: 'generic_decline',
   })
-  // Neither the error nor the log holds the payment, with whose secret a page could go on.
+  // A page could go on with the payment's secret, so it must stand neither in the error nor in the log.
   expect(`${JSON.stringify(refusal)} ${cloud.logged.join()}`).not.toMatch(/secret|anna|sk_test/)
   expect(cloud.logged).toEqual([expect.stringMatching(/card_declined.*generic_decline.*req_/)])
   expect((await stripe.getPaymentIntent(id)).status).toBe('requires_payment_method')

@@ -1,5 +1,5 @@
-// The card service. Whoever needs it opens it with the key of the account that is paid; nobody else keeps the key, so
-// that no town ever works with the account of another.
+// The card service. Each use opens it with the key of the account that is paid, and nothing keeps the key. So no town
+// can ever work with another town's account.
 
 import { Stripe as Client } from 'stripe'
 import { servicesOf } from '../request'
@@ -15,17 +15,20 @@ type Bound<C> = C extends (...parameters: infer P) => infer Answer
 /** Each operation rejects with a `StripeFailure`. */
 export type Stripe = { [Name in keyof typeof OPERATIONS]: Bound<ReturnType<(typeof OPERATIONS)[Name]>> }
 
-/** Milliseconds for each of the two tries that a request has when the service is silent or fails. */
+/** Milliseconds for one try. A request has two when the service is silent or fails. */
 const TIME_LIMIT = 8000
-/** For a call with all its tries. The package waits as long as anything comes, were it a blank now and then. */
+/**
+ * Milliseconds for a call with all its tries. The package alone would wait for as long as anything arrives, even single
+ * blanks.
+ */
 const LONGEST_CALL = 20_000
 
 export interface StripeOptions {
-  /** Secret key of the account; that of the cloud when it is missing. */
+  /** The account's secret key. Without it the cloud's own account is used. */
   key?: string | null
-  /** Of the service's interface, in place of the one that its package knows. */
+  /** A version of the service's interface in place of the one that its package knows. */
   apiVersion?: string
-  /** Ends all calls, for work that has a time limit of its own. What was asked last may still be done. */
+  /** Ends all calls, for work that has its own time limit. The last request may still be done. */
   signal?: AbortSignal
 }
 
@@ -58,7 +61,7 @@ function createClient(cloud: Cloud, { key, apiVersion }: StripeOptions): Client 
     protocol: protocol === 'http:' ? 'http' : 'https',
     host: hostname,
     ...(port ? { port } : {}),
-    // The package has types for one version alone.
+    // The package only has types for its own version.
     ...(apiVersion ? { apiVersion: apiVersion as typeof Client.API_VERSION } : {}),
     timeout: TIME_LIMIT,
     maxNetworkRetries: 1,

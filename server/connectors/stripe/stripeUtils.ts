@@ -1,5 +1,5 @@
-// What the app asks of the card service for its customers and their payments. A refusal is part of the answer, so that
-// whoever pays for an order can go on from there.
+// What the app asks of the card service for its customers and their payments. A refusal comes as a part of the answer,
+// so that the person who pays can go on from there.
 
 import { openStripe } from './stripe'
 import type { Stripe, StripeOptions } from './stripe'
@@ -8,7 +8,7 @@ import type { Cloud } from '../request'
 
 /** Plain data, as a phone may get it. */
 export interface StripeError {
-  /** For the customer. */
+  /** The text that the customer reads. */
   message: string
   type: string
   code?: string
@@ -31,14 +31,14 @@ export function stripeUtils(cloud: Cloud, options: StripeOptions) {
         stripe.createSetupIntent({
           payment_method,
           customer,
-          // Otherwise its confirmation wants an address to come back to.
+          // With redirects the payment would need an address to come back to.
           automatic_payment_methods: { enabled: true, allow_redirects: 'never' },
         }),
       ),
     confirmSetupIntent: (id: string) => result(stripe.confirmSetupIntent(id, { use_stripe_sdk: true })),
     createPaymentIntent: (options: Options<'createPaymentIntent'>) =>
       result(stripe.createPaymentIntent(options)),
-    /** When the bank asks the owner of the card, the page's script goes on with it. */
+    /** When the bank has a question for the card's owner, the page's script continues the payment. */
     confirmPaymentIntent: (id: string) => result(stripe.confirmPaymentIntent(id, { use_stripe_sdk: true })),
     capturePaymentIntent: (id: string) => result(stripe.capturePaymentIntent(id)),
     getCustomersList: () => result(stripe.getCustomerList()),
@@ -56,7 +56,7 @@ export function stripeUtils(cloud: Cloud, options: StripeOptions) {
   }
 }
 
-/** Of a list that the service answers page by page. */
+/** All entries of a list that the service answers page by page. */
 export async function everyEntry<T extends { id: string }>(
   load: (page: { limit: number; starting_after?: string }) => Promise<{ data: T[]; has_more: boolean }>,
 ): Promise<T[]> {

@@ -1,5 +1,5 @@
-// The page's storage for files, addressed by paths from its root. The file driver knows nothing else of the
-// browser, so that another kind of storage can take the place of today's.
+// The page's storage for files, each known by its path from the root. The file driver uses nothing else of the browser,
+// so that another kind of storage can replace this one.
 
 export interface StoredEntry {
   /** From the storage's root, without a leading "/". */

@@ -1,4 +1,4 @@
-// The page's own storage as file system, for an app that runs outside the native shell.
+// The page's own storage as a file system, for an app that runs outside the native shell.
 
 import { toBytes } from '../../../common/buffers'
 import { generateUID36 } from '../../../common/ids'
@@ -223,7 +223,7 @@ export class LocalDriver implements FileDriver {
     if (opened) return opened
     const opening = this.openStore(name)
     this.stores.set(name, opening)
-    // A refused storage is asked for again by the next operation.
+    // When the browser refuses the storage, the next operation asks again.
     opening.catch(() => this.stores.delete(name))
     return opening
   }
@@ -264,7 +264,7 @@ export class LocalDriver implements FileDriver {
   }
 }
 
-/** All types but the temporary one share a storage and its root. */
+/** All types except the temporary one share a storage and its root. */
 function storageName(type: Location['type']): StorageName {
   return type === internalType.temp ? 'temporary' : 'persistent'
 }

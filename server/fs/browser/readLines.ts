@@ -8,7 +8,7 @@ export async function* readLines(content: Blob, encoding: string | null): AsyncG
   for (let start = 0; start < content.size; start += SLICE) {
     const slice = await content.slice(start, start + SLICE).arrayBuffer()
     rest += decoder.decode(slice, { stream: start + SLICE < content.size })
-    // A carriage return at the end of a slice may still get its line feed.
+    // A carriage return at the end of a slice isn't taken yet, since its line feed may follow.
     const lines = rest.match(/[^\r\n]*(?:\r\n|\n|\r(?!$))/g) ?? []
     rest = rest.slice(lines.join('').length)
     yield* lines

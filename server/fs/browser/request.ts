@@ -1,4 +1,5 @@
-// HTTP requests of the page. The old request object, because only it reports how much of an upload has been sent.
+// HTTP requests of the page. They use the older `XMLHttpRequest`, because only that reports how much of an upload has
+// been sent.
 
 import { toBytes } from '../../../common/buffers'
 import type { File } from '../file'
@@ -61,7 +62,8 @@ function sent(request: XMLHttpRequest, body: string | Blob | FormData | null, ur
       reject(new Error(reason))
       request.abort()
     }
-    // Only where there is a body, since listening for its progress makes a browser ask the server first.
+    // Listening for progress makes a browser ask the server for permission first, so this is only done for requests
+    // with a body.
     if (body !== null) {
       request.upload.addEventListener('progress', ({ lengthComputable, loaded, total }) => {
         if (lengthComputable && url.onUploadProgress(loaded, total) === false) stop('upload stopped')

@@ -8,7 +8,7 @@ export type StorageName = 'persistent' | 'temporary'
 const QUOTA = 50 * 1024 * 1024
 const STORAGE_CODES: Readonly<Record<StorageName, number>> = { temporary: 0, persistent: 1 }
 
-// The parts of this interface that today's type definitions no longer hold.
+// Parts of this interface that today's type definitions lack.
 interface WritableFileEntry extends FileSystemFileEntry {
   createWriter(done: (writer: FileWriter) => void, fail: (error: DOMException) => void): void
 }
@@ -77,7 +77,7 @@ export class SandboxedStore implements EntryStore {
   }
 
   async create(path: string): Promise<void> {
-    // Removed first, because opening a writer keeps the old content.
+    // A writer keeps the old content, so the file is removed first.
     if ((await this.kind(path)) === 'file') await this.remove(path)
     await this.fileEntry(path, true)
   }

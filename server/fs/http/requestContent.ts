@@ -38,7 +38,7 @@ function realMethod(method: string, options: UrlRequestOptions): string {
   return method === 'UPLOAD' ? 'POST' : method
 }
 
-/** The address's own query stays as it is written, except for names that the params give anew. */
+/** The address's own query stays as it is written. Params with the same names replace its values. */
 export function withQuery(address: string, params: Record<string, unknown> | undefined): string {
   const entries = Object.entries(params ?? {})
   if (entries.length === 0) return address
@@ -51,7 +51,7 @@ export function withQuery(address: string, params: Record<string, unknown> | und
   return [`${path}?${[...kept, ...encodedPairs(entries)].join('&')}`, ...fragment].join('#')
 }
 
-/** The name in a pair of a query, however it is written there. */
+/** The decoded name in one pair of a query. */
 function nameIn(pair: string): string {
   const [[name = ''] = []] = new URLSearchParams(pair)
   return name
@@ -98,7 +98,7 @@ function formBody(method: string, options: UrlRequestOptions | TransferOptions):
   return { kind: 'form', fields, file: part }
 }
 
-/** Whether the params are the body. A browser sends none with GET and HEAD, whatever the header says. */
+/** Whether the params are sent as the body. A browser sends no body with GET and HEAD, whatever the header says. */
 function isFormEncoded(method: string, headers: Map<string, string>, { body }: UrlRequestOptions): boolean {
   if (body || method === 'GET' || method === 'HEAD') return false
   return (headers.get(CONTENT_TYPE) ?? '').toLowerCase().startsWith(FORM_ENCODED)
@@ -121,7 +121,7 @@ function jsonText(body: object): string {
 }
 
 function basicCredentials(text: string): string {
-  // One byte a character, as Basic authentication has it; what doesn't fit can't be sent.
+  // Basic authentication writes each character as one byte. Others can't be sent.
   if (/[\u{100}-\u{10FFFF}]/u.test(text))
     throw new Error('User name and password may hold only Latin-1 characters')
   return toBase64(text, { encoding: 'ascii' })

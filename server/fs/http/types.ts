@@ -4,10 +4,10 @@ import type { Bytes } from '../../../common/buffers'
 import type { File } from '../file'
 
 export interface UrlRequestOptions {
-  /** With `get` sent in place of GET; with `download` the method of the request. */
+  /** The method of a download. `get` sends it in place of GET. */
   method?: string
   headers?: Record<string, string>
-  /** The query; form fields for POST and uploads. */
+  /** The parameters of the query, or the form fields of a POST or an upload. */
   params?: Record<string, unknown>
   /** A text or bytes as they are; a record is sent as JSON. */
   body?: unknown
@@ -18,9 +18,9 @@ export interface UrlRequestOptions {
   timeOut?: number
   /** "text" unless given; "arraybuffer" answers bytes. */
   responseType?: 'text' | 'arraybuffer'
-  /** Server only: ask for compressed answers, as it does by default. */
+  /** Asks for compressed answers, as it does unless this is false. Only the server can choose. */
   gzip?: boolean
-  /** Of an upload's file part. */
+  /** The name of the uploaded file in the form. */
   fileName?: string
   nameField?: string
   fileContentType?: string
@@ -31,7 +31,7 @@ export interface TransferOptions extends UrlRequestOptions {
   file: File
 }
 
-/** Any HTTP status is an answer; `error` alone tells that the request did not complete. */
+/** Any HTTP status is an answer. Only `error` tells that the request could not be completed. */
 export interface UrlResponse {
   status?: number
   /** Names in lower case. */
@@ -40,7 +40,7 @@ export interface UrlResponse {
   error?: Error
   /** After a download: the target. */
   file?: File
-  /** After a download through the native shell: the file's public address. */
+  /** The file's public address, after a download through the native shell. */
   publicUrl?: string
 }
 

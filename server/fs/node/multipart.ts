@@ -1,4 +1,4 @@
-// A multipart form as a stream of known length, so that a file part never is whole in memory.
+// Writes a multipart form as a stream whose length is known, so that no file is ever whole in memory.
 
 import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
@@ -49,7 +49,7 @@ export async function multipartBody(
   }
 }
 
-/** As browsers write names into a form. */
+/** A name in the form in which browsers write it. */
 function quoted(text: string): string {
   return text.replaceAll('\n', '%0A').replaceAll('\r', '%0D').replaceAll('"', '%22')
 }

@@ -47,12 +47,12 @@ export class NodeDriver implements FileDriver {
       mkdirSync(join(this.appRoot, folder), { recursive: true })
   }
 
-  /** The absolute path for code that hands the file to an outside tool; null outside what the object may reach. */
+  /** The absolute path, for code that hands the file to another program. Null when the object lies where it may not. */
   checkPath(access: Access, object: Location): string | null {
     return checkPath(this.appRoot, access, object)
   }
 
-  /** Private files have no address, since the server never serves them. */
+  /** The server never serves private files, so they have no address. */
   getFilePublicUrl(file: File): string | null {
     if (file.type === 'private') return null
     const path = file.path.split('/').map(encodeURIComponent).join('/')
@@ -176,7 +176,7 @@ export class NodeDriver implements FileDriver {
 
   async renameObject(object: File | Directory, target: File | Directory): Promise<void> {
     const from = this.allowed('write', object, 'Invalid old path')
-    // The root of a type stays where everybody looks for it.
+    // The folder of a whole location type can't be moved away.
     if (from === typeRoot(this.appRoot, object.type)) throw new Error('Invalid old path')
     await rename(from, this.allowed('write', target, 'Invalid new path'))
   }
@@ -222,7 +222,7 @@ export class NodeDriver implements FileDriver {
     const to = this.allowed('write', target, 'Invalid paths')
     if ((await kindOf(from)) === null) throw new Error(`Directory ${source.path} doesn't exist`)
     const root = from === typeRoot(this.appRoot, source.type)
-    // The permanent root also holds the folders of other types, which are not its content.
+    // The folders of other types lie in the permanent one, but don't belong to it.
     await cp(from, to, { recursive: true, filter: (path) => !root || !isReserved(this.appRoot, path) })
   }
 
@@ -250,7 +250,7 @@ export class NodeDriver implements FileDriver {
 
   async removeDirRecursive(directory: Directory): Promise<void> {
     const path = this.allowed('write', directory)
-    // The root of a type stays, and so do the folders of other types in it.
+    // The folder of a location type stays itself, and so do the folders of other types in it.
     const isRoot = path === typeRoot(this.appRoot, directory.type)
     const gone = isRoot
       ? (await this.walk(path, 0, directory.type === 'permanent')).map((entry) => entry.path)
@@ -265,7 +265,7 @@ export class NodeDriver implements FileDriver {
   ): Promise<UrlResponse> {
     return httpRequest(url, method, options, {
       readPath: (file) => this.allowed('read', file),
-      // A download reaches its target only when it is complete.
+      // The target changes only when the download is complete.
       store: (file, write) =>
         replaceWhenComplete(this.allowed('write', file, 'invalid download path'), write),
     })
@@ -333,7 +333,7 @@ function encodingOf(file: File): BufferEncoding {
   return Buffer.isEncoding(encoding) ? encoding : 'utf-8'
 }
 
-/** The lines without their ends; a last one without an end counts as well. */
+/** The lines without their line breaks. The last one counts even without a break. */
 async function* lines(pieces: AsyncIterable<string>): AsyncGenerator<string> {
   let rest = ''
   for await (const piece of pieces) {
@@ -353,7 +353,7 @@ async function kindOf(path: string): Promise<'file' | 'directory' | null> {
   }
 }
 
-/** Writes a fresh file beside the target, which takes the target's place once it is whole. */
+/** Writes a new file beside the target, and replaces the target once it is complete. */
 async function replaceWhenComplete(target: string, write: (fresh: string) => Promise<void>): Promise<void> {
   const fresh = `${target}.${generateUID36()}`
   try {

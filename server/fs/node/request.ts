@@ -31,7 +31,7 @@ import type { StreamedBody } from './multipart'
 
 const MOST_REDIRECTS = 10
 const UPLOAD_REPORT_INTERVAL = 250
-/** A connection on which nothing moves for so long has lost its server. */
+/** When nothing has moved on a connection for so many milliseconds, it has lost its server. */
 const IDLE_LIMIT = 300_000
 
 interface Coding {
@@ -50,7 +50,7 @@ const CODINGS: ReadonlyMap<string, Coding> = new Map([
 /** The file operations that transfers need, with their path checks. */
 export interface TransferFiles {
   readPath(file: File): string
-  /** Runs `write` on a fresh file that replaces the target when it is whole. */
+  /** Runs `write` on a new file, which replaces the target once it is complete. */
   store(file: File, write: (path: string) => Promise<void>): Promise<void>
 }
 
@@ -102,7 +102,7 @@ function redirected(content: RequestContent, answer: IncomingMessage): RequestCo
   const from = new URL(content.address)
   const to = new URL(headers.location, from)
   const next = new Map(content.headers)
-  // Credentials are for the host they were given for.
+  // Credentials are only for the host for which they were given.
   if (to.origin !== from.origin) for (const name of ['authorization', 'cookie']) next.delete(name)
   const { method } = content
   const onlyAsks = method === 'GET' || method === 'HEAD'
@@ -138,7 +138,8 @@ async function send(
     request.once('error', reject)
   })
   if (body) {
-    // A server may answer and close before it has read everything; its answer then counts, not the broken sending.
+    // A server may answer and close before it has read the whole body. Then the answer counts, and not the failure to
+    // send.
     sendBody(request, body, url.onUploadProgress, stop).catch(() => {})
   } else {
     request.end()
@@ -217,7 +218,7 @@ async function readAnswer(
   }
 }
 
-/** The decompressed body; each piece that arrives is reported. */
+/** The decompressed body. Each piece that arrives is reported. */
 function decoded(
   answer: IncomingMessage,
   hasBody: boolean,
@@ -225,7 +226,7 @@ function decoded(
   stop: AbortController,
 ): Readable {
   const total = Number(answer.headers['content-length'] ?? 0)
-  // The header may name an encoding for a body that never comes.
+  // The header may name an encoding although the answer has no body.
   const coding = hasBody ? CODINGS.get(answer.headers['content-encoding']?.toLowerCase() ?? '') : undefined
   let received = 0
   const counter = new Transform({
@@ -237,7 +238,7 @@ function decoded(
     flush: (done) => done(null, coding && received === 0 ? coding.encode('') : undefined),
   })
   const streams = coding ? [answer, counter, coding.createDecoder()] : [answer, counter]
-  // The reader of the last stream meets the error of any of them.
+  // An error in any of the streams reaches whoever reads the last one.
   pipeline(streams).catch((error: Error) => streams.at(-1)!.destroy(error))
   return streams.at(-1) as Readable
 }

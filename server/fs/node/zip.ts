@@ -44,9 +44,9 @@ export async function zipInto(archivePath: string, entries: readonly ZipEntry[])
   }
 }
 
-/** Unpacks entry by entry in the archive's order; the first failure, also of `pathOf`, ends it. */
+/** Unpacks the entries in their order. The first failure ends it, also one of `pathOf`. */
 export async function unzipInto(archivePath: string, pathOf: (entryName: string) => string): Promise<void> {
-  // Names are checked here, with one rule for page and server.
+  // `pathOf` checks the names, with the same rule in the page and on the server.
   const archive = await openPromise(archivePath, {
     lazyEntries: true,
     decodeStrings: true,

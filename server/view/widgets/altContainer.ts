@@ -1,7 +1,7 @@
 import type { Reports } from '../../../common/widgetTable'
 import { Container } from './container'
 
-/** Indexes of pages; the old one is missing at the first selection. */
+/** The indexes of the two pages. The first selection has no old one. */
 export interface PageChange {
   oldPage?: number
   newPage: number

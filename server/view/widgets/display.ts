@@ -16,11 +16,11 @@ export class Image extends RemElem {
   static override showingOf = shownBy('src')
 
   src?: string | null
-  /** What the picture shows, for those who can't see it. Without it the picture is there for the looks only. */
+  /** Describes the picture to people who can't see it. A picture without it is mere decoration. */
   alt?: string
   width?: number | string
   height?: number | string
-  /** Of the file, in pixels. Known once the picture has loaded, for a screen that listens to it. */
+  /** The size of the file in pixels. It is known once the picture has loaded, if the screen listens to that. */
   readonly naturalWidth?: number
   readonly naturalHeight?: number
 
@@ -46,7 +46,7 @@ export class Meter extends RemElem {
 }
 
 export class SVG extends RemElem {
-  /** Id of a symbol among the sprites that the page has. */
+  /** The id of a symbol in the picture sheets of the page. */
   src?: string | null
 }
 

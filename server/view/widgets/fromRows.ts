@@ -1,4 +1,4 @@
-// The application side of the widgets that are rows of a table: it does nothing of its own for them.
+// The application side of widgets that are rows of the widget table. They need no code of their own.
 
 import type { PropertiesOf, WidgetRows } from '../../../common/widgetTable'
 import { Container } from './container'

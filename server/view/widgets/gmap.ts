@@ -31,7 +31,7 @@ export interface FoundPlace {
   address_components: { long_name: string; short_name: string; types: string[] }[]
 }
 
-/** What it suggests for a text that somebody types. */
+/** What the maps service suggests while somebody types. */
 export interface PlacePrediction {
   description: string
   place_id: string
@@ -48,7 +48,7 @@ export interface PredictionRequest {
   radius?: number
 }
 
-/** Questions to the maps service resolve to nothing when it doesn't answer. */
+/** A question to the maps service gives nothing when the service doesn't answer. */
 export class Gmap extends Container {
   static override readonly reports: Reports<keyof Gmap> = {
     ...Container.reports,
@@ -60,9 +60,9 @@ export class Gmap extends Container {
   type?: 'ROADMAP' | 'SATELLITE' | 'TERRAIN' | 'HYBRID'
   zoom?: number
   center?: MapPlace
-  /** The map is centred on what the service finds for it. */
+  /** The service looks the address up, and the map's centre moves there. */
   address?: string
-  /** Marks the centre that the application side has chosen. */
+  /** Puts a marker at the centre that the application side has chosen. */
   marker?: boolean
   /** Further options of the service's map. */
   options?: object
@@ -98,7 +98,7 @@ export class Gmap extends Container {
     callClient(this, 'deleteMarkers')
   }
 
-  /** `duration` in milliseconds; without an animation the marker stands still. */
+  /** `duration`: milliseconds. Without an animation the marker stands still. */
   setMarkerAnimation(id: string, animation?: 'drop' | 'bounce', duration?: number): void {
     callClient(this, 'setMarkerAnimation', [id, animation, duration])
   }
@@ -111,12 +111,12 @@ export class Gmap extends Container {
     callClient(this, 'enableMarkerClustering', [options])
   }
 
-  /** Draws the line of that id, or hides it when it has no path. */
+  /** Draws a line, or hides the one with this id when it has no path. */
   polyLine(line: { id: string; path?: MapPlace[]; [option: string]: unknown }): void {
     callClient(this, 'polyLine', [line])
   }
 
-  /** Shows all these places. */
+  /** Moves and zooms the map so that all these places can be seen. */
   setBounds(points: readonly MapPlace[]): void {
     callClient(this, 'setBounds', [points])
   }
@@ -145,7 +145,7 @@ export class Gmap extends Container {
     return askClient(this, 'nearbySearch', [request])
   }
 
-  /** The way between two places; with `show` it is drawn, and without a start taken away. */
+  /** Finds the way between two places. `show` draws it. Without a start, the drawn way is removed. */
   getDirections(request: {
     origin?: MapPlace
     destination?: MapPlace

@@ -34,7 +34,7 @@ export const widgetClasses = {
 
 export type WidgetClasses = typeof widgetClasses
 
-/** A widget that isn't in the table has the properties that all have. */
+/** The class of a widget. One that isn't in the table has only the properties of all widgets. */
 export function widgetClass(name: string | undefined): typeof RemElem {
   return name !== undefined && Object.hasOwn(widgetClasses, name)
     ? widgetClasses[name as keyof WidgetClasses]

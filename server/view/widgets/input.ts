@@ -63,7 +63,7 @@ export class Input extends RemElem {
   /** The choices of a select. */
   /** In a design `id` makes the texts of a choice translatable. */
   list?: readonly (ListItem & { id?: string })[]
-  /** The radio fields of one group exclude each other. */
+  /** Only one radio field of a group can be chosen. */
   radioGroup?: string
   placeholder?: string
   required?: boolean
@@ -79,7 +79,7 @@ export class Input extends RemElem {
   dontHoldCaret?: boolean
 
   onChange?(event: PageEvent, element: this): unknown
-  /** Each key press counts, not only the finished edit. */
+  /** Called for each key press, not only when the user has finished. */
   onInput?(event: PageEvent, element: this): unknown
   onSelectionChange?(event: TextSelection, element: this): unknown
   /** The user has chosen files; they are on the application side now. */
@@ -93,7 +93,7 @@ export class Input extends RemElem {
     callClient(this, 'setSelection', [start, end])
   }
 
-  /** Runs an editing command on the selection, "copy" without one; gives whether the page carried it out. */
+  /** Runs an editing command on the selection; without an argument "copy". Gives whether the page has done it. */
   copySelection(action?: string): Promise<boolean> {
     return askClient(this, 'copySelection', [action])
   }

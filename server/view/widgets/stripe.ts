@@ -1,4 +1,4 @@
-// What concerns cards. Only the cloud decides whether something is paid: it asks the card service itself.
+// Widgets for payments by card. They don't decide whether something is paid: the cloud asks the card service itself.
 
 import type { Reports } from '../../../common/widgetTable'
 import { askUser, callClient } from '../clientMethods'
@@ -6,19 +6,19 @@ import type { PageEvent } from '../events'
 import { RemElem } from '../remElem'
 import { Button } from './button'
 
-/** A refusal has words for the user. */
+/** What the card service has answered. A refusal has a text for the user. */
 export interface CardAnswer {
   error?: { message: string; code?: string }
   paymentIntent?: { id: string; status: string }
   setupIntent?: { id: string; status: string }
 }
 
-/** Lets the owner of a card confirm what waits for it; it shows nothing itself. */
+/** Lets the owner of a card confirm a payment or a new card. It shows nothing itself. */
 export class StripeHandler extends RemElem {
-  /** The one that pages may know. */
+  /** The service's public key. */
   apiKey?: string
 
-  /** Without `data` the payment only waits for its owner. */
+  /** Confirms a payment. Without `data` it only waits for the card's owner. */
   handleCardPayment(clientSecret: string, data?: object): Promise<CardAnswer> {
     return askUser(this, 'handleCardPayment', [clientSecret, data])
   }
@@ -40,9 +40,9 @@ export class StripeInput extends RemElem {
   }
 
   apiKey?: string
-  /** One field for all, or two or three rows. */
+  /** One field for everything, or two or three rows. */
   rows?: 1 | 2 | 3
-  /** There once the card is complete and the service takes it. */
+  /** Present once the card is complete and the service accepts it. */
   token?: { paymentMethod: { id: string } } | null
   options?: {
     cardNumberPlaceholder?: string

@@ -2,14 +2,14 @@ import type { Reports } from '../../../common/widgetTable'
 import { askClient, callClient } from '../clientMethods'
 import { Container } from './container'
 
-/** Places of slides. In an endless loop only `realIndex` is the place among the children. */
+/** Indexes of slides. In an endless loop only `realIndex` counts the children. */
 export interface SlideChange {
   realIndex: number
   activeIndex: number
   previousIndex: number
 }
 
-/** Shows its children one after the other, or some of them side by side. */
+/** Shows its children one after the other, or several side by side. */
 export class Swiper extends Container {
   static override readonly reports: Reports<keyof Swiper> = { ...Container.reports, index: 'state' }
 
@@ -26,7 +26,7 @@ export class Swiper extends Container {
   slidesPerColumn?: number
   slidesPerGroup?: number
   centeredSlides?: boolean
-  /** Slides stop wherever they are let go. */
+  /** Slides stop wherever the user lets them go. */
   freeMode?: boolean
   slideToClickedSlide?: boolean
   mousewheel?: boolean | object
@@ -34,18 +34,18 @@ export class Swiper extends Container {
   grabCursor?: boolean
   loop?: boolean
   effect?: 'slide' | 'fade' | 'cube' | 'coverflow' | 'flip' | 'creative' | 'cards'
-  /** Turns by itself after this time, in milliseconds; 0 for never. */
+  /** Milliseconds after which the next slide comes by itself; 0 for never. */
   autoPlayDelay?: number
   autoHeight?: boolean
   zoom?: boolean | object
-  /** Settings from a width of the page on, by that width. */
+  /** Settings that apply from a width of the page on, by that width. */
   breakpoints?: object
   /** Further settings of the slider's library. */
   options?: object | string
 
   onChange?(change: SlideChange, element: this): unknown
 
-  /** `speed`: of the movement, in milliseconds. */
+  /** `speed`: milliseconds of the movement. */
   slideNext(speed?: number): void {
     callClient(this, 'slideNext', [speed])
   }

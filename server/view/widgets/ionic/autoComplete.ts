@@ -26,31 +26,31 @@ export class IonAutoComplete extends Base {
   static override showingOf = shownBy('value')
 
   value?: unknown
-  /** What the user has typed to find a choice. Set by the application side it is what the field shows meanwhile. */
+  /** What the user has typed to find a choice. The application side can set it to show another text meanwhile. */
   filter?: string | null
   /** The text of the value. */
   selectedText?: string | null
   list?: readonly Suggestion[]
-  /** A text that no choice has can become the value. */
+  /** Lets the user enter a text that isn't among the choices. */
   acceptNewValues?: boolean
-  /** Whoever leaves the field takes the selected choice, or the first one. */
+  /** When the user leaves the field, it takes the selected choice, or the first one. */
   autoAccept?: boolean
-  /** A tap on the field offers all choices. */
+  /** Shows all choices when the user taps the field. */
   openOnFocus?: boolean
-  /** Offers an empty choice. */
+  /** Adds an empty choice. */
   allowNull?: boolean
-  /** The list stays when the user leaves the field. */
+  /** Keeps the list open when the user leaves the field. */
   dontClose?: boolean
-  /** The user can only choose. */
+  /** The user can't type, only choose. */
   noFilter?: boolean
-  /** What is dimmed around the list: nothing, its own side of the field, or both. */
+  /** Which part of the page is dimmed around the list: none, the list's side of the field, or everything. */
   backdrop?: 'none' | 'combo' | 'all'
   /** Class words of the list. */
   comboClass?: string
 
   /** The user has chosen. */
   onChange?(event: PageEvent & { newValue?: true }, element: this): unknown
-  /** Finds the choices for `filter`, and sets them as `list`. Without it the list is searched in the page. */
+  /** Finds the choices for `filter` and sets them as `list`. Without this handler the page searches the list. */
   onFilter?(event: undefined, element: this): unknown
 
   openCombo(text?: string, takesFocus?: boolean): void {

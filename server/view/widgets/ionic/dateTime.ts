@@ -10,7 +10,7 @@ const Base: WithField<typeof RemElem> = RemElem
 export class IonDateTime extends Base {
   static override readonly reports: Reports<keyof IonDateTime> = { ...RemElem.reports, value: 'input' }
 
-  /** What the user reads on the wheels counts, in whichever time zone the device is. */
+  /** The value is what the user reads on the wheels, whatever the device's time zone. */
   static override showingOf(): Showing {
     return { property: 'value', dateFormat: LOCAL_DATE_TIME }
   }
@@ -20,13 +20,16 @@ export class IonDateTime extends Base {
   max?: string | Date | null
   /** Such as "DD/MM/YYYY". */
   displayFormat?: string
-  /** Its tokens are the wheels, where they aren't those of the shown date. */
+  /** A format whose parts are the wheels, where these differ from the shown date. */
   pickerFormat?: string
   cancelText?: string
   doneText?: string
-  /** Of the minutes. */
+  /** Minutes between two choices. */
   step?: number
-  /** Wheels in place of the browser's own field: 0 never, 1 on phones and tablets, 2 everywhere. Fixed by the design. */
+  /**
+   * Whether wheels replace the browser's own field: 0 never, 1 on phones and tablets, 2 everywhere. Only the design can
+   * set it.
+   */
   usePicker?: 0 | 1 | 2
 
   /** Gets the new value. */

@@ -1,4 +1,4 @@
-// What the app's screens are written with: a function for each mobile widget.
+// The functions with which the app's screens are written, one for each mobile widget.
 
 import { designOf } from '../../design'
 

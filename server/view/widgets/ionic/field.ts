@@ -1,10 +1,10 @@
-// What all fields of the mobile widgets have around them.
+// The parts that all fields of the mobile widgets have in common.
 
 import type { Colour } from '../../../../common/widgetTable'
 import type { RemElem } from '../../remElem'
 
 export interface FieldProperties {
-  /** Says what the field is, also where it is hidden: to those who don't see the page. */
+  /** The name of the field. People who don't see the page hear it even where it is hidden. */
   label?: string | null
   labelPosition?: 'fixed' | 'stacked' | 'floating' | 'hidden' | null
   /** Of the label. */

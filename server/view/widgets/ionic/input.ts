@@ -6,8 +6,8 @@ const Base: WithField<typeof Input> = Input
 
 export class IonInput extends Base {
   declare type?: Exclude<InputType, 'select' | 'static' | 'checkbox' | 'radio'>
-  /** Of a text area. */
+  /** The number of lines of a text area. */
   rows?: number
-  /** Keys for numbers in place of the phone's keyboard: 0 never, 1 on phones and tablets, 2 everywhere. */
+  /** Whether number keys replace the phone's keyboard: 0 never, 1 on phones and tablets, 2 everywhere. */
   numPad?: 0 | 1 | 2
 }

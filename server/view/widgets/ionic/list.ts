@@ -13,11 +13,11 @@ export class IonList extends Base {
     errorText: 'input',
   }
 
-  /** Of the chosen radio button, for a list that is a radio group. */
+  /** For a radio group: the value of the chosen button. */
   value?: string | number | boolean | null
 
   onChange?(event: PageEvent, element: this): unknown
-  /** The user has pulled the list down to have it loaded anew; `refreshCompleted` ends the wait. */
+  /** The user has pulled the list down to load it again. The list shows that it is loading until `refreshCompleted`. */
   onRefresh?(event: object, element: this): unknown
 
   refreshCompleted(): void {

@@ -7,7 +7,7 @@ import { fromRows } from '../fromRows'
 const Base = fromRows(mobileWidgets)
 
 export class IonMenu extends Base.IonMenu {
-  /** The user opens and closes it too. */
+  /** The user can also open and close the menu. */
   static override readonly reports: Reports<keyof IonMenu> = { ...Base.IonMenu.reports, visible: 'state' }
 
   onVisibilityChange?(event: PageEvent, element: this): unknown
@@ -19,7 +19,7 @@ export class IonSplitPane extends Base.IonSplitPane {
     exposed: 'state',
   }
 
-  /** The width, in pixels or by name, above which the menu stands beside the page. */
+  /** From this width on the menu stands beside the page. In pixels, or by name. */
   when?: 'xs' | 'sm' | 'md' | 'lg' | 'xl' | 'never' | number
 
   onChange?(event: PageEvent, element: this): unknown

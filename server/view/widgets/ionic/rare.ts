@@ -8,12 +8,15 @@ import { fromRows } from '../fromRows'
 
 const Base = fromRows(rareWidgets)
 
-/** Options of an item that a swipe uncovers. */
+/** Options that appear behind an item when the user swipes it. */
 export class IonSwipe extends Base.IonSwipe {
-  /** Entries of a value list, or records with `icon`, `label`, `code` and `style`; the style "default" is a whole swipe. */
+  /**
+   * Entries of a value list, or records with `icon`, `label`, `code` and `style`. A full swipe chooses the one with the
+   * style "default".
+   */
   commands?: readonly object[] | string
 
-  /** Gets the option's code. */
+  /** `code`: the code of the chosen option. */
   onSwipeSelected?(code: unknown, element: this): unknown
 
   show(isOpen: boolean): void {
@@ -39,7 +42,7 @@ export class IonSegment extends Base.IonSegment {
   static override readonly reports: Reports<keyof IonSegment> = { ...Base.IonSegment.reports, value: 'input' }
   static override showingOf = shownBy('value')
 
-  /** Of the chosen button. */
+  /** The value of the chosen button. */
   value?: string | number | boolean | null
 
   onChange?(event: undefined, element: this): unknown
@@ -53,10 +56,10 @@ export class IonRange extends Base.IonRange {
   static override readonly reports: Reports<keyof IonRange> = { ...Base.IonRange.reports, value: 'input' }
   static override showingOf = shownBy('value')
 
-  /** With `dualKnobs` both ends. */
+  /** With `dualKnobs` it holds both ends. */
   value?: number | { lower: number; upper: number } | null
 
-  /** While the user pulls. */
+  /** Called while the user pulls the knob. */
   onInput?(event: PageEvent, element: this): unknown
   onChange?(event: PageEvent, element: this): unknown
 }

@@ -1,15 +1,18 @@
 import type { Colour } from '../../../../common/widgetTable'
 import { Input } from '../input'
 
-/** A field to search with. What is typed reaches the application side with `onInput`, or when the user is done. */
+/**
+ * A field for searching. `onInput` brings the text while the user types; without that handler it comes when he has
+ * finished.
+ */
 export class IonSearchbar extends Input {
   color?: Colour | null
-  /** Shows a button that empties and leaves the field, while the user is in it. */
+  /** While the user is in the field, shows a button that empties and leaves it. */
   showCancel?: boolean
-  /** On Android it is an arrow. */
+  /** The text of that button. Android shows an arrow instead. */
   cancelText?: string
   clearOnFocus?: boolean
-  /** A tap elsewhere leaves the field and does nothing else. */
+  /** A tap outside only leaves the field, and does nothing else. */
   preventClick?: boolean
 
   onClear?(event: undefined, element: this): unknown

@@ -6,7 +6,10 @@ import type { WithField } from './field'
 
 const Base: WithField<typeof RemElem> = RemElem
 
-/** Its choices are a list, or the rows of a data map: `map.attachElement(select, 'data', ['Codice', 'Nome'])`. */
+/**
+ * A choice from a list. The choices stand in `list`, or come from a data map: `map.attachElement(select, 'data',
+ * ['Codice', 'Nome'])`.
+ */
 export class IonSelect extends Base {
   static override readonly reports: Reports<keyof IonSelect> = {
     ...RemElem.reports,
@@ -16,9 +19,9 @@ export class IonSelect extends Base {
 
   static override showingOf = shownBy('value')
 
-  /** With `multiple` all chosen values, with commas between them. */
+  /** The value of the choice. With `multiple`, all chosen values with commas between them. */
   value?: string | number | boolean | null
-  /** The texts of the chosen values, as the renderer last told them. */
+  /** The texts of the chosen values, as the renderer has last reported them. */
   selectedText?: string
   /** In a design `id` makes the texts of a choice translatable. */
   list?: readonly (ListItem & { id?: string })[]
@@ -30,15 +33,15 @@ export class IonSelect extends Base {
   subtitle?: string
   okText?: string
   cancelText?: string
-  /** A field above the choices shortens their list. */
+  /** Shows a field above the choices in which the user can search them. */
   canFilter?: boolean
   filterText?: string
-  /** A tap on a choice is enough. */
+  /** A tap on a choice closes the box, without a button. */
   clickToAccept?: boolean
-  /** Over the field instead of the middle of the page. */
+  /** The box opens over the field instead of the middle of the page. */
   inplace?: boolean
   maxWidth?: string
-  /** Of the list of choices. */
+  /** The height of the list of choices. */
   maxHeight?: string
   /** Class words or styles. */
   popupClass?: string

@@ -1,4 +1,4 @@
-// What the page needs to show the mobile widgets. The first screen of an app asks for it, and the others have it.
+// The style sheets and pictures that the page needs for the mobile widgets. The first screen of an app asks for them.
 
 import type { RequirementList } from '../../../../common/screens'
 

@@ -1,4 +1,4 @@
-// What is on or off.
+// Widgets that are on or off.
 
 import type { Reports } from '../../../../common/widgetTable'
 import { mobileWidgets } from '../../../../common/widgetTable'
@@ -32,7 +32,7 @@ export class IonRadio extends Base.IonRadio {
   static override showingOf = shownBy('checked')
 
   checked?: boolean | null
-  /** What its list has as value while this one is chosen. */
+  /** The value that the list gets when this button is chosen. */
   value?: string | number | boolean | null
 
   onChange?(event: PageEvent, element: this): unknown
