@@ -1,5 +1,5 @@
-// Which elements of the screen show which columns. A map has a template, whose copies show the rows of a list, or plain
-// elements that show the current row, or both.
+// Which elements of the screen show which columns. A map can have a template, whose copies show the rows of a list. It
+// can also have plain elements, which show the current row.
 
 import type { ElementDescription } from '../view/description'
 import { setFromDesign } from '../view/buildElement'
@@ -11,10 +11,10 @@ import type { DataRow } from './dataRow'
 import type { GroupElement } from './groupElements'
 
 export interface ColumnLink {
-  /** As declared: for an element of the template never a copy. */
+  /** The element as it was declared. For a part of the template it is the original, never a copy. */
   element: RemElem
   prop: string
-  /** `prop` is an entry of the element's style. */
+  /** `prop` is an entry of the element's style instead of a property. */
   style: boolean
   /** The element is part of the map's template. */
   template: boolean
@@ -33,7 +33,7 @@ export interface ElementToUpdate {
 
 const STYLE_PREFIX = 'style.'
 
-/** The template leaves the screen; its parent gets a copy of it for each row. */
+/** Takes the template off the screen. Its parent gets a copy of it for each row. */
 export function takeTemplate(map: DataMap, template: RemElem): void {
   const { headerTemplate, headerBox } = map
   const parent = boxOf(map, template)
@@ -42,10 +42,10 @@ export function takeTemplate(map: DataMap, template: RemElem): void {
   parent.removeChild(template)
 }
 
-/** The headers or footers of groups come from copies of it. Those of the headers are declared first. */
+/** Takes the template for the headers or footers of groups. That of the headers must be declared first. */
 export function takeGroupTemplate(map: DataMap, template: RemElem): RemElem {
   const parent = boxOf(map, template)
-  // Where the rows ended before it, they now end before what follows it.
+  // This template marked the end of the rows. Now the element after it does.
   if (map.templateSiblingID === template.id) map.templateSiblingID = followerOf(template, parent)
   parent.removeChild(template)
   return parent
@@ -88,7 +88,7 @@ export function linkElementToColumn(map: DataMap, column: string, element: RemEl
   })
 }
 
-/** The elements that an update of the row writes to; null stands for the absence of a current row. */
+/** The elements that show the row. `row`: null when there is no current row, and the elements have to be cleared. */
 export function getElementsToUpdateForRow(
   map: DataMap,
   column: string,
@@ -112,7 +112,7 @@ export function getElementsToUpdateForGroup(
   key: GroupElement,
 ): ElementToUpdate[] {
   return (map.columnsData.get(column)?.elements ?? []).flatMap((link) => {
-    // A footer may be part of the header, and the rows, too.
+    // The footer may be a part of the header, and so may the rows.
     const isMeant = !link.template && (key === 'footer' ? link.footer : link.header && !link.footer)
     const copy = isMeant ? group.map.get(link.element.id) : undefined
     return copy instanceof RemElem ? [{ element: copy, property: link.prop, style: link.style }] : []

@@ -1,6 +1,6 @@
-// Values of the running app in a map's query: "view.dmShops.row.Codice", "app.utente.IDLingua", "this.parent.Codice".
-// Each load writes their current values into its copy of the query. The map of a screen also watches where they come
-// from, and loads anew when one has changed.
+// A map's query may refer to values of the running app: "view.dmShops.row.Codice", "app.utente.IDLingua",
+// "this.parent.Codice". Each load writes the current values into its copy of the query. The map of a screen also
+// watches these values, and loads again when one has changed.
 
 import { compareValues } from '../../common/values'
 import { getClientRefs } from '../database/findClientRefs'
@@ -17,20 +17,20 @@ interface Reference {
   value: unknown
 }
 
-/** The object and property that a token can name in place of a path. */
+/** An object and its property, which a token can name instead of a path. */
 interface DirectReference {
   obj?: object
   prop?: string
 }
 
 export class ClientRefs {
-  /** By path; undefined until a load needs them. */
+  /** The references by their paths. Undefined until a load needs them. */
   private references: Map<string, Reference> | undefined
   private watched: RemElem[] = []
 
   constructor(private readonly map: DataMap) {}
 
-  /** Follows the paths of the query that are new, and watches what they lead to. */
+  /** Finds the objects that new paths of the query lead to, and watches them. */
   attach(): void {
     const { map } = this
     if (!map.query) return
@@ -43,7 +43,7 @@ export class ClientRefs {
       const reference: Reference = { object, property, value: null }
       reference.value = currentValue(reference)
       references.set(path, reference)
-      // A map without a place on a screen keeps the values that it found.
+      // A map outside a screen keeps the values that it has found, without watching them.
       if (object && map.parentElement) this.watch(object)
     }
   }
@@ -54,12 +54,12 @@ export class ClientRefs {
     for (const token of getClientRefs(query)) {
       const reference = this.references?.get(String(token.expr))
       if (reference) token.value = reference.value
-      // Written as a value even where the path leads nowhere, never as SQL.
+      // A path that leads nowhere gives null. It is still written as a value, never as SQL.
       else token.value ??= null
     }
   }
 
-  /** The next load follows all paths anew. */
+  /** Makes the next load follow all paths again. */
   refresh(): void {
     this.detach()
     this.references = undefined
@@ -72,7 +72,7 @@ export class ClientRefs {
     this.stopWatchingVisibility()
   }
 
-  /** The waiting load runs once nothing hides the list any more. */
+  /** Runs a waiting load once the list can be seen. */
   watchVisibility(box: RemElem): void {
     if (this.watched.length > 0) return
     for (let node: TreeParent | null = box; node && !node.isView(); node = node.parent)
@@ -116,7 +116,7 @@ export class ClientRefs {
     return { object, property }
   }
 
-  /** Takes the names of the root off the list. */
+  /** The object with which a path begins. Its names are removed from the list. */
   private root(names: string[]): object | undefined {
     const { view, app, this: context } = this.map
     switch (names.shift()) {
@@ -127,7 +127,7 @@ export class ClientRefs {
       case 'this':
         return context ?? this.map
       case 'App':
-        // Classes have names with points in them.
+        // Names of classes may contain points, so the longest name is tried first.
         for (let count = names.length; count > 0; count--) {
           const found = app.application.classes.get(names.slice(0, count).join('.'))
           if (found) {
@@ -153,7 +153,7 @@ function currentValue({ object, property }: Reference): unknown {
   return (holder && Reflect.get(holder, property)) ?? null
 }
 
-/** Without the class itself, which is built on this module. */
+/** Recognises a map without importing the class, which uses this module itself. */
 function isMap(object: object): object is DataMap {
   return object instanceof TreeNode && 'uiRows' in object
 }

@@ -15,9 +15,9 @@ import type { Filter } from './filters'
 
 const { likeTypes } = dataMapLists
 
-/** With its zone, so that it names one moment wherever it is read. */
+/** A date-time with its zone. It means the same moment wherever it is read. */
 const COMPLETE_DATE_TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:Z|[+-]\d\d:?\d\d)$/
-/** One date with a time of day, whose colon divides no range. */
+/** One date with a time of day. The colon in it doesn't mean a range. */
 const ONE_DATE_TIME = /^[^\s:]+[\s,]+\d{1,2}:\d\d(?::\d\d(?:\.\d+)?)?$/
 
 export function createCondition(
@@ -82,7 +82,7 @@ class CriterionReader {
     return (text.includes(':') ? this.range(text) : null) ?? this.equal(text)
   }
 
-  /** Text without operators: a pattern on texts, a whole day or longer on dates. */
+  /** A text without operators. On texts it is a pattern, on dates a whole day, month or year. */
   equal(text: string): QueryToken {
     if (this.isText) return this.like('like', text)
     const start = this.partialDate(text)
@@ -106,11 +106,11 @@ class CriterionReader {
 
   private exactly(text: string): QueryToken {
     const value = this.value(text)
-    // What can't be read finds nothing.
+    // A text that can't be read finds nothing.
     return isNull(value) ? this.compare('=', value) : this.column.holds(this.operand, value, this.store)
   }
 
-  /** "from:to"; either may be missing. Null when the colon divides nothing. */
+  /** "from:to"; either may be missing. Null when the colon doesn't mean a range. */
   private range(text: string): QueryToken | null {
     const isSingle = COMPLETE_DATE_TIME.test(text) || ONE_DATE_TIME.test(text)
     const separator = isSingle && this.isDate ? -1 : this.findSeparator(text)
@@ -124,7 +124,7 @@ class CriterionReader {
     return bounds.reduce((left, right) => op('and', left, right))
   }
 
-  /** A bound that names a day or longer belongs to the range with all of its time. */
+  /** An upper bound that names a day, month or year includes all of it. */
   private upTo(text: string): QueryToken {
     const next = this.endOfPeriod(text)
     return next ? this.compare('<', next) : this.compare('<=', this.value(text))
@@ -136,7 +136,7 @@ class CriterionReader {
     const hasDate = /[/-]/.test(text)
     const isPartial = this.partialDate(text.slice(0, first)) ?? this.partialDate(text.slice(first + 1))
     if (this.isDate && (hasDate || isPartial)) {
-      // The times of day have colons too: the one before the second date divides.
+      // Times of day contain colons, too. The one before the second date divides the range.
       const secondDate = text.slice(first + 1).search(/[/-]/)
       return secondDate < 0 ? first : text.lastIndexOf(':', first + 1 + secondDate)
     }
@@ -147,7 +147,7 @@ class CriterionReader {
   private like(operator: 'like' | 'not like', text: string): QueryToken {
     const pattern = this.pattern(text)
     if (!pattern.includes('_')) return this.compare(operator, pattern)
-    // Only "*" and "%" are signs of the search.
+    // Only "*" and "%" stand for any text here. All other signs are ordinary.
     return this.compare(`${operator} escaped`, pattern.replaceAll(/[_\\]/g, '\\$&'))
   }
 
@@ -169,12 +169,12 @@ class CriterionReader {
     return this.column.stringToValue(text, this.app)
   }
 
-  /** The start of the year, month or day that the text names, or with 1 that of the next one. */
+  /** The start of the year, month or day that the text names. With 1 as `amount`, the start of the next one. */
   private partialDate(text: string, amount = 0): Date | null {
     return this.isDate ? parsePartialDate(text, amount, this.app.locale) : null
   }
 
-  /** What follows the day or longer that the text names; null for a single value. */
+  /** The first moment after the day, month or year that the text names. Null when it names a single value. */
   private endOfPeriod(text: string): Date | null {
     const next = this.partialDate(text, 1)
     if (next || !this.isDateTime || hasTime(text)) return next

@@ -1,8 +1,8 @@
-// A query of its own for one load, which gets filters, order and values that the next one must not find.
+// Copies a query for one load. The load adds filters, order and values, which the next one must not find.
 
 import type { QueryObject, QueryToken, TableToken } from '../database/query'
 
-/** Copies the structure; values, which may be objects of the app, are shared. */
+/** Copies the structure. Values may be objects of the app, and are shared. */
 export function copyQuery<Q extends QueryObject>(query: Q): Q {
   const copy: Q = { ...query }
   for (const part of ['select', 'where', 'group', 'having', 'order', 'custom'] as const)

@@ -1,4 +1,4 @@
-// Takes over the rows of another map.
+// Fills a map with the rows of another one.
 
 import type { DataMap } from './dataMap'
 
@@ -8,16 +8,16 @@ export interface CopyOptions {
 }
 
 export interface CollectionOptions extends CopyOptions {
-  /** No warning about properties that the rows don't have. */
+  /** Gives no warning about properties that the rows don't have. */
   noWarning?: boolean
 }
 
-/** What this needs of a collection; the class of that name is registered by the documents. */
+/** The parts of a collection that are needed here. The documents register the class under this name. */
 export interface CopiedCollection {
   copyFrom(source: DataMap, options?: CopyOptions): Promise<void>
 }
 
-/** What this needs of a document class. */
+/** The parts of a document class that are needed here. */
 interface DocumentClass {
   readonly schema?: { readonly columns: ReadonlyMap<string, { readonly unbound: boolean }> }
 }

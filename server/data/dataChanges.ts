@@ -4,7 +4,7 @@ import { nextTurn } from '../../common/turns'
 import { inBackground } from '../session/inBackground'
 import type { DataMap } from './dataMap'
 
-/** A handler that changes data itself runs again, but not for ever. */
+/** A handler that changes data itself is called again, but at most so many times. */
 const MOST_REPEATS = 10
 
 export class DataChanges {

@@ -1,4 +1,5 @@
-// One column of a data map: its type, its field in the table behind the map, and the way between values and texts.
+// One column of a data map: its type, its field in the table behind the map, and how its values become texts and texts
+// become values.
 
 import { isNull } from '../../common/values'
 import type { dataMapLists } from '../lists/runtime'
@@ -13,7 +14,7 @@ import type { DataMap } from './dataMap'
 import type { DataRow, RowClass } from './dataRow'
 import type { DataSchema } from './dataSchema'
 
-/** How texts are compared: as they are, or as patterns that the like type completes. */
+/** How texts are compared: exactly, or as patterns, which the like type completes. */
 export type LikeType = (typeof dataMapLists.likeTypes)['noLike' | 'equals' | 'startsWith' | 'contains']
 
 export interface SearchOptions {
@@ -32,7 +33,7 @@ export interface ColumnDefinition {
   default?: unknown
   /** False: the column is read from a field of the query. */
   unbound?: boolean | undefined
-  /** These go before the search options of the map. */
+  /** Search options of this column. They are used instead of the map's. */
   searchOptions?: SearchOptions | undefined
 }
 
@@ -45,7 +46,7 @@ export interface ColumnJson {
   def?: unknown
 }
 
-/** A formatted element that shows the column, or whose text is read. */
+/** An element that shows the column in a format, or whose text is read. */
 export interface FormattedLink {
   element: RemElem
 }
@@ -85,7 +86,7 @@ export class DataColumn {
     return ';'
   }
 
-  /** The value that the text stands for, null when it can't be read; `link`: the element that it comes from. */
+  /** The value that the text stands for. Null when it can't be read. `link`: the element from which the text comes. */
   stringToValue(text: unknown, app: Session, link?: FormattedLink): unknown {
     const { datatype: dstDT, maxlength: maxLength } = this
     return app.locale.convertValue(text, {
@@ -114,16 +115,16 @@ export class DataColumn {
     return token.from === '' || token.from === (table.alias ?? table.expr)
   }
 
-  /** The condition that the column holds a value that was read from it. */
+  /** The condition that the column holds this value, which was read from it. */
   holds(operand: QueryToken, value: unknown, store: Database): QueryToken {
     if (isNull(value)) return op('is null', operand)
     const compare = (operator: string, other: unknown) => op(operator, operand, sql(this.toSql(other, store)))
     if (this.datatype !== 'dt' || !(value instanceof Date)) return compare('=', value)
-    // The database may know more of the moment than the value.
+    // The database may know the moment more exactly than the value does, so a small span is searched.
     return op('and', compare('>=', value), compare('<', new Date(value.getTime() + 1)))
   }
 
-  /** Whether an equality in a condition can find the value again. */
+  /** Whether a condition can find a value of this column again. */
   isComparable(): boolean {
     return this.datatype !== undefined && !NOT_COMPARABLE.has(this.datatype)
   }
@@ -172,5 +173,5 @@ export class DataColumn {
   }
 }
 
-/** Own fields of a row, which no column or value may replace either. */
+/** The names of a row's own fields. No column or value may replace them. */
 export const rowFields = { intProps: true, uiProps: true, observed: true }

@@ -1,4 +1,5 @@
-// Rows of a list that have the same value in the column by which it is grouped. The next column groups them again inside.
+// Rows of a list that have the same value in a column by which the list is grouped. Inside, they may be grouped by the
+// next column.
 
 import { compareValues, isNull } from '../../common/values'
 import type { RemElem } from '../view/remElem'
@@ -7,7 +8,7 @@ import type { DataMap } from './dataMap'
 import type { DataRow } from './dataRow'
 import { followExpansion } from './groupElements'
 
-/** From a value, which belongs to it, up to another one, which doesn't; null for an open end. */
+/** A span of values. The first one belongs to it, the second doesn't; null leaves an end open. */
 export type ClusterRange = readonly [from: unknown, to: unknown]
 
 /** Values of a column that form one group. */
@@ -17,15 +18,15 @@ export interface GroupCluster {
 }
 
 export class DataGroup {
-  /** The visible ones, in the order of the list. */
+  /** The visible rows, in the order of the list. */
   readonly rows: DataRow[] = []
-  /** Those of the next level. */
+  /** The groups of the next level. */
   readonly groups: DataGroup[] = []
   header: RemElem | undefined = undefined
   footer: RemElem | undefined = undefined
-  /** The copies in header and footer by the ids of the templates' elements. */
+  /** The elements of header and footer, by the ids of the elements in their templates. */
   map: CloneMap = new Map()
-  /** Header and footer don't show yet how the rows are now. */
+  /** Whether header and footer still have to show the latest values. */
   readonly due = { header: true, footer: true }
   private isExpanded: boolean
 
@@ -34,7 +35,7 @@ export class DataGroup {
     /** The group around this one. */
     readonly owner: DataGroup | undefined,
     readonly column: string,
-    /** What the rows have in the column, or the cluster that holds it. */
+    /** The value that all rows have in the column, or the span of values to which theirs belong. */
     private readonly content: { value: unknown } | GroupCluster,
     isExpanded: boolean,
   ) {
@@ -49,7 +50,7 @@ export class DataGroup {
     return 'value' in this.content ? undefined : this.content.label
   }
 
-  /** 0 for the outermost. */
+  /** The level of the group; 0 for the outermost. */
   get level(): number {
     return this.owner ? this.owner.level + 1 : 0
   }
@@ -62,7 +63,7 @@ export class DataGroup {
     return this.siblings.indexOf(this)
   }
 
-  /** Among all groups: "0/2" for the third one in the first. */
+  /** The group's place among all groups. "0/2" is the third group inside the first one. */
   get place(): string {
     return this.chain.map(({ index }) => index).join('/')
   }
@@ -84,7 +85,7 @@ export class DataGroup {
     return [...(this.owner?.chain ?? []), this]
   }
 
-  /** Of a collapsed group only header and footer show. */
+  /** A collapsed group shows only its header and footer. */
   get expanded(): boolean {
     return this.isExpanded
   }
@@ -130,7 +131,7 @@ export class DataGroup {
     return this.max(column) - this.min(column)
   }
 
-  /** Of the row in the middle, in the order of the list. */
+  /** The value of the row in the middle of the list. */
   median(column: string): number {
     const values = this.numbers(column)
     const middle = values.length >> 1

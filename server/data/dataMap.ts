@@ -1,9 +1,7 @@
-// A result set on the application side: the rows that a query or the app's code has brought, those of them that are
-// visible, and the elements of a screen that show them. Screens make theirs in `onBuild` and say in `onBind` which
-// elements show what; code that only wants rows gets a bare map from `database.query`.
-//
-// Each concern has a module of functions beside this class. They call one another through the methods here, so that a
-// derived class can replace one.
+// A set of rows on the application side, from a query or from the app's code. It knows which of its rows are visible
+// and which elements of a screen show them. Screens make their maps in `onBuild`, and say in `onBind` which elements
+// show what. Code that only wants rows gets a map from `database.query`. Each concern has a module of functions beside
+// this class. These modules call each other through the methods here, so that a derived class can replace a method.
 
 import type { Database } from '../database/database'
 import type { ResultTimes } from '../database/driver'
@@ -63,7 +61,7 @@ import * as subMaps from './subMaps'
 
 export type MapParent = TreeParent | DataMap
 
-/** What a screen says of its map; each entry is the property of that name. */
+/** What a screen says of its map. Each entry sets the property with its name. */
 export interface DataMapDefinition {
   /** Design id. */
   id?: string
@@ -73,16 +71,16 @@ export interface DataMapDefinition {
   orderBy?: GivenCriteria
   groupBy?: GivenCriteria
   expandedGroupLevels?: number
-  /** Rows that the list shows at first and with each further page; 0 for all. */
+  /** How many rows the list shows at first, and how many each further page adds; 0 for all. */
   pageSize?: number
-  /** Rows that one query brings, with a paging mode. */
+  /** How many rows one query brings when the map loads page by page. */
   dataPageSize?: number
   dataPagingMode?: PagingMode
   dataPagingPreCount?: boolean
   maxRows?: number
   /** The map loads as soon as its list is visible, and again when a value that its query refers to changes. */
   autoLoad?: boolean
-  /** The list repeats itself inside its own rows. */
+  /** The list stands again inside each of its own rows. */
   recursive?: boolean
   optimisticLocking?: boolean
   searchOptions?: SearchOptions
@@ -104,33 +102,39 @@ export interface MapErrorInfo {
 }
 
 export class DataMap<R extends DataRow = DataRow> extends TreeNode implements BoundDataMap {
-  /** All rows in load order, with empty places for pages that aren't loaded yet; the map itself lists what is there. */
+  /**
+   * All rows in the order in which they were loaded. Rows of pages that aren't loaded yet are missing; going through
+   * the map leaves them out.
+   */
   rows: (R | undefined)[] = []
-  /** The rows that are neither hidden nor deleted, as the list shows them. */
+  /** The rows that are neither hidden nor deleted, in the order of the list. */
   uiRows: (R | undefined)[] = []
 
   app: Session
   view: View | undefined
   parentElement: MapParent | undefined
-  /** Sub-maps, which each row gets copies of. */
+  /** The maps inside this one. Each row gets its own copies of them. */
   elements: TreeNode[] = []
   /** The row that a sub-map's copy belongs to. */
   parent: DataRow | undefined = undefined
   /** The map that this one was copied from. */
   templateDataMap: DataMap | undefined = undefined
-  /** What "this" means in the references of the query; without it the map. */
+  /** What "this" means in the references of the query. Without a value it is the map. */
   this: object | undefined = undefined
 
-  /** The visible rows stand as the load has brought them. */
+  /** The visible rows still have the order of the load. */
   isInLoadOrder = true
 
-  /** What showed the map has gone, and its elements may show another one: what still comes stays unseen. */
+  /**
+   * The screen or row that showed the map has gone, and other maps may use its elements. What still arrives isn't
+   * shown.
+   */
   isClosed = false
   /** A full load is running. */
   loadingData = false
-  /** The saves that the next ones wait for. */
+  /** The last saves. The next ones wait for them. */
   lastSaves: Record<SaveTurns, Promise<unknown>> = { all: Promise.resolve(), transaction: Promise.resolve() }
-  /** A load waits until the list is visible. */
+  /** A load waits until the list can be seen. */
   needReload = false
   autoLoad = false
   recursive = false
@@ -142,28 +146,28 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
   elapsedTimes: ResultTimes | undefined = undefined
   /** The rows are only part of a larger result. */
   partial: boolean | undefined = undefined
-  /** Updates and deletes only reach a record that nobody has changed meanwhile. */
+  /** Updates and deletes don't reach a record that somebody else has changed meanwhile. */
   optimisticLocking = false
   searchOptions: SearchOptions = { likeType: dataMapLists.likeTypes.startsWith }
 
   columnsData = new Map<string, ColumnData>()
   rowClass: RowClass<R> | undefined = undefined
-  /** Somebody wants to hear of changes of the current row. */
+  /** Somebody watches the current row. */
   observed = false
   oldRow: R | undefined = undefined
 
   listBox: RemElem | undefined = undefined
-  /** What follows the template in its list: rows go before it. */
+  /** The element that follows the template in its list. Rows are placed before it. */
   templateSiblingID: string | undefined = undefined
   outputElements: OutputElement[] = []
-  /** What holds the headers and footers of groups. */
+  /** The element that holds the headers and footers of groups. */
   headerBox: RemElem | undefined = undefined
   footerBox: RemElem | undefined = undefined
-  /** Deeper groups are collapsed at first. The outermost ones have level 0. */
+  /** Groups from this level on are collapsed at first. The outermost groups have level 0. */
   expandedGroupLevels = Infinity
-  /** By column: ranges of values that form one group each. */
+  /** For each column, spans of values that form one group each. */
   groupClusters: Readonly<Record<string, readonly GroupCluster[]>> | undefined = undefined
-  /** Elements of rows that have gone, for those that come. */
+  /** Elements whose rows have gone. New rows take them. */
   uiRecycleBin: CachedElement[] = []
 
   readonly pages = new DataPages()
@@ -190,22 +194,22 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
 
   // --- Hooks. They may be async; the map waits for those of loads and saves, which so can't wait for another one ---
 
-  /** Declares the template, the boxes and the column links, once the screen's design is complete. */
+  /** Declares the template, the boxes and the links to columns, once the screen's design is complete. */
   onBind?(): void
-  /** Before a load; the query is a copy that may be changed. True: no query runs. */
+  /** Called before a load, with a copy of the query that may be changed. True: no query runs. */
   beforeLoad?(query: QueryObject): unknown
-  /** After the rows have come; `options.skip` tells that no query ran. */
+  /** Called when the rows have come. `options.skip`: no query has run. */
   afterLoad?(options: LoadOptions): unknown
   beforeSave?(): unknown
   afterSave?(): unknown
-  /** True: the row counts as saved without a statement. */
+  /** True: the row counts as saved, and no statement runs. */
   beforeInsert?(row: R): unknown
   beforeUpdate?(row: R): unknown
   beforeDelete?(row: R): unknown
   afterInsert?(row: R): unknown
   afterUpdate?(row: R): unknown
   afterDelete?(row: R): unknown
-  /** Rows or values have changed, once for all changes of a turn. */
+  /** Called when rows or values have changed, once for all changes of a turn. */
   onDataChange?(): unknown
   /** False refuses the change. */
   onPositionChange?(position: number | null, newPosition: number | null): unknown
@@ -213,17 +217,17 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
   onValueChange?(row: R, column: string, oldValue: unknown, newValue: unknown): unknown
   /** A load or save has failed, or a row was marked with an error. */
   onError?(error: Error, info: MapErrorInfo): unknown
-  /** The list wants more rows; `increment` may be changed. */
+  /** Called when the list wants more rows. `increment` may be changed. */
   onNextPage?(page: { limit: number; increment: number }): unknown
-  /** A row is about to show in its element, which may be adjusted. Nobody waits for an async one. */
+  /** Called before a row is shown in its element, which the hook may adjust. An asynchronous hook isn't waited for. */
   onRowComposition?(row: R, element: AnyElement): unknown
-  /** The header or footer of a group has the values of its first row, and may be adjusted. */
+  /** Called when the header or footer of a group has the values of its first row. The hook may adjust it. */
   onHeaderComposition?(group: DataGroup, element: RemElem): unknown
   onFooterComposition?(group: DataGroup, element: RemElem): unknown
-  /** All rows are on the screen as they are. */
+  /** Called when all rows are on the screen with their latest values. */
   afterUpdatingView?(): unknown
 
-  /** `owner`: the screen, or the session for a map without one. */
+  /** `owner`: the screen. A map outside a screen gets the session. */
   constructor(owner: Session | View, definition?: DataMapDefinition, parent?: MapParent) {
     super()
     if (owner instanceof TreeNode) {
@@ -234,7 +238,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     if (definition) this.applyDefinition(definition)
   }
 
-  /** Takes over what a screen says of the map, and makes it known to the session. */
+  /** Applies what a screen says of the map, and registers it in the session. */
   applyDefinition({ id, ...definition }: DataMapDefinition): void {
     Object.assign(this, definition)
     if (id) this.pid = id
@@ -254,7 +258,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
   }
 
   override bindData(): void {
-    // Sub-maps find their template in the one of this map.
+    // Maps inside find their template in that of this map.
     this.onBind?.()
     for (const child of this.elements) child.bindData?.()
   }
@@ -316,7 +320,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     return data.selectToken ?? null
   }
 
-  /** Those of the names that are columns. */
+  /** The given names that are columns. */
   selectColumns(names: readonly string[]): string[] {
     return names.filter((name) => this.schema?.columns.has(name))
   }
@@ -328,7 +332,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     for (const row of this.rows) if (row) yield row
   }
 
-  /** Number of visible rows, with those that are known to exist but not loaded yet. */
+  /** The number of visible rows. It includes those that are known to exist but aren't loaded yet. */
   get count(): number {
     return this.uiRows.length
   }
@@ -350,7 +354,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     return createRowClass(this) as RowClass<R>
   }
 
-  /** A row for this map, which isn't in it yet. */
+  /** Makes a row for this map without adding it. */
   createRow(data?: R | RowValues): R {
     const RowOfMap = this.getRowClass()
     return data instanceof RowOfMap ? data : new RowOfMap(this, data)
@@ -366,12 +370,12 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     return rowList.insert(this, row, options) as R
   }
 
-  /** The row is gone at once for the user, and from the database with the next save. */
+  /** Hides the row at once. The next save deletes it from the database. */
   delete(row: R | null = this.row): void {
     if (row) row.deleted = true
   }
 
-  /** Takes the row out of the map; the database keeps it. */
+  /** Removes the row from the map only. The database keeps it. */
   remove(row: R | null = this.row): void {
     if (row) rowList.remove(this, row)
   }
@@ -400,7 +404,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     for (const row of Array.from(this)) row.restoreOriginal()
   }
 
-  /** Inserts replace a record with the same key, where the database can do that. */
+  /** Whether an insert replaces a record with the same key, where the database can do that. */
   get upsert(): boolean {
     return this.isUpsert
   }
@@ -413,7 +417,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
 
   // --- Position ---
 
-  /** Of the current row among the visible rows. */
+  /** The place of the current row among the visible ones. */
   get position(): number | null {
     return this.ownPosition
   }
@@ -422,12 +426,12 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     this.setPosition(value)
   }
 
-  /** Without a value the current position is checked again. */
+  /** Without a value it checks the present position again. */
   setPosition(value?: number | string | null): void {
     position.setPosition(this, value === undefined ? this.ownPosition : value)
   }
 
-  /** Stores the position; everything else about it is done by `setPosition`. */
+  /** Only stores the position. `setPosition` does everything else. */
   storePosition(value: number | null): void {
     this.ownPosition = value
   }
@@ -455,7 +459,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     return [...this].some((row) => row.hasErrors())
   }
 
-  /** Every error reaches the app's hook, or else the debug trace. */
+  /** Gives the error to the app's hook. Without one it goes to the debug trace. */
   fireOnError(error: Error, info: MapErrorInfo): void {
     if (this.onError) inBackground(this.app, () => this.onError?.(error, info))
     else if (info.source !== 'validation') this.app.dttobj.addException(this.pid ?? '', error)
@@ -477,12 +481,12 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
 
   // --- Loading ---
 
-  /** What holds the rows. */
+  /** The object from which the rows come. */
   get source(): object {
     return this
   }
 
-  /** The last load has brought its rows. */
+  /** Whether the last load has brought its rows. */
   get loaded(): boolean {
     return this.isLoaded
   }
@@ -492,8 +496,8 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
   }
 
   /**
-   * Loads the rows, unless they are there already. `page`: one data page instead of all anew. Rejects with the error
-   * that `onError` has got, too.
+   * Loads the rows, unless they are there already. `page`: loads only one data page. A failure goes to `onError`, and
+   * also rejects the promise.
    */
   async load(options: LoadOptions = {}): Promise<this> {
     await loading.load(this, options)
@@ -512,12 +516,12 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     loading.startAutoload(this)
   }
 
-  /** Runs a waiting load as soon as somebody can see its rows. */
+  /** Runs a waiting load as soon as somebody can see the rows. */
   refreshData(): void {
     loading.refreshData(this)
   }
 
-  /** True: no query shall run. */
+  /** True: no query is to run. */
   async fireBeforeLoad(query: QueryObject, _options: LoadOptions): Promise<boolean> {
     return (await this.beforeLoad?.(query)) === true
   }
@@ -535,7 +539,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     return loading.getResultCount(result)
   }
 
-  /** A row of the result: the values of the schema's columns, or a row that is ready. */
+  /** One row of the result: the values of the schema's columns, or a finished row. */
   getResultRow(result: LoadResult, index: number, store?: Database): R | RowValues {
     return loading.getResultRow(this, result, index, store) as R | RowValues
   }
@@ -554,7 +558,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     return pageLoading.isPageLoaded(this, page)
   }
 
-  /** Gives the number of rows that came with the page; 0 also for one that is there already. */
+  /** Gives the number of rows that have come with the page. 0 when the page is there already. */
   loadPage(page: number): Promise<number> {
     return pageLoading.loadPage(this, page)
   }
@@ -574,7 +578,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
 
   // --- Saving ---
 
-  /** Writes the changed rows one by one. False when one of them failed: `onError` knows why. */
+  /** Writes the changed rows one by one. False when one of them has failed: `onError` gets the reason. */
   save(options: SaveOptions = {}): Promise<boolean> {
     return saving.inTurn(this, () => saving.save(this, options))
   }
@@ -582,8 +586,8 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
   // --- Filters ---
 
   /**
-   * Narrows the following loads: only rows whose column fits. `or`: one of the alternatives of all such filters is
-   * enough. `qbe`: false for a value without operators. Gives nothing for an unknown column.
+   * Narrows the following loads to rows whose column fits. `or`: rows that fit any of these filters are enough. `qbe`:
+   * false for a value without operators. Gives nothing for an unknown column.
    */
   addFilter(column: string, value: FilterValue, or?: boolean, qbe?: boolean): Filter | undefined {
     return filters.addFilter(this, column, value, or, qbe)
@@ -605,7 +609,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     filters.applyFilters(this, query, store)
   }
 
-  /** Adds a condition written in SQL. `queryIndex`: to that query of a union. */
+  /** Adds a condition written in SQL. `queryIndex`: the query within a union. */
   filterBy(condition: string, queryIndex = 0): void {
     filters.filterBy(this, condition, queryIndex)
   }
@@ -622,7 +626,10 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     this.sort()
   }
 
-  /** Sorts before `orderBy`, and makes a group of all rows that have the same there, one level for each column. */
+  /**
+   * Sorts by these columns before `orderBy`. All rows with the same value form a group; each column makes another
+   * level.
+   */
   get groupBy(): GivenCriteria | null {
     return this.grouping?.given ?? null
   }
@@ -654,7 +661,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     return [...this.groupColumns, ...(this.order?.list ?? [])]
   }
 
-  /** The order in the database's terms; empty when it can't sort by all criteria. */
+  /** The order for the database. Empty when the database can't sort by all of the columns. */
   getSortConditions(sortBy = this.sortBy): QueryToken[] {
     return sorting.getSortConditions(this, sortBy)
   }
@@ -678,7 +685,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     return finding.find(this, filter, update) as R[]
   }
 
-  /** Later searches by exactly these columns need no walk over the rows. */
+  /** Makes later searches by exactly these columns fast. */
   prepareRowMap(columns: string | readonly string[]): void {
     this.rowMaps.prepare(columns, this)
   }
@@ -689,7 +696,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
 
   // --- Elements of the screen ---
 
-  /** The element that each row gets a copy of. Its parent becomes the list. */
+  /** The element of which each row gets a copy. Its parent becomes the list. */
   get template(): RemElem | undefined {
     return this.ownTemplate
   }
@@ -699,7 +706,9 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     if (this.ownTemplate) binding.takeTemplate(this, this.ownTemplate)
   }
 
-  /** The element of which each group gets a copy before its rows, or around them when it holds their template. */
+  /**
+   * The element of which each group gets a copy. It stands before the rows, or around them if it holds their template.
+   */
   get headerTemplate(): RemElem | undefined {
     return this.header
   }
@@ -709,7 +718,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     if (this.header) this.headerBox = binding.takeGroupTemplate(this, this.header)
   }
 
-  /** The same behind the rows. */
+  /** The element of which each group gets a copy after its rows. */
   get footerTemplate(): RemElem | undefined {
     return this.footer
   }
@@ -723,7 +732,10 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     binding.setListBox(this, asElement(box))
   }
 
-  /** The element shows the column; without `property` in the way that its class suggests. "style.color" is a style. */
+  /**
+   * Makes the element show the column. `property`: where, for example "style.color"; without it the element's class
+   * decides.
+   */
   linkElementToColumn(column: string, element: AnyElement, property?: string): void {
     binding.linkElementToColumn(this, column, asElement(element), property)
   }
@@ -740,12 +752,12 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     binding.applyDefaults(this, description)
   }
 
-  /** Asks every visible row to show itself anew. */
+  /** Shows the latest values of every visible row. */
   updateElements(): void {
     for (const row of this.uiRows) row?.updateElement()
   }
 
-  // --- List-type elements, which show all rows by themselves ---
+  // --- Elements that show all rows by themselves, such as selects ---
 
   attachElement(element: AnyElement, property = 'data', columns?: readonly string[]): void {
     listElements.attachElement(this, asElement(element), property, columns)
@@ -768,12 +780,12 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     listElements.updateElementsData(this, row)
   }
 
-  /** A list-type element deletes, inserts or changes rows. */
+  /** The user has deleted, inserted or changed rows in such an element. */
   chgData(operation: unknown): void {
     listElements.changeData(this, operation as DataOperation)
   }
 
-  // --- Paging of the list: only its leading rows have elements ---
+  // --- Paging of the list: only the first rows have elements ---
 
   get pageSize(): number {
     return this.shownPageSize
@@ -784,7 +796,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     if (this.pageLimit < this.shownPageSize) this.pageLimit = this.shownPageSize
   }
 
-  /** Number of leading visible rows that have elements. */
+  /** How many visible rows have elements, counted from the first. */
   get pageLimit(): number {
     return this.shownRows
   }
@@ -816,7 +828,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     return listPaging.nextPage(this)
   }
 
-  /** Keeps the elements of the rows for those that the load or sort brings. */
+  /** Keeps the elements of the rows. The rows that a load or sort brings take them. */
   reuseElements(): void {
     listPaging.reuseElements(this)
   }
@@ -827,7 +839,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
 
   // --- JSON and copies ---
 
-  /** The form that `loadFromJSON` reads; collections have one of their own. */
+  /** The form that `loadFromJSON` reads. Collections have another one. */
   toJSON(): unknown {
     return this.intoJSON({ skipMetaInfo: false, rowAsArray: true, asString: false })
   }
@@ -840,12 +852,12 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     mapJson.loadFromJSON(this, json)
   }
 
-  /** A map with the same definition and no rows, for a copy of the elements around it. */
+  /** A map with the same definition and without rows, for a copy of the elements around it. */
   override clone(map?: CloneMap, view = this.view): DataMap<R> {
     return subMaps.cloneMap(this, map, view) as DataMap<R>
   }
 
-  /** Gives a row that has got an element its own copies of the sub-maps. */
+  /** Gives a row its own copies of the maps inside this one, once it has an element. */
   cloneChildsForRow(row: R): void {
     subMaps.cloneChildsForRow(this, row)
   }
@@ -854,7 +866,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     return copying.copyFrom(this, source, options)
   }
 
-  /** Writes the current values of what the query refers to into it. */
+  /** Writes the current values of the app into the query, where it refers to them. */
   resolveClientRefs(query: QueryObject): void {
     this.clientRefs.resolve(query)
   }
@@ -881,7 +893,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
     for (const child of this.elements) if (child instanceof DataMap) child.setParent(view, this)
   }
 
-  /** The screen is on the page now: list-type elements get their rows. */
+  /** The screen is on the page now. Elements that show all rows get them. */
   override setIsOpen(isOpen: boolean): void {
     if (isOpen) this.initElement()
   }

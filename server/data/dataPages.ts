@@ -1,5 +1,5 @@
-// Which data pages of a map are there and where their rows begin. Rows that the app or the user adds or removes move the
-// pages after them, so that no record is ever missed or shown twice.
+// Knows which data pages of a map are loaded and where their rows begin. Rows that the app or the user adds or removes
+// move the later pages. So no record is ever missed or shown twice.
 
 import { nextTurn } from '../../common/turns'
 import type { RowValues } from './dataRow'
@@ -8,24 +8,26 @@ import type { SortCriterion } from './sorting'
 export interface LoadedPage {
   /** Number of rows that came. */
   brought: number
-  /** What the last of them has in the columns that order the rows. */
+  /** The values of the last row in the columns that order the rows. */
   lastKeys?: RowValues | undefined
 }
 
 export class DataPages {
-  /** Counts the full loads: pages of an earlier one come too late. */
+  /** The number of full loads so far. A page of an earlier one comes too late. */
   fullLoads = 0
-  /** The order in which the pages follow one another, whatever the list's is by now. */
+  /** The order in which the pages were loaded. The list may have another order by now. */
   sortBy: readonly SortCriterion[] | undefined = undefined
-  /** Pages on their way. */
+  /** Pages that are being loaded. */
   private readonly loading = new Map<number, Promise<void>>()
   private readonly loaded = new Map<number, LoadedPage>()
-  /** Rows that have come to a page since it was loaded, less those that have left it. */
+  /** For each page, how many rows have been added since it was loaded, minus those that were removed. */
   private readonly moved = new Map<number, number>()
   private size = 0
   private readonly waiting: (() => void)[] = []
 
-  /** Resolves on the turn after the full load that is running has ended, in the order of asking. */
+  /**
+   * Resolves on the turn after the running full load has ended. Callers go on in the order in which they have asked.
+   */
   fullLoadEnded(): Promise<void> {
     return new Promise((resolve) => this.waiting.push(resolve))
   }
@@ -34,7 +36,7 @@ export class DataPages {
     for (const resolve of this.waiting.splice(0)) nextTurn(resolve)
   }
 
-  /** The load of a page that is on its way. */
+  /** The running load of a page. */
   getLoading(page: number): Promise<void> | undefined {
     return this.loading.get(page)
   }
@@ -57,7 +59,7 @@ export class DataPages {
     this.size = size
   }
 
-  /** A page may come before any full load. */
+  /** A page may be loaded before there was any full load. */
   begin(size: number): void {
     if (this.loaded.size === 0) this.size = size
   }
@@ -70,13 +72,13 @@ export class DataPages {
     this.loaded.set(page, loaded)
   }
 
-  /** Whether a page before this one was the last that had rows. */
+  /** Whether an earlier page was the last that had rows. */
   endBefore(page: number): boolean {
     for (const [loaded, { brought }] of this.loaded) if (loaded < page && brought < this.size) return true
     return false
   }
 
-  /** The last page that was loaded, -1 for none. */
+  /** The last loaded page; -1 when there is none. */
   get last(): number {
     return Math.max(-1, ...this.loaded.keys())
   }

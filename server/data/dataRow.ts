@@ -1,7 +1,6 @@
-// One record of a data map: its values, what they were when they were loaded, its state and errors, and its element on
-// the screen. The rows of a map have a property for each column: `row.Nome = 'Pane'`.
-//
-// The state lies in two records, so that a row can show the state of another one in a list of its own.
+// One record of a data map: its values and their originals, its state and errors, and its element on the screen. The
+// rows of a map have a property for each column: `row.Nome = 'Pane'`. The state is in two records, so that a row of one
+// list can share the state of a row in another.
 
 import type { Database } from '../database/database'
 import type { QueryObject } from '../database/query'
@@ -31,11 +30,11 @@ export interface RowClass<R extends DataRow = DataRow> {
   readonly prototype: R
 }
 
-/** What a row is. Rows that show the same document share this record. */
+/** The state that belongs to the record. Rows that show the same document share it. */
 export interface InternalState {
   app: Session
   values: RowValues
-  /** What changed columns held before; there while the row is updated. */
+  /** The earlier values of changed columns. Only an updated row has them. */
   originalValues?: Map<string, unknown> | undefined
   inserted?: boolean
   deleted?: boolean
@@ -43,27 +42,27 @@ export interface InternalState {
   columnsErrors?: Map<string, string> | undefined
 }
 
-/** How a row is shown in its map. */
+/** How the row is shown in its own map. */
 export interface DisplayState {
   datamap?: DataMap | undefined
   hidden?: boolean
   element?: RemElem | undefined
-  /** The copies in the row's element by the ids of the template's elements. */
+  /** The parts of the row's element, by the ids of the elements in the template. */
   map?: CloneMap | undefined
   /** Copies of the map's sub-maps for this row. */
   subDataMaps?: DataMap[] | undefined
-  /** Compositions that are still running. */
+  /** How many calls of `onRowComposition` are still running. */
   composing?: number
-  /** The innermost group. */
+  /** The innermost group to which the row belongs. */
   group?: DataGroup | undefined
-  /** Where the row was last found among the visible rows. */
+  /** The last known place among the visible rows. */
   lastPosition?: number
 }
 
 export class DataRow implements BoundDataRow {
   intProps: InternalState
   uiProps: DisplayState
-  /** Somebody wants to hear of changes of the row itself. */
+  /** Somebody watches the row itself. */
   observed?: boolean
 
   constructor(owner: DataMap | Session, data?: DataRow | RowValues) {
@@ -81,12 +80,12 @@ export class DataRow implements BoundDataRow {
     this.intProps.app = app
   }
 
-  /** Among the visible rows of the map, -1 for a row that isn't one. */
+  /** The row's place among the visible rows of the map; -1 when it isn't visible. */
   get position(): number {
     return state.positionOf(this)
   }
 
-  /** Among all rows of the map. */
+  /** The row's place among all rows of the map. */
   get index(): number {
     return this.datamap?.rows.indexOf(this) ?? -1
   }
@@ -143,7 +142,7 @@ export class DataRow implements BoundDataRow {
     if (!inserted) this.updateElement()
   }
 
-  /** A deleted row leaves the visible rows at once and the database when the map is saved. */
+  /** A deleted row disappears from the list at once, and from the database when the map is saved. */
   get deleted(): boolean {
     return this.intProps.deleted === true
   }
@@ -177,11 +176,11 @@ export class DataRow implements BoundDataRow {
   /** Whether there is something to save. */
   isModified(): boolean {
     const { inserted, deleted, updated } = this
-    // A new row that was deleted again never reached the database.
+    // A new row that was deleted again was never in the database.
     return !(inserted && deleted) && (inserted || deleted || updated)
   }
 
-  /** The row is as the database has it. */
+  /** Counts the row as unchanged. */
   setOriginal(): void {
     this.updated = false
     this.inserted = false
@@ -228,12 +227,12 @@ export class DataRow implements BoundDataRow {
     values.setValue(this, column, value, convert)
   }
 
-  /** Stores a value that is no change: nobody hears of it, and it isn't saved. */
+  /** Stores a value that doesn't count as a change. Nobody is told, and it isn't saved. */
   assignValue(column: string, value: unknown, convert = true): void {
     values.assignValue(this, column, value, convert)
   }
 
-  /** Takes over a record whose values have the types of the columns, as a database has read it. */
+  /** Takes the values of a record that a database has read. They have the right types already. */
   takeValues(read: RowValues): void {
     this.intProps.values = read
   }
@@ -248,7 +247,7 @@ export class DataRow implements BoundDataRow {
     values.setOriginalValue(this, column, oldValue)
   }
 
-  /** Gives the columns without a value their defaults: all, or those that no table has. */
+  /** Gives columns without a value their defaults. Without `all`, only columns that belong to no table get them. */
   initDefaults(all = false): void {
     values.initDefaults(this, all)
   }
@@ -257,12 +256,12 @@ export class DataRow implements BoundDataRow {
     values.notifyObservers(this, column, oldValue)
   }
 
-  /** Whether all values of the other that aren't null are this row's, and there is one. */
+  /** Whether the other one has values, and this row has the same. Nulls of the other don't count. */
   matches(other: DataRow | RowValues): boolean {
     return values.matches(this, other)
   }
 
-  /** The user has edited an element that shows the row. Gives the column that took the value. */
+  /** The user has changed an element that shows the row. Gives the column that has taken the value. */
   chgProp(element: RemElem, property: string, value: unknown): DataColumn | undefined {
     return edits.takeEdit(this, element, property, value)
   }
@@ -359,12 +358,12 @@ export class DataRow implements BoundDataRow {
     elements.attachElement(this, cached)
   }
 
-  /** Gives the element away for another row. Nothing comes back when there is none that could be. */
+  /** Takes the element from the row, so that another row can use it. Nothing when there is none to give. */
   detachElement(): CachedElement | undefined {
     return elements.detachElement(this)
   }
 
-  /** Whether the list already reaches so far that the row is shown. */
+  /** Whether the row is among those that the list already shows. */
   inPagination(): boolean {
     const { datamap } = this
     if (!datamap?.pageSize) return true
@@ -372,7 +371,7 @@ export class DataRow implements BoundDataRow {
     return position >= 0 && position < datamap.pageLimit
   }
 
-  /** A document has changed: the row's own lists may show it. */
+  /** A document has changed. Lists inside the row may show it. */
   handleDocUpdate(document: object): void {
     for (const map of this.subDataMaps ?? []) map.handleDocUpdate(document)
   }

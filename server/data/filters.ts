@@ -1,4 +1,4 @@
-// Filters narrow what a map loads. They stay on its columns until they are cleared.
+// Filters limit what a map loads. They stay on its columns until they are cleared.
 
 import { moment } from '../../common/moment'
 import { isNull } from '../../common/values'
@@ -14,7 +14,7 @@ export type FilterValue = unknown
 /** The form in which filters also travel. */
 export interface Filter {
   v: string | readonly unknown[]
-  /** One of the alternatives of all such filters is enough. */
+  /** Rows that fit any of the filters with this mark are enough. */
   or: boolean
   /** The text is read with operators, ranges and wildcards. */
   qbe: boolean
@@ -55,7 +55,7 @@ export function applyFilters(map: DataMap, query: QueryObject, store = map.dataS
   const alternatives = { where: [] as QueryToken[], having: [] as QueryToken[] }
   for (const name of map.schema?.columns.keys() ?? []) {
     if (!map.columnsData.get(name)?.filters.length) continue
-    // A condition on an aggregate holds for groups of rows.
+    // A condition on an aggregate applies to groups of rows.
     const token = map.getSelectToken(name)
     const part = token && store?.useAggregateFunctions(token) ? 'having' : 'where'
     addConditions(query, part, map.getAllFilterConditions(name, false, store))
@@ -69,7 +69,7 @@ export function applyFilters(map: DataMap, query: QueryObject, store = map.dataS
 export function filterBy(map: DataMap, condition: string, queryIndex: number): void {
   const query = map.query && copyQuery(map.query)
   if (!query) return
-  // A copy, because others may load by the same query.
+  // Other maps may use the same query, so it is copied.
   map.replaceQuery(query)
   let target: QueryObject = query
   for (let i = 0; i < queryIndex && target.union; i++) target = target.union

@@ -1,4 +1,4 @@
-// Looks among the rows that are loaded, and can set values on them: show those that fit and hide the others.
+// Searches the loaded rows. It can also set values on them, for example to show the rows that fit and hide the others.
 
 import { plainText } from '../../common/texts'
 import { isNull } from '../../common/values'
@@ -10,13 +10,13 @@ import type { Comparator } from './findExpression'
 
 /** Values by column or by row state: "inserted", "updated", "deleted", "hidden", "visible", "error". */
 export type FindFilter = RowValues & {
-  /** "or": one of them is enough. */
+  /** "or": one of the conditions is enough. */
   op?: string
   /** How texts are compared. */
   cmp?: Comparator
 }
 
-/** A state without a boolean is set on every row: whether it was found. */
+/** A state without a boolean is set on every row: true if the row was found, false if not. */
 export type FindSetters = RowValues
 
 export function find(map: DataMap, filter?: FindFilter | string, update?: FindSetters | string): DataRow[] {
@@ -87,7 +87,7 @@ function setOn(map: DataMap, row: DataRow, name: string, value: unknown, isFound
     row[name] = given === true
 }
 
-/** "%" at either end stands for any text; capital and small letters are the same. */
+/** "%" at either end stands for any text. Capitals and small letters are the same. */
 function isLike(text: string, pattern: string): boolean {
   const [whole, part] = [text.toLowerCase(), pattern.toLowerCase()]
   const [starts, ends] = [part.startsWith('%'), part.endsWith('%')]
@@ -96,7 +96,7 @@ function isLike(text: string, pattern: string): boolean {
   return ends ? whole.startsWith(part.slice(0, -1)) : text === pattern
 }
 
-/** People type these; what is no expression matches nothing. */
+/** People type these expressions. One that can't be read matches nothing. */
 function matchesExpression(text: string, pattern: string): boolean {
   try {
     return new RegExp(pattern, 'i').test(text)

@@ -26,7 +26,7 @@ export function isBooleanRowCol(map: DataMap, name: string): boolean {
   return ROW_STATES.has(name) || map.schema?.columns.get(name)?.datatype === 'b'
 }
 
-/** `forUpdate`: a state without a value stands for "whether the row was found". */
+/** `forUpdate`: a state without a value then means "whether the row was found". */
 export function parseFindExpression(map: DataMap, expression: string, forUpdate: boolean): FindFilter {
   const result: FindFilter = {}
   if (expression.trim() === '') return result

@@ -1,5 +1,5 @@
-// The headers and footers of groups: copies of templates, one for each group. They stand around the group's rows, or the
-// rows, the inner groups and the footer stand inside the header.
+// The headers and footers of groups. Each group has its own copies of their templates. They stand around the rows of
+// the group; or the header contains the rows, the inner groups and the footer.
 
 import { RemElem } from '../view/remElem'
 import type { TreeNode } from '../view/treeNode'
@@ -11,7 +11,7 @@ import { writeValue } from './shownValue'
 
 export type GroupElement = 'header' | 'footer'
 
-/** The rows of a group stand inside its header. */
+/** Whether the header of a group contains its rows. */
 export function nestedHeaders({ headerTemplate, template }: DataMap): boolean {
   return headerTemplate !== undefined && template?.isChildOf(headerTemplate) === true
 }
@@ -33,7 +33,7 @@ export function updateFooterElements(row: DataRow): void {
   for (const group of row.group?.chain.toReversed() ?? []) {
     if (group.owner?.isVisible() === false) continue
     if (!group.expanded && nestedFooters(group.datamap)) continue
-    // It comes behind the last row.
+    // The footer stands after the last row, and is updated with it.
     if (group.footer || !group.expanded || row === group.lastRow) update(group, 'footer')
   }
 }
@@ -73,7 +73,7 @@ function place(group: DataGroup, key: GroupElement, element: RemElem): void {
   insert(element, box, inside ?? elementAfter(group) ?? endOfRows(map, owner))
 }
 
-/** A new element of a row in a group. */
+/** Places the new element of a row that belongs to a group. */
 export function placeRowElement(row: DataRow, group: DataGroup): void {
   const { datamap: map, rows, footer } = group
   const next = rows.slice(rows.indexOf(row) + 1).find((other) => other.hasElement())?.element
@@ -85,11 +85,14 @@ export function placeRowElement(row: DataRow, group: DataGroup): void {
 
 function insert(element: RemElem, box: RemElem | undefined, follower: RemElem | string | undefined): void {
   const id = typeof follower === 'object' ? follower.id : follower
-  // Headers may stand elsewhere than the rows.
+  // Headers may have another parent than the rows.
   box?.insertBefore(element, box.elements?.some((node) => node.id === id) ? id : null)
 }
 
-/** What followed the template of the rows, in the header that holds them, in the row around a nested list, or in the screen. */
+/**
+ * The element that follows the last row: in the header around the rows, in the row around a nested list, or in the
+ * screen.
+ */
 function endOfRows(
   { templateSiblingID: id, parent }: DataMap,
   holder: DataGroup | undefined,
@@ -98,7 +101,7 @@ function endOfRows(
   return (holder?.map.get(id) ?? parent?.map?.get(id))?.id ?? id
 }
 
-/** The first element behind the group and all that belongs to it. */
+/** The first element after the group and everything that belongs to it. */
 function elementAfter(group: DataGroup): RemElem | undefined {
   const { datamap: map, owner, siblings } = group
   for (const next of siblings.slice(group.index + 1)) {
@@ -124,7 +127,7 @@ function firstInside({ groups, rows }: DataGroup): RemElem | undefined {
   return groups.length > 0 ? undefined : rows.find((row) => row.hasElement())?.element
 }
 
-/** The copy, in the group's header, of what held the template. */
+/** The group's copy of the element that held the template. */
 function copyOfParent(group: DataGroup, template: RemElem | undefined): RemElem | undefined {
   const parent = template?.parent
   const copy: TreeNode | undefined = parent instanceof RemElem ? group.map.get(parent.id) : undefined
@@ -133,7 +136,7 @@ function copyOfParent(group: DataGroup, template: RemElem | undefined): RemElem 
 
 // --- Coming and going ---
 
-/** The new group comes where the old one was. */
+/** Gives the new group the elements of the old one, which had the same place. */
 export function takeGroupElements(group: DataGroup, old: DataGroup): void {
   group.map = old.map
   for (const key of ['header', 'footer'] as const) {
@@ -153,7 +156,7 @@ export function removeGroupElements(group: DataGroup): void {
   }
 }
 
-/** The row has lost its element because the list doesn't reach so far any more. */
+/** The list has become shorter, so the row has lost its element. Its group may lose header and footer. */
 export function hideGroups(row: DataRow): void {
   for (const group of row.group?.chain.toReversed() ?? []) {
     if (group.rows.some((other) => other.hasElement())) return
@@ -161,7 +164,7 @@ export function hideGroups(row: DataRow): void {
   }
 }
 
-/** Shows or hides what a change of the expansion concerns. */
+/** Shows or hides elements after a group was expanded or collapsed. */
 export function followExpansion(group: DataGroup): void {
   const { owner, datamap: map, groups, rows, header, footer } = group
   for (const inner of groups) followExpansion(inner)
@@ -179,7 +182,7 @@ function show(element: RemElem, isShown: boolean): void {
   element.style.display = isShown ? '' : 'none'
 }
 
-/** What a row brings to the screen: with its own element those of the groups that begin or end with it. */
+/** The elements to update with a row: its own, and those of groups that begin or end with it. */
 export function elementsToUpdate(row: DataRow): (RemElem | undefined)[] {
   const { group, datamap: map } = row
   if (!group || !map) return [row.hasElement() ? row.element : undefined]

@@ -54,7 +54,7 @@ async function open(groupBy: string, options: DataMapDefinition = {}): Promise<G
   return view
 }
 
-/** "b1+" is the shop "b" with vote 1 that is open. */
+/** "b1+" is an open shop with the name "b" and the vote 1. */
 function fill({ shops }: Pick<Grouped, 'shops'>, rows: string): void {
   for (const [Nome = '', vote, sign] of rows.split(' '))
     shops.add({ Nome, Voto: Number(vote), Attivo: sign === '+' })
@@ -66,10 +66,10 @@ interface Shown {
   page: { list: Pick<RemElem, 'id' | 'elements'> }
 }
 
-/** The ids of a list's elements as its commands have left them. */
+/** The ids of the list's elements in the renderer, after all commands. */
 const onPage = new WeakMap<Shown['page']['list'], string[]>()
 
-/** The texts of all that shows. The renderer has it in the same order. */
+/** The texts of everything that is shown. Also checks that the renderer has the same order. */
 async function shown({ shops, page }: Shown): Promise<string> {
   while (!shops.rowUpdates.isEmpty) await new Promise((resolve) => setTimeout(resolve, 1))
   const before = onPage.get(page.list) ?? []

@@ -1,4 +1,4 @@
-// Paging on both databases: every row comes once and in order, whatever the values are and whoever writes meanwhile.
+// Pages on both databases. Every row must come once and in order, whatever its values are and whoever writes meanwhile.
 
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { dataMapLists } from '../lists/runtime'

@@ -1,4 +1,4 @@
-// Paging by key: each page begins after the last row of the one before, whatever has been inserted meanwhile.
+// Loads pages by key: each page begins after the last row of the one before, whatever has been inserted meanwhile.
 
 import { isNull } from '../../common/values'
 import { dataMapLists } from '../lists/runtime'
@@ -12,7 +12,7 @@ import type { DataMap } from './dataMap'
 import type { DataRow, RowValues } from './dataRow'
 import type { LoadResult } from './loading'
 
-/** A database keeps more digits of these than a JavaScript value does. */
+/** The database keeps values of these types more exactly than JavaScript does. */
 const INEXACT: ReadonlySet<DataType | undefined> = new Set(['dt', 'ti', 'f', 'd'])
 const EXACT = 'exact_'
 
@@ -22,11 +22,14 @@ interface Key {
   isDescending: boolean
 }
 
-/** Makes the order total: between two pages the database may turn round rows that are equal in it. */
+/**
+ * Adds columns until no two rows are equal in the order. Otherwise the database could swap equal rows between two
+ * pages.
+ */
 export function completeOrder(map: DataMap, query: QueryObject): void {
   const columns = map.schema?.getColumns() ?? []
   const identifying = columns.filter(({ pk }) => pk)
-  // The direction is written out, because only then do all databases agree on the place of nulls.
+  // The direction is always written. Only then do all databases put nulls in the same place.
   const order = (query.order ?? []).map((token) => (token.order ? token : asc(token)))
   for (const column of identifying.length > 0
     ? identifying
@@ -39,13 +42,13 @@ export function completeOrder(map: DataMap, query: QueryObject): void {
   if (order.length > 0) query.order = order
 }
 
-/** Has the result tell where a page ends. */
+/** Adds the columns that tell where a page ends. */
 export function selectExactKeys(map: DataMap, query: QueryObject): void {
   for (const { column, operand } of keysOf(map, query))
     if (INEXACT.has(column.datatype)) query.select?.push(as(fn('exactText', operand), EXACT + column.index))
 }
 
-/** The query of the page after the one whose last row had these values; without them that of the first page. */
+/** The query of the next page. `last`: the last row of the page before; without it the first page is read. */
 export function continueAfter(
   map: DataMap,
   query: QueryObject,
@@ -57,11 +60,11 @@ export function continueAfter(
   const page = { ...query, top: sql(map.dataPageSize) }
   if (!last) return page
   const condition = conditionAfter(keysOf(map, query), last, store)
-  // Nothing can come after a row that has the last value in every column.
+  // When the last row has the last possible value in every column, nothing can follow it.
   return { ...page, where: [...(query.where ?? []), condition ?? op('=', sql(1), sql(0))] }
 }
 
-/** What the next page has to know of the last row, as exactly as the database has it. */
+/** The values of the last row that the next page needs, as exactly as the database has them. */
 export function lastKeys(
   map: DataMap,
   query: QueryObject,
@@ -90,10 +93,7 @@ function keysOf(map: DataMap, { order = [], select = [] }: QueryObject): Key[] {
   })
 }
 
-/**
- * True for the rows that come after: those that are equal in the first columns and further on in the next one, for any
- * number of first columns.
- */
+/** True for rows that come after the last one: equal in some first columns, and further on in the next column. */
 function conditionAfter(keys: readonly Key[], last: RowValues, store: Database): QueryToken | undefined {
   const alternatives: QueryToken[] = []
   for (let count = keys.length; count > 0; count--) {
@@ -111,7 +111,7 @@ function isAfter(
   store: Database,
 ): QueryToken | null {
   const value = last[column.name]
-  // Nulls stand last in ascending order and first in descending order.
+  // Nulls come last in ascending order, and first in descending order.
   if (isNull(value)) return isDescending ? op('is not null', operand) : null
   const comparison = op(isDescending ? '<' : '>', operand, literal(column, value, store))
   const canBeNull = column.nullable && !column.pk
@@ -122,7 +122,7 @@ function isEqual({ column, operand }: Key, last: RowValues, store: Database): Qu
   const value = last[column.name]
   if (isNull(value)) return op('is null', operand)
   const text = literal(column, value, store)
-  // An equality of floats is written with a rounding, which would miss the exact value.
+  // An equality of floats is written with a rounding, so it would miss the exact value.
   if (column.datatype === 'f') return op('and', op('>=', operand, text), op('<=', operand, text))
   return op('=', operand, text)
 }
@@ -132,7 +132,7 @@ function literal(column: DataColumn, value: unknown, store: Database): QueryToke
   return sql(isExact ? store.toSql(value) : column.toSql(value, store))
 }
 
-/** Whether both name the same expression; an order may also use the name that it has in the result. */
+/** Whether both mean the same expression. An order may also use the name that the expression has in the result. */
 function isSame(ordered: QueryToken, selected: QueryToken): boolean {
   if (ordered.from === undefined && !ordered.p && ordered.expr === selected.alias) return true
   return plain(ordered) === plain(selected)

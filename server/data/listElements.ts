@@ -1,5 +1,5 @@
-// Elements that show a whole list by themselves: selects, charts, calendars. They get the rows as a table, and then
-// each change of it.
+// Elements that show a whole list by themselves: selects, charts, calendars. They first get all rows as a table, and
+// then each change.
 
 import { isNull, isRecord } from '../../common/values'
 import type { RemElem } from '../view/remElem'
@@ -12,11 +12,14 @@ export interface OutputElement {
   element: RemElem
   /** The property that gets the table. */
   prop: string
-  /** Columns in the element's order; an empty name asks for a leading column of labels. */
+  /** The columns in the element's order. An empty name asks for a first column with labels. */
   dcarray: readonly string[]
 }
 
-/** The whole table, or one change of it: a row without a position comes at the end, a position without a row goes. */
+/**
+ * The whole table or one change of it. A row without a position is added at the end; a position without a row is
+ * removed.
+ */
 export interface ListElementData {
   columns?: string[]
   data?: unknown[]
@@ -25,10 +28,10 @@ export interface ListElementData {
   pos?: number
 }
 
-/** What an element does with the rows. */
+/** What the user does to rows in such an element. */
 export interface DataOperation {
   name?: string
-  /** Of the rows meant, by their column "id". */
+  /** The value of the column "id" in the rows concerned. */
   id?: unknown
   filter?: unknown
   data?: unknown
@@ -40,7 +43,7 @@ export function attachElement(
   prop: string,
   dcarray: readonly string[] = [...(map.schema?.columns.keys() ?? [])],
 ): void {
-  // A text that the user types into such an element is to start a search, which isn't built yet.
+  // Text that the user types into such an element shall start a search, but that isn't built yet.
   element.set('onNavigate', (event: NavigateEvent) => map.onNavigate(event))
   map.outputElements.push({ element, prop, dcarray })
   element.dataMap = map
@@ -48,7 +51,7 @@ export function attachElement(
 }
 
 export function initElement(map: DataMap, id?: string): void {
-  // Before that the elements aren't on the page; they get their rows when the screen has opened.
+  // The elements get their rows when the screen opens. Before that they aren't on the page.
   if (!map.view?.isOpen) return
   for (const output of map.outputElements)
     if (id === undefined || targetOf(map, output).id === id) sendTable(map, output)
@@ -57,7 +60,7 @@ export function initElement(map: DataMap, id?: string): void {
 export function addElementsData(map: DataMap, row: DataRow): void {
   const isLast = map.uiRows.findLast((other) => other) === row
   for (const output of map.outputElements)
-    // The short form says no place, so the element would put the row at its end.
+    // This message can't name a place, so the element adds the row at its end.
     if (isLast) send(map, output, { data: valuesOf(map, output, row) })
     else initElement(map, targetOf(map, output).id)
 }
@@ -73,7 +76,7 @@ export function updateElementsData(map: DataMap, row: DataRow): void {
 }
 
 export function changeData(map: DataMap, operation: DataOperation): void {
-  // Only these elements have rows of their own to change; the message may come from anywhere.
+  // Only these elements can change rows by themselves. The message may come from anybody.
   if (map.outputElements.length === 0 || !isRecord(operation)) return
   const data = isRecord(operation.data) ? columnsOf(map, operation.data) : undefined
   switch (operation.name) {
@@ -112,7 +115,7 @@ function sendTable(map: DataMap, output: OutputElement): void {
 
 function send(map: DataMap, output: OutputElement, data: ListElementData): void {
   if (!map.view?.isOpen || map.isClosed) return
-  // Behind the description of an element that is new.
+  // The rows must arrive after the description of a new element.
   map.app.sendCommands(
     [{ obj: targetOf(map, output).id, id: 'updateElement', cnt: { [output.prop]: data } }],
     true,
@@ -124,7 +127,7 @@ function valuesOf(map: DataMap, output: OutputElement, row: DataRow): unknown[] 
   return hasLabels(output) ? ['', ...values] : values
 }
 
-/** In the table, which has no places for rows that aren't loaded yet. */
+/** The row's place in the table. Rows that aren't loaded yet have none there. */
 function placeOf({ uiRows }: DataMap, { position }: DataRow): number {
   let place = 0
   for (let i = 0; i < position; i++) if (uiRows[i]) place++
@@ -135,7 +138,7 @@ function hasLabels({ dcarray }: OutputElement): boolean {
   return dcarray.includes('')
 }
 
-/** The map of one row serves the copy of the element in that row. */
+/** The map of a single row serves that row's copy of the element. */
 function targetOf({ templateDataMap, parentElement, parent }: DataMap, { element }: OutputElement): RemElem {
   if (templateDataMap && templateDataMap.parentElement === element && parentElement)
     return parentElement as RemElem

@@ -1,5 +1,5 @@
-// A long list shows its leading rows and brings more as the user scrolls. Window mode, which would keep elements only
-// for the rows on the screen, isn't built yet.
+// Shows the first rows of a long list, and more of them as the user scrolls. Keeping elements only for the rows on the
+// screen isn't built yet.
 
 import { dataMapLists } from '../lists/runtime'
 import type { DataGroup } from './dataGroup'
@@ -11,18 +11,18 @@ import type { CachedElement } from './rowElement'
 
 const { none } = dataMapLists.dataPagingModes
 
-/** The limit has risen from `old`: the rows between get their elements. */
+/** The list now reaches further than `old`. The rows in between get their elements. */
 export function showRows(map: DataMap, old: number): void {
   for (let position = old; position < Math.min(map.pageLimit, map.count); position++)
     whenLoaded(map, position, () => map.uiRows[position]?.updateElement())
   map.updateMoreRows()
 }
 
-/** Rows have gone: the list needs fewer blocks. */
+/** Rows have gone, so the list needs fewer pages. */
 export function updatePageLimit(map: DataMap): void {
   const { pageSize } = map
   if (pageSize === 0) return
-  // Groups count, too; there the limit follows what shows.
+  // With groups, the limit depends on what is really shown.
   if (map.groups.length > 0) {
     map.updateMoreRows()
     return
@@ -32,11 +32,11 @@ export function updatePageLimit(map: DataMap): void {
   else map.updateMoreRows()
 }
 
-/** Tells the list behind which element it shall ask for more, or that there are no more. */
+/** Tells the list behind which element it must ask for more rows, or that there are no more. */
 export function updateMoreRows(map: DataMap): void {
   if (!map.listBox || map.pageSize === 0 || map.isClosed) return
   const guard = hasMore(map) ? lastShown(map) : null
-  // An element that isn't there yet comes here again when it is.
+  // If the element doesn't exist yet, this runs again once it does.
   if (guard !== undefined) map.listBox.set('moreRows', guard)
 }
 
@@ -53,18 +53,21 @@ export async function nextPage(map: DataMap): Promise<void> {
   const next = { limit, increment }
   await map.onNextPage?.(next)
   map.pageLimit = limitAfter(map, limit, next.increment)
-  // The next scroll finds its rows here. If this fails, they are asked for again then.
+  // Loads the next page ahead of the next scroll. If that fails, the scroll asks again.
   if (isPaged) await map.loadPage(page + 1).catch(() => undefined)
 }
 
 export function reuseElements(map: DataMap): void {
   if (map.pageSize > 0) map.pageLimit = map.pageSize
-  // What a load hasn't used when it sorts its rows stands behind the others.
+  // Elements that an earlier load hasn't used stay at the end.
   map.uiRecycleBin.unshift(...map.uiRows.flatMap((row) => row?.detachElement() ?? []))
   map.rowGroups.setAside()
 }
 
-/** An element that is free for the row: the next one, in a grouped list the next one of the group at that place. */
+/**
+ * An element that the row can take: the next free one. In a grouped list it is the next one from the group at the same
+ * place.
+ */
 export function takeCachedElement({ uiRecycleBin: bin }: DataMap, row: DataRow): CachedElement | undefined {
   if (bin.length === 0 || !row.inPagination()) return undefined
   const place = row.group?.place ?? ''
@@ -79,14 +82,14 @@ export function removeUnusedElements(map: DataMap): void {
   }
   const hadGroups = map.rowGroups.removeUnused()
   if (map.groups.length > 0) map.fitPageLimit()
-  // Elements may have come from rows that were hidden, or to some.
+  // Elements may have passed from hidden rows to visible ones, or the other way round.
   if (hadGroups) for (const group of map.groups) followExpansion(group)
   map.updatePageLimit()
 }
 
 /**
- * The list of a grouped map reaches so far that it shows a page of rows, headers and footers, and ends before the first row
- * that was never shown. `group`: the first one that has changed.
+ * Sets the limit of a grouped list so that it shows one page of rows, headers and footers, and ends before the first
+ * row that was never shown. `group`: the first group that has changed.
  */
 export function fitPageLimit(map: DataMap, group?: DataGroup): void {
   const { pageSize, uiRows, count } = map
@@ -101,7 +104,7 @@ export function fitPageLimit(map: DataMap, group?: DataGroup): void {
   if (limit !== map.pageLimit) map.pageLimit = limit
 }
 
-/** Behind as many rows as bring that many new elements. */
+/** The limit that brings so many new elements. */
 function limitAfter(map: DataMap, limit: number, increment: number): number {
   if (map.groups.length === 0) return limit + increment
   let position = limit
@@ -117,7 +120,9 @@ function hasMore(map: DataMap): boolean {
   return map.dataPagingMode !== none && !map.isPageLoaded(map.pages.last + 1)
 }
 
-/** Id of the last element, undefined while it isn't there. Rows that aren't loaded or show nothing don't count. */
+/**
+ * The id of the last element. Undefined while it doesn't exist. Rows that aren't loaded or show nothing don't count.
+ */
 function lastShown({ uiRows, pageLimit, count }: DataMap): string | undefined {
   for (let position = Math.min(pageLimit, count) - 1; position >= 0; position--) {
     const row = uiRows[position]
@@ -127,7 +132,7 @@ function lastShown({ uiRows, pageLimit, count }: DataMap): string | undefined {
   return undefined
 }
 
-/** The list has asked and waits; without an answer it would never ask again. */
+/** The list has asked for more rows and waits. Without an answer it would never ask again. */
 function askAgain({ app, listBox }: DataMap): void {
   const moreRows: unknown = listBox?.get('moreRows')
   if (listBox) app.sendCommands([{ obj: listBox.id, id: 'updateElement', cnt: { moreRows } }])

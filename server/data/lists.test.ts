@@ -72,13 +72,13 @@ async function open(options: DataMapDefinition = {}): Promise<Shops> {
   return view
 }
 
-/** The commands until nothing waits to be shown. */
+/** All commands until nothing more waits to be shown. */
 async function settled(view: Shops): Promise<ClientCommand[]> {
   await until(() => !view.shops.loadingData && view.shops.rowUpdates.isEmpty)
   return store.sent()
 }
 
-/** Ends with the test's time when it never comes. */
+/** Waits for the condition. If it never comes true the test ends by its time limit. */
 async function until(condition: () => boolean): Promise<void> {
   while (!condition()) await new Promise((resolve) => setTimeout(resolve, 1))
 }
@@ -173,7 +173,7 @@ test('a counted list asks for more when most of its rows are hidden', async () =
   shops.find('Nome=shop 001', 'visible')
   await settled(view)
   expect(page.list.get('moreRows')).toBe(shops.row?.element?.id)
-  // To an element that shows a table, rows that aren't loaded have no place in it.
+  // Rows that aren't loaded have no place in an element that shows a table.
   shops.add({ Voto: 1 }).setValue('Voto', 2)
   const tables = (await settled(view)).filter(({ obj }) => obj === page.select.id)
   expect(tables.map(({ cnt }) => cnt)).toEqual([
@@ -192,7 +192,7 @@ test('a value that is edited in one place follows in all others and into the dat
   const copy = list.elements?.[0] as typeof list.row
   expect([copy.vote.value, copy.open.value, current.value]).toEqual([3, '2024-02-29', 3])
   copy.vote.chgProp({ name: 'value', value: '7.5', clid: 'me' })
-  // A text that is only shown is no way to change the row.
+  // A text that is only shown can't change the row.
   copy.title.chgProp({ name: 'innerText', value: 'free', clid: 'me' })
   expect(view.values).toEqual([['Voto', 3, 7.5]])
   const sent = await settled(view)
@@ -211,7 +211,7 @@ test('a value that is edited in one place follows in all others and into the dat
   await settled(view)
   expect(current.value).toBe(3)
   current.chgProp({ name: 'value', value: '' })
-  // The form goes on with the row that takes the place of another.
+  // The row has gone. The form now shows the one that has taken its place.
   view.shops.position = 0
   const [first] = view.shops.rows
   view.shops.remove(first)

@@ -20,9 +20,9 @@ const { dataPagingModes } = dataMapLists
 export type PagingMode = (typeof dataPagingModes)['none' | 'offset' | 'keyset']
 
 export interface LoadOptions {
-  /** Data page to load; 0 stands for a full load. */
+  /** The data page to load; 0 loads everything. */
   page?: number
-  /** Load anew what is loaded already. */
+  /** Loads again what is loaded already. */
   reload?: boolean
   maxRows?: number
   orderBy?: GivenCriteria
@@ -30,24 +30,24 @@ export interface LoadOptions {
   preCount?: boolean
   pagingMode?: PagingMode
   pageSize?: number
-  /** For a page whose predecessor isn't here: what its last row has in the sorted columns. */
+  /** Values of the last row before this page, in the sorted columns. Needed when that row isn't loaded here. */
   lastRow?: RowValues
-  /** Number of all rows, where the caller knows it. */
+  /** The number of all rows, if the caller knows it. */
   pagingCount?: number
   /** Rows of the result to skip. */
   offset?: number
-  /** Database for this load alone. */
+  /** The database for this load alone. */
   dataStore?: Database
-  /** Set by the load: no query ran. */
+  /** The load sets it when no query has run. */
   skip?: boolean
-  /** Set by the load: the database couldn't sort the rows. */
+  /** The load sets it when the database couldn't sort the rows. */
   clientSort?: boolean
 }
 
-/** What a load has brought: rows of a database, or a map of rows that are ready. */
+/** The result of a load: rows from a database, or a map whose rows are finished. */
 export type LoadResult = StatementResult | DataMap
 
-/** Options as the steps of one load hand them on. */
+/** The options of a load while it runs. */
 export type RunningOptions = LoadOptions & { page: number }
 
 export async function load(map: DataMap, given: LoadOptions): Promise<void> {
@@ -74,8 +74,8 @@ async function run(map: DataMap, options: RunningOptions): Promise<void> {
   const isPage = options.page > 0
   const { fullLoads } = map.pages
   const { source } = map
-  // Since then the list shows something else; or all rows were loaded anew, and the page is there or will be asked for
-  // again.
+  // A load is late when the list shows something else by now. A page is also late when all rows were loaded anew: it is
+  // there already, or will be asked for again.
   const isLate = (): boolean => map.source !== source || (isPage && fullLoads !== map.pages.fullLoads)
   let failure: Error | undefined
   try {
@@ -93,7 +93,7 @@ async function run(map: DataMap, options: RunningOptions): Promise<void> {
   } catch (thrown) {
     failure ??= toError(thrown)
   } finally {
-    // Whatever has happened, the next load must not wait for ever.
+    // This must happen even after a failure, or the next load would wait for ever.
     if (!isPage) map.pages.endFullLoad()
   }
   if (!failure) return
@@ -123,7 +123,7 @@ export function clear(map: DataMap): void {
 
 export function startAutoload(map: DataMap): void {
   map.needReload = map.autoLoad
-  // The copy for a row loads when it is made.
+  // A map inside a row loads when it is copied for that row.
   if (map.autoLoad && !(map.templateDataMap && map.parentDatamap)) nextTurn(() => map.refreshData())
 }
 
@@ -134,7 +134,7 @@ export function refreshData(map: DataMap): void {
     return
   }
   map.clientRefs.stopWatchingVisibility()
-  // Nobody waits for this load; its error has reached the map's hook or the trace.
+  // Nobody waits for this load. Its error has already reached the map's hook or the trace.
   map.reload().catch(() => undefined)
 }
 
@@ -152,7 +152,7 @@ export function getResultRow(
   return store!.getRow(result, index, map.schema)
 }
 
-/** A query written as text tells its columns only by its result. */
+/** For a query written as text, only the result tells the columns. */
 export function checkSchema(map: DataMap, result: LoadResult, store = map.dataStore): void {
   if (map.schema && map.schema.columns.size > 0) return
   if (!('affectedRows' in result) || !store) return
@@ -196,7 +196,7 @@ async function bringRows(map: DataMap, options: RunningOptions, isLate: () => bo
   }
   options.clientSort = map.sortBy.length > 0
   if (query.type === 's') completeSelect(map, query, options)
-  // The hook may have brought references of its own.
+  // The hook may have added references to the query.
   map.clientRefs.resolve(query)
   const result = await map.execQuery(query, options)
   map.app.application.observer.markObservers()
@@ -220,14 +220,14 @@ function completeSelect(map: DataMap, query: QueryObject, options: RunningOption
   }
   const isKeyset = map.dataPagingMode === dataPagingModes.keyset
   if (isKeyset && query.union) throw new Error("Paging mode 'keyset' not supported with union")
-  // The parts of a union have no columns in common by which the whole could be sorted.
+  // The parts of a union have no common columns by which all rows could be sorted.
   if (map.dataPagingMode !== dataPagingModes.none && !query.union) completeOrder(map, query)
   if (isKeyset) selectExactKeys(map, query)
   if (map.maxRows > 0) query.top ??= sql(map.maxRows)
   if (options.offset) query.offset ??= sql(options.offset)
 }
 
-/** Gives the last row. */
+/** Adds the rows of the result, and gives the last one. */
 async function addRows(
   map: DataMap,
   result: LoadResult,
@@ -241,7 +241,7 @@ async function addRows(
   const unset = unsetColumns(map, result)
   let row: DataRow | undefined
   const { app } = map
-  // Nobody sees the rows before all are there.
+  // Nobody sees the rows before all are added, so the work can be done in pieces.
   const pieces = app.sync?.isServer ? app.application.longWork.begin(app) : undefined
   for (let i = 0; i < count; i++) {
     if (pieces?.isOver()) await pieces.next()
@@ -252,16 +252,16 @@ async function addRows(
     map.uiRows.length += pagingCount - map.rows.length
     map.rows.length = pagingCount
   }
-  // The count was taken earlier: when rows have gone since, nothing stands behind the last page.
+  // Rows may have gone since they were counted. Then nothing comes after the last page.
   if (count < map.dataPageSize && map.dataPagingMode !== dataPagingModes.none)
     dropEmptyEnd(map, start + count)
   return row
 }
 
-/** Where the rows of a page come in the list. */
+/** Where the rows of a page belong in the list. */
 function placeOfPage({ rows, uiRows, isInLoadOrder }: DataMap, start: number): number {
   if (isInLoadOrder) return start - invisibleBefore(rows, start)
-  // In another order than the pages', the places that are still empty stand at the end.
+  // When the list is sorted in another way than the pages, the missing rows stand at its end.
   const empty = uiRows.findIndex((row) => !row)
   return empty < 0 ? uiRows.length : empty
 }
@@ -274,7 +274,7 @@ function loadedRow(map: DataMap, read: DataRow | RowValues, unset: readonly stri
   return row
 }
 
-/** Columns that the result doesn't have, so that defaults can fill them. */
+/** Columns that the result lacks. They get their defaults. */
 function unsetColumns(map: DataMap, result: LoadResult): string[] {
   if (!('affectedRows' in result)) return []
   const present = new Set(Object.keys(result.rows[0] ?? {}).map((name) => name.toLowerCase()))
@@ -295,7 +295,7 @@ function complete(map: DataMap, isPage: boolean): void {
     map.initElement()
     map.removeUnusedElements()
   } else map.updateMoreRows()
-  // A page that was loaded alone leaves the rows before it where they are.
+  // When a single page was loaded, the first row may still be missing.
   if (map.uiRows[0]) map.position = map.position ?? 0
   else if (!isPage) map.setPosition()
   map.fireOnDataChange()

@@ -1,4 +1,4 @@
-// A map as JSON, in which the synchronisation channel passes it between phone and cloud.
+// Maps as JSON. The synchronisation channel passes them between phone and cloud in this form.
 
 import { plainText } from '../../common/texts'
 import { isRecord } from '../../common/values'
@@ -19,13 +19,13 @@ export interface MapJson {
 }
 
 export interface MapJsonOptions {
-  /** False: with query, schema and times. */
+  /** False: query, schema and times are written, too. */
   skipMetaInfo?: boolean
-  /** The values of a row by their places instead of by name; only such rows can be read back. */
+  /** Writes the values of a row as a list instead of by name. Only such rows can be read again. */
   rowAsArray?: boolean
-  /** False: the record instead of its text. */
+  /** False: gives the record itself instead of its text. */
   asString?: boolean
-  /** Only columns of the table that the map writes to. */
+  /** Only columns of the table that the map writes to are written. */
   skipUnbounds?: boolean
 }
 
@@ -41,7 +41,7 @@ export function loadFromJSON(map: DataMap, json: unknown): void {
   if (!isRecord(json) || !isRecord(json.md) || !Array.isArray(json.rows))
     throw new Error('The data map came without its columns or rows')
   const { query, partial, ts, md, rows } = json as unknown as Required<MapJson>
-  // A query is SQL in the end: the cloud runs none that a phone has sent.
+  // A query can contain SQL, so the cloud never takes one from a phone.
   if (query && map.app.runsLocally()) map.query = withDates(query)
   if (typeof partial === 'boolean') map.partial = partial
   if (ts) map.elapsedTimes = ts
@@ -69,7 +69,7 @@ function metaInfo({ query, partial, elapsedTimes: ts, schema }: DataMap): Omit<M
   return { query, partial, ts, md: schema?.toJSON() }
 }
 
-/** Dates among the values of the query have become texts on the way. */
+/** Dates in the query have become texts on the way. */
 function withDates(query: QueryObject): QueryObject {
   const copy = copyQuery(query)
   for (const part of [copy.select, copy.where, copy.having, copy.order]) part?.forEach(reviveDates)

@@ -1,4 +1,4 @@
-// Data paging: a map fetches its result page by page, as the list or the app's code reaches for the rows.
+// Loads a result page by page, as the list or the app's code needs the rows.
 
 import type { Database } from '../database/database'
 import { dataMapLists } from '../lists/runtime'
@@ -12,7 +12,7 @@ import type { LoadOptions, LoadResult } from './loading'
 const { none, offset, keyset } = dataMapLists.dataPagingModes
 const NO_PAGING = 'Attempt to load a page without dataPagingMode'
 
-/** Runs the query as the paging mode asks. A count of all rows goes into `options.pagingCount`. */
+/** Runs the query in the map's paging mode. If all rows are counted, `options.pagingCount` gets their number. */
 export async function execQuery(map: DataMap, query: QueryObject, options: LoadOptions): Promise<LoadResult> {
   const { dataStore: store = map.dataStore, page = 0 } = options
   if (Object.keys(query).length === 0) throw new Error('Unable to load data without query')
@@ -50,7 +50,7 @@ export async function loadPage(map: DataMap, page: number): Promise<number> {
 export async function loadNextPage(map: DataMap): Promise<number> {
   if (map.dataPagingMode === none) throw new Error(NO_PAGING)
   const firstMissing = map.dataPagingPreCount ? map.rows.findIndex((row) => !row) : -1
-  // Rows that have come since they were counted have pushed others behind the counted end.
+  // Rows may have been added since they were counted, and have moved others behind the counted end.
   return map.loadPage(firstMissing < 0 ? map.pages.last + 1 : map.pages.pageOf(firstMissing))
 }
 
@@ -59,7 +59,7 @@ export async function getRow(map: DataMap, index: number): Promise<DataRow | und
   return map.rows[index]
 }
 
-/** Runs the action once the row at that visible position is there: at once, unless its page must be loaded first. */
+/** Runs the action when the row at that place is loaded. That may be at once. */
 export function whenLoaded(map: DataMap, position: number, action: () => void): void {
   if (map.uiRows[position] || map.dataPagingMode === none || map.count === 0) {
     action()
@@ -71,14 +71,14 @@ export function whenLoaded(map: DataMap, position: number, action: () => void): 
   })
 }
 
-/** Rows before the index that aren't in the list. */
+/** How many loaded rows before the index aren't visible. */
 export function invisibleBefore(rows: DataMap['rows'], index: number): number {
   let count = 0
   for (let i = 0; i < index; i++) if (rows[i]?.isVisible() === false) count++
   return count
 }
 
-/** The page that a visible position belongs to. */
+/** The page to which a place in the list belongs. */
 export function pageOfPosition(map: DataMap, position: number): number {
   return map.dataPagingMode === none ? 0 : map.pages.pageOf(indexOf(map, position))
 }

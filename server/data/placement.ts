@@ -15,12 +15,12 @@ export function placeElement(map: DataMap, row: DataRow): void {
   const end = siblingOfTemplate(map)
   const siblings = listBox.elements ?? []
   const last = end === undefined ? siblings.at(-1) : siblings[siblings.findIndex(({ id }) => id === end) - 1]
-  // As a rule rows come one after the other, and a walk through those that follow would find nothing.
+  // Most rows come one after the other. For them the search below would find nothing.
   const isNext = last !== undefined && last === map.uiRows[position - 1]?.element
   listBox.insertBefore(element, isNext ? end : (nextElement(map, position) ?? end))
 }
 
-/** The list shows its leading rows without a gap; the others come back as the user scrolls. */
+/** A list shows its first rows without a gap. The other rows get elements again as the user scrolls. */
 export function removeElementsAfter({ uiRows }: DataMap, position: number): void {
   for (let i = position + 1; uiRows[i]?.hasElement(); i++) {
     const row = uiRows[i]!
@@ -37,7 +37,7 @@ function nextElement(map: DataMap, position: number): string | undefined {
   return undefined
 }
 
-/** In a nested list, what followed the template there has a copy in the row around it. */
+/** The element that follows the template of a nested list. The row around the list has its own copy of it. */
 function siblingOfTemplate({ templateSiblingID: id, parent }: DataMap): string | undefined {
   return id === undefined ? undefined : (parent?.map?.get(id)?.id ?? id)
 }

@@ -8,13 +8,13 @@ export function setPosition(map: DataMap, value: number | string | null): void {
   const old = map.position
   const position = clamp(value, map.count)
   if (position === old) {
-    // After a new load the page of the current row may still be missing.
+    // After a new load, the page of the current row may not be loaded yet.
     if (position === null || map.row) map.checkChangeRow()
     else whenLoaded(map, position, () => showCurrentRow(map))
     return
   }
   const isRefused = map.onPositionChange?.(old, position) === false
-  // Nobody can stay on a row that has gone.
+  // The hook can't keep a row current that has gone.
   if (isRefused && (old === null || old < map.count)) return
   map.storePosition(position)
   if (map.template) {
@@ -22,7 +22,7 @@ export function setPosition(map: DataMap, value: number | string | null): void {
     const { pageSize } = map
     if (position !== null && pageSize > 0 && position >= map.pageLimit)
       map.pageLimit = (Math.floor(position / pageSize) + 1) * pageSize
-    // The row that was current may show so.
+    // The element of the earlier current row may look different now.
     map.oldRow?.updateElement()
   }
   whenLoaded(map, position ?? 0, () => showCurrentRow(map))
@@ -61,7 +61,7 @@ function showCurrentRow(map: DataMap): void {
   map.checkChangeRow()
 }
 
-/** Without a current row its elements are empty. */
+/** Clears the elements when there is no current row. */
 function blankElements(map: DataMap): void {
   for (const name of map.schema?.columns.keys() ?? [])
     for (const { element, property, style } of map.getElementsToUpdateForRow(name))

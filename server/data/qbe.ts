@@ -1,5 +1,5 @@
-// Reads the text of a filter ("10;20", ">5", "5:10", "a*c", "03/2024") into criteria, for services that don't take SQL.
-// `conditions.ts` reads the same texts for databases.
+// Reads the text of a filter ("10;20", ">5", "5:10", "a*c", "03/2024") into criteria, for services that don't
+// understand SQL. `conditions.ts` reads the same texts for databases.
 
 import { isNull } from '../../common/values'
 import { dataMapLists } from '../lists/runtime'
@@ -27,23 +27,23 @@ export const QBEOperators = valueList({
 
 export interface QBECriterion {
   op: 'in' | 'eq' | 'lk' | 'gt' | 'lt' | 'ge' | 'le' | 'nu' | 'bw' | 'sd'
-  /** In the type of the column. */
+  /** The values, in the type of the column. */
   p: unknown[]
   not?: true
-  /** The equality of a date-time means that very moment; otherwise the whole day. */
+  /** The date-time means exactly this moment. Without it the whole day is meant. */
   strict?: true
 }
 
 export interface QBEOptions {
   datatype?: DataType | undefined
-  /** Stands between alternatives. */
+  /** The sign between alternatives. */
   sep?: string
   /** False for a value without operators. */
   qbe?: boolean
   likeType?: LikeType
 }
 
-/** The alternatives of the filter; nothing when a value in it can't be read. */
+/** The alternatives of the filter. Nothing when one of its values can't be read. */
 export function parseQBEFilter(
   app: Session,
   filter: unknown,
@@ -89,7 +89,7 @@ function readCriterion(app: Session, text: string, options: QBEOptions): QBECrit
   return readRange(app, text, options) ?? readPattern(text, options) ?? readValue(app, text, options)
 }
 
-/** "from:to"; either may be missing. Texts with colons of their own are divided in their middle. */
+/** "from:to"; either may be missing. If the texts contain colons themselves, the middle one divides them. */
 function readRange(app: Session, text: string, { datatype }: QBEOptions): QBECriterion | undefined {
   const pieces = text.split(':')
   if (datatype === 'ti' || pieces.length % 2 === 1) return undefined
@@ -115,7 +115,7 @@ function readValue(app: Session, text: string, { datatype }: QBEOptions): QBECri
   return isStrict ? { op: 'eq', p: [text], strict: true } : { op: 'eq', p: [text] }
 }
 
-/** First moment and last day of the year, month or day that the text names. */
+/** The first moment and the last day of the year, month or day that the text names. */
 function periodOf(app: Session, text: string, datatype: DataType | undefined): [Date, Date] | undefined {
   if (datatype !== 'da' && datatype !== 'dt') return undefined
   const [first, next] = [parsePartialDate(text, 0, app.locale), parsePartialDate(text, 1, app.locale)]

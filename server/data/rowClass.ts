@@ -1,4 +1,4 @@
-// The class of a map's rows: made once for each map, with a property for each column.
+// Makes the class of a map's rows, once for each map. It has a property for each column.
 
 import type { DataMap } from './dataMap'
 import { DataRow } from './dataRow'

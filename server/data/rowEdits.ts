@@ -1,10 +1,10 @@
-// What a user writes into an element of a list or form reaches the row that the element shows.
+// Brings what a user enters in a list or form to the row that the element shows.
 
 import type { RemElem } from '../view/remElem'
 import type { DataColumn } from './dataColumn'
 import type { DataRow } from './dataRow'
 
-/** Nobody writes into these on the page, but anybody can send what a renderer sends. */
+/** Users can't write into these properties, but anybody can send what a renderer sends. */
 const ONLY_SHOWN: ReadonlySet<string> = new Set(['innerText', 'innerHTML', 'src'])
 
 export function takeEdit(
@@ -15,7 +15,7 @@ export function takeEdit(
 ): DataColumn | undefined {
   const { datamap } = row
   if (!datamap || ONLY_SHOWN.has(property)) return undefined
-  // Links name the element of the template, the edit comes from its copy in this row.
+  // The link names the element of the template. The change comes from its copy in this row.
   const ids = new Set([element.id])
   for (const copies of [row.map, datamap.parent?.map])
     for (const [id, copy] of copies ?? []) if (copy === element) ids.add(id)

@@ -6,18 +6,18 @@ import type { CloneMap } from '../view/treeNode'
 import type { DataRow } from './dataRow'
 import { isShown } from './rowUpdates'
 
-/** An element on its way from one row to another. */
+/** An element that has left one row and waits for another. */
 export interface CachedElement {
   element: RemElem
   map: CloneMap
-  /** Where the row's group was among the others: "0/2". */
+  /** The place of the row's group among all groups: "0/2". */
   place: string
 }
 
-/** Has the elements of the row updated on a later turn, however many changes there were by then. */
+/** Updates the row's elements on a later turn, once for all changes until then. */
 export function askForUpdate(row: DataRow): void {
   const { datamap } = row
-  // Maps without a screen only hold rows.
+  // Maps outside a screen only hold rows.
   if (!datamap?.parentElement || datamap.isClosed) return
   datamap.fireOnDataChange()
   if (!datamap.template && datamap.row !== row) return
@@ -37,7 +37,7 @@ export function createElement(row: DataRow): void {
   datamap.cloneChildsForRow(row)
 }
 
-/** An element that the row has lost may still be there for a composition that hasn't ended. */
+/** A row that has lost its element may still have it while `onRowComposition` goes on. */
 export function hasElement({ element }: DataRow): boolean {
   return element !== undefined && element.app.eleMap.get(element.id) === element
 }
@@ -54,7 +54,7 @@ export function attachElement(row: DataRow, { element, map }: CachedElement): vo
 export function detachElement(row: DataRow): CachedElement | undefined {
   const { element, map } = row
   if (!element || !map || !row.hasElement()) return undefined
-  // A composition that is still running would write into the element of another row.
+  // `onRowComposition` still runs and would write into this element, so another row can't take it.
   if (row.uiProps.composing) {
     row.removeElement()
     return undefined
@@ -72,7 +72,7 @@ export function removeElement(row: DataRow): void {
   const { parent } = element
   if (parent instanceof RemElem) parent.removeChild(element, true)
   else element.close()
-  // Nothing that is still written into it goes out.
+  // From now on nothing that is written into the element is sent.
   element.parent = null
   if (!row.uiProps.composing) row.element = undefined
   removeSubElements(row)

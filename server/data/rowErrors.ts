@@ -1,4 +1,4 @@
-// Errors of a row and of its columns, as the elements that show them do.
+// Errors of a row and its columns, and the elements that show them.
 
 import type { DataRow } from './dataRow'
 

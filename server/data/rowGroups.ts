@@ -1,4 +1,5 @@
-// The groups of a map's visible rows, one level for each column of `groupBy`. Rows come in the order of the list.
+// The groups of a map's visible rows, with one level for each column of `groupBy`. Rows are added in the order of the
+// list.
 
 import { DataGroup } from './dataGroup'
 import type { DataMap } from './dataMap'
@@ -6,11 +7,11 @@ import type { DataRow } from './dataRow'
 import { removeGroupElements, takeGroupElements } from './groupElements'
 
 export class RowGroups {
-  /** The outermost ones. */
+  /** The outermost groups. */
   readonly top: DataGroup[] = []
-  /** Those before a load or a sort, until the new ones are there. */
+  /** The groups from before a load or sort. They are kept until the new ones are complete. */
   private before: readonly DataGroup[] | undefined
-  /** The old group with the same content as the new one, and the one that stood at its place. */
+  /** For each new group, the old one with the same content, and the old one at the same place. */
   private readonly same = new Map<DataGroup, DataGroup>()
   private readonly replaced = new Map<DataGroup, DataGroup>()
 
@@ -22,7 +23,7 @@ export class RowGroups {
     let owner: DataGroup | undefined
     for (const [level, { column }] of this.map.groupColumns.entries()) {
       const siblings = owner?.groups ?? this.top
-      // As a rule it is the last one.
+      // In most cases it is the last group.
       let group = siblings.findLast((each) => each.matchs(row))
       if (!group) {
         group = this.create(row, column, owner)
@@ -47,11 +48,11 @@ export class RowGroups {
       siblings.splice(siblings.indexOf(each), 1)
     }
     const left = group?.chain.findLast(({ rows }) => rows.length > 0)
-    // Header and footer are shown anew with it.
+    // Updating the first row also updates header and footer.
     left?.firstRow?.updateElement()
   }
 
-  /** All rows are about to be placed anew. */
+  /** All rows are about to be added again. */
   setAside(): void {
     this.removeUnused()
     if (this.top.length === 0) return
@@ -63,7 +64,7 @@ export class RowGroups {
     for (const group of this.top.splice(0)) removeGroupElements(group)
   }
 
-  /** All rows are placed. Tells whether there were groups before. */
+  /** All rows have been added. Tells whether there were groups before. */
   removeUnused(): boolean {
     const { before = [] } = this
     for (const group of before) removeGroupElements(group)
@@ -90,7 +91,7 @@ export class RowGroups {
     return group
   }
 
-  /** Of the old group at the same place, so that the list keeps them where they are. */
+  /** The group takes the elements of the old group at the same place, so that the list needn't move them. */
   private takeElements(group: DataGroup): void {
     const earlier = group.owner ? this.replaced.get(group.owner)?.groups : this.before
     const replaced = earlier?.[group.index]

@@ -1,4 +1,4 @@
-// Rows as JSON. Dates and bytes travel as the texts that their columns write.
+// Rows as JSON. Dates and bytes become texts, which their columns write.
 
 import { isNull } from '../../common/values'
 import { DATA_TYPE_CLASSES } from '../session/convert'
@@ -6,9 +6,9 @@ import type { DataColumn } from './dataColumn'
 import type { DataRow, RowValues } from './dataRow'
 
 export interface RowJsonOptions {
-  /** Values by the positions of their columns instead of by name. */
+  /** Writes the values in the order of the columns instead of by name. */
   asArray?: boolean
-  /** Only columns of the table that the map writes to. */
+  /** Only columns of the table that the map writes to are written. */
   skipUnbounds?: boolean
 }
 

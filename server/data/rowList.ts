@@ -1,4 +1,4 @@
-// Rows come into a map and leave it, and among the visible ones they come and go as well.
+// Adds and removes rows, both in the map and in its list of visible rows.
 
 import type { DataMap } from './dataMap'
 import type { DataRow, RowValues } from './dataRow'
@@ -6,9 +6,9 @@ import { invisibleBefore } from './pageLoading'
 import { removeElementsAfter } from './placement'
 
 export interface AddOptions {
-  /** Place among all rows; without it the end. */
+  /** The place among all rows. Without it the row is added at the end. */
   index?: number
-  /** Place among the visible rows; without it that of `index`. */
+  /** The place among the visible rows. Without it, `index` decides. */
   position?: number
 }
 
@@ -29,7 +29,7 @@ export function add(map: DataMap, data: DataRow | RowValues, options: AddOptions
 
 export function insert(map: DataMap, data: DataRow | RowValues, options?: AddOptions): DataRow {
   const row = map.createRow(data)
-  // A row that the caller made has the values that he wants.
+  // A row that the caller has made already has the values that it should have.
   if (row !== data) row.initDefaults(true)
   map.add(row, options)
   row.inserted = true
@@ -52,7 +52,7 @@ export function showRow(map: DataMap, row: DataRow, { position }: AddOptions = {
   putInto(uiRows, row, place)
   row.uiProps.lastPosition = place
   map.rowGroups.add(row)
-  // Those that wait stand on the screen in their order, behind the rows that are there already.
+  // Free elements are on the screen, after those of the present rows and in their own order.
   const cached = uiRows.at(-1) === row ? map.takeCachedElement(row) : undefined
   if (cached) row.attachElement(cached)
   else row.updateElement()
@@ -78,7 +78,7 @@ export function unshowRow(map: DataMap, row: DataRow): void {
     if (map.row !== current) map.row?.updateElement()
     if (map.pageSize > 0 && position < map.pageLimit) {
       map.updatePageLimit()
-      // The row that has moved up into the page needs an element.
+      // The next row has moved up into the shown part of the list, and needs an element.
       const last = map.uiRows[map.pageLimit - 1]
       if (last && !last.hasElement()) last.updateElement()
     }
@@ -87,7 +87,7 @@ export function unshowRow(map: DataMap, row: DataRow): void {
   map.fireOnDataChange()
 }
 
-/** Fills an empty place, or makes room before the row that has it. */
+/** Puts the row into an empty place. If the place is taken, the rows from there on move. */
 function putInto(rows: (DataRow | undefined)[], row: DataRow, index: number): void {
   if (rows[index]) rows.splice(index, 0, row)
   else rows[index] = row

@@ -8,7 +8,7 @@ interface RowMap {
 }
 
 export class RowMaps {
-  /** By the names of their columns. A change of an indexed value isn't followed until the index is prepared again. */
+  /** The indexes by the names of their columns. When an indexed value changes, the index must be prepared again. */
   private readonly maps = new Map<string, RowMap>()
 
   prepare(columns: string | readonly string[], rows: Iterable<DataRow>): void {
@@ -41,7 +41,7 @@ export class RowMaps {
       }
   }
 
-  /** The rows with these values; nothing when no index has just these columns in this order. */
+  /** The rows with these values. Nothing when there is no index for exactly these columns in this order. */
   find(filter: RowValues): DataRow[] | undefined {
     const map = this.maps.get(keyOf(Object.keys(filter)))
     return map && [...(map.rows.get(keyOf(Object.values(filter))) ?? [])]

@@ -1,5 +1,5 @@
-// The statements that write a row of a map back to the table it was read from. Only columns of that table take part,
-// whatever else the map's query selects.
+// Makes the statements that write a row back to its table. Only columns of that table take part, whatever else the
+// map's query selects.
 
 import type { Database } from '../database/database'
 import { field, param, set, sql } from '../database/query'
@@ -8,7 +8,7 @@ import type { DataColumn } from './dataColumn'
 import type { DataMap } from './dataMap'
 import type { DataRow } from './dataRow'
 
-/** A column of the table, under the name that it has there. */
+/** A column of the table, with its name there. */
 interface TableColumn {
   column: DataColumn
   fieldName: string
@@ -21,7 +21,7 @@ export function getInsertQuery(row: DataRow, store?: Database): QueryObject | nu
   for (const { column, fieldName } of target.columns) {
     if (column.datatype === 'ai') query.counter = fieldName
     const value = row.getColumn(column.name)
-    // The database gives its own default to what was never set.
+    // A value that was never set gets the database's own default.
     if (value !== undefined) query.select?.push(set(fieldName, written(column, value, target.store)))
   }
   return query.select?.length ? query : null
@@ -60,7 +60,7 @@ function targetOf(row: DataRow, given: Database | undefined): Target {
   return { map, store, names: { table: table.expr, schema: table.schema }, columns }
 }
 
-/** Without a condition the statement would reach every record of the table. */
+/** Without a condition the statement would change every record of the table. */
 function keyConditions(row: DataRow, { map, store, columns }: Target): QueryToken[] {
   const keys = columns.filter(({ column }) => column.pk || (map.optimisticLocking && column.isComparable()))
   if (keys.length === 0)

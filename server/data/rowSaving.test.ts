@@ -23,7 +23,7 @@ const stored = async () =>
     Object.values(row).join(' '),
   )
 
-/** A loaded map that notes its hooks, errors and statements. */
+/** A loaded map that records its hooks, errors and statements. */
 async function open(): Promise<{ map: DataMap; events: string[] }> {
   const map = store.shops({ orderBy: 'Codice' })
   const events: string[] = []

@@ -1,5 +1,5 @@
-// Writes the changed rows of a map back, one statement each, in their order. The map opens no transaction: who needs all
-// or nothing saves inside one of the database.
+// Writes the changed rows of a map back, each with its own statement and in their order. The map opens no transaction.
+// Whoever wants all rows or none saves inside a transaction of the database.
 
 import { compareValues } from '../../common/values'
 import type { Database } from '../database/database'
@@ -10,7 +10,7 @@ import type { DataMap } from './dataMap'
 import type { DataRow } from './dataRow'
 
 export interface SaveOptions {
-  /** Database for this save alone. */
+  /** The database for this save alone. */
   dataStore?: Database
 }
 
@@ -20,19 +20,22 @@ const STEPS = {
   delete: { before: 'beforeDelete', getQuery: 'getDeleteQuery', after: 'afterDelete' },
 } as const
 
-/** A running save, and the one whose hook has started it. */
+/** A running save, and the save whose hook has started it. */
 export interface ListSave {
   readonly map: DataMap
   readonly outer: ListSave | undefined
 }
 
 /**
- * Whoever saves in an open transaction waits only for saves there: others may themselves be waiting for its end, and have
- * written nothing yet.
+ * Which saves a save waits for. Inside an open transaction it waits only for saves of that transaction: others may be
+ * waiting for the transaction's end, and have written nothing yet.
  */
 export type SaveTurns = 'all' | 'transaction'
 
-/** Saves of one map run one after the other, or both would insert the same rows. The routine itself never fails. */
+/**
+ * Runs the saves of one map one after the other. Otherwise two of them would insert the same rows. The routine must not
+ * fail.
+ */
 export async function inTurn(
   map: DataMap,
   routine: () => Promise<boolean>,
@@ -77,7 +80,7 @@ export async function save(map: DataMap, { dataStore }: SaveOptions): Promise<bo
   }
 }
 
-/** Rows that were new and deleted again just leave the map. */
+/** New rows that were deleted again simply leave the map. */
 function nextModified(map: DataMap): DataRow | undefined {
   for (const row of Array.from(map)) {
     if (row.inserted && row.deleted) map.remove(row)
@@ -96,7 +99,7 @@ async function saveRow(map: DataMap, row: DataRow, store: Database): Promise<voi
   const query = mustSkip ? null : row[getQuery](store)
   const counter = map.schema?.getAutoincrementColumn()
   const number = counter && row.getColumn(counter.name)
-  // Another insert may get the number then.
+  // After a rollback another insert may get this number, so the row gives it back.
   if (counter && kind === 'insert') whenUndone(store, () => row.setValue(counter.name, number, false))
   keepChanges(store, [row])
   const id = query ? await write(query, store) : undefined
@@ -104,12 +107,12 @@ async function saveRow(map: DataMap, row: DataRow, store: Database): Promise<voi
   try {
     await map.hooks.run(() => map[after]?.(row))
   } finally {
-    // The table has it, also when the hook fails: the next save must not write it once more.
+    // The row is in the table now. Even if a hook fails, the next save must not write it again.
     if (kind === 'delete') {
       map.remove(row)
       row.close()
     } else {
-      // What has been changed since the statement was written isn't saved yet.
+      // What has changed since the statement was written still has to be saved.
       const newer = written.filter(
         ([name, value]) => name !== counter?.name && !compareValues(value, row.getColumn(name)),
       )
@@ -119,7 +122,7 @@ async function saveRow(map: DataMap, row: DataRow, store: Database): Promise<voi
   }
 }
 
-/** Gives the value that an insert has got in its counting column. */
+/** Gives the value that the database has put into the counting column. */
 async function write(query: QueryObject, store: Database): Promise<number | undefined> {
   const parameters: unknown[] = []
   const text = store.createSqlStatement(query, parameters)

@@ -1,4 +1,4 @@
-// Where a row stands in its map, and what follows from a change of its state.
+// The place of a row in its map, and what happens when its state changes.
 
 import type { DataRow } from './dataRow'
 
@@ -6,12 +6,12 @@ export function positionOf(row: DataRow): number {
   const { datamap, uiProps } = row
   if (!datamap) return -1
   const { uiRows } = datamap
-  // Rows seldom move, and lists ask often.
+  // Rows seldom move, and lists ask often. So the last known place is tried first.
   if (uiRows[uiProps.lastPosition ?? -1] !== row) uiProps.lastPosition = uiRows.indexOf(row)
   return uiProps.lastPosition ?? -1
 }
 
-/** A row that is deleted or hidden leaves the visible rows; otherwise it comes back to where it belongs. */
+/** Deleted and hidden rows leave the list. Others come back to their place in it. */
 export function changeVisibility(row: DataRow, change: () => void): void {
   const wasVisible = row.isVisible()
   change()

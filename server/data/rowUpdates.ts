@@ -14,7 +14,7 @@ import type { SlicedWork } from './updateSlices'
 
 export class RowUpdates implements SlicedWork {
   private readonly waiting = new Set<DataRow>()
-  /** Compositions that are still running. */
+  /** How many calls of `onRowComposition` are still running. */
   private composing = 0
   private isNoticeAsked = false
 
@@ -41,13 +41,13 @@ export class RowUpdates implements SlicedWork {
     this.waiting.clear()
   }
 
-  /** Tells the app once everything is on the screen. */
+  /** Calls the app's hook once everything is on the screen. */
   noteEnd(): void {
     if (this.isNoticeAsked || !this.map.afterUpdatingView || !this.isIdle()) return
     this.isNoticeAsked = true
     nextTurn(() => {
       this.isNoticeAsked = false
-      // Whatever has come meanwhile asks again when it is done.
+      // Rows that have changed meanwhile lead here again when they are done.
       if (this.isIdle()) inBackground(this.map.app, () => this.map.afterUpdatingView?.())
     })
   }
@@ -58,16 +58,16 @@ export class RowUpdates implements SlicedWork {
 
   runUntil(end: number): boolean {
     const { parent } = this.map
-    // The row around a nested list makes the place for its elements.
+    // The row around a nested list must be shown first, because the list's elements stand in it.
     if (parent?.datamap?.rowUpdates.has(parent)) return true
-    // It asks for all of them when it is shown again.
+    // The row around this list isn't shown. When it is, it asks for all rows of the list.
     if (parent?.datamap?.template && !parent.hasElement()) this.waiting.clear()
     for (const row of this.waiting) {
       this.waiting.delete(row)
       try {
         this.update(row)
       } catch (error) {
-        // The other rows are shown all the same.
+        // The failure of one row doesn't keep the others from being shown.
         inBackground(this.map.app, () => Promise.reject(toError(error)))
       }
       if (performance.now() >= end) break
@@ -77,7 +77,7 @@ export class RowUpdates implements SlicedWork {
 
   private update(row: DataRow): void {
     const { map } = this
-    // Since this was asked for, the row may have left the list, or come behind those that are shown.
+    // Meanwhile the row may have left the list, or moved behind the part that is shown.
     if (row.datamap === map && row.position >= 0) {
       const { group } = row
       if (group && row.inPagination()) updateHeaderElements(row)
@@ -99,7 +99,10 @@ export class RowUpdates implements SlicedWork {
     if (row.position === Math.min(map.pageLimit, map.count) - 1) map.updateMoreRows()
   }
 
-  /** The app adjusts the element. A new one goes to the renderer in this turn, whatever the app still waits for. */
+  /**
+   * Lets the app adjust the element. A new element is sent in this turn, even if the app's hook is still waiting for
+   * something.
+   */
   private compose(row: DataRow, element: RemElem): void {
     const { map } = this
     if (!map.onRowComposition) return
@@ -120,7 +123,7 @@ export class RowUpdates implements SlicedWork {
   }
 }
 
-/** In the list, or as the current row in elements outside it. */
+/** Whether the row is shown, either in the list or as the current row in elements outside it. */
 export function isShown(row: DataRow): boolean {
   return row.hasElement() || row.inPagination() || row.datamap?.row === row
 }
@@ -137,7 +140,7 @@ function showColumn(row: DataRow, column: DataColumn): void {
   const error = row.getError(column.name)
   for (const target of shown) {
     const { element } = target
-    // An element outside the list shows the current row, whichever that is, and its edits are meant for it.
+    // An element outside the list always shows the current row, and the user's changes there are meant for it.
     if (element.dataRow !== row) element.setDataRow(row)
     writeValue(row, column, target)
     if (element.errorText || error) element.errorText = error

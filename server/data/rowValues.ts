@@ -1,4 +1,5 @@
-// Reading and changing the values of a row. Every change remembers what the database has and tells whoever watches.
+// Reads and changes the values of a row. Each change remembers the value in the database and tells whoever watches the
+// row.
 
 import { generateUID } from '../../common/ids'
 import { compareValues, isNull } from '../../common/values'
@@ -24,7 +25,7 @@ export function assignValue(row: DataRow, column: string, value: unknown, conver
     row.getValueContainer(definition)[column] = convert ? converted(row, definition, value) : value
     return
   }
-  // Names also come from outside; they must never replace what makes a row work.
+  // Names of values may come from outside. They must never replace members that the row needs itself.
   if (column in Object.getPrototypeOf(row) || column in rowFields) {
     row.app.dttobj.addWarning('', `"${column}" is no column, and rows have their own use for that name`)
     return
@@ -36,7 +37,7 @@ export function assignAll(row: DataRow, data: DataRow | RowValues): void {
   for (const [name, value] of valuesOf(data)) row.assignValue(name, value)
 }
 
-/** Keeps the value that a changed column has in the database, and forgets it once the column has it again. */
+/** Keeps the database's value of a changed column. It is forgotten when the column has that value again. */
 export function setOriginalValue(row: DataRow, column: string, oldValue: unknown): void {
   if (!compareValues(oldValue, row.getColumn(column))) {
     row.updated = true

@@ -1,6 +1,6 @@
-// Hooks that run inside loads and saves. A load waits for the one before it and a save for the save, so a hook that waits
-// for another load or save of its own map waits for itself. Nothing tells its call from any other, but only while a hook
-// runs can there be such a call: it ends after a while, with an error that names the cause.
+// Finds hooks that wait for themselves. Loads of a map run one after the other, and so do saves. A hook that waits for
+// another load or save of its own map would wait for ever. Its call can't be recognised, but it can only happen while a
+// hook runs: such a wait ends after some time, with an error that names the cause.
 
 const LONGEST_WAIT = 30_000
 
@@ -20,7 +20,7 @@ export class RunningHooks {
     }
   }
 
-  /** Waits for what must end before the caller's work may begin. */
+  /** Waits for work that must end before the caller's can begin. */
   async wait(ended: Promise<unknown>): Promise<void> {
     if (this.count === 0) {
       await ended

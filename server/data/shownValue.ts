@@ -15,7 +15,7 @@ export function writeValue(
   else element.set(property, value)
 }
 
-/** Dates, bytes and JSON go out as texts, in the format of the field that takes them. */
+/** Fields take dates, bytes and JSON as texts, each in its own format. */
 function shownValue(row: DataRow, column: DataColumn, value: unknown, element: RemElem): unknown {
   if (value === undefined || value === null) return null
   if (typeof value !== 'object' && column.datatype !== 'j') return value

@@ -1,4 +1,4 @@
-// The order of the visible rows. The database sorts where it can; otherwise, and when the order changes later, the map
+// Sorts the visible rows. The database sorts them where it can. Otherwise, and when the order changes later, the map
 // does.
 
 import { plainText } from '../../common/texts'
@@ -9,7 +9,10 @@ import { copyToken } from './copyQuery'
 import type { DataMap } from './dataMap'
 import type { DataRow } from './dataRow'
 
-/** "Nome, Prezzo desc", or a list of such items and of records: [{ Nome: 'desc' }]. Numbers name columns by place. */
+/**
+ * "Nome, Prezzo desc", or a list of such texts and of records: [{ Nome: 'desc' }]. A number means the column with that
+ * place.
+ */
 export type GivenCriteria = string | readonly (string | Readonly<Record<string, string>>)[]
 
 export interface SortCriterion {
@@ -40,7 +43,7 @@ export function parseOrderCriteria(
   return criteria
 }
 
-/** Puts the names of the columns where the criteria have their places in the schema, counted from 1. */
+/** Criteria may name a column by its place in the schema, counted from 1. This puts its name there. */
 export function nameColumns(map: DataMap, criteria: SortCriteria | null, property: CriteriaName): void {
   const columns = map.schema?.getColumns()
   if (!columns || !criteria) return
@@ -61,7 +64,7 @@ export function getSortConditions(map: DataMap, sortBy: readonly SortCriterion[]
     const token = map.getSelectToken(column)
     if (!token) return []
     const { alias, ...operand } = copyToken(token)
-    // The order of a union knows its columns only by the names in the result.
+    // The order of a union can only use the columns' names in the result.
     const ordered = map.query?.union ? { expr: alias ?? operand.expr } : operand
     tokens.push(isDescending ? desc(ordered) : asc(ordered))
   }
@@ -70,7 +73,7 @@ export function getSortConditions(map: DataMap, sortBy: readonly SortCriterion[]
 
 export function sort(map: DataMap, force: boolean): void {
   if (map.uiRows.length === 0 || map.sortBy.length === 0) return
-  // A copy, because the elements are taken from the rows in their old order.
+  // The order is made in a copy, because elements are still taken from the rows in their old order.
   const sorted = Array.from(map.uiRows).sort((first, second) => map.compareRows(first, second))
   if (!force && sorted.every((row, i) => row === map.uiRows[i])) return
   map.isInLoadOrder = false
@@ -98,7 +101,7 @@ export function compareRows(map: DataMap, first: DataRow | undefined, second: Da
   return 0
 }
 
-/** Rows of different clusters stand in the order of these. */
+/** Rows whose values belong to different spans are sorted by the order of the spans. */
 function comparedValues(map: DataMap, column: string, first: DataRow, second: DataRow): [unknown, unknown] {
   const rows = [first, second] as const
   const [one, other] = rows.map((row) => map.findGroupCluster(row, column))
@@ -123,7 +126,7 @@ export function findRowPosition(map: DataMap, row: DataRow): number {
   return low
 }
 
-/** Behind the nearest row before it that is visible. */
+/** The place after the nearest earlier row that is visible. */
 function placeByLoadOrder(map: DataMap, index: number): number {
   for (let i = index - 1; i >= 0; i--) {
     const position = map.rows[i]?.position ?? -1

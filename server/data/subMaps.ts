@@ -1,4 +1,4 @@
-// Lists inside the rows of a list: each row gets copies of the map's sub-maps, which show their rows in its element.
+// Lists inside the rows of a list. Each row has its own copies of the inner maps, which show their rows in its element.
 
 import { nextTurn } from '../../common/turns'
 import { RemElem } from '../view/remElem'
@@ -7,7 +7,7 @@ import type { View } from '../view/view'
 import type { DataMap } from './dataMap'
 import type { DataRow } from './dataRow'
 
-/** What belongs to one map alone. Everything else, hooks included, is the same for its copies. */
+/** Members that each map has for itself. Copies share everything else, hooks included. */
 const OWN_STATE: ReadonlySet<string> = new Set([
   'id',
   'rows',
@@ -58,7 +58,7 @@ export function cloneMap(source: DataMap, copies: CloneMap | undefined, view: Vi
     if (childCopy) copy.addPart(childCopy)
   }
   if (view) copy.setParent(view, source.parentElement ?? view)
-  // By then the copy stands where it belongs.
+  // The copy has its place on the screen by then.
   nextTurn(() => {
     if (copy.parentElement instanceof RemElem) copy.parentElement.dataMap = copy
     copy.refreshData()
@@ -74,7 +74,7 @@ export function cloneChildsForRow(map: DataMap, row: DataRow): void {
   }
 }
 
-/** A recursive list stands in its own rows as well. */
+/** A recursive list also stands inside its own rows. */
 function subMapsOf(map: DataMap): DataMap[] {
   const declared = map.elements.filter((child): child is DataMap => 'uiRows' in child)
   return map.recursive && map.templateDataMap ? [...declared, map.templateDataMap] : declared
@@ -94,7 +94,7 @@ function copyForRow(map: DataMap, source: DataMap, row: DataRow): DataMap {
   return copy
 }
 
-/** The list stands in the row's element, where the template has it. */
+/** Places the list in the row's element, where the template has it. */
 function placeList(map: DataMap, copy: DataMap, row: DataRow): void {
   const declared = copy.templateDataMap?.listBox
   if (!copy.template || !declared || !row.map) return

@@ -1,10 +1,10 @@
-// A save that is part of somebody's transaction marks its rows as stored. When that transaction is undone they have their
-// changes again, so that the next save stores them.
+// When a save is part of a transaction, its rows count as stored before that is certain. If the transaction is undone,
+// these functions give the rows their changes back, so that the next save stores them.
 
 import type { Database } from '../database/database'
 import type { DataRow } from './dataRow'
 
-/** Called inside the transaction that `restore` is for; outside one nothing can be undone. */
+/** Must be called inside the transaction. Outside one nothing can be undone. */
 export function whenUndone(store: Database, restore: () => void): void {
   if (!store.isInTransaction()) return
   store.onTransactionEnd((isStored) => {
@@ -12,7 +12,7 @@ export function whenUndone(store: Database, restore: () => void): void {
   })
 }
 
-/** Called as long as the rows have the changes that the transaction stores. */
+/** Must be called before the rows lose the changes that are being stored. */
 export function keepChanges(store: Database, rows: readonly DataRow[]): void {
   const changes = rows.map((row) => {
     const { datamap, inserted, deleted, originalValues } = row
@@ -20,7 +20,7 @@ export function keepChanges(store: Database, rows: readonly DataRow[]): void {
   })
   whenUndone(store, () => {
     for (const { row, datamap, inserted, deleted, originals } of changes) {
-      // The save has taken it out of its list.
+      // The save has already removed the deleted row from its list.
       if (deleted && row.index < 0) datamap?.add(row)
       row.intProps.inserted = inserted
       for (const [name, value] of originals) row.setOriginalValue(name, value)

@@ -1,16 +1,16 @@
-// Shares out the time for showing rows among the maps of a session. A slice is short, and between two the page gets the
-// time to show what has come and to take the user's taps, however long the lists are.
+// Divides the time for showing rows among the maps of a session. After each short slice the page can show what has come
+// and react to the user, however long the lists are.
 
 import { nextTurn } from '../../common/turns'
 
-/** Milliseconds of the first slice, which brings what the user sees at once, and of each that follows. */
+/** Milliseconds of the first slice, which shows what the user needs at once, and of the slices after it. */
 const FIRST_SLICE = 5
 const SLICE = 2
-/** Milliseconds to the next slice: about one slice for each frame that the page shows. */
+/** Milliseconds between two slices, so that there is about one for each frame of the page. */
 const PAUSE = 16
 
 export interface SlicedWork {
-  /** Works until that moment of the clock and gives whether something is left. */
+  /** Works until this time of the clock. Gives whether something is left. */
   runUntil(end: number): boolean
 }
 

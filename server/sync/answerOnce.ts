@@ -1,6 +1,6 @@
-// A phone whose connection breaks sends its request again, maybe to another process or host, while the first one still
-// runs. Each request has an id of its own, which stays the same when it is repeated; the cloud notes it with its answer in
-// the transaction in which it does the request.
+// Does each request of a phone only once. When the connection breaks, the phone sends its request again, maybe to
+// another process or host, while the first copy still runs. All copies have the same id. The cloud stores the id with
+// the answer, in the transaction that does the request.
 
 import type { Application } from '../application'
 import type { Database } from '../database/database'
@@ -20,18 +20,18 @@ export const REQUEST_TABLE: OwnTable = {
 }
 
 const PURGE_INTERVAL = 3_600_000
-/** A phone that sleeps with an unanswered request may wake up days later. */
+/** A phone that was asleep may repeat a request days later. */
 const PURGE = `delete from z_request where ts < now() - interval '7 days'`
 
 export interface Outcome {
   readonly answer: unknown
-  /** False: nothing of the request stays in the database. */
+  /** False: the database keeps nothing of the request. */
   readonly isStored: boolean
 }
 
 /**
- * Does the request as one transaction. A repetition gets the first one's answer; where that has stored nothing it gets
- * null, and the phone may begin anew: another copy of the same request could still be on its way, and is never done.
+ * Does the request as one transaction. A repetition gets the answer of the first copy. If that copy has stored nothing,
+ * the repetition gets null, and no further copy will be done: the phone may then begin anew.
  */
 export async function answerOnce(
   session: Session,
@@ -50,12 +50,12 @@ export async function answerOnce(
       return doRequest(store, id, request)
     })
   } catch (error) {
-    // Another copy may have done it.
+    // Another copy may have done the request.
     throw hasBegun ? error : new UnknownOutcomeError(error)
   }
 }
 
-/** The answer of a request that the phone gives up; null for one that has stored nothing, and never will. */
+/** The answer to a request that the phone gives up. Null for one that hasn't stored anything and never will. */
 export function answerOrForget(session: Session, store: Database, id: string): Promise<unknown> {
   return answerOnce(session, store, id, async () => ({ answer: null, isStored: true }))
 }
@@ -76,12 +76,12 @@ async function doRequest(store: Database, id: string, request: () => Promise<Out
       return answer
     })
   } catch (error) {
-    // What no rule allows is refused to every copy.
+    // What the rights refuse is refused to every copy.
     if (error instanceof RefusedError) throw error
     const isNoted = await note(store, id, null).catch((cause: unknown) => {
       throw new UnknownOutcomeError(cause)
     })
-    // It was stored, and only the news of it failed.
+    // The request was stored, and only the answer to the commit was lost.
     if (!isNoted) return (await findNote(store, id))?.answer
     if (error instanceof NotStored) return error.answer
     throw error
@@ -92,7 +92,7 @@ async function findNote(store: Database, id: string): Promise<Row | undefined> {
   return (await store.executeSQL('select answer from z_request where id = $1', true, [id])).rows[0]
 }
 
-/** False when there is one already. */
+/** Notes the request. False when there is a note already. */
 async function note(store: Database, id: string, answer: unknown): Promise<boolean> {
   const statement = 'insert into z_request (id, answer) values ($1, $2) on conflict do nothing'
   const { affectedRows } = await store.executeSQL(statement, false, [id, JSON.stringify(answer ?? null)])

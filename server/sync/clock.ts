@@ -1,4 +1,4 @@
-// The timers of the channel, on a clock that tests can hold.
+// The channel's timers. Tests use a clock that they can stop.
 
 export type Timer = ReturnType<typeof setTimeout>
 

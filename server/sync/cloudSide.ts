@@ -1,5 +1,5 @@
-// The cloud's end of the channel: it takes a phone that connects, learns who it is, and ends when the phone has gone.
-// Messages of one session reach the others through the hosting process.
+// The cloud's end of the channel. It receives a phone, finds out who it is, and ends when the phone has gone. The
+// hosting process carries messages from one session to the others.
 
 import type { SyncEnvelope } from '../../common/hostProtocol'
 import { moment } from '../../common/moment'
@@ -11,18 +11,21 @@ import { filterByTopics, isPersistent } from './messages'
 import type { Sync } from './sync'
 import type { ConnectOutcome, ConnectRequest, SyncMessage, Topics } from './types'
 
-/** Shorter than a phone waits for its answer, after which it would stay away. */
+/** Less than the phone waits for its answer. After its own limit the phone would stay away. */
 const IDENTIFY_LIMIT = 10_000
-/** Milliseconds after which a phone that couldn't be served is let go to try again, at least; not all at once. */
+/**
+ * A phone that couldn't be served is sent away after a pause of at least so many milliseconds, and then tries again.
+ * The pauses differ, so that not all phones return at once.
+ */
 const SHORTEST_PAUSE = 500
 const PAUSE_RANGE = 2000
 
 const MOST_MESSAGES = 1000
-/** Characters of what is kept of a phone as long as it is connected, and of a single name or format in it. */
+/** Greatest length of what is kept of a phone while it is connected, and of a single name or format in it. */
 const LONGEST_INTRODUCTION = 100_000
 const LONGEST_NAME = 100
 
-/** As it comes from outside. */
+/** A record that comes from outside, so that its values can be anything. */
 export type Sent<T> = Partial<Record<keyof T, unknown>>
 
 export async function cloudConnect(
@@ -46,7 +49,7 @@ export async function cloudConnect(
     await identifyVisitor(sync)
   } catch (error) {
     sync.warn(`Sync.handleProxyConnect: the visitor could not be identified: ${String(error)}`)
-    // Not a refusal, after which the phone would stay away: it closes, and the phone tries again.
+    // A refusal would make the phone stay away. A closed socket makes it try again.
     const pause = SHORTEST_PAUSE + Math.random() * PAUSE_RANGE
     sync.ports.clock.start(pause, () => sync.sendToProxy('disconnect'))
     return
@@ -58,7 +61,7 @@ export async function cloudConnect(
   if (outcome.error) outcome.error = serializeError(outcome.error)
   outcome.sidsrv = sync.app.id
   delete outcome.skip
-  // The phone has gone while the hooks ran.
+  // The phone may have gone while the hooks ran.
   if (sync.connectionStatus !== 'connecting') {
     sync.warn('Sync.handleProxyConnect: connected after disconnection')
     return
@@ -70,7 +73,7 @@ export async function cloudConnect(
   sync.run(() => sync.onTopicsChanged?.(undefined))
 }
 
-/** The phone only claims to be somebody; the database knows. */
+/** Finds the visitor in the database. What the phone says of itself is only a claim. */
 async function identifyVisitor(sync: Sync): Promise<void> {
   const { app, connectOptions, ports } = sync
   const { identify } = app.application
@@ -86,7 +89,7 @@ async function identifyVisitor(sync: Sync): Promise<void> {
   }
 }
 
-/** The phone's socket has closed. Resolves when the commands that still ran have ended; no new one is taken. */
+/** The phone's socket has closed. No new command is taken. Resolves when those that still ran have ended. */
 export async function cloudDisconnect(sync: Sync): Promise<void> {
   sync.changeStatus('disconnected')
   await Promise.all(sync.plugins.map(async (plugin) => plugin.commandsEnded?.()))
@@ -104,7 +107,7 @@ export function takeTopics(sync: Sync, topics: Topics): void {
   sync.run(() => sync.onTopicsChanged?.(oldTopics))
 }
 
-/** Hands the message to the application's other sessions, and on the cloud to this session's own phone. */
+/** Passes the message to the application's other sessions, and on the cloud to this session's own phone. */
 export function broadcast(sync: Sync, message: SyncMessage): void {
   const { application, id: sid } = sync.app
   if (application.parentType === 'ide') {
@@ -114,7 +117,7 @@ export function broadcast(sync: Sync, message: SyncMessage): void {
   }
   if (application.parentType !== 'master') return
   const { fromProxy, ...msg } = message
-  // The phone that sent it has it already.
+  // The phone that has sent the message needn't get it back.
   if (!fromProxy) sync.run(() => receiveBroadcast(sync, message))
   const relApps = [sync.relatedApps ?? []].flat()
   application.sendToHost({
@@ -155,7 +158,7 @@ function takeSettings(sync: Sync, request: Sent<ConnectRequest>): void {
   locale.timeZone = moment.tz.zone(timeZone) ? timeZone : ''
   device.language = textOf('language')
   locale.setLanguage(device.language)
-  // After the language, whose own formats they replace.
+  // The language also sets formats, which these replace.
   locale.dateFormat = textOf('dateFormat') || locale.dateFormat
   locale.timeFormat = textOf('timeFormat') || locale.timeFormat
   device.uuid = textOf('uuid')

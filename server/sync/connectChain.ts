@@ -1,13 +1,13 @@
-// What runs around each connect attempt: the channel's own hook, then every plugin's, in the order of the plugins.
+// Calls the hooks around each attempt to connect: first the channel's own, then those of the plugins, in their order.
 
 import { toError } from '../session/exceptions'
 import type { Sync } from './sync'
 import type { ConnectOutcome, ConnectRequest } from './types'
 
-/** In the trace: half of the record is the other end's. */
+/** The trace shows only so much, because the other end writes half of the record. */
 const LONGEST_RECORD = 5000
 
-/** What a hook reports doesn't stop the attempt. */
+/** An error of a hook doesn't stop the attempt. */
 export async function beforeConnect(sync: Sync, request: ConnectRequest): Promise<void> {
   const steps = [
     () => sync.beforeConnect?.(request),
@@ -22,13 +22,13 @@ export async function beforeConnect(sync: Sync, request: ConnectRequest): Promis
   }
 }
 
-/** Resolves with the first error that a hook or plugin reported; the others run all the same. */
+/** Calls all hooks, even if some report errors. Resolves with the first error. */
 export async function onConnect(sync: Sync, outcome: ConnectOutcome): Promise<unknown> {
   const errors: unknown[] = []
   outcome.skip = true
   try {
     await sync.onConnect?.(outcome)
-    // By default the channel's own messages are not sent again; the app's hook asks for it.
+    // The channel's own messages are sent again only if the app's hook asks for that.
     if (outcome.success && !outcome.skip) sync.run(() => replayOwnMessages(sync))
   } catch (error) {
     errors.push(error)

@@ -1,5 +1,5 @@
-// Compares documents that the cloud has sent with those on the phone. Both come in the order of their keys, so one walk
-// along both finds what differs.
+// Compares documents that the cloud has sent with those on the phone. Both are sorted by their keys, so going through
+// both once finds all differences.
 
 import { dataMapLists } from '../lists/runtime'
 import type { RowValues } from '../data/dataRow'
@@ -8,17 +8,17 @@ import type { Document } from '../do/document'
 import type { DocumentClass } from '../do/documentClass'
 import type { Session } from '../session/session'
 
-/** Goes from package to package of a class, and collects the differences of all. */
+/** The state of a comparison. It is passed on from one package of a class to the next. */
 export interface ComparisonOptions {
   compareData?: boolean
   class: DocumentClass
-  /** What the phone would have to do: insert, update and delete these. */
+  /** What the phone would have to insert, update and delete. */
   dataDiff?: Collection
   /** How far the phone's documents of the class have been compared. */
   lDM?: LocalDocuments | undefined
 }
 
-/** `pageSize`: documents in a full package. */
+/** `pageSize`: the number of documents in a full package. */
 export async function compareData(
   session: Session,
   received: Collection,
@@ -32,7 +32,7 @@ export async function compareData(
   const sent = [...received]
   for (;;) {
     const [theirs] = sent
-    // The next package may go on where this one ends.
+    // The next package may continue after the last document of this one.
     if (!theirs && !isLast) break
     const ours = await local.current()
     if (!theirs && !ours) break
@@ -53,7 +53,7 @@ export async function compareData(
   if (isLast) options.lDM = undefined
 }
 
-/** The phone's documents of a class in the order of their keys, of which one page is in memory. */
+/** The phone's documents of a class in the order of their keys. Only one page of them is in memory. */
 export class LocalDocuments {
   private page: Document[] = []
   private position = 0
@@ -69,7 +69,7 @@ export class LocalDocuments {
     this.order = this.createPage(session)
   }
 
-  /** Nothing after the last one. */
+  /** Nothing after the last document. */
   async current(): Promise<Document | undefined> {
     if (this.position === this.page.length && !this.isComplete) await this.loadPage()
     return this.page[this.position]
@@ -79,7 +79,7 @@ export class LocalDocuments {
     this.position++
   }
 
-  /** Below 0 when the first one comes first, or the second is missing. */
+  /** Below 0 when the first document comes first, or when the second one is missing. */
   compare(first: Document | undefined, second: Document | undefined): number {
     return this.order.compareRows(first, second)
   }

@@ -1,5 +1,5 @@
-// A fingerprint of the tables whose documents phone and cloud both keep. They only exchange them when it is the same on
-// both sides, so everything in it has an order that doesn't depend on the side.
+// A fingerprint of the tables that phone and cloud both keep. They only exchange documents when it is the same on both
+// sides. Everything in it is therefore sorted in a way that doesn't depend on the side.
 
 import type { Database } from '../database/database'
 import { findDocumentClass } from '../do/documentClass'
@@ -7,7 +7,9 @@ import type { DocumentSchema } from '../do/documentSchema'
 import { computeHash } from '../fs/crypt'
 import type { Session } from '../session/session'
 
-/** Shorter than any real one, so it never matches: the phone's tables are not as they should be. */
+/**
+ * This stands for tables that aren't as they should be. It is shorter than any fingerprint, so it never matches one.
+ */
 const UNUSABLE = '0'.repeat(54)
 
 export async function getDataStoreHash(session: Session): Promise<string> {
@@ -35,7 +37,7 @@ function tableEntry(session: Session, { className, datamodel, dmCode, properties
     dm: datamodel!,
     fields: byName(table.fields.filter(({ name }) => columns.has(name))),
     ...(fks && { fks: byName(fks) }),
-    // Those of foreign keys are made by each driver in its own way.
+    // Each driver makes the indexes of foreign keys in its own way, so they are left out.
     ...(indexes && { indexes: byName(indexes.filter(({ id }) => !id?.endsWith('_index'))) }),
   }
 }

@@ -1,4 +1,4 @@
-// What a phone may load, save and call of the cloud's documents.
+// Decides what a phone may load, save and call of the cloud's documents.
 
 import { sameKey } from '../../common/ids'
 import { isNull } from '../../common/values'
@@ -12,9 +12,9 @@ type Json = Record<string, unknown>
 export type Operation = 'load' | 'insert' | 'update' | 'delete'
 type Writing = 'insert' | 'update'
 
-/** Column to the value that it must hold. Nothing in it: all rows. */
+/** Columns with the values that they must hold. Without any column it allows all rows. */
 export type RowCondition = ReadonlyMap<string, unknown>
-/** One of them is enough. */
+/** Alternatives. A row must fit one of them. */
 export type RowConditions = readonly [RowCondition, ...RowCondition[]]
 
 export const ANY_ROW: RowCondition = new Map()
@@ -25,7 +25,10 @@ export class RefusedError extends Error {
   }
 }
 
-/** The rows that the phone may load or write; refused where there are none. `children`: those of the parent at hand. */
+/**
+ * The conditions for the rows that the phone may load or write. Refuses the phone when there are none. `children`: the
+ * conditions for children of the present parent.
+ */
 export function allowedRows(
   session: Session,
   schema: DocumentSchema,
@@ -37,7 +40,7 @@ export function allowedRows(
   return conditions
 }
 
-/** Null where there are none. */
+/** The same conditions, or null when there are none. */
 export function findRows(
   session: Session,
   schema: DocumentSchema,
@@ -54,7 +57,7 @@ export function findRows(
   return first ? [first, ...others] : null
 }
 
-/** Whether a phone may write any documents of the class, were they its own. */
+/** Whether a phone may write documents of the class at all. */
 export function mayWrite(session: Session, schema: DocumentSchema, children?: RowCondition): boolean {
   return (['insert', 'update', 'delete'] as const).some((operation) =>
     findRows(session, schema, operation, children),
@@ -74,8 +77,8 @@ export function isCaller({ visitor }: Session, caller: Caller | undefined): bool
 }
 
 /**
- * Fails unless the phone may save the document and all that goes with it. A save runs hooks also of what isn't changed.
- * What the phone may not write is afterwards as the database has it.
+ * Fails unless the phone may save the document and everything below it. Unchanged documents are checked too, because a
+ * save also runs their hooks. Properties that the phone may not write get the database's values.
  */
 export async function mustAllowSave(
   session: Session,
@@ -91,14 +94,14 @@ export async function mustAllowSave(
   document.intProps.isSent = false
 }
 
-/** By what a document that stands below another one belongs to it. */
+/** The conditions that make a document a child of the one above it. */
 export function keysOfParent({ parent, collection }: Document): RowCondition | undefined {
   const definition =
     collection?.index === undefined ? undefined : parent?.schema.getCollDefinition(collection.index)
   return parent && definition && keysBelow(parent, definition)
 }
 
-/** Without such keys nothing tells whose child a record is. */
+/** Without keys nothing tells to which parent a record belongs. */
 function keysBelow(parent: Document, { fks, pks }: CollDefinition): RowCondition | undefined {
   return fks.length > 0 ? new Map(fks.map((fk, i) => [fk, parent.getColumn(pks[i]!)])) : undefined
 }
@@ -113,7 +116,9 @@ export async function maySave(session: Session, document: Document): Promise<boo
   }
 }
 
-/** Fails unless the document is the phone's: as it was sent, and as the database has it. Gives it as it is stored. */
+/**
+ * Fails unless the document belongs to the phone, both as it was sent and as it is stored. Gives the stored document.
+ */
 export async function mustOwn(
   session: Session,
   document: Document,
@@ -123,7 +128,7 @@ export async function mustOwn(
   const { schema } = document
   const conditions = allowedRows(session, schema, operation, siblings)
   if (conditions.some(({ size }) => size === 0)) return undefined
-  // A new child gets the key of its parent with the save.
+  // The save will give a new child the key of its parent.
   if (!holds(conditions, (name) => document.getColumn(name) ?? siblings?.get(name)))
     throw new RefusedError(schema)
   let found: Document | undefined
@@ -158,7 +163,7 @@ async function keepToColumns(
     document.assignValue(name, value, false)
     document.setOriginalValue(name, value)
   }
-  // A new document has lost the defaults that the phone gave it.
+  // The phone's own defaults were removed, so a new document gets those of the cloud.
   if (operation === 'insert') document.initDefaults(true)
 }
 
@@ -180,13 +185,16 @@ function isAlternatives(rows: OwnRows | readonly OwnRows[]): rows is readonly Ow
   return Array.isArray(rows)
 }
 
-/** Nothing for somebody who isn't known by all that it asks for. */
+/** The condition on a visitor's own rows. Nothing when he lacks one of the facts that it needs. */
 function ownRows({ visitor }: Session, own: OwnRows): RowCondition | undefined {
   const pairs = Object.entries(own).map(([column, fact]) => [column, fact && visitor[fact]] as const)
   return pairs.some(([, value]) => value === undefined) ? undefined : new Map(pairs)
 }
 
-/** A save finds its record by the key that the phone says it had before, and an insert may meet one that is there. */
+/**
+ * The records that a save might touch. An update finds its record by the key that the phone says it had before, and an
+ * insert may meet an existing one.
+ */
 function namedKeys(document: Document): Json[] {
   const { keys } = document.schema
   const current = keys.map(({ name }) => document.getColumn(name))

@@ -1,4 +1,4 @@
-// Documents travel as JSON, so it is their JSON that is cut to what a phone may see and say.
+// Cuts documents to what a phone may see and say. They travel as JSON, so the JSON is cut.
 
 import { isRecord } from '../../common/values'
 import type { Application } from '../application'
@@ -14,7 +14,7 @@ import type { RowCondition } from './documentAccess'
 
 type Json = Record<string, unknown>
 
-/** What the phone may get of documents: no secret columns, no rows of others, no children that it may not load. */
+/** What a phone may see of documents: no secret columns, no rows of others, no children that it may not load. */
 export function visibleJson(
   session: Session,
   json: unknown,
@@ -24,12 +24,12 @@ export function visibleJson(
   return prune(session, json, content, { byRule: true, children })
 }
 
-/** Documents that the app's own code hands to a phone: everything but the secrets. */
+/** Documents that the app's own code gives to a phone. Only the secrets are removed. */
 export function withoutSecrets(session: Session, json: unknown): unknown {
   return prune(session, json, undefined, { byRule: false })
 }
 
-/** What counts of documents that a phone has sent. */
+/** What a phone may say in documents that it has sent. */
 export function acceptedJson(session: Session, json: unknown, content?: DocumentClass): unknown {
   if (Array.isArray(json)) {
     return json
@@ -57,13 +57,13 @@ export function acceptedJson(session: Session, json: unknown, content?: Document
   )
 }
 
-/** Whether a phone may filter and sort by the column: by a secret one it would find out what it holds. */
+/** Whether a phone may filter and sort by the column. With a secret one it could find out the value that way. */
 export function isSearchable({ application }: Session, schema: DocumentSchema, column: string): boolean {
   const property = schema.getPropDefinition(column)
   return property !== undefined && !isSecret(application, schema, property)
 }
 
-/** A value of a related document is as secret there as here. */
+/** A property read from a related document is secret if the column is secret there. */
 function isSecret(
   application: Application,
   schema: DocumentSchema,
@@ -75,13 +75,13 @@ function isSecret(
 }
 
 interface Pruning {
-  /** Only what the phone may load. */
+  /** True: only what the phone's rights allow. */
   byRule: boolean
-  /** The documents are children of one that it may load. */
+  /** The documents are children of one that the phone may load. */
   children?: RowCondition | undefined
 }
 
-/** Takes out of our own JSON what may not go; it was made for this journey. */
+/** Removes everything that may not be sent. The JSON was made for this purpose, so it can be changed. */
 function prune(
   session: Session,
   json: unknown,
@@ -108,14 +108,14 @@ function prune(
   for (const { name } of schema.collections) {
     if (!(name in json)) continue
     const ChildClass = childClass(application, schema, name)
-    // Left out rather than empty, or the phone would take it for loaded.
+    // The list is left out instead of being emptied. The phone would take an empty one for loaded.
     if (!ChildClass || (byRule && !findRows(session, ChildClass.schema, 'load', ANY_ROW))) delete json[name]
     else json[name] = prune(session, json[name], ChildClass, { byRule, children: ANY_ROW })
   }
   return json
 }
 
-/** A property without a type holds what it was given: documents may lie deep in it. */
+/** A property without a type can hold anything, also documents deep inside. */
 function pruneHeld(session: Session, value: unknown, byRule: boolean): unknown {
   if (value instanceof Document || value instanceof Collection)
     return pruneHeld(session, value.intoJSON(), byRule)
@@ -129,7 +129,7 @@ function pruneHeld(session: Session, value: unknown, byRule: boolean): unknown {
 
 interface SpecialProperties {
   secret: string[]
-  /** They can hold documents. */
+  /** Names of the properties that can hold documents. */
   held: string[]
 }
 

@@ -1,4 +1,4 @@
-// Tells the documents that sessions hold in memory that one of them has changed.
+// Tells sessions that a document has changed, so that they can update their copies of it.
 
 import { nextTurn } from '../../common/turns'
 import { Document } from '../do/document'
@@ -7,7 +7,7 @@ import type { SyncDO } from './syncDO'
 import type { SyncMessage } from './types'
 
 export class DocumentNotices {
-  /** Documents of one turn are told together. */
+  /** All documents of one turn are announced together. */
   private waiting: Document[] = []
 
   constructor(private readonly plugin: SyncDO) {}
@@ -20,7 +20,7 @@ export class DocumentNotices {
       options: others,
       topics: 'topics' in options ? options.topics : '*',
       doc: document.intoJSON({ skipStatus: false, skipOriginals: false, childLevel: 0 }),
-      // It is handled here already, and phones hear of changes by other ways.
+      // The message counts as a phone's: this session has handled it, and phones hear of changes in another way.
       fromProxy: true,
     }
     const { sync } = this.plugin

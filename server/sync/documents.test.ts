@@ -1,4 +1,4 @@
-// Documents of a phone that live on the cloud, in a real database.
+// Documents of a phone that are kept on the cloud, in a real database.
 
 import pg from 'pg'
 import initSqlJs from 'sql.js'
@@ -34,7 +34,7 @@ import { autoConnectTypes } from './types'
 
 const SESSION = { session: true }
 
-/** A shop that its town's people may edit, with rules that only the cloud knows. */
+/** A shop that people of its town may edit, with rules that only the cloud knows. */
 const schema = defineSchema({
   name: 'Test.Bottega',
   model: 'DBVyk',
@@ -65,7 +65,7 @@ class Etichetta extends documentClass(
   }),
 ) {}
 
-/** No rule lets a phone have these. */
+/** No rule gives these documents to a phone. */
 class Segreto extends documentClass(
   defineSchema({
     name: 'Test.Segreto',
@@ -90,14 +90,14 @@ declare module '../do/documentSchema' {
 }
 
 class Bottega extends documentClass(schema) {
-  /** A save waits for it, as for a slow trigger. */
+  /** Each save waits for this, as it would for a slow trigger. */
   static slow: (() => Promise<void>) | undefined
 
   static async greet(app: Session, name: string, since: Date): Promise<string> {
     return `${name} dal ${since.getFullYear()}, ${app.locale.language}`
   }
 
-  /** As an operation does that gets its document as a text. */
+  /** An operation that gets a document as a text. */
   static async scrivi(app: Session, sent: string | object): Promise<boolean> {
     return Bottega.fromJSON(app, sent).save()
   }
@@ -114,7 +114,7 @@ class Bottega extends documentClass(schema) {
     return `${this.Nome} chiude`
   }
 
-  /** Everybody may vote, although the shop is not theirs to change. */
+  /** Everybody may vote, though only some may change the shop. */
   async vota(): Promise<boolean> {
     this.Evidenza = true
     return this.save()
@@ -167,7 +167,7 @@ afterAll(async () => {
 beforeEach(async () => {
   Bottega.slow = undefined
   await sql.query('truncate "Negozio", "App" cascade')
-  // Shops without the categories that the database would ask for.
+  // Lets shops be inserted without their categories.
   await sql.query('set session_replication_role = replica')
 })
 
@@ -258,7 +258,7 @@ test('a list that the phone sorts anew between two pages still gets every shop',
 test('pages end exactly where they end in the database, and the first may tell the number of all rows', async () => {
   const { phone } = await connect()
   for (let i = 0; i < 45; i++) await insertShop(`Bottega ${i}`)
-  // A phone's dates know no microseconds.
+  // The database knows microseconds, and a phone's dates don't.
   await sql.query(`update "Negozio" set "DataInserimento" = timestamptz '2026-01-01 10:00:00.123'
     + substr("Nome", 9)::int * interval '1 microsecond'`)
   const { keyset, offset } = dataMapLists.dataPagingModes
@@ -307,7 +307,7 @@ test('who may save is found out on the cloud, whatever the phone claims', async 
   expect(await failure(guest, code, { Nome: 'x' })).toContain("Test.Bottega don't allows remote calls")
   const member = await connect(LOGIN)
   expect(await failure(member, other, { Nome: 'x' })).toContain("don't allows remote calls")
-  // Neither by giving the foreign shop to the own town.
+  // Giving somebody else's shop to the own town doesn't work either.
   expect(await failure(member, other, { Nome: 'x', IDApp: TOWN })).toContain("don't allows remote calls")
   const namesake = await insertShop('Altrove', TOWN.toLowerCase())
   expect(await failure(member, namesake, { Nome: 'x' })).toContain("don't allows remote calls")
@@ -333,7 +333,7 @@ test('children follow the rule of their parent, and nobody takes those of anothe
   expect(await shop.save()).toBe(true)
   expect(await tags()).toEqual(['dolci', 'pane', 'vino'])
 
-  // Neither without a parent nor below the own one.
+  // Children are refused without a parent, and below an own parent, too.
   await expect(Etichetta.loadCollection(phone, {})).rejects.toThrow(
     "Test.Etichetta don't allows remote calls",
   )
@@ -440,7 +440,7 @@ test('a method that saves what it gets takes no changes from who may not make th
   await Bottega.rfc(phone, 'votaTutti', [[invented]])
   expect((await sql.query('select from "Negozio"')).rowCount).toBe(2)
 
-  // Those who may change it also bring their changes.
+  // Somebody who may change the shop can send his changes with the call.
   const member = await connect(LOGIN)
   const own = (await Bottega.loadByKey(member.phone, codes[0]!))!
   own.Nome = 'Forno Rossi'
@@ -467,7 +467,7 @@ test('a document that an operation reads from a text or a record is as much the 
       expect(await Bottega.rfc(phone, 'scrivi', [sent])).toBe(isAllowed)
     expect((await stored(code))?.Nome === 'Rubato').toBe(isAllowed)
   }
-  // Unless the operation answers for it.
+  // This is allowed when the operation answers for the document.
   const text = JSON.stringify(await stolen(guest, foreign))
   expect(await Bottega.rfc(guest, 'scriviComunque', [text])).toBe(true)
   expect(await stored(foreign)).toMatchObject({ Nome: 'Rubato' })
@@ -487,7 +487,7 @@ function newShop(phone: Session): Bottega {
   return shop
 }
 
-/** The connection breaks while the cloud stores; what it has begun it ends a little later. */
+/** Breaks the connection while the cloud stores. The cloud finishes what it has begun a little later. */
 async function saveAndCut(link: PhoneAndCloud, subject: Bottega | Collection<Bottega>): Promise<boolean> {
   Bottega.slow = async () => {
     link.cut()

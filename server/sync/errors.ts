@@ -1,4 +1,4 @@
-// Errors as the channel carries them.
+// Errors in the form in which the channel sends them.
 
 import { isRecord } from '../../common/values'
 import { hasUnknownOutcome } from '../database/statementError'
@@ -6,13 +6,13 @@ import { hasUnknownOutcome } from '../database/statementError'
 export interface SentError {
   message: string
   stack?: string
-  /** Set by the receiver: it happened at the other end. */
+  /** The receiver sets it: the error has happened at the other end. */
   serverSide?: boolean
-  /** What was asked for may have been done all the same. */
+  /** The request may have been done nevertheless. */
   isUnknown?: boolean
 }
 
-/** Only the text and the stack travel: a database error's details may hold other people's data. */
+/** Sends only the text and the stack. The details of a database error may contain other people's data. */
 export function serializeError(error: unknown): unknown {
   if (error instanceof Error) {
     const sent: SentError = { message: error.message, stack: error.stack }

@@ -1,6 +1,6 @@
-// The channel of a session whose screens are shown in a browser. It runs on the cloud, but it is a visitor like a phone:
-// its documents live in another session, which asks for the same rights. Both are in this process, so no network lies
-// between them.
+// The channel of a session whose screens are shown in a browser. The session runs on the cloud, but it has only the
+// rights of a visitor, like a phone. Its documents are in a second session of the same process, which checks these
+// rights. No network lies between the two.
 
 import type { SyncEnvelope } from '../../common/hostProtocol'
 import { generateUID36 } from '../../common/ids'
@@ -8,7 +8,7 @@ import { nextTurn } from '../../common/turns'
 import type { Session } from '../session/session'
 import type { OpenSocket } from './phoneSocket'
 
-/** `toCloud`: handles what a phone's socket would bring. */
+/** `toCloud`: takes messages as if they came from a phone's socket. */
 export function innerSocket(
   { application, device }: Session,
   toCloud: (envelope: SyncEnvelope) => void,
@@ -34,7 +34,7 @@ export function innerSocket(
   }
 }
 
-/** Neither session gets hold of what the other one has in memory. */
+/** Copies the message, so that neither session can reach objects of the other. */
 function travelled(envelope: SyncEnvelope): SyncEnvelope {
   return JSON.parse(JSON.stringify(envelope)) as SyncEnvelope
 }

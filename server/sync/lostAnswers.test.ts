@@ -1,5 +1,5 @@
-// A phone saves while its connection breaks and answers get lost. Each save is done once, with all that its hooks do, and
-// afterwards the phone has what the database has.
+// A phone saves while its connection breaks and answers get lost. Each save and its hooks must be done exactly once.
+// Afterwards phone and database must have the same documents.
 
 import pg from 'pg'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -25,7 +25,7 @@ class Town extends TownPostgres {
 
 let server: TestDatabase
 let sql: pg.Client
-/** Milliseconds that a hook of the cloud takes, and whether it fails in the end. */
+/** How long a hook of the cloud takes, in milliseconds, and whether it fails in the end. */
 let slowness = 0
 let failure = (): boolean => false
 
@@ -99,7 +99,7 @@ const names = () => texts('select "Name" as text from "Shop"')
 const tags = () => texts('select "Text" as text from "Tag"')
 const mails = () => texts('select text from mail')
 
-/** The cloud stores, and the phone never hears of it. */
+/** The cloud stores the documents, but the phone gets no answer. */
 async function saveUnheard(link: PhoneAndCloud, subject: Shop | Collection<Shop>): Promise<void> {
   link.phone.sync!.DO.commandTimeout = 100
   link.deaf = true
@@ -216,7 +216,7 @@ test.each(
   expect(sent).toEqual([...new Set(sent)])
 })
 
-/** The same for the same seed, so that a program can be run again. */
+/** Gives the same numbers for the same seed, so that a run can be repeated. */
 function randomNumbers(seed: number): () => number {
   let state = seed * 2_654_435_761
   return () => {

@@ -1,5 +1,5 @@
-// Tables in which the channel keeps messages until they have arrived. The first row of each is no message: the phone
-// notes there how far it has got.
+// Tables in which the channel keeps messages until they have arrived. The first row of each table is no message: it
+// tells how far the phone has got.
 
 import { plainText } from '../../common/texts'
 import { isNull } from '../../common/values'
@@ -29,19 +29,19 @@ const ROW_SCHEMA: RowSchema = {
 }
 
 export interface MessageFilters {
-  /** Inclusive. */
+  /** The first id to read. */
   fromId?: number
   toId?: number
-  /** True for messages whose time has passed, false for the others with a time. */
+  /** True: only messages whose time has passed. False: only those whose time hasn't. */
   expired?: boolean
   uid?: string
   notSenderId?: string
   top?: number
-  /** A first choice only: what it lets through is looked at again, message by message. */
+  /** Only a first selection. Each message that it finds is checked again. */
   topics?: Topics
 }
 
-/** A text in the database's SQL, with its bound values. A hook may replace them. */
+/** SQL text with its bound values. A hook may replace both. */
 export interface MessagesLoading {
   query: string
   parameters: unknown[]
@@ -61,7 +61,7 @@ export class MessageStore {
     const name = database.quote(this.tableName)
     this.table = {
       name: this.tableName,
-      // Together, so that whoever sees the table finds its first row in it.
+      // These run together, so that the table is never seen without its first row.
       creation: [
         `create table ${name} (${database.dialect.messageColumns.join(', ')})`,
         `insert into ${name} (body) values (null)`,
@@ -69,13 +69,13 @@ export class MessageStore {
     }
   }
 
-  /** Gives the message its `id`. */
+  /** Stores the message, which gets its `id`. */
   async store(message: SyncMessage): Promise<void> {
     await this.checkTable()
     message.id = await this.insert(message)
   }
 
-  /** `onLoading` sees a query by topics before it runs. */
+  /** `onLoading` gets a query by topics before it runs. */
   async load(
     filters: MessageFilters,
     onLoading?: (options: MessagesLoading) => unknown,
@@ -105,7 +105,7 @@ export class MessageStore {
     return Number(row?.id ?? BOOKKEEPING_ROW)
   }
 
-  /** Writes the fields that are set. */
+  /** Updates the fields that are set. */
   async update(message: SyncMessage): Promise<void> {
     await this.checkTable()
     const query: QueryObject = {
@@ -118,7 +118,7 @@ export class MessageStore {
     if (affectedRows === 0) throw new Error(`message with id = ${message.id} not found`)
   }
 
-  /** The first row stays unless it is named. */
+  /** Deletes messages. The first row stays, unless it is named. */
   async delete(filters: Pick<MessageFilters, 'uid' | 'expired' | 'fromId' | 'toId'>): Promise<number> {
     await this.checkTable()
     const where = this.conditions({ fromId: BOOKKEEPING_ROW + 1, ...filters })
@@ -210,7 +210,7 @@ function readMessage({
       ts: ts as Date,
       body: isNull(body) ? null : JSON.parse(plainText(body)),
     }
-    // A column of fixed length comes filled up with blanks.
+    // A column of fixed length fills its texts up with blanks.
     if (!isNull(uid)) message.uid = plainText(uid).trimEnd()
     if (!isNull(device)) message.device = plainText(device)
     if (!isNull(sender)) message.sender = plainText(sender)

@@ -10,7 +10,7 @@ import type { SyncMessage } from './types'
 
 const MOST_REMEMBERED = 1000
 
-/** A message that is to be kept is stored before anybody hears of it. */
+/** Sends a message. One that is to be kept is stored before anybody gets it. */
 export async function sendMessage(sync: Sync, message: SyncMessage): Promise<void> {
   stamp(sync, message)
   if (isPersistent(message)) await storeMessage(sync, message)
@@ -18,7 +18,7 @@ export async function sendMessage(sync: Sync, message: SyncMessage): Promise<voi
   dispatch(sync, message)
 }
 
-/** `isReplayed`: it comes from the store, in its order. */
+/** `isReplayed`: the message comes from the store, in its order. */
 export function sendMessageToProxy(sync: Sync, message: SyncMessage, isReplayed = false): void {
   const persistent = isPersistent(message)
   if (sync.isClientProxy()) {
@@ -26,7 +26,7 @@ export function sendMessageToProxy(sync: Sync, message: SyncMessage, isReplayed 
     if (persistent) message.ack = true
   }
   const { dataStore: _dataStore, fromProxy: _fromProxy, ...sent } = message
-  // What is held back or dropped stays stored, and the next replay keeps the books.
+  // A message that is held back or dropped stays in the store. The next replay sends it.
   if (!sync.sendToProxy('msg', sent) || !persistent) return
   const handler = message.class ?? ''
   sync.perfLog.diffMessage(handler, 'Sent')
@@ -39,11 +39,11 @@ export function sendMessageToProxy(sync: Sync, message: SyncMessage, isReplayed 
   }
 }
 
-/** A "msg" of the other end. */
+/** Handles a message from the other end. */
 export async function messageArrived(sync: Sync, message: SyncMessage, febe: boolean): Promise<void> {
   if (!isRecord(message) || !isForSomebody(sync, message.class)) return
   const handler = message.class ?? ''
-  // These are this side's to say, whatever the sender wrote.
+  // Only this side may set these fields, whatever the sender has written.
   message.febe = febe || undefined
   message.fromProxy = true
   delete message.dataStore
@@ -56,7 +56,7 @@ export async function messageArrived(sync: Sync, message: SyncMessage, febe: boo
   sync.perfLog.diffMessage(handler, 'Received')
   await sync.arrivals.run(async () => {
     if (await isKnown(sync, message)) {
-      // Its acknowledgement got lost.
+      // The message is known already, so its acknowledgement has got lost.
       if (message.ack) sync.sendToProxy('ack', message.uid)
       return
     }
@@ -70,7 +70,10 @@ export async function messageArrived(sync: Sync, message: SyncMessage, febe: boo
   })
 }
 
-/** The phone has got all up to this id. It notes that once it has taken them in, or the next replay brings them again. */
+/**
+ * The phone has received everything up to this id. It only notes that once it has handled the messages; otherwise the
+ * next replay brings them again.
+ */
 export function replayEnded(sync: Sync, handler: string, lastId: number): Promise<void> {
   const { socket } = sync
   return sync.arrivals.run(async () => {
@@ -88,7 +91,10 @@ export async function acknowledged(sync: Sync, uid: string): Promise<void> {
   sync.perfLog.diffMessage(message.class ?? '', 'Acknowledged')
 }
 
-/** Whether the message concerns this end of the channel: its topics decide, the hook, and for a phone what it may hear. */
+/**
+ * Whether the message concerns this end of the channel. Its topics and the hook decide, and for a phone also what it
+ * may hear.
+ */
 export async function filterByTopics(sync: Sync, message: SyncMessage): Promise<boolean> {
   const options = { match: topicsMatches(message.topics, sync.topics) }
   const plugin = sync.plugin(message.class)
@@ -99,7 +105,10 @@ export async function filterByTopics(sync: Sync, message: SyncMessage): Promise<
   return options.match && (!sync.isServer || (await application.mayHear?.(sync.app, message)) === true)
 }
 
-/** Whether a phone names a plugin that is there, or none. What is kept for each has a table of its own. */
+/**
+ * Whether the phone names an existing plugin, or none. Each plugin has a table of messages, and a phone must not cause
+ * others.
+ */
 export function isForSomebody(sync: Sync, handler: unknown): boolean {
   if (!sync.isServer || isNull(handler) || handler === '') return true
   return typeof handler === 'string' && sync.plugin(handler) !== undefined
@@ -113,7 +122,7 @@ async function takeIn(sync: Sync, message: SyncMessage): Promise<void> {
   const plugin = sync.plugin(message.class)
   if (plugin) await plugin.onProxyMessage(message)
   else if (!sync.isServer) await sync.onMessage?.(message)
-  // It would reach the phones of others.
+  // This message would reach the phones of other people, so it needs permission.
   else if (await sync.app.application.mayRelay?.(sync.app, message)) await sendMessage(sync, message)
   else sync.warn('A message of a phone was refused: the app says of none that it may reach others')
 }
@@ -136,7 +145,10 @@ function dispatch(sync: Sync, message: SyncMessage): void {
   sync.broadcast(message)
 }
 
-/** The phone must not get the message from the store, and what comes before it there must not count as sent. */
+/**
+ * The phone has this message now, so the store must not send it again. Messages before it in the store still have to be
+ * sent.
+ */
 function phoneHas(sync: Sync, { class: handler = '', uid, id = 0 }: SyncMessage): void {
   if (!sync.plugin(handler)?.paused && !sync.sendingStoredMessages.has(handler)) {
     markSent(sync, handler, id)
@@ -150,7 +162,7 @@ function markSent(sync: Sync, handler: string, id = 0): void {
   sync.run(() => setSynchronized(sync, handler, id))
 }
 
-/** The phone keeps none of the cloud's messages. */
+/** A phone doesn't store the cloud's messages, so it remembers which it has handled. */
 function remember({ takenMessages }: Sync, { uid }: SyncMessage): void {
   if (!uid) return
   takenMessages.add(uid)
@@ -163,7 +175,7 @@ async function isKnown(sync: Sync, { class: handler, uid }: SyncMessage): Promis
   try {
     return (await loadMessages(sync, handler ?? '', { uid })).length > 0
   } catch {
-    // Rather twice than never: storing refuses the second one by its uid.
+    // A message may be handled twice, but must not be lost. The store refuses a second copy by its uid.
     return false
   }
 }

@@ -1,5 +1,5 @@
-// Documents that a phone sends to a method, as its target or among its arguments. A method may save what it gets, so what
-// the phone may not save itself counts as the database has it.
+// Documents that a phone sends to a method, as its target or among its arguments. The method may save them. So a
+// document that the phone may not save itself is replaced by the one in the database.
 
 import { isNull } from '../../common/values'
 import { Collection } from '../do/collection'
@@ -7,13 +7,13 @@ import { Document } from '../do/document'
 import type { Session } from '../session/session'
 import { findRows, holds, maySave, RefusedError } from './documentAccess'
 
-/** The value with its documents as the method may have them. */
+/** The value with its documents in the state that the method may use. */
 export async function forMethod(session: Session, value: unknown): Promise<unknown> {
   if (value instanceof Document) return checked(session, value)
   if (Array.isArray(value)) {
     const items: unknown[] = []
     const pieces = session.application.longWork.begin(session)
-    // One after the other: a phone may send thousands.
+    // A phone may send thousands of documents, so they are handled one after the other.
     for (const item of value) {
       if (pieces.isOver()) await pieces.next()
       items.push(await forMethod(session, item))
@@ -31,7 +31,7 @@ export async function forMethod(session: Session, value: unknown): Promise<unkno
 
 async function checked(session: Session, sent: Document): Promise<Document> {
   const { schema } = sent
-  // What has no table is never saved.
+  // A document without a table can't be saved.
   if (schema.dmCode === undefined || (await maySave(session, sent))) return sent
   const key = schema.keys.map(({ name }): [string, unknown] => [name, sent.getColumn(name)])
   const isNamed = key.length > 0 && !key.some(([, value]) => isNull(value))
@@ -43,7 +43,8 @@ async function checked(session: Session, sent: Document): Promise<Document> {
       if (dmCode === undefined) stored.assignValue(name, sent.getColumn(name))
     return stored
   }
-  // An example to search by, for instance. Saving it changes nothing, but would reach children that are there.
+  // A document without a stored record may be an example for a search. Its own save would change nothing, but children
+  // below it might exist.
   if (sent.getAllDocuments().length > 1) throw new RefusedError(schema)
   sent.stopEvents()
   sent.setOriginal()

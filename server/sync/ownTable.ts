@@ -1,5 +1,5 @@
-// Tables of the channel's own. They stand beside those of the data model, which doesn't know them, and are made when they
-// are first needed.
+// Tables that only the channel uses. They stand beside those of the data model, and are made when they are first
+// needed.
 
 import type { Application } from '../application'
 import type { Database } from '../database/database'
@@ -7,11 +7,11 @@ import type { Session } from '../session/session'
 
 export interface OwnTable {
   readonly name: string
-  /** Statements that make it, all or none. */
+  /** The statements that create the table. All of them run, or none. */
   readonly creation: readonly string[]
 }
 
-/** Those that are known to be there, by database and name. A failed check is forgotten, so the next one tries again. */
+/** Tables that are known to exist, by database and name. After a failed check the next use checks again. */
 const checkedTables = new WeakMap<Application, Map<string, Promise<void>>>()
 
 export function ensureTable({ application }: Session, database: Database, table: OwnTable): Promise<void> {
@@ -34,18 +34,18 @@ export async function createIfMissing(database: Database, table: OwnTable): Prom
       for (const statement of table.creation) await database.executeSQL(statement, false)
     })
   } catch (error) {
-    // Another process may have been faster.
+    // Another process may have created the table meanwhile.
     if (!(await exists(database, table))) throw error
   }
 }
 
-/** The table stays when the transaction that asks for it is undone. */
+/** Creates the table outside the caller's transaction, so that it stays if that is undone. */
 async function createOutside(database: Database, table: OwnTable, forget: () => void): Promise<void> {
   const { app } = database
   if (!app || !database.isInTransaction()) {
     await createIfMissing(database, table)
   } else if (app.application.isOffline()) {
-    // The phone's store has one writer, so the table becomes part of what is open.
+    // Only one transaction at a time can write to the phone's database, so the table becomes part of the open one.
     database.onTransactionEnd((committed) => {
       if (!committed) forget()
     })

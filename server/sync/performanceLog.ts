@@ -1,5 +1,5 @@
-// What one synchronisation session took: attempts, outcome, and counters by kind of message. Both ends hold the same
-// record, since each tells the other of its changes.
+// Measures a connection of the channel: attempts, outcome, and the number of messages of each kind. Both ends have the
+// same record, because each sends its changes to the other.
 
 import { nextTurn } from '../../common/turns'
 import { isRecord } from '../../common/values'
@@ -10,7 +10,7 @@ import type { ConnectOutcome } from './types'
 type LogRecord = Record<string, unknown>
 type Side = 'client' | 'server'
 
-/** Characters. The other end could go on telling for ever. */
+/** Most characters. The other end could send changes for ever. */
 const LONGEST_LOG = 100_000
 
 export interface PerformanceUpdate {
@@ -30,7 +30,7 @@ export class PerformanceLog {
   connectAttempt(): void {
     if (!this.enabled) return
     const { autoReconnectAttempts, autoReconnectTimeout, ports } = this.sync
-    // The attempts of one series of reconnections belong to one record.
+    // All attempts of one series of reconnections belong to one record.
     if (autoReconnectAttempts <= 1) this.log = { connectTS: ports.clock.now() }
     this.log.connectAttempts = autoReconnectAttempts
     this.log.connectAttemptDelay = autoReconnectTimeout ?? 0
@@ -84,7 +84,7 @@ export class PerformanceLog {
     this.count(handler, { loadQueriesCount: 1, loadQueriesMS: milliseconds })
   }
 
-  /** What the other end has changed in its part of the record. */
+  /** Takes what the other end has changed in its part of the record. */
   receive(updates: unknown): void {
     if (!this.enabled || !Array.isArray(updates)) return
     const other: Side = this.sync.isServer ? 'client' : 'server'
@@ -107,7 +107,7 @@ export class PerformanceLog {
     this.send({ delta: { hasErrors: true }, options: {} }, true)
   }
 
-  /** Counts in the running load, and beside it once it has ended. */
+  /** Adds to the running load, or to the totals when it has ended. */
   private count(handler: string, steps: Record<string, number>): void {
     if (!this.enabled) return
     const side = this.side(handler)
@@ -128,7 +128,7 @@ export class PerformanceLog {
     return this.sync.isServer ? 'server' : 'client'
   }
 
-  /** One side's part of the record of a kind of message. */
+  /** One end's part of the record for a kind of message. */
   private side(handler: string, side: Side = this.ownSide): LogRecord {
     return child(child(child(this.log, handler), 'diff'), side)
   }
@@ -148,7 +148,7 @@ export class PerformanceLog {
   }
 }
 
-/** Lays the changes over the record; names that end in "TS" hold dates, which travel as texts. */
+/** Writes the changes into the record. Names that end in "TS" hold dates, which are sent as texts. */
 function applyDelta(record: LogRecord, delta: LogRecord): void {
   for (const [name, value] of Object.entries(delta)) {
     if (name === '__proto__') continue

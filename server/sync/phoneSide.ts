@@ -76,7 +76,7 @@ export async function connected(sync: Sync, outcome: ConnectOutcome): Promise<vo
   await finishAttempt(sync, outcome)
 }
 
-/** Closes a channel that connects as needed after a time of silence. */
+/** Starts the timer that closes a silent channel, if the channel connects only as needed. */
 export function armIdleTimer(sync: Sync): void {
   const { clock } = sync.ports
   clock.stop(sync.idleTimer)
@@ -107,14 +107,14 @@ async function attempt(sync: Sync): Promise<void> {
   const timeout = sync.connectionTimeout > 0 ? sync.connectionTimeout : NO_LIMIT
   sync.perfLog.connectAttempt()
   sync.changeStatus('connecting')
-  // Late events of a socket that a newer attempt has replaced concern nobody.
+  // A newer attempt may have replaced this socket. Its late events are ignored then.
   const isCurrent = (): boolean => sync.socket === socket
   const socket = openSocket(sync.serverUrl, timeout, {
     onUp() {
       if (!isCurrent()) return
       forgetReconnect(sync)
       if (sync.connectionTimeout <= 0) return
-      // A bad network or a sleeping device has swallowed the answer: the next attempt may get one.
+      // The answer may have been lost in a bad network or by a sleeping device, so another attempt makes sense.
       sync.connectTimer = clock.start(sync.connectionTimeout, () => socket.close())
     },
     onEnvelope(envelope) {
@@ -164,7 +164,7 @@ async function closed(sync: Sync, end: SocketEnd): Promise<void> {
   sync.heldBack = []
   sync.sendingStoredMessages.clear()
   sync.lastMessageSent.clear()
-  // What is not acknowledged stays stored and is sent again.
+  // Messages without an acknowledgement stay in the store, and are sent again.
   sync.messagesToAck.clear()
   sync.messagesStoredWhenPaused.clear()
   sync.failedMessages.clear()
@@ -178,17 +178,17 @@ async function closed(sync: Sync, end: SocketEnd): Promise<void> {
   else await onDisconnect(sync)
   for (const answer of sync.disconnectCallers.splice(0)) answer()
   if (sync.reconnectTimer || sync.connectionStatus !== 'disconnected') return
-  // Whoever asked while the channel was closing still wants it open; others nobody will answer any more.
+  // Callers who have asked while the channel was closing still want it open. Nobody will answer the others any more.
   if (wasAsked && sync.enabled && sync.connectCallers.length > 0) sync.run(() => attempt(sync))
   else answerConnectCallers(sync, false)
 }
 
 async function finishAttempt(sync: Sync, outcome: ConnectOutcome): Promise<void> {
-  // Who asks from now on waits for the next attempt, which a hook may start.
+  // A hook may start the next attempt. Whoever asks from now on waits for that one.
   const callers = sync.connectCallers.splice(0)
   const error = await onConnect(sync, outcome)
   if (error) sync.app.dttobj.addException('', toError(error))
-  // An automatic attempt that timed out is followed by another, which answers them.
+  // After a time-out the next automatic attempt answers these callers.
   if (outcome.timeout && outcome.attempts) sync.connectCallers.unshift(...callers)
   else for (const answer of callers) answer(outcome.success ?? false)
 }

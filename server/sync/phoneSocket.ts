@@ -1,16 +1,16 @@
-// The phone's socket to the cloud. Whatever happens to it, its end is reported exactly once: the socket client itself
-// says nothing of a socket that is closed before it was up.
+// The phone's socket to the cloud. It reports its end exactly once, whatever happens. The socket library itself reports
+// nothing when a socket is closed before it was connected.
 
 import { io } from 'socket.io-client'
 import type { SyncEnvelope } from '../../common/hostProtocol'
 import { nextTurn } from '../../common/turns'
 
 export type SocketEnd =
-  /** It never came up. */
+  /** The ways in which a socket ends that was never connected. */
   { reason: 'error'; error: Error } | { reason: 'timeout' } | { reason: 'closed' }
 
 export interface SocketEvents {
-  /** The transport is up; nothing has been answered yet. */
+  /** The socket is connected. The cloud hasn't answered yet. */
   onUp(): void
   onEnvelope(envelope: SyncEnvelope): void
   onEnd(end: SocketEnd): void
@@ -21,7 +21,7 @@ export interface PhoneSocket {
   close(): void
 }
 
-/** The cloud's session is known by the socket; what the phone says of it is for older servers. */
+/** The cloud finds the phone's session by the socket. What the phone writes about it is only for older servers. */
 export type PhoneEnvelope = Omit<SyncEnvelope, 'sid' | 'request'> & { sid: Partial<SyncEnvelope['sid']> }
 
 export type OpenSocket = (address: string, timeout: number, events: SocketEvents) => PhoneSocket

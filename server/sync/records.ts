@@ -1,8 +1,9 @@
-// How much a message holds. Making documents of its records, or records of documents, takes far longer than this.
+// Counts the records in a message. Making documents of them, or writing documents as records, takes far longer than
+// counting.
 
 import { isRecord } from '../../common/values'
 
-/** Whether there are more than that many records in the value, however deep. */
+/** Whether the value contains more records than `most`, at any depth. */
 export function hasMoreRecords(value: unknown, most: number): boolean {
   const left = [value]
   let count = 0

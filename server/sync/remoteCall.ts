@@ -58,7 +58,7 @@ export async function handleRemoteCall({ sync }: SyncDO, command: Command): Prom
   })
 }
 
-/** Files among the arguments go when the call has ended, unless it has moved them. */
+/** Files among the arguments are deleted after the call, unless it has moved them. */
 async function withArguments<T>(
   session: Session,
   { args }: Command,

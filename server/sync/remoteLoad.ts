@@ -1,4 +1,4 @@
-// Loads of the phone that run on the cloud: of one document, of a child collection, or of all documents like an example.
+// Runs loads of a phone on the cloud: one document, a collection of children, or all documents like an example.
 
 import { plainText } from '../../common/texts'
 import { isRecord, parseObject } from '../../common/values'
@@ -28,24 +28,30 @@ const PAGING_MODES: ReadonlySet<unknown> = new Set(Object.values(dataMapLists.da
 const LIKE_TYPES: ReadonlySet<unknown> = new Set(Object.values(dataMapLists.likeTypes))
 
 const LARGEST_PAGE = 1000
-/** Rows that a phone may pass over; nobody scrolls that far. */
+/** A phone can't skip more rows than this. Nobody scrolls that far. */
 const FARTHEST_ROW = 1_000_000
 const MOST_LEVELS = 9999
-/** Of one load; whoever needs more loads them page by page. */
+/** Most rows of one load. Whoever needs more loads them page by page. */
 const MOST_ROWS = 10_000
-/** Lists of children that come along with it, each by a query of its own; and with one that others don't notice. */
+/**
+ * Most collections of children in one load, each of which takes a query. With the second number or fewer, other phones
+ * notice nothing.
+ */
 const MOST_CHILD_LISTS = 3000
 const FEW_CHILD_LISTS = 30
-/** Values of all filters of a load together; criteria, each a condition of its own; and dates, which are read slowly. */
+/**
+ * The most values in all filters of a load, the most criteria, each of which becomes a condition, and the most dates,
+ * which take long to read.
+ */
 const MOST_VALUES = 2000
 const MOST_CRITERIA = 50
 const MOST_DATES = 50
 const SENT_ALONE = { childLevel: 0 }
 const ANSWERED = { skipStatus: false, skipType: false, skipOriginals: false } as const
-/** In the JSON of a page's last row: its sorted columns as exactly as the database has them. */
+/** The name under which the last row of a page carries its sorted columns, as exactly as the database has them. */
 const EXACT_KEYS = '@keys'
 
-/** Where each page has ended, in the cloud's words. */
+/** For each collection, the last row of each page as the cloud has described it. */
 const pageEnds = new WeakMap<Collection, Map<number, RowValues>>()
 
 export async function remoteLoad(
@@ -59,7 +65,7 @@ export async function remoteLoad(
     return answer
   }
   if (!isRecord(answer) || !Array.isArray(answer.coll)) throw new Error('The cloud sent no documents')
-  // The first page comes with the number of all rows.
+  // The first page also brings the number of all rows.
   options.pagingCount = Number(answer.length)
   notePageEnd(collection, options.page, answer.lastKeys)
   return Collection.fromJSON(collection.app, answer.coll)
@@ -125,7 +131,7 @@ function loadCommand(
   return command
 }
 
-/** Where the page before ended. A row inserted meanwhile has moved the places, but not that. */
+/** The end of the page before. Rows inserted meanwhile have moved the places, but not this end. */
 function lastRowBefore(collection: Collection, page: number): string | undefined {
   const last = collection.pages.get(page - 1)?.lastKeys
   if (!last) return undefined
@@ -144,7 +150,7 @@ function plain(options: object): unknown {
   return JSON.parse(JSON.stringify(options)) as unknown
 }
 
-/** Of what a phone sends only this counts. */
+/** The options that a phone may set. All others are ignored. */
 function loadOptions(sent: unknown): CollectionLoadOptions {
   const given = isRecord(sent) ? sent : {}
   return {
@@ -159,7 +165,7 @@ function loadOptions(sent: unknown): CollectionLoadOptions {
   }
 }
 
-/** For a load without pages. One row more tells that there are too many. */
+/** Limits a load that has no pages. It asks for one row more, which tells whether there are too many. */
 function limited(options: CollectionLoadOptions, { most }: Measure): CollectionLoadOptions {
   return { ...options, maxRows: Math.min(options.maxRows || Infinity, most + 1) }
 }
@@ -172,13 +178,13 @@ function whole(value: unknown, otherwise: number): number {
   return typeof value === 'number' && Number.isSafeInteger(value) && value >= 0 ? value : otherwise
 }
 
-/** Below a public document lie those of many people. What the phone may not load isn't even read. */
+/** A public document may have children of many people. Those that the phone may not load aren't even read. */
 function allowedChildren(session: Session, measure: Measure): ChildChoice {
   return (children) => {
     const ChildClass = children.rowClass
     const conditions = ChildClass && findRows(session, ChildClass.schema, 'load', ANY_ROW)
     if (!conditions) return false
-    // The load is in vain, and ends soon.
+    // The load will fail, so it needn't go on.
     if (++measure.lists > measure.mostLists) return false
     children.maxRows = measure.most + 1
     children.beforeLoad = (query) => addConditions(children, query, conditions)
@@ -248,7 +254,7 @@ async function loadByExample(
     if (pageMode === keyset && page > 0) {
       if (!lastRow) throw new Error('A page by key needs the last row of the one before')
       options.lastRow = rowValues(session, ContentClass, lastRow)
-      // Here the rows before it are missing, however many they are.
+      // The rows before this page aren't loaded here, however many there are.
       page = 1
     }
     if (collection.dataPageSize > measure.most) throw tooMany(measure)
@@ -256,7 +262,7 @@ async function loadByExample(
   }
   options.page = page
   collection.beforeLoad = (query) => {
-    // They replace those of the template, which knows no alternatives and no ranges.
+    // These filters replace those of the template, which can express neither alternatives nor ranges.
     takeFilters(collection, command.filters)
     addConditions(collection, query, conditions)
   }
@@ -297,7 +303,7 @@ function takeFilters(collection: Collection, sent: unknown): void {
   }
 }
 
-/** The phone's own alternatives stand beside these, never among them. */
+/** The phone's filters may have alternatives. The conditions of its rights must hold for all of them. */
 function addConditions(collection: Collection, query: QueryObject, conditions: RowConditions): void {
   const [first, ...others] = conditions
   if (others.length === 0) {
@@ -318,7 +324,7 @@ function equal(collection: Collection, column: string, value: unknown): QueryTok
   return condition
 }
 
-/** An order is SQL in the end: only columns of the class may be named in it. */
+/** An order can contain SQL, so a phone may only name columns of the class. */
 function checkedOrder(
   session: Session,
   { schema }: DocumentClass,
@@ -353,11 +359,11 @@ async function answerWith(collection: Collection, options: AnswerOptions): Promi
   return { sent: { type: 'coll', data: await answerRows(collection, options) } }
 }
 
-/** How much a load may bring, and has brought. */
+/** How much a load may read, and how much it has read. */
 interface Measure {
-  /** Documents, with all below them. */
+  /** The most documents, including all below them. */
   readonly most: number
-  /** Of children. */
+  /** The number of collections of children so far. */
   lists: number
   readonly mostLists: number
 }
@@ -369,7 +375,7 @@ interface AnswerOptions {
   page?: number | undefined
 }
 
-/** The documents as the phone may see them; an empty place where one isn't loaded. */
+/** The documents as the phone may see them. Those that aren't loaded yet leave an empty place. */
 async function answerRows(
   { app, rows, pages, dataPageSize }: Collection,
   { measure, content, children, page }: AnswerOptions,

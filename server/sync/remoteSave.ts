@@ -1,5 +1,5 @@
-// The phone's half of a save. Afterwards its documents are as the cloud has left them, with the values that the cloud has
-// set and the errors that it has found.
+// Saves documents of the phone on the cloud. Afterwards they have the state that the cloud gives them, with the values
+// it has set and the errors it has found.
 
 import { isRecord } from '../../common/values'
 import type { Collection, CollectionSaveOptions } from '../do/collection'
@@ -23,7 +23,7 @@ export function remoteSave(
 ): Promise<boolean> {
   const command = { id: 'remoteSave', opts: options, doc: withoutLost(document.intoJSON(SENT)) }
   return saveOnce(plugin, command, document.schema.className, (answer) => {
-    // Those of an earlier try are over.
+    // The errors of an earlier attempt no longer count.
     for (const part of document.getAllDocuments()) part.clearErrors()
     document.loadFromJSON(answer)
     return document.getDocErrors().length === 0
@@ -46,8 +46,9 @@ export function remoteSaveCollection(
 }
 
 /**
- * New documents that were deleted again never reach the cloud: of the others some come back known by their order alone.
- * One goes all the same when there are stored documents below it, which are to be deleted.
+ * Leaves out new documents that were deleted again. The cloud needn't know them, and they would disturb the order by
+ * which some new documents are found in the answer. One is sent all the same when stored documents below it are to be
+ * deleted.
  */
 function withoutLost(json: unknown): unknown {
   if (Array.isArray(json)) return json.map(withoutLost).filter((item) => !isLost(item))

@@ -1,5 +1,5 @@
-// After a connection each end sends the other the stored messages that it has not seen: the phone those that nobody has
-// acknowledged, the cloud those after the last one that the phone knows of.
+// After each connection both ends send the stored messages that the other one lacks. The phone sends those without an
+// acknowledgement. The cloud sends those after the last one that the phone knows.
 
 import { isRecord } from '../../common/values'
 import { turnEnded } from '../../common/turns'
@@ -15,19 +15,19 @@ import type { Sync } from './sync'
 import { setSynchronized } from './synchronized'
 import type { SyncMessage } from './types'
 
-/** The phone asks the cloud for what came after the last message it has. */
+/** The phone asks the cloud for the messages after the last one that it has. */
 export async function requestStoredMessages(sync: Sync, handler: string): Promise<void> {
   const { id: from, ts } = await getLastSynchronization(sync, handler)
   sync.sendToProxy('sync', { from, ts, class: handler })
 }
 
-/** The cloud's answer to that. */
+/** The cloud answers that request. */
 export async function syncRequested(sync: Sync, params: unknown): Promise<void> {
   if (!isRecord(params) || !isForSomebody(sync, params.class)) return
   const handler = typeof params.class === 'string' ? params.class : ''
   if (sync.sendingStoredMessages.has(handler)) return
   const from = Number(params.from)
-  // An empty one begins after the bookkeeping row.
+  // The first row of the table is no message, so an empty phone begins after it.
   if (!sync.lastMessageSent.has(handler))
     sync.lastMessageSent.set(handler, from > 0 ? Math.trunc(from) : BOOKKEEPING_ROW)
   sync.run(() => deleteExpiredMessages(sync, handler))
@@ -35,7 +35,7 @@ export async function syncRequested(sync: Sync, params: unknown): Promise<void> 
   await (plugin ? plugin.sendStoredMessages() : sendStoredMessages(sync, ''))
 }
 
-/** False when the connection is down or lost, or when the same replay runs already. */
+/** False when the connection is down or breaks, or when the same replay is running already. */
 export async function sendStoredMessages(sync: Sync, handler: string): Promise<boolean> {
   sync.perfLog.loadingStarted(handler)
   sync.checkConnection()
@@ -60,26 +60,26 @@ async function sendPages(sync: Sync, handler: string): Promise<boolean> {
   if (!sync.lastMessageSent.has(handler)) sync.lastMessageSent.set(handler, BOOKKEEPING_ROW)
   for (;;) {
     if (plugin) plugin.hasMissed = false
-    // Read before the page: a message stored meanwhile is beyond this mark and reaches the phone by itself.
+    // This id is read before the page. Messages that are stored later reach the phone in the normal way.
     const lastId = sync.isServer ? await getLastId(sync, handler) : 0
     const started = sync.ports.clock.now()
     const page = await loadMessages(sync, handler, { fromId, top: sync.maxMessages, ...topics })
     sync.perfLog.diffQuery(handler, started)
     for (const message of page) {
-      // Each on a turn of its own, so that other traffic gets its share of a long replay.
+      // Each message has its own turn, so that other traffic can go on during a long replay.
       await turnEnded()
       if (!sync.isConnected()) return false
       await sendStoredMessage(sync, handler, message)
     }
     fromId = (page.at(-1)?.id ?? fromId - 1) + 1
-    // What a paused plugin has missed since then is in the store.
+    // Messages that a paused plugin has missed are in the store, so it is read again.
     if (page.length === sync.maxMessages || plugin?.hasMissed) continue
     if (plugin) plugin.paused = false
     sync.sendingStoredMessages.delete(handler)
     const reached = Math.max(lastId, sync.sentAhead.get(handler) ?? 0)
     sync.sentAhead.delete(handler)
     sync.messagesStoredWhenPaused.clear()
-    // Only now is the phone up to date, also when the last messages were not for it.
+    // Only now has the phone everything, even if the last messages weren't for it.
     if (sync.isServer) await setSynchronized(sync, handler, reached)
     return true
   }
@@ -89,7 +89,7 @@ async function sendStoredMessage(sync: Sync, handler: string, message: SyncMessa
   if (!sync.isServer) {
     sendMessageToProxy(sync, message)
   } else if (sync.messagesStoredWhenPaused.delete(message.uid ?? '')) {
-    // The phone sent it during this replay, or got it as it was made.
+    // The phone has sent this message during the replay, or has received it when it was made.
   } else if (await filterByTopics(sync, message)) {
     sendMessageToProxy(sync, message, true)
   } else {

@@ -1,5 +1,5 @@
-// Saves of a phone whose connection may break at any moment. Each has an id that stays the same when it is repeated, by
-// which the cloud stores it once.
+// Saves of a phone, whose connection may break at any moment. Each save has an id that stays the same when it is
+// repeated, so that the cloud stores it only once.
 
 import { generateUID24 } from '../../common/ids'
 import { isNull } from '../../common/values'
@@ -8,12 +8,14 @@ import { InterruptedError } from './syncCmd'
 import type { Command } from './syncCmd'
 import type { SyncDO } from './syncDO'
 
-/** How often a command is sent when the connection is lost each time. */
+/** How often a command is sent when the connection breaks each time. */
 const ATTEMPTS = 5
-/** Milliseconds between two looks whether the phone can connect again. */
+/** Milliseconds between two attempts to connect. */
 const CONNECT_PAUSE = 500
 
-/** `className`: of the documents. `take` reads the cloud's answer and tells whether it has stored them. */
+/**
+ * `className`: the class of the documents. `take` reads the cloud's answer, and tells whether the documents are stored.
+ */
 export async function saveOnce(
   plugin: SyncDO,
   command: Command,
@@ -23,7 +25,7 @@ export async function saveOnce(
   const key = generateUID24()
   try {
     const answer = await sendUntilAnswered(plugin, { ...command, key })
-    // A try whose answer got lost has stored nothing. Why not, only a new one can tell.
+    // The earlier copy has stored nothing, and its answer with the reason is lost. A new request will tell the reason.
     return isNull(answer) ? await saveOnce(plugin, command, className, take) : take(answer)
   } catch (error) {
     if (!(error instanceof InterruptedError)) throw error
@@ -45,11 +47,11 @@ async function sendUntilAnswered(plugin: SyncDO, command: Command): Promise<unkn
   }
 }
 
-/** False when that takes longer than a command may. */
+/** Waits for the connection, at most as long as a command may take. False when it doesn't come back. */
 async function reconnected({ sync, commandTimeout }: SyncDO): Promise<boolean> {
   const { clock } = sync.ports
   const pause = () => new Promise<void>((resolve) => clock.start(CONNECT_PAUSE, resolve))
-  // The connection is there, and the cloud can't tell.
+  // There is a connection, but the cloud can't tell the outcome yet.
   if (sync.isConnected()) await pause()
   let isTimeUp = false
   const timer = clock.start(commandTimeout, () => (isTimeUp = true))

@@ -1,5 +1,5 @@
-// Files among the arguments of a remote call. They go ahead of it by HTTP, since a message of the channel is small and
-// keeps all later ones waiting.
+// Files among the arguments of a remote call. They are sent before it by HTTP, because a large message on the channel
+// would hold up all later ones.
 
 import { isRecord } from '../../common/values'
 import { File } from '../fs/file'
@@ -10,7 +10,7 @@ import type { Sync } from './sync'
 import { serializeObject } from './taggedValues'
 import type { TaggedValue } from './taggedValues'
 
-/** The argument as the call carries it, after its files have arrived on the cloud. */
+/** Sends the files in the argument, and gives the argument as the call carries it. */
 export async function sendArgument(sync: Sync, argument: unknown): Promise<TaggedValue | unknown[] | null> {
   if (argument instanceof File) return { type: 'file', data: await sendFile(sync, argument) }
   if (!Array.isArray(argument) || !argument.some((item) => item instanceof File))
@@ -26,7 +26,7 @@ export async function dropFiles(args: readonly unknown[]): Promise<void> {
   await Promise.all((files as File[]).map((file) => file.removeIfThere()))
 }
 
-/** Its path on the cloud. */
+/** Sends the file and gives its path on the cloud. */
 async function sendFile(sync: Sync, file: File): Promise<string> {
   if (!(await sync.connect()) || sync.sessid === undefined) throw new Error('The file needs a connection')
   return sync.app.runsLocally() ? upload(sync, sync.sessid, file) : copyTo(sync.app, sync.sessid, file)
@@ -44,7 +44,7 @@ async function upload({ serverUrl }: Sync, sid: string, file: File): Promise<str
   return received.path
 }
 
-/** A session that runs on the cloud has the other one beside it. */
+/** This session runs on the cloud, and the session that gets the file is in the same process. */
 async function copyTo({ application }: Session, sid: string, file: File): Promise<string> {
   const { fs } = application.sessionMap.get(sid)!
   const copy = fs.file(fs.driver.tempFileName(), internalType.temp)

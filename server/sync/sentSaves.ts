@@ -1,4 +1,4 @@
-// The cloud's half of a save: does what a phone has sent, and answers with the documents as they are then.
+// Does the saves that phones send, and answers with the documents as they are afterwards.
 
 import { isRecord } from '../../common/values'
 import type { Database } from '../database/database'
@@ -17,7 +17,7 @@ import type { Command, CommandResult } from './syncCmd'
 import type { SyncDO } from './syncDO'
 import { serializeObject } from './taggedValues'
 
-/** That of the ids that phones draw. */
+/** The length of the ids that phones make. */
 const REQUEST_ID_LENGTH = 24
 
 const ANSWERED: JsonOptions = {
@@ -56,12 +56,12 @@ export function handleRemoteSaveCollection(plugin: SyncDO, command: Command): Pr
     if (given) return { result: given, isStored: true }
     const ok = await collection.save(options)
     const coll = visibleJson(session, collection.intoJSON(ANSWERED))
-    // Of documents that are stored each for itself some may be.
+    // When documents are stored one by one, some may be stored although others have failed.
     return { result: { ok, coll }, isStored: ok || options.autoCommit }
   })
 }
 
-/** What has become of a save that the phone gives up: its answer, or nothing when it isn't stored and never will be. */
+/** The outcome of a save that the phone gives up: its answer, or nothing when it isn't stored and never will be. */
 export async function handleSaveOutcome({ sync }: SyncDO, command: Command): Promise<CommandResult> {
   const store = storeOf(sync.app, command.class)
   if (!store || !isRequestId(command.key)) throw new Error('There is no such save')
@@ -73,7 +73,7 @@ interface SaveResult {
   isStored: boolean
 }
 
-/** A save without an id comes from a phone that never repeats it. */
+/** A save without an id comes from a phone that doesn't repeat its saves. */
 async function saveOnce(
   session: Session,
   { key }: Command,
@@ -92,7 +92,7 @@ async function saveOnce(
   return { sent: answer }
 }
 
-/** Asked first: making documents of what a stranger sends costs more than reading it. */
+/** Making documents costs more than reading their message. So a stranger is refused before any are made. */
 function mustBeWritable(session: Session, className: unknown): void {
   const found = classOf(session, className)
   if (found && !mayWrite(session, found.schema)) throw new RefusedError(found.schema)
@@ -111,7 +111,7 @@ function isRequestId(key: unknown): key is string {
   return typeof key === 'string' && key.length === REQUEST_ID_LENGTH
 }
 
-/** What a phone may choose. The cloud always validates by itself. */
+/** The options that a phone may set. The cloud always validates by itself. */
 function saveOptions(sent: unknown): Required<Pick<CollectionSaveOptions, 'childLevel' | 'autoCommit'>> {
   const given = isRecord(sent) ? sent : {}
   const { childLevel } = given

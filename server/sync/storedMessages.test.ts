@@ -36,7 +36,7 @@ function usePostgres(application: Application): void {
   application.classes.register('DBVyk', defineDBVyk(postgresClass(pools)))
 }
 
-/** Carries news from the cloud to phones. */
+/** A plugin that brings news from the cloud to phones. */
 class News extends SyncPlugin {
   override handleMessage(message: SyncMessage): void {
     if (this.sync.isServer) this.sync.sendMessageToProxy(message)
@@ -45,7 +45,7 @@ class News extends SyncPlugin {
 
 let link: PhoneAndCloud
 let phone: Sync
-/** A session of the cloud that serves no phone. */
+/** The channel of a cloud session that serves no phone. */
 let office: Sync
 let heard: unknown[]
 
@@ -73,7 +73,7 @@ beforeEach(async () => {
   phone.autoConnect = autoConnectTypes.alwaysConnected
   phone.maxMessages = 2
   phone.topics = { town: 'Siena' }
-  // The channel's own messages are only sent again where the app asks for it.
+  // The channel's own messages are only sent again when the app asks for it.
   phone.onConnect = (outcome) => {
     outcome.skip = false
   }
@@ -109,7 +109,7 @@ test('what was sent while the phone was away arrives once, in order, both ways',
   await expect.poll(() => heard).toEqual([1, 2, 3, 4, 5])
   await expect.poll(keptByPhone).toBe(0)
   expect(await office.storedMessageCount()).toBe(11)
-  // Row 1 is no message, so the eleventh has the id 12.
+  // Row 1 is no message, so the eleventh message has the id 12.
   await expect.poll(position).toBe(12)
   await tell('live')
   await expect.poll(position).toBe(13)
@@ -127,7 +127,7 @@ test('messages that never stop come once, however often the phone connects again
       await new Promise((resolve) => setTimeout(resolve, 20))
     }
   })()
-  // While it goes on.
+  // The position also rises during the replay.
   await expect.poll(position).toBeGreaterThan(10)
   while (heard.length < COUNT * 0.9) {
     link.cut()
@@ -214,7 +214,7 @@ test('a paused plugin gets what came meanwhile, and expired messages go', async 
   await reconnect()
   const onCloud = news(link.cloudSession().sync!)
   onCloud.paused = true
-  // The page has been read already.
+  // The page with this message has been read already.
   onCloud.onMessageFiltering = async ({ body }) => {
     if (body === 'first') await tell('meanwhile', { class: 'news' })
   }

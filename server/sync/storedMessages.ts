@@ -1,4 +1,4 @@
-// The stored messages of the channel and of each plugin, each in the database that its owner has chosen.
+// The stored messages of the channel and of each plugin. Each is kept in a database that its owner can choose.
 
 import { Database } from '../database/database'
 import type { Session } from '../session/session'
@@ -63,7 +63,7 @@ export function getLastId(sync: Sync, handler: string): Promise<number> {
   return store(sync, handler).lastId()
 }
 
-/** What the phone noted after its last synchronisation. */
+/** What the phone has noted after its last synchronisation. */
 export async function getLastSynchronization(
   sync: Sync,
   handler: string,

@@ -187,7 +187,7 @@ test('commands are answered, fail with the cloud’s text, and never wait for ev
   const error = await interrupted.catch((thrown: Error) => thrown.message)
   expect(error).toMatch(/^The connection was unexpectedly interrupted/)
   expect(error).not.toContain('secret')
-  // The cloud's session waits for what it has begun.
+  // The session on the cloud goes on until it has finished its work.
   const session = link.cloud.sessionMap.size
   expect(session).toBeGreaterThan(0)
   release()

@@ -1,5 +1,6 @@
-// A session's channel to its counterpart: on the phone a socket to the cloud, on the cloud the session that serves that
-// phone. Plugins carry their own messages over it: commands with answers, document operations and log lines.
+// A session's channel to its counterpart. On the phone it is a socket to the cloud. On the cloud it belongs to the
+// session that serves the phone. Plugins send their messages over it: commands with answers, operations on documents,
+// and log lines.
 
 import type { BroadcastContent, SyncEnvelope } from '../../common/hostProtocol'
 import { generateUID24 } from '../../common/ids'
@@ -55,53 +56,53 @@ export class Sync {
   id = generateUID24()
   /** Marks the messages that this side makes. */
   senderId = this.id
-  /** Address of the cloud; a channel without one is no phone's. */
+  /** The cloud's address. Only a phone's channel has one. */
   serverUrl = ''
   appName = ''
   autoConnect: AutoConnect = autoConnectTypes.automatic
   /** Most messages of one page of stored ones. */
   maxMessages = 100
   connectionStatus: ConnectionStatus = 'disconnected'
-  /** Milliseconds for a connect attempt; none or less for no limit. */
+  /** Milliseconds for an attempt to connect. 0 or less: no limit. */
   connectionTimeout = 5000
   /** Milliseconds of silence after which the phone closes the channel. */
   autoDisconnectTimeout = 30_000
   /** The app's data for the other end. */
   connectOptions: Record<string, unknown> = {}
   topics: Topics
-  /** Other applications on the cloud that get this channel's broadcasts. */
+  /** Other applications on the cloud that receive this channel's broadcasts. */
   relatedApps: string | string[] | undefined
   /** Suffix of the message tables. */
   tenant = ''
-  /** What the phone says of its app, on the cloud. */
+  /** On the cloud: what the phone says of its app. */
   info: Record<string, unknown> = {}
   performanceLogEnabled = true
   readonly perfLog = new PerformanceLog(this)
 
-  /** By plugin; "" for the channel's own messages. */
+  /** For each plugin, the last message that was sent. "" stands for the channel's own messages. */
   readonly lastMessageSent = new Map<string, number>()
   readonly messagesToAck = new Map<string, SyncMessage>()
-  /** The phone has them already, although a replay that goes on may still come to them. */
+  /** Messages that the phone has received during a replay. The replay leaves them out. */
   readonly messagesStoredWhenPaused = new Set<string>()
   readonly sendingStoredMessages = new Set<string>()
-  /** By plugin: how far messages have reached the phone ahead of the replay that goes on. */
+  /** For each plugin, the last message that has reached the phone before the running replay has come to it. */
   readonly sentAhead = new Map<string, number>()
-  /** Messages that are kept are taken in one after the other, as they were sent. */
+  /** Lets stored messages be handled one after the other, in the order in which they were sent. */
   readonly arrivals = new TurnQueue()
-  /** Plugins of which a message could not be taken in: the phone's position stays before it. */
+  /** Plugins with a message that couldn't be handled. The phone's position stays before that message. */
   readonly failedMessages = new Set<string>()
-  /** By plugin: announces how far the phone has got, at that time at the latest. */
+  /** For each plugin, the timer that will announce the phone's position, and the latest time for it. */
   readonly synchronizedTimers = new Map<string, { timer: Timer; latest: number }>()
-  /** Of the last messages that were taken in; a replay may bring them again. */
+  /** The uids of the last messages that were handled. A replay may bring them again. */
   readonly takenMessages = new Set<string>()
-  /** While there, the channel's own messages wait in it. */
+  /** While this list exists, the channel's own messages wait in it. */
   pendingMessages: SyncMessage[] | undefined
 
   // --- The phone's connection ---
   socket: PhoneSocket | null = null
-  /** The cloud's session. */
+  /** The id of the cloud's session. */
   sessid: string | undefined
-  /** What waits for the end of a connect attempt. */
+  /** Messages that wait for the end of an attempt to connect. */
   heldBack: { id: string; params: unknown }[] = []
   connectCallers: ((connected: boolean) => void)[] = []
   disconnectCallers: (() => void)[] = []
@@ -111,13 +112,16 @@ export class Sync {
   /** Delay before the next automatic attempt; the app may set the first one. */
   autoReconnectTimeout: number | undefined
   autoReconnectAttempts = 0
-  /** Runs while the app is in the background, and stays as a mark that it has closed the channel. */
+  /**
+   * The timer that closes the channel while the app is in the background. It is kept afterwards, as a sign that it has
+   * done so.
+   */
   backgroundTimer: Timer | undefined
 
   // --- The cloud's end ---
   isServer = false
   febe = false
-  /** The service is off for this phone. */
+  /** The cloud refuses service to this phone. */
   serviceDisabled = false
 
   readonly cmd: SyncCmd
@@ -135,12 +139,12 @@ export class Sync {
   onConnectionStatusChange?(oldStatus: ConnectionStatus): unknown
   onMessage?(message: SyncMessage): unknown
   onTopicsChanged?(oldTopics: Topics): unknown
-  /** Stored messages are about to be read by their topics. May replace `query`. */
+  /** Called before stored messages are read by their topics. The hook may replace `query`. */
   onMessagesLoading?(options: MessagesLoading): unknown
-  /** May change `match`. */
+  /** The hook may change `match`. */
   onMessageFiltering?(message: SyncMessage, options: { match: boolean }): unknown
 
-  /** A phone that is online again connects at once. */
+  /** Connects at once when the phone is online again. */
   readonly networkWatcher: ObserverCallback = (changes) => {
     if (changes.some(({ name }) => name === 'networkState')) checkConnection(this)
   }
@@ -172,14 +176,14 @@ export class Sync {
     return this.switchedOn
   }
 
-  /** Switching on connects unless the app does that itself; switching off disconnects. */
+  /** Switching the channel on connects it, unless the app does that itself. Switching it off disconnects. */
   set enabled(enabled: boolean) {
     if (enabled === this.switchedOn) return
     this.switchedOn = enabled
     setEnabled(this, enabled)
   }
 
-  /** Database that keeps this channel's own messages: a class name, a class or an instance. */
+  /** The database for the channel's own messages. It can be set as a class, its name, or an instance. */
   get dataStore(): Database | undefined {
     return openDataStore(this.app, this.chosenDataStore)
   }
@@ -188,7 +192,7 @@ export class Sync {
     this.chosenDataStore = choice
   }
 
-  /** Class of the channel's database, of which each plugin makes an instance of its own. */
+  /** The class of that database. Each plugin makes its own instance. */
   get dataStoreClass(): DataStoreChoice | undefined {
     return typeof this.chosenDataStore === 'object' ? this.chosenDataStore.schema.name : this.chosenDataStore
   }
@@ -211,7 +215,7 @@ export class Sync {
     return networkState === 'unknown' || networkState === 'none'
   }
 
-  /** Whether the channel is up. False when it can't connect or the attempt fails. */
+  /** Whether the channel is connected. False when it can't connect, or when the attempt fails. */
   connect(): Promise<boolean> {
     return connect(this)
   }
@@ -220,7 +224,7 @@ export class Sync {
     return disconnect(this)
   }
 
-  /** Resolves at once unless the connection is being closed. */
+  /** Waits until a connection that is being closed has ended. */
   closed(): Promise<void> {
     if (this.connectionStatus !== 'disconnecting') return Promise.resolve()
     return new Promise((resolve) => this.disconnectCallers.push(resolve))
@@ -230,7 +234,7 @@ export class Sync {
     checkConnection(this)
   }
 
-  /** Stores the message when it is to be kept, and sends it to whom it concerns. */
+  /** Sends the message to everybody whom it concerns. Stores it first, if it is to be kept. */
   sendMessage(message: SyncMessage): Promise<void> {
     return sendMessage(this, message)
   }
@@ -256,7 +260,7 @@ export class Sync {
     return sendStoredMessages(this, handler)
   }
 
-  /** Messages of that plugin, or the channel's own, that are kept here. */
+  /** The number of stored messages of a plugin. Without a plugin, those of the channel itself. */
   storedMessageCount(handler = ''): Promise<number> {
     return storedMessageCount(this, handler)
   }
@@ -265,7 +269,7 @@ export class Sync {
     return this.perfLog.log
   }
 
-  /** False when the envelope was held back until the connection is up, or dropped because there is none. */
+  /** False when the message waits for the connection, or is dropped because there is none. */
   sendToProxy(id: string, params?: unknown): boolean {
     if (this.connectionStatus === 'connecting' && !HANDSHAKE.has(id)) {
       this.heldBack.push({ id, params })
@@ -289,16 +293,16 @@ export class Sync {
     for (const { id, params } of this.heldBack.splice(0)) this.sendToProxy(id, params)
   }
 
-  /** Every envelope of the other end. Resolves when what it asks for has been done. */
+  /** Handles every message of the other end. Resolves when everything that it asks for is done. */
   async onProxyMessage(envelope: SyncEnvelope): Promise<void> {
     armIdleTimer(this)
     const { id, params } = envelope.cnt
-    // Each side listens only to what the other may say.
+    // Each side accepts only what the other one may say.
     const handlers = this.isClientProxy() ? PHONE_HANDLERS : CLOUD_HANDLERS
     if (Object.hasOwn(handlers, id)) await handlers[id]!(this, params, envelope)
   }
 
-  /** A message of another session of the application. */
+  /** Handles a message of another session of the application. */
   handleMessage(message: BroadcastContent['msg']): Promise<void> {
     return receiveBroadcast(this, message as SyncMessage)
   }
@@ -335,7 +339,7 @@ export class Sync {
   }
 }
 
-/** Only these travel before the connection is there. */
+/** Only these messages are sent before the connection is complete. */
 const HANDSHAKE: ReadonlySet<string> = new Set(['connect', 'connected', 'disconnect'])
 
 type Handler = (sync: Sync, params: unknown, envelope: SyncEnvelope) => unknown

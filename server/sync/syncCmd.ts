@@ -1,5 +1,5 @@
-// Commands with answers: the phone asks, its session on the cloud does it and says how it went. Every command ends, by
-// its answer, its time limit or the loss of the connection.
+// Commands that get answers. The phone sends them, and its session on the cloud does them. Each command ends: with its
+// answer, by its time limit, or when the connection is lost.
 
 import { generateUID24 } from '../../common/ids'
 import { plainText } from '../../common/texts'
@@ -13,7 +13,7 @@ import type { ConnectOutcome, SyncMessage } from './types'
 import { deserializeObject, serializeObject } from './taggedValues'
 import type { SerializeOptions } from './taggedValues'
 
-/** `id` names it; the other fields are its arguments. */
+/** `id`: the name of the command. The other fields are its arguments. */
 export interface Command {
   id: string
   [argument: string]: unknown
@@ -22,20 +22,23 @@ export interface Command {
 export interface CommandResult {
   result?: unknown
   options?: SerializeOptions
-  /** The result as it travels, where the handler has made that itself. */
+  /** The result in the form in which it is sent, if the handler has made that itself. */
   sent?: unknown
 }
 
-/** With more documents than `most` it ends by a `MassesError`, and is done again when there is room for them. */
+/**
+ * Does a command. When it finds more documents than `most` it throws a `MassesError`. The command is then done again,
+ * where there is room for so many.
+ */
 export type CommandHandler = (
   command: Command,
   most: number,
 ) => Promise<CommandResult | void> | CommandResult | void
 
-/** Of one phone. A stranger may ask for all there is a thousand times, and others would wait behind him. */
+/** Commands of one phone that run at the same time. A stranger may send thousands, and others would have to wait. */
 const MOST_AT_WORK = 4
 const MOST_TAKEN = 200
-/** Documents that others behind them don't notice. */
+/** A command with so many documents doesn't hold up others. */
 const FEW = 200
 
 interface PendingCommand {
@@ -46,7 +49,7 @@ interface PendingCommand {
 }
 
 export class SyncCmd extends SyncPlugin {
-  /** Milliseconds until a command without an answer fails; none or less for no limit. */
+  /** Milliseconds after which a command without an answer fails. 0 or less: no limit. */
   commandTimeout = 30_000
   /** Does the commands that the phone sends. */
   onCommand?: CommandHandler
@@ -58,7 +61,7 @@ export class SyncCmd extends SyncPlugin {
   async sendCommand(command: Command): Promise<unknown> {
     if (!this.sync.enabled)
       throw new Error(`Unable to execute the command ${describe(command)}: sync is disabled`)
-    // What is sent to a socket that closes would get no answer; the next one takes it.
+    // A socket that is closing would bring no answer, so the command waits for the next one.
     await this.sync.closed()
     const uid = generateUID24()
     const answer = new Promise<unknown>((resolve, reject) => {
@@ -84,7 +87,7 @@ export class SyncCmd extends SyncPlugin {
     await super.fireOnDisconnect()
   }
 
-  /** What a phone that has gone had asked for still ends whole, within the time that a command may take. */
+  /** The phone has gone. Its running commands still have the normal time to finish. */
   override async commandsEnded(): Promise<void> {
     const { clock } = this.sync.ports
     let timer: Timer | undefined
@@ -125,13 +128,13 @@ export class SyncCmd extends SyncPlugin {
   }
 
   private async doCommand(message: SyncMessage, most: number): Promise<void> {
-    // The phone has gone before it was this one's turn, and will ask again.
+    // The phone has gone while this command waited. It will ask again.
     if (!this.sync.isConnected()) return
     const outcome = await this.outcomeOf(message.cmd, most)
     const { host, longWork } = this.sync.app.application
     const send = async (): Promise<void> => {
       this.sendAnswer(message, outcome)
-      // Large answers leave slowly. They must not pile up.
+      // Large answers take time to leave the process. They must not pile up.
       await host?.taken?.()
     }
     if (hasMoreRecords(outcome.result, FEW)) await longWork.alone(send)
@@ -196,13 +199,13 @@ export class SyncCmd extends SyncPlugin {
   }
 }
 
-/** A command holds more documents than others should wait for. */
+/** A command has more documents than others should wait for. */
 export class MassesError extends Error {}
 
-/** No answer came: the command may have been done all the same. */
+/** No answer has come. The command may have been done nevertheless. */
 export class InterruptedError extends Error {}
 
-/** For error texts. Arguments can hold passwords and whole documents, so only the names of what was asked are told. */
+/** Describes a command in error texts. It leaves out the arguments, which can contain passwords and whole documents. */
 function describe({ id, met, class: className }: Command): string {
   return JSON.stringify({ id, met, class: className })
 }

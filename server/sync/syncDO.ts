@@ -1,4 +1,5 @@
-// The document plugin: loads, saves and calls of the phone's documents that run in its session on the cloud.
+// The plugin for documents. It sends the phone's loads, saves and calls to its session on the cloud, and does them
+// there.
 
 import { plainText } from '../../common/texts'
 import type { Collection, CollectionLoadOptions, CollectionSaveOptions } from '../do/collection'
@@ -23,10 +24,10 @@ import type { Command, CommandHandler, CommandResult, SyncCmd } from './syncCmd'
 import { SyncPlugin } from './syncPlugin'
 import type { ConnectOutcome, ConnectRequest, SyncMessage } from './types'
 
-/** What the cloud is about to do for a phone; a hook may answer or refuse in its place. */
+/** What the cloud is about to do for a phone. A hook may answer or refuse instead. */
 export interface RemoteCallOptions {
   result: unknown
-  /** Answer with `result` and do nothing else. */
+  /** The hook sets it to answer with `result` and do nothing else. */
   skip: boolean
   cancel: boolean
   error?: unknown
@@ -38,7 +39,7 @@ export interface RemoteFailure {
 }
 
 const LONGEST_HASH = 64
-/** Documents and others in one command: making them takes far longer than reading them. */
+/** So many records may one command contain. Making documents of them takes far longer than reading them. */
 const MOST_RECORDS = 2000
 
 const COMMANDS: Record<
@@ -53,7 +54,7 @@ const COMMANDS: Record<
 }
 
 export class SyncDO extends SyncPlugin implements DocumentPlugin {
-  /** After a save the documents that sessions hold are told of it. */
+  /** Whether sessions hear of each saved document, so that they can update their copies. */
   notifyDocUpdates = false
   private readonly notices = new DocumentNotices(this)
 
@@ -82,7 +83,7 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
     this.cmd.commandTimeout = timeout
   }
 
-  /** The phone tells how its synchronised tables are made; the cloud refuses one that differs. */
+  /** The phone describes its synchronised tables. The cloud refuses a phone whose tables differ. */
   override async fireBeforeConnect(request: ConnectRequest): Promise<void> {
     request.connectOptions.DOHash = await getDataStoreHash(this.sync.app).catch(() => null)
     await super.fireBeforeConnect(request)
@@ -106,7 +107,7 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
   }
 
   override onProxyMessage(message: SyncMessage): void {
-    // A phone may not tell the cloud what documents hold; it saves them.
+    // Phones change documents by saving them. The cloud doesn't believe their news of changes.
     if (message.type === 'docUpdate' && !this.sync.isServer) this.notices.take(message)
   }
 
@@ -147,12 +148,12 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
     this.notices.notify(document, options)
   }
 
-  /** Finds how a package of the cloud's documents differs from those on the phone. */
+  /** Compares a package of the cloud's documents with those on the phone. */
   compareData(received: Collection, options: ComparisonOptions): Promise<void> {
     return compareData(this.sync.app, received, this.sync.maxMessages, options)
   }
 
-  /** Sends a command to the cloud; the app's hook hears of a failure before the caller does. */
+  /** Sends a command to the cloud. When it fails, the app's hook is told before the caller. */
   async sendCommand(command: Command): Promise<unknown> {
     try {
       return await this.cmd.sendCommand(command)
@@ -162,7 +163,7 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
     }
   }
 
-  /** The answer that the app gives in place of the operation, if any. */
+  /** The answer that the app gives instead of running the operation, if it gives one. */
   async fireOnRemoteCall(target: unknown, method: string, args: readonly unknown[]): Promise<unknown> {
     const options: RemoteCallOptions = { result: target, skip: false, cancel: false }
     await this.onRemoteCall?.(target, method, args, options)
@@ -173,7 +174,7 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
 
   private async onCommand(command: Command, most: number): Promise<CommandResult | void> {
     if (!Object.hasOwn(COMMANDS, command.id)) throw new Error(`Command ${command.id} not supported`)
-    // Filters are counted where they are read.
+    // Filters are checked where they are read.
     const documents = { ...command, filters: undefined }
     if (hasMoreRecords(documents, MOST_RECORDS)) throw new Error('Too many documents')
     if (hasMoreRecords(documents, most)) throw new MassesError()

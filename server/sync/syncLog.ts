@@ -1,4 +1,4 @@
-// Carries log lines of a phone to its session on the cloud.
+// Sends log lines of a phone to its session on the cloud.
 
 import type { LogLevel } from '../session/log'
 import type { Sync } from './sync'
@@ -12,7 +12,7 @@ const LEVELS = new Map<unknown, LogLevel>([
   ['error', 'ERROR'],
 ])
 
-/** A phone must not fill the server's log with one line. */
+/** Longer lines are cut, so that a phone can't fill the server's log. */
 const LONGEST_LINE = 2000
 
 export class SyncLog extends SyncPlugin {

@@ -1,5 +1,5 @@
-// The base of everything that adds a kind of traffic to the channel. Messages whose `class` is the plugin's id belong
-// to it, and those that are kept have a table of their own.
+// The base class of all plugins, each of which adds one kind of messages to the channel. A message belongs to the
+// plugin whose id is its `class`. Each plugin has its own table for messages that are kept.
 
 import type { Database } from '../database/database'
 import {
@@ -16,25 +16,25 @@ import type { ConnectionStatus, ConnectOutcome, ConnectRequest, SyncMessage } fr
 export type SyncLogLevel = 'disabled' | 'complete' | 'verbose'
 
 export class SyncPlugin {
-  /** Broadcast messages of this plugin are ignored meanwhile. */
+  /** True: broadcast messages of this plugin are ignored for now. */
   paused = false
-  /** One of them is kept in the store, so the replay that ends the pause has to look there again. */
+  /** A stored message was ignored during the pause, so the next replay has to look for it. */
   hasMissed = false
   logLevel: SyncLogLevel = 'disabled'
-  /** While there, the plugin's messages wait in it in place of being sent. */
+  /** While this list exists, the plugin's messages wait in it. */
   pendingMessages: SyncMessage[] | undefined
   private chosenDataStore: DataStoreChoice | undefined
 
   // Hooks of the app.
   beforeConnect?(request: ConnectRequest): unknown
-  /** May set `skip`, to leave out what the plugin itself would do. */
+  /** The hook may set `skip` to leave out what the plugin itself would do. */
   onConnect?(outcome: ConnectOutcome): unknown
   onDisconnect?(): unknown
   onConnectionStatusChange?(oldStatus: ConnectionStatus): unknown
   onMessageFiltering?(message: SyncMessage, options: { match: boolean }): unknown
-  /** Stored messages are about to be read by their topics. May replace `query`. */
+  /** Called before stored messages are read by their topics. The hook may replace `query`. */
   onMessagesLoading?(options: MessagesLoading): unknown
-  /** Resolves when what the phone has asked for is done; nothing new is taken from then on. */
+  /** Resolves when all that the phone has asked for is done. The plugin takes nothing new from then on. */
   commandsEnded?(): Promise<void>
 
   constructor(
@@ -42,7 +42,7 @@ export class SyncPlugin {
     readonly id: string,
   ) {}
 
-  /** An instance of the channel's database class, unless the plugin has a database of its own. */
+  /** The plugin's own database, or else an instance of the channel's database class. */
   get dataStore(): Database | undefined {
     this.chosenDataStore ??= this.sync.dataStoreClass
     return openDataStore(this.sync.app, this.chosenDataStore)
@@ -82,7 +82,7 @@ export class SyncPlugin {
     return undefined
   }
 
-  /** The phone has got all that was stored for it up to this id. */
+  /** The phone has received everything that was stored for it, up to this id. */
   onSynchronized(_id: number): unknown {
     return undefined
   }

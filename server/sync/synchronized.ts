@@ -3,12 +3,14 @@
 import { BOOKKEEPING_ROW, updateStoredMessage } from './storedMessages'
 import type { Sync } from './sync'
 
-/** The cloud tells of a burst of messages once, when it is over. */
+/**
+ * Milliseconds without a new message after which the cloud tells the phone its position, once for all messages before.
+ */
 const SYNC_END_DELAY = 200
-/** One that doesn't end is announced all the same, or a phone that comes back would get all of it again. */
+/** Milliseconds after which it does so in any case. Otherwise a phone that comes back could get everything again. */
 const LONGEST_BURST = 1000
 
-/** The phone keeps it, the cloud announces it. */
+/** Sets the position: the phone stores it, and the cloud announces it. */
 export async function setSynchronized(sync: Sync, handler: string, lastId: number): Promise<void> {
   if (sync.isClientProxy()) {
     await updateStoredMessage(sync, {

@@ -1,5 +1,5 @@
-// Values that JSON can't carry as they are travel with a mark of their kind: documents, collections, data maps, dates and
-// errors.
+// Sends values that JSON can't express: documents, collections, data maps, dates and errors. Each has a mark of its
+// kind.
 
 import { isNull, isRecord } from '../../common/values'
 import { DataMap } from '../data/dataMap'
@@ -19,7 +19,7 @@ const DOCUMENT_FORM: SerializeOptions = { skipStatus: false, skipType: false, sk
 export interface TaggedValue {
   type?: 'coll' | 'doc' | 'dm' | 'dt' | 'err' | 'file'
   data: unknown
-  /** Of a collection that is one data page: where it ended. */
+  /** For a collection that is a single data page: the values of its last row. */
   lastKeys?: unknown
 }
 
@@ -42,7 +42,7 @@ export function serializeObject(
   return { data: plain(value) }
 }
 
-/** Documents inside plain records would write themselves, with their secrets. */
+/** Without this, a document inside a plain record would write itself, with its secrets. */
 function plain(value: unknown): unknown {
   if (value instanceof Collection || value instanceof Document) {
     const json: unknown = value.intoJSON()
@@ -83,7 +83,7 @@ export function deserializeObject(session: Session, sent: unknown): unknown {
   }
 }
 
-/** A phone can only name what it has sent to its own session. */
+/** A phone can only name files that it has sent to its own session. */
 function findSentFile({ fs }: Session, path: unknown): File {
   const file = [...fs.tempFiles].find((sent) => sent.path === path)
   if (!file) throw new Error('The file has not arrived')

@@ -3,7 +3,7 @@
 import { isRecord } from '../../common/values'
 import type { Topics } from './types'
 
-/** A record matches when each of its keys is there with a matching value; a list when any of its items matches. */
+/** A record matches when each of its keys is there with a matching value. A list matches when any of its items does. */
 export function topicsMatches(sent: Topics, wanted: Topics): boolean {
   if (sent === '*' || wanted === '*') return true
   if (Array.isArray(sent)) return sent.some((topics: Topics) => topicsMatches(topics, wanted))

@@ -1,9 +1,9 @@
-// What travels on the synchronisation channel between a phone and its session on the cloud.
+// The records that a phone and its session on the cloud send each other over the synchronisation channel.
 
 import { syncLists } from '../lists/runtime'
 import type { Database } from '../database/database'
 
-/** When the channel connects: always, while there is something to send, or only when the app asks for it. */
+/** When the channel connects: always, only while there is something to send, or only when the app asks for it. */
 export const { autoConnectTypes } = syncLists
 
 export type ConnectionStatus = 'disconnected' | 'connecting' | 'connected' | 'disconnecting'
@@ -25,30 +25,30 @@ export const messageTypes = {
 /** "*" for everything, a simple value, a list of topics, or a record of topic names. */
 export type Topics = unknown
 
-/** Content of a "msg". With a positive `ttl` it is stored, acknowledged and sent again until it has arrived. */
+/** The content of a message. With a positive `ttl` it is stored, acknowledged, and sent again until it has arrived. */
 export interface SyncMessage {
   uid?: string
-  /** Channel that made it. */
+  /** The id of the channel that has made it. */
   sender?: string
   device?: string
-  /** Plugin that it belongs to; none for the channel's own messages. */
+  /** The plugin to which it belongs. The channel's own messages have none. */
   class?: string
   topics?: Topics
-  /** Seconds for which it is kept. */
+  /** Seconds for which the message is kept. */
   ttl?: number
-  /** The receiver is asked to acknowledge it. */
+  /** The receiver must acknowledge the message. */
   ack?: boolean
   ts?: Date
-  /** Its row in the sender's store. */
+  /** The id of its row in the sender's store. */
   id?: number
   /** What a stored message keeps besides these fields. */
   body?: unknown
-  /** Set by the receiver: it came from the other end. */
+  /** The receiver sets it: the message has come from the other end. */
   fromProxy?: boolean
   febe?: boolean
-  /** Store it here; used for a message that belongs to an open transaction. Never sent. */
+  /** Where to store the message, if it belongs to an open transaction. Never sent. */
   dataStore?: Database
-  /** Fields of the plugin. */
+  /** Further fields belong to the plugin. */
   [field: string]: unknown
 }
 
@@ -58,7 +58,7 @@ export interface ConnectRequest {
   senderId: string
   id: string
   maxMessages: number
-  /** The app's own data for the cloud, with what plugins add. */
+  /** The app's own data for the cloud, and what plugins add. */
   connectOptions: Record<string, unknown>
   info: Record<string, unknown>
   timeZone: string
@@ -68,7 +68,7 @@ export interface ConnectRequest {
   uuid?: string
 }
 
-/** How a connect attempt ended; every plugin sees it on both sides. */
+/** How an attempt to connect has ended. Every plugin gets it, on both sides. */
 export interface ConnectOutcome {
   /** The cloud refuses. */
   cancel?: boolean
@@ -78,9 +78,9 @@ export interface ConnectOutcome {
   sidsrv?: string
   success?: boolean
   timeout?: boolean
-  /** Number of the automatic attempt that failed at the socket. */
+  /** The number of the automatic attempt whose socket has failed. */
   attempts?: number
-  /** Set by a hook: leave out what would be done at a connection. */
+  /** A hook sets it to leave out what would normally be done after a connection. */
   skip?: boolean
   dataStoreHash?: string
 }
