@@ -3,7 +3,6 @@
 import { EventEmitter } from 'node:events'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Intake } from './intake'
-import type { Connection } from './intake'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -12,17 +11,38 @@ const LONG = 'x'.repeat(900_000)
 
 let heard: string[]
 
-/** `send`: a message from this connection arrives. */
+const PIECE = 65_536
+
+/** `send`: this connection sends a message, which arrives piece by piece while the connection is read. */
 function join(intake: Intake, name: string): { send: (text: string) => void; state: string[] } {
   const state: string[] = []
-  const note = (what: string) => () => void state.push(what)
+  const sent: { text: string; left: number }[] = []
+  const socket = new EventEmitter()
+  const read = (): void => {
+    while (sent[0] && state.at(-1) !== 'paused') {
+      const piece = Math.min(sent[0].left, PIECE)
+      sent[0].left -= piece
+      if (sent[0].left === 0) connection.emit('data', sent.shift()!.text)
+      socket.emit('data', Buffer.alloc(piece))
+    }
+  }
+  const note = (what: string) => () => {
+    state.push(what)
+    if (what === 'resumed') setTimeout(read)
+  }
   const connection = Object.assign(new EventEmitter(), {
-    request: { websocket: { pause: note('paused'), resume: note('resumed') } },
+    request: { socket, websocket: { pause: note('paused'), resume: note('resumed') } },
     close: note('cut'),
   })
   connection.on('data', (text: string) => heard.push(name + text.slice(0, 2)))
-  intake.guard(connection as unknown as Connection)
-  return { send: (text) => void connection.emit('data', text), state }
+  intake.guard(connection)
+  return {
+    send(text) {
+      sent.push({ text, left: text.length })
+      read()
+    },
+    state,
+  }
 }
 
 beforeEach(() => (heard = []))

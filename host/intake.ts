@@ -1,12 +1,13 @@
 // Shares out among all connections how much the processes can take in. Whoever sends as much as people do is heard at
-// once. Whoever sends masses has to wait with the others who do, and isn't read meanwhile.
+// once. Whoever sends masses has to wait with the others who do, and isn't read meanwhile. This holds for each piece of a
+// long message: otherwise the messages of many senders would be complete in the same moment.
 
-import type { IncomingMessage } from 'node:http'
+import type { EventEmitter } from 'node:events'
 import { log } from './log'
 
 /**
- * Reading a message costs this much besides its length, and this much for each value in it. The unit is a character of
- * a long text.
+ * Reading a message costs this much besides its bytes, and this much for each value in it. The unit is a byte of a long
+ * text.
  */
 const MESSAGE_COST = 2000
 const VALUE_COST = 20
@@ -23,7 +24,11 @@ const MOST_WAITING = 64 * 1024 * 1024
 
 /** A connection of the socket server. */
 export interface Connection {
-  readonly request: IncomingMessage & { websocket?: { pause(): void; resume(): void } }
+  readonly request: {
+    /** Brings the bytes, before and after the messages in them were read. */
+    readonly socket: Pick<EventEmitter, 'on'>
+    readonly websocket?: { pause(): void; resume(): void }
+  }
   listeners(event: 'data'): unknown[]
   removeAllListeners(event: 'data'): unknown
   on(event: 'data', listener: (data: unknown) => void): unknown
@@ -66,9 +71,10 @@ export class Intake {
         log('WARN', 'A socket was cut: it sent a message with too many values')
         connection.close(true)
       }
-      const cost = MESSAGE_COST + values * VALUE_COST + length
+      const cost = MESSAGE_COST + values * VALUE_COST
       this.take(sender, { cost, length, hear: values > MOST_VALUES ? refuse : hear })
     })
+    connection.request.socket.on('data', ({ length }: Buffer) => this.take(sender, pieceOf(length)))
     connection.on('close', () => this.forget(sender))
   }
 
@@ -79,6 +85,11 @@ export class Intake {
     if (sender.waiting.length === 0 && sender.used + message.cost <= ALLOWANCE) {
       sender.used += message.cost
       message.hear()
+      return
+    }
+    this.refill()
+    if (this.waiting.size === 0 && this.shared > 0) {
+      this.hear(sender, message)
       return
     }
     if (this.characters + message.length > MOST_WAITING) {
@@ -95,10 +106,7 @@ export class Intake {
 
   /** Hears the waiting connection that has sent least. */
   private goOn(): void {
-    const now = performance.now()
-    const passed = Math.min(now - this.counted, INTERVAL)
-    this.shared = Math.min(0, this.shared) + (passed / 1000) * SHARED_RATE
-    this.counted = now
+    this.refill()
     while (this.shared > 0 && this.waiting.size > 0) {
       const [first, ...others] = this.waiting
       const next = others.reduce(
@@ -107,14 +115,25 @@ export class Intake {
       )
       const message = next.waiting.shift()!
       this.characters -= message.length
-      this.shared -= message.cost
-      next.used += message.cost
       if (next.waiting.length === 0) this.readAgain(next)
-      message.hear()
+      this.hear(next, message)
     }
     if (this.waiting.size > 0) return
     clearInterval(this.timer)
     this.timer = undefined
+  }
+
+  private refill(): void {
+    const now = performance.now()
+    const most = (INTERVAL / 1000) * SHARED_RATE
+    this.shared = Math.min(this.shared + ((now - this.counted) / 1000) * SHARED_RATE, most)
+    this.counted = now
+  }
+
+  private hear(sender: Sender, message: Message): void {
+    this.shared -= message.cost
+    sender.used += message.cost
+    message.hear()
   }
 
   private readAgain(sender: Sender): void {
@@ -126,6 +145,11 @@ export class Intake {
     for (const { length } of sender.waiting.splice(0)) this.characters -= length
     this.waiting.delete(sender)
   }
+}
+
+/** A piece of a message was read already: only the next one has to wait. */
+function pieceOf(length: number): Message {
+  return { cost: length, length: 0, hear: () => undefined }
 }
 
 function wouldHave({ used, waiting }: Sender): number {

@@ -19,6 +19,8 @@ import type { CollDefinition } from './documentSchema'
 import * as loadQuery from './loadQuery'
 
 const { loadTypes } = documentLists
+/** Documents whose children a phone gets at the same time: a load that turns out to bring too many ends early. */
+const AT_ONCE = 8
 
 export function completeOptions(
   collection: Collection,
@@ -173,9 +175,11 @@ export async function completeDocuments(
   const levels = remote ? 0 : childLevel
   // A document that is loaded alone runs its own hook.
   const tells = loadType !== loadTypes.load
-  if (levels > 0 || (tells && collection.getRowClass().prototype.afterLoad))
-    await allDone(loaded, (document) => complete(document, levels, tells, mayBring))
-  else if (tells) for (const document of loaded) document.markAsChanged()
+  if (levels > 0 || (tells && collection.getRowClass().prototype.afterLoad)) {
+    const atOnce = mayBring ? AT_ONCE : loaded.length
+    for (let i = 0; i < loaded.length; i += atOnce)
+      await allDone(loaded.slice(i, i + atOnce), (document) => complete(document, levels, tells, mayBring))
+  } else if (tells) for (const document of loaded) document.markAsChanged()
 }
 
 async function complete(

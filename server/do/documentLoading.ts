@@ -153,9 +153,11 @@ export async function loadChildren(
   const { app } = document
   // A phone may ask for the children of thousands of documents.
   if (mayBring) await app.application.longWork.turn(app)
-  const children = collections
-    .map(({ name }) => document.getColl(name))
-    .filter((collection) => mayBring?.(collection) ?? true)
+  const children: Collection[] = []
+  for (const { name } of collections) {
+    const collection = document.getColl(name)
+    if (mayBring?.(collection) ?? true) children.push(collection)
+  }
   const isNew = children.some((collection) => !collection.loaded)
   await allDone(children, (collection) => document.loadChildCollection(collection, { childLevel, mayBring }))
   return isNew

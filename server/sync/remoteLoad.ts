@@ -184,8 +184,7 @@ function allowedChildren(session: Session, measure: Measure): ChildChoice {
     const ChildClass = children.rowClass
     const conditions = ChildClass && findRows(session, ChildClass.schema, 'load', ANY_ROW)
     if (!conditions) return false
-    // The load will fail, so it needn't go on.
-    if (++measure.lists > measure.mostLists) return false
+    if (++measure.lists > measure.mostLists) throw tooMany(measure)
     children.maxRows = measure.most + 1
     children.beforeLoad = (query) => addConditions(children, query, conditions)
     return true
@@ -383,7 +382,7 @@ async function answerRows(
   const start = page === undefined ? 0 : pages.start(page)
   const shown = rows.slice(start, page === undefined ? undefined : start + dataPageSize)
   const documents = shown.flatMap((document) => document?.getAllDocuments() ?? [])
-  if (documents.length > measure.most || measure.lists > measure.mostLists) throw tooMany(measure)
+  if (documents.length > measure.most) throw tooMany(measure)
   const pieces = app.application.longWork.begin(app)
   const json: unknown[] = []
   for (const document of shown) {
