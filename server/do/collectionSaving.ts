@@ -1,6 +1,6 @@
 // Saves the changed documents of a collection, all of them or none.
 
-import { toError } from '../session/exceptions'
+import { textForOthers, toError } from '../session/exceptions'
 import { saveOnCloud } from './cloudSaves'
 import type { CloudSave } from './cloudSaves'
 import type { Collection, CollectionSaveOptions } from './collection'
@@ -34,7 +34,7 @@ export async function save(collection: Collection, given: CollectionSaveOptions)
     const error = toError(thrown)
     const first = firstChanged()
     // The error also stands in a document: a phone gets its documents back, but no call of `onError`.
-    if (first) first.rowError = error.message
+    if (first) first.rowError = textForOthers(error)
     first?.updateElement()
     collection.fireOnError(error, { source: 'save', row: first })
     return false

@@ -1,7 +1,7 @@
 // Saves a document with its children, here or on the cloud. A save that fails leaves the database and the documents as
 // they were, so that it can be tried again. What the user changes while a save runs stays a change for the next one.
 
-import { toError } from '../session/exceptions'
+import { textForOthers, toError } from '../session/exceptions'
 import { childDocuments, withDescendants } from './childCollections'
 import { saveOnCloud } from './cloudSaves'
 import { lendStore } from './dataStores'
@@ -90,7 +90,7 @@ async function attempt<T>(
     if (thrown instanceof Refusal) return null
     const error = toError(thrown)
     document.app.dttobj.addException('', error)
-    document.setError(error.message)
+    document.setError(textForOthers(error))
     return null
   }
 }

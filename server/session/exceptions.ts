@@ -40,6 +40,11 @@ export function toError(thrown: unknown): SessionError {
   return error
 }
 
+/** The error's text for people outside. Errors of the system name files and addresses, which only the log may show. */
+export function textForOthers(error: Error): string {
+  return 'syscall' in error ? 'The server cannot do this now' : error.message
+}
+
 /** Whether the error still has to be logged. True only once for each error, whatever way it takes. */
 export function mustLog(error: Error): boolean {
   const isNew = !logged.has(error)

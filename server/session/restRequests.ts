@@ -7,7 +7,7 @@ import type { RestAnswer } from '../../common/hostProtocol'
 import type { HostRequest } from '../../common/protocol'
 import type { AnyClass } from '../classRegistry'
 import { File } from '../fs/file'
-import { mustLog, toError } from './exceptions'
+import { mustLog, textForOthers, toError } from './exceptions'
 import type { Session } from './session'
 import { inBackground } from './inBackground'
 import { receivedFiles } from './uploads'
@@ -81,10 +81,8 @@ export function handleRestRequest(session: Session, request: HostRequest): void 
       await session.onCommand({ ...request, files: receivedFiles(session, request) })
     } catch (thrown) {
       const error = toError(thrown)
-      const data = { sid: session.logId, stack: error.stack }
-      if (mustLog(error))
-        session.application.log('WARN', `App REST exception: ${error.message}`, undefined, data)
-      if (!isAnswered(session)) session.sendResponse(500, error.message)
+      logFailure(session, error)
+      if (!isAnswered(session)) session.sendResponse(500, textForOthers(error))
     }
   })
 }
@@ -98,14 +96,24 @@ export function handleWebApiRequest(session: Session, request: HostRequest): voi
       await session.onCommand?.({ ...request, files: receivedFiles(session, request) })
       if (isAnswered(session)) return
       const asked: (AnyClass & WebApiClass) | undefined = session.application.classes.get(request.class ?? '')
-      if (!asked?.webApiService) throw new Error(`There is no web API for ${request.class}`)
+      if (!asked?.webApiService) {
+        session.sendResponse(500, `There is no web API for ${request.class}`)
+        return
+      }
       await new asked.webApiService(session).processRequest(request)
     } catch (thrown) {
       // The answer is on its way, so the failure can only go to the handler for uncaught errors.
       if (isAnswered(session)) throw thrown
-      session.sendResponse(500, toError(thrown).message)
+      const error = toError(thrown)
+      logFailure(session, error)
+      session.sendResponse(500, textForOthers(error))
     }
   })
+}
+
+function logFailure({ application, logId: sid }: Session, error: Error): void {
+  if (mustLog(error))
+    application.log('WARN', `App REST exception: ${error.message}`, undefined, { sid, stack: error.stack })
 }
 
 /** Ends a session whose only request is never answered. */

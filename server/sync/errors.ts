@@ -2,20 +2,23 @@
 
 import { isRecord } from '../../common/values'
 import { hasUnknownOutcome } from '../database/statementError'
+import { textForOthers } from '../session/exceptions'
 
 export interface SentError {
   message: string
-  stack?: string
   /** The receiver sets it: the error has happened at the other end. */
   serverSide?: boolean
   /** The request may have been done nevertheless. */
   isUnknown?: boolean
 }
 
-/** Sends only the text and the stack. The details of a database error may contain other people's data. */
+/**
+ * Sends only the text. The details of a database error may contain other people's data, and the stack tells strangers how
+ * this side is built.
+ */
 export function serializeError(error: unknown): unknown {
   if (error instanceof Error) {
-    const sent: SentError = { message: error.message, stack: error.stack }
+    const sent: SentError = { message: textForOthers(error) }
     return hasUnknownOutcome(error) ? { ...sent, isUnknown: true } : sent
   }
   return typeof error === 'string' ? ({ message: error } satisfies SentError) : error
@@ -23,7 +26,5 @@ export function serializeError(error: unknown): unknown {
 
 export function deserializeError(sent: unknown): unknown {
   if (!isRecord(sent) || typeof sent.message !== 'string') return sent
-  const error = new Error(sent.serverSide ? `Server exception: ${sent.message}` : sent.message)
-  if (typeof sent.stack === 'string') error.stack = sent.stack
-  return error
+  return new Error(sent.serverSide ? `Server exception: ${sent.message}` : sent.message)
 }

@@ -1,5 +1,6 @@
+import { readFile } from 'node:fs/promises'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
-import { linkPhoneAndCloud } from '../../test/support/phoneAndCloud'
+import { linkPhoneAndCloud, listen } from '../../test/support/phoneAndCloud'
 import type { PhoneAndCloud } from '../../test/support/phoneAndCloud'
 import { PATIENCE } from '../../test/support/patience'
 import { systemClock } from './clock'
@@ -158,6 +159,26 @@ test('a visitor who can’t be identified now is asked to come again, not sent a
   sync.enabled = true
   await vi.waitFor(() => expect(sync.connectionStatus).toBe('connected'), PATIENCE)
   expect(cloudSession().visitor).toEqual({ user: 'U1' })
+})
+
+test('a stranger gets the text of an error without stack and paths, which only the log keeps', async () => {
+  const heard: string[] = []
+  const link = connectAlways()
+  listen(link, heard)
+  const { sync } = link
+  await sync.connect()
+  const entries: unknown[] = []
+  link.cloud.logWriter = (entry) => void entries.push(entry)
+  link.cloudSession().sync!.cmd.onCommand = async ({ id }) => {
+    if (id === 'read') await readFile('/no/such/file')
+    throw new Error('no cake')
+  }
+  await expect(sync.cmd.sendCommand({ id: 'read' })).rejects.toThrow('The server cannot do this now')
+  await expect(sync.cmd.sendCommand({ id: 'cake' })).rejects.toThrow('no cake')
+  expect(heard.join()).toContain('no cake')
+  expect(heard.join()).not.toMatch(/\/no\/such|sync\.test/)
+  const log = JSON.stringify(entries)
+  for (const text of ['/no/such/file', 'no cake', 'sync.test']) expect(log).toContain(text)
 })
 
 test('commands are answered, fail with the cloud’s text, and never wait for ever', async () => {

@@ -7,7 +7,9 @@ import { isRecord } from '../../common/values'
 import type { Timer } from './clock'
 import { deserializeError, serializeError } from './errors'
 import { hasMoreRecords } from './records'
+import { RefusedError } from './documentAccess'
 import { SyncPlugin } from './syncPlugin'
+import { toError } from '../session/exceptions'
 import { WorkPlaces } from '../session/workPlaces'
 import type { ConnectOutcome, SyncMessage } from './types'
 import { deserializeObject, serializeObject } from './taggedValues'
@@ -148,6 +150,8 @@ export class SyncCmd extends SyncPlugin {
       return { result: sent ?? serializeObject(result, options) }
     } catch (error) {
       if (error instanceof MassesError) throw error
+      // The phone gets only the text.
+      if (!(error instanceof RefusedError)) this.sync.app.dttobj.addException('', toError(error))
       return { error: serializeError(error) }
     }
   }
