@@ -1,5 +1,5 @@
-// Addresses of files, of style values and of posts to the application. Relative ones are made absolute only for an
-// app hosted in place, which shares the page of another one.
+// Addresses of files, in style values, and of posts to the application. Relative addresses only become absolute for an
+// app that is shown inside another one's page.
 
 import type { Client } from './client'
 import { getCookie } from './cookies'
@@ -7,7 +7,7 @@ import { keptId } from './storage'
 
 type Home = Pick<Client, 'resourceHome' | 'resourceOrigin'>
 
-/** Style properties whose values carry addresses; `src` is the source of a font face. */
+/** Style properties whose values contain addresses. `src` is the source of a font. */
 const ADDRESS_STYLES: ReadonlySet<string> = new Set([
   'background-image',
   'backgroundImage',
@@ -110,7 +110,7 @@ function isRelative({ resourceHome }: Home, url: string): boolean {
 
 function absoluteAddress({ resourceHome = '', resourceOrigin }: Home, url: string): string {
   const resources = url.indexOf(RESOURCES)
-  // "/resources/…", "./resources/…" and "../resources/…" stand beside the renderer's page, like plain names.
+  // "/resources/…", "./resources/…" and "../resources/…" stand beside the renderer's page, and so do plain names.
   if (resources <= 2) return resourceHome + url
   // An absolute path inside the phone's app container.
   if (url.startsWith('/var/containers/')) return `${resourceHome}..${url.slice(resources)}`
@@ -121,7 +121,7 @@ function decode(text: string): string {
   try {
     return decodeURIComponent(text)
   } catch {
-    // A lone percent sign is no encoding.
+    // The text has a percent sign that begins no encoded character.
     return text
   }
 }

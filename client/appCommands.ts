@@ -1,5 +1,5 @@
-// The commands that address no element: open and close views, talk to the user through the browser's own dialogs,
-// open addresses, keep cookies. Widget sets replace the dialogs by their own in the main frame's table.
+// Commands without an element: open and close views, ask the user in the browser's own dialogs, open addresses, keep
+// cookies. Widget sets replace the dialogs by their own.
 
 import type { RequirementList } from '../common/screens'
 import type { ViewDescription } from './description'
@@ -40,7 +40,7 @@ interface HistoryEntry {
   [field: string]: unknown
 }
 
-/** Days that a cookie stays when the app names no lifetime. */
+/** Days that a cookie lasts when the app gives no number. */
 const LONG_LIFE = 999
 const DAY = 24 * 60 * 60 * 1000
 
@@ -67,7 +67,7 @@ const COMMANDS = {
     frame.sendAnswer(cbId, { res: window.confirm(txt) }),
   prompt: (frame: MainFrame, { txt, def, cbId }: Question) =>
     frame.sendAnswer(cbId, { res: window.prompt(txt, def) ?? undefined }),
-  // Popups belong to a widget set. Without one there is nothing to choose, and whoever waits must go on.
+  // Popups belong to widget sets. Without one the question is answered at once, so that nobody waits for ever.
   popup: (frame: MainFrame, { cbId }: Question) => frame.sendAnswer(cbId, { res: undefined }),
   closePopup() {},
   eval: evaluate,
@@ -89,16 +89,16 @@ function openView(frame: MainFrame, description: ViewDescription): void {
   const { client } = frame
   const view = new View(client, description)
   frame.views.push(view)
-  // Before anything can fail: the native shell shows the app only when it hears of the start.
+  // This comes first, because something may fail later: the native shell shows the app only after this message.
   frame.sendAppStart()
   view.build(description)
   if (frame.isEditing()) client.editor?.onOpenView(view)
 }
 
-/** Runs a text of the app's own author in the page. */
+/** Runs code of the app's author in the page. */
 function evaluate(frame: MainFrame, { jscode, cbId }: { jscode: string; cbId?: string }): void {
   try {
-    // Called by another name, `eval` runs in the page's scope and sees nothing of this function.
+    // Under another name, `eval` runs the code in the page's scope, where it can't see this function's variables.
     // oxlint-disable-next-line no-eval -- running it is what the command is for
     const run = eval
     frame.sendAnswer(cbId, { res: run(jscode) as unknown })

@@ -2,7 +2,7 @@
 
 type TextField = HTMLInputElement | HTMLTextAreaElement
 
-/** Start of the selection, which is the caret when nothing is selected; -1 for a field without one, like a number. */
+/** The start of the selection. Without a selection it is the caret; -1 for a field that has none, like a number. */
 export function getCursorPos(field: TextField): number {
   try {
     return field.selectionStart ?? -1
@@ -11,7 +11,7 @@ export function getCursorPos(field: TextField): number {
   }
 }
 
-/** Puts the caret there, with nothing selected; nothing happens in a field without a selection. */
+/** Puts the caret there and selects nothing. Does nothing in a field without a caret. */
 export function setCursorPos(field: TextField, position: number): void {
   try {
     field.select()
@@ -21,7 +21,7 @@ export function setCursorPos(field: TextField, position: number): void {
   }
 }
 
-/** A text that is rewritten while the user types keeps the caret before the same letters. */
+/** Keeps the caret before the same letters while the text is rewritten. */
 export function holdCaret(field: HTMLElement, rewrite: () => void): void {
   const isText = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
   const caret = isText && document.activeElement === field ? getCursorPos(field) : -1

@@ -1,13 +1,13 @@
-// Keeps the end of a scroll or a swipe from counting as a tap as well.
+// Ignores clicks for a moment, so that the end of a scroll or a swipe doesn't count as a tap.
 
 const MARGIN = 250
 
 export class ClickPrevention {
-  /** When the last prevention ended, or will end. */
+  /** The time until which clicks are ignored. */
   private end: number | undefined
   private readonly listeners = new Map<string, () => void>()
 
-  /** Drops clicks for this time in ms and a little longer, and tells those who already look pressed. */
+  /** Ignores clicks for so many ms and a little longer. Nodes that already look pressed are told. */
   prevent(duration = 0): void {
     this.end = Date.now() + duration
     for (const listener of this.listeners.values()) listener()

@@ -14,7 +14,7 @@ export class Box extends Element {
   }
 }
 
-/** Notes what goes to the shell in place of sending it. */
+/** Records what would go to the shell. */
 export class PlainDevice implements ClientDevice {
   readonly id = 'device-ui'
   readonly commands = new Set<string>()
@@ -43,11 +43,11 @@ export interface Fixture {
   device: PlainDevice
   /** Every event that went to the application side. */
   sent: ClientEvent[]
-  /** Gives the renderer a list of commands, which have run when it returns: no test shall wait for a frame. */
+  /** Gives commands to the renderer and runs them at once, so that no test waits for a frame. */
   run: (commands: ClientCommand[]) => void
 }
 
-/** Events go to the list `sent`, unless the options bring a way to connect. */
+/** Events are added to `sent`, unless the options bring a connection. */
 export function startClient(
   options: Partial<ClientOptions> = {},
   device: Partial<PlainDevice> = {},

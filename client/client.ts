@@ -1,5 +1,5 @@
-// One renderer: everything it holds hangs on its `Client`, which is passed to whoever needs it. Two renderers can
-// live in one page, each under its own root node.
+// One renderer. Everything that it has hangs on its `Client`, which is passed to all code that needs it. Two renderers
+// can live in one page, each below its own root node.
 
 import type { ClientObject } from './clientObject'
 import { MainFrame } from './mainFrame'
@@ -12,7 +12,7 @@ export interface ClientOptions {
   /** True when the application side runs in this page, behind the in-page proxy. */
   offline: boolean
   createDevice: (client: Client) => ClientDevice
-  /** The widgets that are there from the start. A later set may replace what an earlier one brought. */
+  /** The widgets that are there from the start. A later set may replace widgets of an earlier one. */
   widgetSets?: readonly WidgetSet[]
   /** The node that shows the app; by default the one with the id "app-ui". */
   root?: HTMLElement
@@ -22,7 +22,7 @@ export interface ClientOptions {
   resourceName?: string
   /** Origin of the socket and of an app hosted in place; by default the page's own. */
   resourceOrigin?: string
-  /** Base address of an app hosted in place: when set, relative addresses are made absolute with it. */
+  /** The base address of an app that is shown inside another one's page. Relative addresses begin with it. */
   resourceHome?: string
   /** Read instead of the page's own query. */
   resourceQuery?: string
@@ -46,7 +46,7 @@ export class Client {
   readonly resourceQuery: string
   readonly requirementTimeout: number
   mainFrame!: MainFrame
-  /** Goes out with the user's changes as `clid`, so that their echo can be told from the changes of others. */
+  /** The renderer's id. Its user's changes carry it as `clid`, so that it recognises them when they come back. */
   id = ''
   proxy: ApplicationChannel | null = null
   exitUrl = ''
@@ -54,7 +54,7 @@ export class Client {
   /** Name of the widget class that frames popup views; a widget set may put its own here. */
   dialogClass = 'Dialog'
 
-  /** Role in a session that several people share; none in any other. */
+  /** The user's role in a session with several people. Missing when he is alone. */
   clientType: 'owner' | 'guest' | undefined
   /** A guest's rights: "ro" may only look. */
   clientRole: string | undefined
@@ -98,7 +98,9 @@ export class Client {
     return this.options.offline
   }
 
-  /** What an outside script calls when it is ready, if its address says so; it may call it as a bare function. */
+  /**
+   * Outside scripts call this when they are ready, if their address asks for it. They may call it without its object.
+   */
   readonly callback = (): void => this.mainFrame.requirements.onCallback()
 }
 

@@ -1,8 +1,8 @@
-// What commands can address, and which of its operations they may call.
+// Objects that commands can address, and the operations that they offer.
 
 export interface ClientObject {
   readonly id: string
-  /** Operations that a command may call by name. No other member can be reached from outside. */
+  /** Operations that commands may call. No other member can be reached from outside. */
   readonly commands: ReadonlySet<string>
 }
 
@@ -10,7 +10,7 @@ type Operation = (...args: never[]) => unknown
 
 export type OperationName<T> = { [K in keyof T]: T[K] extends Operation ? K : never }[keyof T] & string
 
-/** A class's callable operations, with those of its base: `declareCommands<Tabs>(['select'], elementCommands)`. */
+/** The operations of a class with those of its base: `declareCommands<Tabs>(['select'], elementCommands)`. */
 export function declareCommands<T>(
   names: readonly OperationName<T>[],
   inherited: ReadonlySet<string> = new Set(),

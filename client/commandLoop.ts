@@ -1,5 +1,5 @@
-// Runs the commands of the application side in the order in which they came, in slices that leave the page time to
-// paint and to react.
+// Runs the commands of the application side in their order. It works in slices, so that the page has time to paint and
+// to react.
 
 import type { ClientCommand } from '../common/protocol'
 import { plainText } from '../common/texts'
@@ -12,23 +12,23 @@ import { loggedArgument } from './masking'
 import { expandCommand } from './nameExpansion'
 import { postToPreview } from './preview'
 
-/** How long a slice may last, in ms. The command that passes it is still run to its end. */
+/** Milliseconds of a slice. A command that takes longer is still finished. */
 const SLICE = 10
 /** How many property updates run between two looks at the clock. */
 const CLOCK_INTERVAL = 8
 
 export class CommandLoop {
   readonly cache = new CommandCache()
-  /** Display frames that ran commands; part of the debug log. */
+  /** The number of frames in which commands have run. Only the debug log needs it. */
   private frames = 0
   private frame: number | undefined
 
   constructor(private readonly client: Client) {
-    // A page that was hidden got no frames.
+    // A hidden page gets no frames, so the loop starts again when the page is shown.
     document.addEventListener('visibilitychange', () => this.goOn())
   }
 
-  /** Takes a list in. It runs at once until the app has started, then with the next display frame. */
+  /** Takes a list of commands. They run at once until the app has started, and later with the next frame. */
   add(list: readonly ClientCommand[]): void {
     const { client, cache } = this
     const commands = client.isOffline() ? list : list.map(expandCommand)
@@ -64,12 +64,12 @@ export class CommandLoop {
         reported = true
       }
       if (requirements.paused) {
-        // It asked for files that are not there yet and runs again, from its beginning, when they are.
+        // The command has asked for files that are still loading. It runs again when they are there.
         cache.putBack(command)
         return
       }
       requirements.forgetFailed()
-      // Nobody shall see a half-built tree.
+      // The tree may be half-built here, and must not be painted.
       if (command.id === 'insertBefore' || command.id === 'removeChild') mayStop = false
       // Reading the clock takes as long as a small update does.
       updates = command.id === 'updateElement' ? updates + 1 : 0
@@ -108,7 +108,7 @@ export class CommandLoop {
   private report(command: ClientCommand, error: unknown): void {
     const failure = isRecord(error) || error instanceof Error ? error : { message: error }
     const message = failure.message === undefined ? plainText(error) : plainText(failure.message)
-    // The session finds the element in its trace by this id.
+    // The session's trace finds the element by this id.
     const id = command.obj ?? command.id
     const content = { id, error: { message: `FE: ${message}`, stack: (failure as Partial<Error>).stack } }
     this.client.mainFrame.sendEvents([{ id: 'onUpdateElementError', content }])
@@ -117,7 +117,7 @@ export class CommandLoop {
 
 /** A command for an operation that the object does not offer is skipped. */
 function runOperation(target: ClientObject, { id, cnt, content }: ClientCommand): void {
-  // The widget takes out of the set what it handles, and the sender may still hold the record.
+  // The widget removes properties from the record, which the sender may still use.
   if (id === 'updateElement') callOperation(target, id, [{ ...(cnt as object) }])
   else if (isRecord(cnt) && Array.isArray(cnt.params)) callOperation(target, id, cnt.params)
   else callOperation(target, id, [content ?? cnt])

@@ -1,3 +1,3 @@
-// Style sheets are imported where they belong; the build collects them.
+// Modules import the style sheets that they need. The build collects them.
 
 declare module '*.css'

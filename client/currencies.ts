@@ -19,7 +19,7 @@ const SHARED: Readonly<Record<string, string>> = {
   MAD: 'EH MA',
 }
 
-/** Currencies of one country, whose code they begin with. */
+/** Currencies that begin with the code of their only country. */
 const OWN =
   'AED AFN ALL AMD AOA ARS AWG AZN BAM BBD BDT BGN BHD BIF BMD BND BOB BRL BSD BTN BWP BYN BZD CAD ' +
   'CDF CLP CNY COP CRC CUP CVE CZK DJF DOP DZD EGP ERN ETB FJD FKP GEL GHS GIP GMD GNF GTQ GYD HKD ' +

@@ -1,4 +1,4 @@
-/** The bytes of a data URI with its media type. Fails on text that is none. */
+/** Reads the bytes and the media type of a data URI. Fails when the text isn't one. */
 export function base64FileDecode(uri: string): Blob {
   const [header = '', payload = ''] = uri.split(',')
   const type = /:([^;]*)/.exec(header)?.[1]

@@ -1,15 +1,15 @@
-// What the application side says of a screen: descriptions of the elements and views to build, and changes to them.
+// Descriptions of screens from the application side: elements and views to build, and changes to them.
 
 import type { RequirementList, ViewOptions } from '../common/screens'
 
-/** Properties to set, by name. Whoever handles one takes it out of the set; the rest goes to the page's node. */
+/** Properties to set. Code that handles one removes it. The rest is assigned to the page's node. */
 export interface PropertySet {
-  /** Which renderer a property's new value came from, by property name. */
+  /** For each property, the renderer from which its new value has come. */
   clid?: Record<string, string>
   [property: string]: unknown
 }
 
-/** One element to build. Beside these fields it holds the element's initial properties. */
+/** An element to build. Further fields are its first properties. */
 export interface ElementDescription extends PropertySet {
   id: string
   name?: string
@@ -30,7 +30,7 @@ export interface ViewDescription {
   req?: RequirementList
 }
 
-/** A child with its place: before the sibling `sib`, else at the end. A view takes the id given here. */
+/** A child and its place: before the sibling `sib`, or at the end. A view gets the id that stands here. */
 export interface InsertEntry {
   child: ElementDescription | ViewDescription
   sib?: string | null

@@ -1,20 +1,20 @@
-// Follows a finger or the mouse that drags something: a menu, a list that is pulled, a wheel.
+// Follows a finger or the mouse while it drags something: a menu, a list, a wheel.
 
 import type { Client } from './client'
 
 export interface Drag {
-  /** The way from where it began, in pixels. */
+  /** The distance from the start, in pixels. */
   readonly dx: number
   readonly dy: number
-  /** Pixels in a millisecond along the axis, over the last moments. */
+  /** Pixels in a millisecond along the axis, measured over the last moments. */
   readonly speed: number
   readonly event: Event
 }
 
 export interface DragHandler {
-  /** A movement in the other direction is left to the page, which may scroll. */
+  /** The direction of the drag. The page handles movements in the other one, and may scroll. */
   readonly axis: 'x' | 'y'
-  /** False leaves the whole movement to the page. Asked once its direction is known. */
+  /** Called once the direction is known. False leaves the whole movement to the page. */
   start?(drag: Drag): boolean
   move(drag: Drag): void
   end(drag: Drag): void
@@ -26,9 +26,9 @@ interface Point {
   time: number
 }
 
-/** How far a press may move and still be a tap. */
+/** A press may move so many pixels and is still a tap. */
 const DEAD_ZONE = 8
-/** The speed is that of this time, in ms. */
+/** The speed is measured over so many milliseconds. */
 const SPEED_TIME = 100
 
 /** Returns what ends the listening. */
@@ -64,7 +64,7 @@ export function onDrag(client: Client, node: HTMLElement, handler: DragHandler):
       }
       isDragging = true
     }
-    // The page must not scroll as well, nor take the release for a tap.
+    // Otherwise the page would scroll, too, or take the release for a tap.
     if (event.cancelable) event.preventDefault()
     client.mainFrame.preventClick()
     handler.move(drag)
@@ -93,7 +93,7 @@ export function onDrag(client: Client, node: HTMLElement, handler: DragHandler):
   }
 }
 
-/** Nothing for a second finger and for other buttons of the mouse. */
+/** Nothing for a second finger, and for other buttons of the mouse. */
 function pointOf(event: Event): Point | undefined {
   const time = event.timeStamp
   if (event instanceof MouseEvent)

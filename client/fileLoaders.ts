@@ -1,4 +1,5 @@
-// Brings one script, style sheet or SVG sprite file into the page. Resolves when it is there, rejects when it isn't.
+// Loads a script, a style sheet or a file of SVG symbols into the page. Resolves when it is there, and rejects when
+// that fails.
 
 import type { Client } from './client'
 import { abs } from './addresses'
@@ -13,7 +14,7 @@ export function loadCss(client: Client, url: string): Promise<void> {
   const link = document.createElement('link')
   link.rel = 'stylesheet'
   link.href = abs(client, url)
-  // Ahead of the sheets added earlier and of the app's own style, which must win over those of libraries.
+  // Sheets of libraries come first in the head, so that earlier sheets and the app's own style win over them.
   return arrival(client, link, () => client.mainFrame.lastHeadObject.after(link))
 }
 
@@ -23,7 +24,7 @@ export async function loadSvg(client: Client, url: string): Promise<void> {
   addSprites(client, await answer.text())
 }
 
-/** Puts the SVG element of a text first in the page, where its symbols can be used. */
+/** Puts the SVG element at the start of the page, from where its symbols can be used. */
 export function addSprites(client: Client, text: string): void {
   const scratch = document.createElement('div')
   scratch.innerHTML = text

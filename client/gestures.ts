@@ -1,5 +1,5 @@
-// Touch gestures: one recogniser of each kind for the whole page. A gesture belongs to the innermost element under
-// the finger that listens to it, so elements need no handlers that would outlive them.
+// Touch gestures. The whole page has one recogniser for each kind. A gesture belongs to the innermost element under the
+// finger that listens to it. So elements need no handlers of their own, which could outlive them.
 
 import Hammer from 'hammerjs'
 import type { Client } from './client'
@@ -12,7 +12,7 @@ export type GestureManager = Pick<HammerManager, 'on' | 'off' | 'add' | 'get'>
 interface Gesture {
   recogniser: string
   create: () => Recognizer
-  /** With a mouse the page's own event does. */
+  /** With a mouse, the page's own event is used. */
   touchOnly?: boolean
 }
 
@@ -35,7 +35,7 @@ const GESTURES: ReadonlyMap<string, Gesture> = new Map([
   ['onPan', { recogniser: 'pan', create: () => new Hammer.Pan({ event: 'pan' }) }],
 ])
 
-/** What a gesture holds beside its measures: nodes, lists of pointers and functions. */
+/** Fields of a gesture that aren't sent: nodes, lists of pointers and functions. */
 const NOT_SENT: ReadonlySet<string> = new Set([
   'srcEvent',
   'center',
@@ -45,7 +45,7 @@ const NOT_SENT: ReadonlySet<string> = new Set([
   'preventDefault',
 ])
 
-/** Takes the manager's place where gestures don't work. */
+/** Used where gestures don't work. It does nothing. */
 const INERT: GestureManager = { on() {}, off() {}, add: () => undefined!, get: () => undefined! }
 
 export class Gestures {
@@ -55,12 +55,14 @@ export class Gestures {
 
   constructor(private readonly client: Client) {}
 
-  /** The page's one manager. Widgets may add recognisers of their own. */
+  /** The page's only manager. Widgets may add recognisers to it. */
   get manager(): GestureManager {
     return (this.shared ??= this.createManager())
   }
 
-  /** Listens to a gesture for the element; false when the name is none, or the page's own event serves. */
+  /**
+   * Listens to a gesture for the element. False when there is no such gesture, or when the page's own event is enough.
+   */
   capture(element: Element, eventName: string): boolean {
     const gesture = GESTURES.get(eventName)
     if (!gesture || !this.enabled) return false
@@ -77,10 +79,10 @@ export class Gestures {
       return INERT
     }
     return new Hammer.Manager(this.client.root, {
-      // The page goes on scrolling, and its texts can be selected, while recognisers watch.
+      // The recognisers only watch. The page still scrolls, and texts can be selected.
       touchAction: 'auto',
       cssProps: {} as CssProps,
-      // Pointer events would end as soon as the browser begins to scroll.
+      // Pointer events end when the browser begins to scroll. Touch events don't.
       inputClass: Hammer.TouchMouseInput,
     })
   }
@@ -111,7 +113,7 @@ export class Gestures {
   }
 }
 
-/** The record of the gesture's last page event, with the gesture's own measures. */
+/** The last page event of the gesture, with the measures of the gesture. */
 export function saveTouchEvent(input: HammerInput, saved: SavedEvent): SavedEvent {
   const measures = Object.entries(input).filter(([name]) => !NOT_SENT.has(name))
   return { ...saved, ...Object.fromEntries(measures) }

@@ -1,4 +1,5 @@
-// Entries that the application side adds to the page's head and removes from it. The head itself is the list.
+// Entries that the application side adds to the page's head and removes again. The head itself is the only list of
+// them.
 
 import type { HeadEntry } from '../common/screens'
 import { declareCommands } from './clientObject'

@@ -18,7 +18,7 @@ export function getKey(event: KeyPress): string {
 }
 
 function keyPart(code: number, shift: boolean, control: boolean): string {
-  // The twelve function keys count on with the modifiers, up to F48.
+  // Modifiers give the twelve function keys further numbers, up to F48.
   if (code >= F1 && code <= F12) return `F${code - F1 + 1 + (shift ? 12 : 0) + (control ? 24 : 0)}`
   return NAMED_KEYS.get(code) ?? String.fromCharCode(code)
 }

@@ -1,6 +1,6 @@
-// Searches that ask one candidate after the other.
+// Asks candidates one after the other.
 
-/** The first answer that is one. */
+/** The first answer that isn't empty. */
 export function firstOf<T, R>(
   items: readonly T[] | undefined,
   ask: (item: T) => R | undefined,

@@ -1,4 +1,4 @@
-// Hides personal data: from the guests of a shared session on the elements marked for it, and passwords from the log.
+// Hides personal data: from guests of a shared session in the elements marked for it, and passwords from the log.
 
 import type { ClientCommand, ClientEvent } from '../common/protocol'
 import { plainText } from '../common/texts'
@@ -8,7 +8,7 @@ import type { Element } from './element/element'
 const LONGEST_MASK = 50
 const HIDDEN = '********'
 
-/** What this client may see of a property's value. */
+/** The part of a value that this client may see. */
 export function masked(element: Element, name: string, value: unknown): unknown {
   if (!element.ds || element.client.clientType !== 'guest') return value
   switch (name) {
@@ -25,7 +25,7 @@ export function masked(element: Element, name: string, value: unknown): unknown 
   }
 }
 
-/** Asterisks in the shape of the text: blanks and line ends stay. */
+/** Replaces the text by asterisks. Blanks and line ends stay. */
 export function maskString(value: unknown): string {
   const text = value === null || value === undefined ? '' : plainText(value)
   const mask = text.slice(0, LONGEST_MASK).replace(/[^ \r]/g, '*')
@@ -40,7 +40,7 @@ export function loggedContent(client: Client, { obj, id, content }: ClientEvent)
   return isPassword || element?.isSecret ? HIDDEN : content
 }
 
-/** The same of a command. */
+/** The part of a command that the debug log may show. */
 export function loggedArgument(client: Client, { obj, cnt }: ClientCommand): unknown {
   return elementOf(client, obj)?.isSecret ? HIDDEN : cnt
 }

@@ -1,4 +1,4 @@
-// Moves nodes, unless the user wants less motion: then they are in their place at once.
+// Moves nodes. Users who want less motion see them at their new place at once.
 
 export interface Motion {
   /** In milliseconds. */
@@ -13,7 +13,7 @@ export function wantsLessMotion(): boolean {
   return matchMedia('(prefers-reduced-motion: reduce)').matches
 }
 
-/** What is seen of the node meanwhile; its own styles stay as they are. */
+/** Shows the movement. The node's own styles don't change. */
 export function animate(
   node: Element,
   frames: readonly Styles[],
@@ -29,8 +29,8 @@ export function animate(
 }
 
 /**
- * The node has its last styles from now on and is only seen to come there. `onArrival` runs once, also when the node is
- * hidden, leaves the page or is moved elsewhere on its way.
+ * The node has its final styles at once, and is only shown on its way there. `onArrival` is called once, even if the
+ * node is hidden, leaves the page or is moved elsewhere on its way.
  */
 export function move(
   node: Element & ElementCSSInlineStyle,
@@ -44,7 +44,7 @@ export function move(
   return animation
 }
 
-/** Whether the node is on its way to another place. What turns for ever stands still by that measure. */
+/** Whether the node is moving to another place. Endless turning doesn't count. */
 function isMoving(node: HTMLElement): boolean {
   return node.getAnimations().some(({ playState, effect }) => {
     if (playState !== 'running' || !(effect instanceof KeyframeEffect)) return false
@@ -53,7 +53,7 @@ function isMoving(node: HTMLElement): boolean {
   })
 }
 
-/** Shown up to the root, and nothing of it on its way: only then can it be scrolled and take the focus. */
+/** Whether the node is visible and nothing around it moves. Only then can it be scrolled and take the focus. */
 export function isInPlace(inner: HTMLElement, root: HTMLElement): boolean {
   for (let node: HTMLElement | null = inner; node !== root; node = node.parentElement)
     if (!node || node.style.display === 'none' || isMoving(node)) return false

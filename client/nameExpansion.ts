@@ -1,5 +1,5 @@
-// Expands the short names that save room on the way: those of properties and styles in element descriptions, and on
-// the socket those of commands too. Nothing that arrived is changed; the expanded records are new.
+// Replaces short names by the full ones. Descriptions of elements use short names for properties and styles, and
+// messages on the socket also for commands. The arrived records aren't changed; new ones are made.
 
 import { inverse, transCmdMap, transPropMap, transStyleMap } from '../common/protocol'
 import type { ClientCommand } from '../common/protocol'
@@ -12,7 +12,7 @@ const STYLES = inverse(transStyleMap)
 
 type Names = ReadonlyMap<string, string>
 
-/** The description with full names. Properties that came under a short name are applied last. */
+/** The description with full names. Properties with short names are applied last. */
 export function expandDescription(description: ElementDescription): ElementDescription {
   const expanded = expandNames(description, PROPERTIES) as ElementDescription
   expanded.events = expanded.events ? [...expanded.events] : []

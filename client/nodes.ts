@@ -1,4 +1,4 @@
-// From the page's nodes to the renderer's elements, and where nodes stand.
+// Finds the renderer's element for a node of the page, and measures where nodes are.
 
 import type { Client } from './client'
 import type { ClientObject } from './clientObject'
@@ -12,30 +12,30 @@ export interface Box {
 
 type WithNode = ClientObject & { domObj: HTMLElement }
 
-/** Nodes with these classes frame the popups of the mobile widgets, which are no elements. */
+/** Nodes with these classes frame popups of the mobile widgets. They have no element. */
 const POPUP_CLASSES = ['alert-wrapper', 'popover-content', 'action-sheet-container', 'loading-wrapper']
 
-/** A node of the tag that a description names. What texts could make it run doesn't come into the page. */
+/** A node with the tag that a description names. Tags whose texts could run as scripts aren't allowed. */
 export function newNode(tag: unknown, otherwise: string): HTMLElement {
   if (typeof tag !== 'string' || tag === '') return document.createElement(otherwise)
   if (tag.toLowerCase() === 'script') throw new Error('No element can be a script')
   return document.createElement(tag)
 }
 
-/** The first object registered whose node is exactly this one. */
+/** The first registered object with exactly this node. */
 export function findElementFromDomObj(
   client: Client,
   node: EventTarget | null | undefined,
 ): WithNode | undefined {
   if (!node) return undefined
-  // Most nodes carry their element's id, which saves a walk through all elements.
+  // Most nodes have their element's id, which is faster than a search through all elements.
   const named = client.eleMap.get((node as HTMLElement).id)
   if (named && hasNode(named) && named.domObj === node && !isView(named)) return named
   for (const object of client.eleMap.values()) if (hasNode(object) && object.domObj === node) return object
   return undefined
 }
 
-/** The element that a node belongs to, or the popup around it. */
+/** The element that contains the node, or the popup around it. */
 export function findParentElementFromDomObj(
   client: Client,
   node: HTMLElement | null | undefined,
@@ -49,7 +49,7 @@ export function findParentElementFromDomObj(
   return undefined
 }
 
-/** The node of that id, this renderer's own first: another one in the same page may use the id too. */
+/** The node with this id. Another renderer in the page may use the same id, so this one's own nodes come first. */
 export function nodeById(client: Client, id: string): HTMLElement | null {
   const object = client.eleMap.get(id)
   return object && hasNode(object) && object.domObj.id === id ? object.domObj : document.getElementById(id)
@@ -61,7 +61,10 @@ export function isMyParent(client: Client, node: globalThis.Element | null | und
   return false
 }
 
-/** The node's box relative to the reference, by default the app's root; with `scroll` in its scrolled content. */
+/**
+ * The node's box relative to the reference, which is the app's root by default. `scroll`: measured in the scrolled
+ * content.
+ */
 export function findElemPos(
   client: Client,
   node: globalThis.Element,
@@ -106,7 +109,7 @@ export function isFirstFocusableNode(node: globalThis.Element): boolean {
   return true
 }
 
-/** The node under a point of the window, beneath the test recorder's panel. */
+/** The node at a point of the window. The test recorder's panel is ignored. */
 export function getDomObjByCursorPos(x: number, y: number): globalThis.Element | undefined {
   const panel = document.getElementById('tagPanel')
   const parent = panel?.parentNode
@@ -126,7 +129,7 @@ function hasNode(object: ClientObject): object is WithNode {
   return 'domObj' in object
 }
 
-/** Views share the node of the element around them or of the app. */
+/** A view has no node of its own. It uses that of the element around it, or of the app. */
 function isView(object: ClientObject): boolean {
   return 'activeElement' in object
 }

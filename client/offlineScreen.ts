@@ -5,7 +5,7 @@ import './offlineScreen.css'
 const FADE_DELAY = 10
 const SVG = 'http://www.w3.org/2000/svg'
 
-/** Stays until the page reloads, which is what the next connection does. */
+/** Stays until the page reloads, which happens with the next connection. */
 export function showOfflineScreen(root: HTMLElement): void {
   const icon = document.createElementNS(SVG, 'svg')
   icon.setAttribute('class', 'screencover-icon')

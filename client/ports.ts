@@ -1,5 +1,5 @@
-// What the renderer's core asks of its neighbours: the application side, the device object, and the parts that a
-// page may or may not bring along (the call, the view editor).
+// What the renderer's core needs of other parts: the application side, the device object, and parts that only some
+// pages have, namely the call and the view editor.
 
 import type { ClientCommand, ClientEvent, DeviceProperties } from '../common/protocol'
 import type { ClientObject } from './clientObject'
@@ -9,11 +9,11 @@ import type { View } from './view'
 
 /** The way to the application side: the in-page proxy or the socket. */
 export interface ApplicationChannel {
-  /** Event lists arrive in the order sent. The renderer never changes a list after it has sent it. */
+  /** The lists arrive in the order in which they were sent. The renderer never changes a list after sending it. */
   send(sender: object, events: ClientEvent[]): void
   /**
-   * Hands over files that the user has chosen. `query` says what they are and for whom. Only where the application side
-   * runs in this page; elsewhere they are posted. Rejects with the words for the user.
+   * Passes on files that the user has chosen. `query`: what they are and for whom. Only exists when the application
+   * side runs in this page; otherwise files are posted. Rejects with a text for the user.
    */
   sendFiles?(query: Readonly<Record<string, string>>, files: readonly File[]): Promise<string>
   /** Ends the application side that runs in this page. */
@@ -28,13 +28,13 @@ export interface ClientDevice extends ClientObject {
   readonly operatingSystemVersion: string
   /** True in the native shell, false with the browser's emulator of it. */
   readonly insideShell: boolean
-  /** The app that the launcher starts first; it is not ended by the exit gesture. */
+  /** True for the first app of the launcher. The gesture for leaving an app doesn't end it. */
   readonly rootApp?: boolean
-  /** What the preview shows the page as. */
+  /** The kind of device that the preview simulates. */
   readonly viewportParams?: { readonly devicetype?: string }
-  /** Of the phone's keyboard, as last told by the shell; in pixels. */
+  /** The height of the phone's keyboard in pixels, as the shell has last reported it. */
   readonly keyboardHeight?: number | undefined
-  /** Runs when the phone's keyboard opens or closes. A set of widgets that makes room for it puts its own here. */
+  /** Called when the phone's keyboard opens or closes. A widget set that makes room for it replaces this. */
   onChangeKeyboardVisibility?: (isOpen: boolean) => void
   getProp(): DeviceProperties
   /** Measures again and reports the properties to the session. */
@@ -43,17 +43,17 @@ export interface ClientDevice extends ClientObject {
   updateAppuiClasses(): void
   /** Runs a "device-ui" command, passes any other device call to the shell. */
   processRequest(command: ClientCommand): void
-  /** Posts a message to the shell, and only to an origin that is allowed to be one. */
+  /** Sends a message to the shell, if the shell's origin is allowed. */
   postToShell(message: unknown): void
 }
 
-/** The root of a popup view. When it has closed it clears its view's `dialog` and closes the view. */
+/** The frame of a popup view. After it has closed, it clears the `dialog` of its view and closes the view. */
 export interface DialogElement extends Element {
   /** Places the dialog, once its content is there. */
   positionElement(): void
 }
 
-/** The call between the people who share a session. Without one they share the screen alone. */
+/** The call between people who share a session. Without it they only share the screen. */
 export interface SharedCall {
   open(sending: { sendVideo: boolean; sendAudio: boolean }, style: unknown): void
   call(peerId: string): void
@@ -64,15 +64,12 @@ export interface SharedCall {
   moveTo(node: HTMLElement): void
 }
 
-/**
- * The development-time view editor, which changes how elements behave while they are edited. The running app has
- * none.
- */
+/** The editor of a running screen. It only exists during development, and changes how the edited elements behave. */
 export interface ViewEditor {
   isEditing(): boolean
   isPlanning(): boolean
   onOpenView(view: View): void
-  /** May take properties out of the set that an edited element needs another way. */
+  /** May remove properties that an edited element must get in another way. */
   beforeUpdate(element: Element, props: PropertySet): void
   afterUpdate(element: Element, props: PropertySet): void
   onInsertChild(parent: Element): void

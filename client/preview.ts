@@ -1,6 +1,6 @@
-// The page of the development preview, which may stand around this one.
+// Messages to the page of the development preview, which may stand around this one.
 
-/** It is served with the app: other pages around this one have no business with its messages. */
+/** The preview has the same origin as the app. Other pages around this one must not get its messages. */
 export function postToPreview(message: unknown): void {
   if (window.parent !== window) window.parent.postMessage(message, location.origin)
 }

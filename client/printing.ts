@@ -1,13 +1,13 @@
 // Prints a file through a hidden frame.
 
-/** Leaves the dialog time to read the file where the browser doesn't say that it has closed. */
+/** Milliseconds that the frame stays, where the browser doesn't report the end of the print dialog. */
 const FRAME_LIFE = 60_000
 
 /** Resolves when the print dialog has closed. */
 export async function printFile(href: string): Promise<void> {
   const answer = await fetch(href)
   if (!answer.ok) throw new Error(`The server answered ${answer.status}`)
-  // A page may only print frames of its own origin, which this address is.
+  // A page may only print frames of its own origin. This address has it.
   const address = URL.createObjectURL(await answer.blob())
   const frame = document.createElement('iframe')
   frame.style.cssText = 'position: fixed; width: 0; height: 0; border: 0; visibility: hidden'

@@ -1,5 +1,5 @@
-// What a whole description needs. Asked for together, before anything is built: a tree that had to wait half-way
-// would be built twice.
+// Collects the files that a whole description needs. All of them are loaded before anything is built. Otherwise a tree
+// would be built in part, wait, and be built again.
 
 import type { RequirementList } from '../common/screens'
 import { isInsertEntry } from './description'
@@ -23,7 +23,7 @@ function collect(entry: ChildEntry, found: RequirementList[], widgets: WidgetReg
   for (const child of childrenOf(description)) collect(child, found, widgets)
 }
 
-/** Descriptions come with short names. */
+/** Descriptions use short names. */
 function widgetOf(description: ElementDescription | ViewDescription): unknown {
   return 'class' in description ? description.class : 'c' in description ? description.c : undefined
 }

@@ -1,20 +1,20 @@
-// The scripts, style sheets and SVG sprites that screens need. Each is loaded once, one at a time, and the command
-// loop waits meanwhile: the command that asked runs again from its beginning when everything is there.
+// Scripts, style sheets and SVG symbols that screens need. Each file is loaded once, one after the other, while the
+// command loop waits. The command that needs them then runs again from its beginning.
 
 import type { RequirementList } from '../common/screens'
 import type { Client } from './client'
 import { loadCss, loadScript, loadSvg } from './fileLoaders'
 
-/** What a script that has loaded may take to say that it is ready. The whole app stands still meanwhile. */
+/** Milliseconds in which a loaded script must say that it is ready. The whole app waits for that. */
 const CALLBACK_LIMIT = 3000
-/** A script that said nothing isn't waited for again so soon. */
+/** Milliseconds for which nobody waits again for a script that hasn't answered. */
 const SILENCE = 5 * 60_000
 
 interface RequiredFile {
   url: string
   type: string
   name: string
-  /** callback: loaded, but the script has yet to say that it is ready. silent: it never did. */
+  /** "callback": the script is loaded, but hasn't said yet that it is ready. "silent": it never has. */
   state: 'queued' | 'loading' | 'callback' | 'complete' | 'failed' | 'silent'
   timer?: ReturnType<typeof setTimeout>
 }
@@ -29,12 +29,12 @@ const LOADERS: ReadonlyMap<string, Loader> = new Map<string, Loader>([
   ['fo', loadCss],
   ['svg', loadSvg],
   ['sv', loadSvg],
-  // Bundled with the renderer, but not loaded with it.
+  // These widgets belong to the build, but aren't loaded with the renderer.
   ['widget', (client, _url, name) => client.widgets.load(client, name)],
 ])
 
 export class Requirements {
-  /** True while files are on their way: no command runs and none is dropped. */
+  /** True while files are loading. No command runs then, and none is dropped. */
   paused = false
   private failed = false
   private readonly files = new Map<string, RequiredFile>()
@@ -45,8 +45,8 @@ export class Requirements {
   ) {}
 
   /**
-   * True when every file has been asked for before, so that the caller can go on. False when some are new: they load
-   * now, the caller returns, and its command runs again.
+   * True when no file of the list is new, so the caller can go on. Otherwise the new files are loaded, the caller
+   * returns, and its command runs again.
    */
   load(list: RequirementList | undefined): boolean {
     const missing = Object.entries(list ?? {}).filter(([url]) => !this.files.has(url))
@@ -58,7 +58,7 @@ export class Requirements {
     return false
   }
 
-  /** Whether a file of the list did not load. Known only to the command that waited for it. */
+  /** Whether a file of the list couldn't be loaded. Only the command that has waited for it is told. */
   hasFailed(list: RequirementList): boolean {
     return Object.keys(list).some((url) => {
       const state = this.files.get(url)?.state
@@ -66,14 +66,14 @@ export class Requirements {
     })
   }
 
-  /** After the command that waited has run without the failed files, the next one that wants them tries again. */
+  /** The command has run without the failed files. The next one that needs them tries again. */
   forgetFailed(): void {
     if (!this.failed) return
     this.failed = false
     for (const { url, state } of this.files.values()) if (state === 'failed') this.files.delete(url)
   }
 
-  /** An outside script says that it is ready, perhaps before its load event. */
+  /** An outside script says that it is ready. That may happen before its load event. */
   onCallback(): void {
     for (const file of this.files.values()) {
       if (awaitsCallback(file) && file.state !== 'queued' && file.state !== 'failed')
@@ -140,7 +140,7 @@ export class Requirements {
   }
 }
 
-/** An outside script with this word in its address calls `callback` of the client when it is ready. */
+/** Whether the script will say when it is ready. Its address asks for that with this word. */
 function awaitsCallback(file: RequiredFile): boolean {
   return file.url.includes('callback')
 }

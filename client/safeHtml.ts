@@ -1,4 +1,4 @@
-// The one way for markup into the page. Texts of merchants and of the back office end up here.
+// All markup comes into the page through this function. Merchants and the back office write parts of it.
 
 import DOMPurify from 'dompurify'
 import type { Config } from 'dompurify'
@@ -6,18 +6,18 @@ import { plainText } from '../common/texts'
 import { absoluteResources } from './addresses'
 import type { Client } from './client'
 
-/** One record for all calls: the sanitiser reads it again only when it is another one. */
+/** The library reads the settings again whenever it gets another record, so this one is kept. */
 const CONFIG: Config = {
   // Links may open in another window.
   ADD_ATTR: ['target'],
-  // Web addresses, those that open another app of the phone, and relative ones.
+  // Web addresses, addresses that open another app of the phone, and relative ones.
   ALLOWED_URI_REGEXP:
     /^(?:(?:https?|ftp|mailto|tel|sms|callto|geo|itms|itms-apps|market|blob|file):|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
 }
 
-/** The markup with its inline styles, without scripts, event handlers and script addresses. */
+/** Removes scripts, event handlers and script addresses from the markup. Inline styles stay. */
 export function safeHtml(client: Client, value: unknown): string {
   const html = value === null || value === undefined ? '' : plainText(value)
-  // Without a tag there is nothing to take out, and most texts have none.
+  // Most texts have no tags, so nothing has to be removed.
   return html.includes('<') ? DOMPurify.sanitize(absoluteResources(client, html), CONFIG) : html
 }

@@ -1,5 +1,5 @@
-// Several people in one session: the first is its owner, the others are guests. The session gives each renderer its
-// role; the call between them belongs to a part that a page may bring along.
+// Several people in one session. The first one owns it, and the others are guests. The session tells each renderer its
+// role. Some pages also have a call between these people.
 
 import type { ClientSettings } from '../common/screens'
 import { webAddress } from './addresses'
@@ -32,7 +32,7 @@ export const sharingCommands = {
   },
 }
 
-/** A renderer takes its role once: the owner's role goes to all, and a guest keeps his. */
+/** A renderer only takes a role when it has none: all are told the owner's role, and a guest must keep his. */
 function setClientProperties({ client }: MainFrame, { client: role, settings = {} }: RoleMessage): void {
   if (client.clientType) return
   client.clientType = role

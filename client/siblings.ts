@@ -1,10 +1,10 @@
-// The order of children, the same in a parent's list and in the page.
+// Keeps children in order, both in their parent's list and in the page.
 
 import type { TreeNode } from './element/element'
 
 /**
- * Puts a child that already stands in the page before the sibling of that id, and answers its position in the
- * list. Without such a sibling it joins the list's end, and the answer is -1: where its nodes go is the parent's.
+ * Moves a child before the sibling with this id, in the list and in the page. Gives its new position. Without such a
+ * sibling the child is added to the end of the list, the result is -1, and the parent places its nodes.
  */
 export function placeChild(children: TreeNode[], child: TreeNode, sib: string | null | undefined): number {
   const position = sib ? children.findIndex((candidate) => candidate.id === sib) : -1
@@ -12,7 +12,7 @@ export function placeChild(children: TreeNode[], child: TreeNode, sib: string | 
     children.push(child)
     return -1
   }
-  // A view without elements has no node to go by: the next sibling that has one shows the place.
+  // A view without elements has no node. The next sibling with a node shows the place.
   const reference = firstNode(children, position)
   if (reference?.isConnected) reference.before(...child.rootNodes())
   children.splice(position, 0, child)

@@ -1,10 +1,10 @@
-// Announces the renderer to its session, and tells the native shell when the first screen stands.
+// Tells the session that the renderer starts, and the native shell that the first screen is complete.
 
 import type { ClientEvent, CookieMap } from '../common/protocol'
 import { isRecord } from '../common/values'
 import type { Client } from './client'
 
-/** How long the shell may take to hand over the stored cookies before it is asked again, in ms. */
+/** Milliseconds after which the shell is asked again for the stored cookies. */
 const COOKIE_RETRY = 3000
 const START_POLL = 100
 
@@ -15,8 +15,8 @@ export class StartUp {
   constructor(private readonly client: Client) {}
 
   /**
-   * Where the shell keeps the cookies, nothing starts without them: the session would take the user for a new one
-   * and store that.
+   * Where the shell keeps the cookies, the start waits for them. Without them the session would take the user for a new
+   * one, and store that.
    */
   start(): void {
     const { client } = this
@@ -41,7 +41,7 @@ export class StartUp {
     this.announce(isRecord(cookies) ? cookies : {})
   }
 
-  /** An older shell answers with an ordinary event, which is not for the session. */
+  /** Older shells answer with an ordinary event. It isn't meant for the session. */
   takesAnswer([event]: readonly ClientEvent[]): boolean {
     if (this.cookieRequest === undefined) return false
     if (event?.source !== 'shell' || event.id !== 'getCookiesCB') return false

@@ -1,20 +1,20 @@
-// What the browser keeps for the page. One that is told to keep nothing refuses even the look at it.
+// The browser's storage for the page. Some browsers refuse it, and then even reading the property throws.
 
 import { getCookie } from './cookies'
 
-/** Kept for this tab alone, over reloads. */
+/** Storage for this tab alone. It stays when the page is loaded again. */
 export function tabStorage(): Storage | undefined {
   return available(() => sessionStorage)
 }
 
-/** Kept for all pages of the site. */
+/** Storage for all pages of the site. */
 export function siteStorage(): Storage | undefined {
   return available(() => localStorage)
 }
 
 /**
- * An id that the host gave this tab. It never comes from the address, or whoever sends a link could choose in whose
- * session its reader types.
+ * An id that the host has given to this tab. It is never read from the address: whoever sends a link could otherwise
+ * choose the session in which its reader types.
  */
 export function keptId(name: 'sid' | 'cid'): string {
   return tabStorage()?.getItem(name) || getCookie(name)

@@ -1,4 +1,4 @@
-// The app's style: one style sheet, SVG sprites and the options of its theme.
+// The look of the app: a style sheet, SVG symbols and the options of the theme.
 
 import type { RequirementList } from '../common/screens'
 import { absStyle } from './addresses'
@@ -20,7 +20,7 @@ export function loadStyle(frame: MainFrame, { css, svg, req, theme }: StylePaylo
   frame.device.updateAppuiClasses()
 }
 
-/** Takes over changed options; before the first style there is no theme to change. */
+/** Changes options of the theme. Before the first style there is no theme, and nothing happens. */
 export function updateTheme(frame: MainFrame, options: Record<string, unknown>): void {
   if (!frame.theme) return
   Object.assign(frame.theme, options)
@@ -30,7 +30,7 @@ export function updateTheme(frame: MainFrame, options: Record<string, unknown>):
 function replaceStyle(frame: MainFrame, css: string): void {
   const style = document.createElement('style')
   style.textContent = absStyle(frame.client, css)
-  // Last in the head, so that the app wins over the style sheets of libraries.
+  // The app's style comes last, so that it wins over the style sheets of libraries.
   document.head.append(style)
   frame.mystyle?.remove()
   frame.mystyle = style

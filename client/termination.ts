@@ -4,10 +4,13 @@ import { webAddress } from './addresses'
 import type { MainFrame } from './mainFrame'
 import { tabStorage } from './storage'
 
-/** Following a "tel:" or "mailto:" link unloads no app, but some web views report it like that. */
+/**
+ * Milliseconds. Some web views report that the page goes away when the user follows a "tel:" or "mailto:" link, which
+ * isn't so.
+ */
 const LINK_DELAY = 100
 const RENDERER_PAGE = 'client/index'
-/** What a page keeps to find its session again after a reload. */
+/** With these the page finds its session again after a reload. */
 export const KEPT_IDS = ['sid', 'cid', 'exitUrl'] as const
 
 export function terminate(frame: MainFrame, skipClose = false): void {

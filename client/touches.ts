@@ -4,11 +4,11 @@ import Hammer from 'hammerjs'
 import type { MainFrame, ScrollRecord } from './mainFrame'
 import { terminate } from './termination'
 
-/** How near to the screen's side a touch counts as begun at its edge, in pixels. */
+/** A touch has begun at an edge of the screen when it was no more than so many pixels away. */
 const EDGE_WIDTH = 30
 const EDGE_SWIPE_LENGTH = 60
 const EDGE_SWIPE_TIME = 200
-/** A touch this soon after a scroll, or a scroll this soon after a touch, are one movement; in ms. */
+/** Milliseconds. A touch and a scroll that follow each other so quickly are one movement. */
 const SCROLL_TOUCH_TIME = 100
 const SCROLL_RELEASE_TIME = 200
 const PASSIVE_CAPTURE = { passive: true, capture: true }
@@ -46,7 +46,7 @@ function onTouchMove(frame: MainFrame, { changedTouches }: TouchEvent): void {
   const distance = touch.edge === 'left' ? screenX : screen.width - screenX
   if (distance <= EDGE_SWIPE_LENGTH) return
   const side = touch.edge
-  // One touch makes one swipe.
+  // One touch can only make one swipe.
   touch.edge = undefined
   frame.edgeGesture?.(side)
 }
@@ -66,7 +66,7 @@ function isRecent<T extends ScrollRecord>(record: T | undefined, time: number): 
   return record !== undefined && Date.now() - record.timeStamp < time
 }
 
-/** Two fingers down the screen end an app that the launcher started; the launcher's first app stays. */
+/** Two fingers that move down the screen end an app that the launcher has started, but not the launcher's first app. */
 function addExitGesture(frame: MainFrame): void {
   const manager = frame.getGestureManager()
   manager.add(

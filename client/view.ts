@@ -1,5 +1,5 @@
-// A screen, a popup or a view inside an element: the ordered children at the root of a tree of widgets, and the
-// factory that makes every widget of that tree.
+// A screen, a popup, or a view inside an element. It has the topmost elements of a tree of widgets, and makes every
+// widget of that tree.
 
 import type { Client } from './client'
 import { declareCommands } from './clientObject'
@@ -17,16 +17,16 @@ const viewCommands = declareCommands<View>(['insertBefore', 'removeChild'])
 
 export class View implements ClientObject {
   readonly id: string
-  /** The page's node that takes the view's widgets. */
+  /** The page's node that contains the view's widgets. */
   domObj: HTMLElement
-  /** Frames a popup view; the dialog clears it when it has closed. */
+  /** The frame of a popup view. The dialog clears this property when it has closed. */
   dialog: DialogElement | undefined
   elements: TreeNode[] = []
   /** The element that last had the focus. */
   activeElement: Element | undefined
   private alreadyAutoFocused = false
 
-  /** Only records and registers; `build` comes next. */
+  /** Only records the arguments and registers the view. `build` is called next. */
   constructor(
     readonly client: Client,
     description: ViewDescription,
@@ -45,7 +45,7 @@ export class View implements ClientObject {
     if (!this.parent && description.options?.mode === 'popup') this.buildDialog(description)
     for (const entry of description.elements ?? []) this.createFirstChild(entry)
     this.dialog?.positionElement()
-    // Only now, with the whole view in place, do enter animations play.
+    // The whole view is in place, so enter animations can begin.
     for (const child of this.elements) showAfterStart(child)
     this.tellPreview(this.id)
   }
@@ -88,7 +88,7 @@ export class View implements ClientObject {
     if (eleMap.get(this.id) !== this) return
     this.parent?.onRemoveChildObject(this)
     if (this.dialog) {
-      // The dialog may leave with an animation; once it has, it clears `dialog` and closes the view.
+      // The dialog may disappear with an animation. Afterwards it clears `dialog` and closes the view.
       this.dialog.close()
       return
     }
@@ -106,7 +106,7 @@ export class View implements ClientObject {
     this.activeElement = element
   }
 
-  /** True for the first element of the view that asks, and never on a phone, where the keyboard would open. */
+  /** True for the first element of the view that asks. Never on a phone, where the keyboard would open. */
   canAutoFocus(): boolean {
     if (this.alreadyAutoFocused || this.client.mainFrame.device.isMobile) return false
     this.alreadyAutoFocused = true
@@ -114,22 +114,22 @@ export class View implements ClientObject {
   }
 
   /**
-   * The element that a key activates: in this view, then in the views around it, from the inside out. Whoever
-   * passes the set of ids already looked at searches further around by himself.
+   * The element that a key activates. The search goes from this view to those around it. A caller who passes the set of
+   * visited ids goes on with the views around by himself.
    */
   findElementToActivate(key: string, checked?: Set<string>): Element | undefined {
     if (checked) return this.searchKey(key, checked)
     const visited = new Set<string>()
     for (const around of this.outwards(visited)) {
       const found = around.findElementToActivate(key, visited)
-      // The key belongs to the active element, also when that one is hidden or disabled.
+      // The key belongs to the active element, even when that is hidden or disabled.
       if (found || ('activeElement' in around && around.activeElement?.cmdKey === key)) return found
     }
     return undefined
   }
 
   appendChildObject(child: TreeNode, node: HTMLElement): void {
-    // The parent's layout places the widgets of a view inside it.
+    // This view is inside another one, whose layout places its widgets.
     if (this.parent) this.parent.appendChildObject(child, node)
     else this.domObj.append(node)
   }
@@ -154,7 +154,7 @@ export class View implements ClientObject {
     return this.elements.flatMap((child) => child.rootNodes())
   }
 
-  /** The outermost view around a view inside widgets. */
+  /** The view that contains all others around this one. */
   getRootView(): View {
     const around = this.parent && 'view' in this.parent ? this.parent.view : undefined
     return around && around !== this ? around.getRootView() : this
@@ -184,7 +184,7 @@ export class View implements ClientObject {
     else this.elements.push(this.createElement(startingHidden(entry), this, this))
   }
 
-  /** This view and what lies around it, without what has been visited by then. */
+  /** This view and everything around it, except what was visited already. */
   private *outwards(visited: ReadonlySet<string>): Iterable<TreeNode> {
     yield this
     for (let around = viewAround(this.parent); around; around = viewAround(around.parent)) {
@@ -201,14 +201,14 @@ export class View implements ClientObject {
     return firstOf(this.elements, (child) => child.findElementToActivate(key, checked))
   }
 
-  /** The development preview follows which view is open while its feedback form is on. */
+  /** The development preview shows a feedback form, and needs to know which view is open. */
   private tellPreview(viewId?: string): void {
     if (!this.client.mainFrame.feedbackEnabled) return
     postToPreview({ type: 'viewChanged', ...(viewId && { viewId }) })
   }
 }
 
-/** An element that has an enter animation hides until it is shown with {`visible`: true}. */
+/** An element with an enter animation is hidden at first. It is shown with {`visible`: true}. */
 export function startingHidden<T extends ElementDescription | ViewDescription>(description: T): T {
   return isViewDescription(description) ? description : { ...description, startHidden: true }
 }
@@ -219,7 +219,7 @@ export function showAfterStart(child: TreeNode): void {
   child.updateElement({ visible: true })
 }
 
-/** A view takes the id that its entry gives, in place of its own. */
+/** A view gets the id that stands in its entry, instead of its own. */
 export function withEntryId(entry: InsertEntry): ElementDescription | ViewDescription {
   return entry.id && isViewDescription(entry.child) ? { ...entry.child, id: entry.id } : entry.child
 }

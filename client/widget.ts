@@ -1,4 +1,4 @@
-// All that a set of widgets may take from the renderer.
+// Everything that a set of widgets may use of the renderer.
 
 export type { AnimationDefinition } from '../common/animations'
 export { abs, absStyle, isScriptAddress } from './addresses'

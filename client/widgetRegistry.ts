@@ -1,4 +1,4 @@
-// Widget classes by the name that element descriptions use.
+// Finds widget classes by the names that descriptions of elements use.
 
 import type { Client } from './client'
 import type { ElementDescription } from './description'
@@ -7,7 +7,7 @@ import type { View } from './view'
 
 export type WidgetClass = new (description: ElementDescription, parent: ElementParent, view: View) => Element
 
-/** Gives a renderer its widgets, and whatever else they bring: popups, hooks of the device. */
+/** Adds widgets to a renderer, and whatever belongs to them, such as popups and hooks of the device. */
 export type WidgetSet = (client: Client) => void
 
 export class WidgetRegistry {
@@ -23,12 +23,12 @@ export class WidgetRegistry {
     return name === undefined ? undefined : this.classes.get(name)
   }
 
-  /** The set that has these widgets is loaded when the first screen with one of them opens. */
+  /** Names widgets that aren't loaded yet. The first screen with one of them loads the whole set. */
   registerLater(names: readonly string[], load: () => Promise<WidgetSet>): void {
     for (const name of names) this.later.set(name, load)
   }
 
-  /** Whether the widget's set is still to load. */
+  /** Whether the widget's set still has to be loaded. */
   isMissing(name: unknown): name is string {
     return typeof name === 'string' && this.later.has(name) && !this.classes.has(name)
   }

@@ -1,4 +1,4 @@
-// Animations as they arrive: as records, or as the JSON texts of those.
+// Reads animations, which arrive as records or as JSON texts.
 
 import type { AnimationDefinition, SegmentAnimation } from '../../common/animations'
 import { isRecord } from '../../common/values'

@@ -10,19 +10,19 @@ const EASINGS: ReadonlyMap<string, string> = new Map([['bounce', 'cubic-bezier(0
 const STYLE = 'style_'
 
 export class AnimationPlayer {
-  /** Of the segment that plays; -1 while none does. */
+  /** The index of the running segment; -1 while none runs. */
   private index = -1
   private runsLeft = 1
   private isReversed = false
   private motion: Animation | undefined
-  /** A segment that names none has those of the one before. */
+  /** These keep their values for a segment that has none of its own. */
   private delay = 0
   private easing = 'ease'
 
   constructor(
     private readonly element: Element,
     private readonly animation: SegmentAnimation,
-    /** Hears of the end in place of the application side. */
+    /** Called at the end. The application side isn't told then. */
     private readonly onEnd?: () => void,
   ) {}
 
@@ -36,7 +36,7 @@ export class AnimationPlayer {
     this.startSegment()
   }
 
-  /** Leaves the element at the end of the segment that plays. */
+  /** Jumps to the end of the whole animation. */
   stop(): void {
     if (this.index < 0) return
     this.forgetMotion()
@@ -79,7 +79,7 @@ export class AnimationPlayer {
     const end = { ...start, ...stylesOf(to) }
     const moved = Object.fromEntries(Object.keys(start).map((name) => [name, end[name]!]))
     const node = this.element.getRootObject()
-    // What the start doesn't name changes at once.
+    // Styles that the start doesn't name have no transition.
     Object.assign(node.style, end)
     const motion = move(node, [start, moved], { duration, delay: this.delay, easing: this.easing }, () => {
       if (this.motion !== motion) return
@@ -146,14 +146,14 @@ export class AnimationPlayer {
   }
 }
 
-/** In a segment every name is that of a style, also one without "style_" in front. */
+/** In a segment every name is that of a style, even without "style_" in front. */
 function stylesOf(state: StateMap): Styles {
   return Object.fromEntries(
     Object.entries(state).map(([name, value]) => [name.replace(STYLE, ''), String(value)]),
   )
 }
 
-/** Nothing for a name that browsers don't know. */
+/** Nothing when browsers don't know the name. */
 function knownEasing(name: string): string | undefined {
   const easing = EASINGS.get(name) ?? name
   return CSS.supports('transition-timing-function', easing) ? easing : undefined

@@ -1,5 +1,5 @@
-// The ready-made animations: each makes of a designer's few values the segment that is played. They look at the element
-// as it stands on the page, so it has to be shown.
+// The ready-made animations. Each makes the segment that is played from a few values of a designer. It measures the
+// element on the page, so the element must be shown.
 
 import type { AnimationDefinition, Segment, StateMap } from '../../common/animations'
 
@@ -28,7 +28,7 @@ const PRESETS: ReadonlyMap<string, Preset> = new Map<string, Preset>([
   ['custom', ({ segments }) => segments],
 ])
 
-/** Nothing when the definition lacks what its type needs, or the type has no segments. */
+/** Nothing when the definition lacks a value that its type needs, or when the type has no segments. */
 export function segmentsOf(
   definition: AnimationDefinition,
   occasion: Occasion,
@@ -47,14 +47,14 @@ function segment(
   ]
 }
 
-/** The values to go by when the definition has none. */
+/** The values that are used when the definition has none. */
 function range(
   { from, to }: AnimationDefinition,
   occasion: Occasion,
   defaults: Readonly<Record<Occasion, readonly [number | string, number | string]>>,
 ): readonly [number | string, number | string] {
   const [first, last] = defaults[occasion]
-  // An element that leaves from nothing, or enters into nothing, was never meant.
+  // An element can't enter into nothing, or leave from nothing. Such a value was set by mistake.
   const isMeant = (value: unknown, isZeroOdd: boolean): boolean =>
     value !== undefined && value !== '' && !(isZeroOdd && Number(value) === 0)
   return [isMeant(from, occasion === 'leave') ? from! : first, isMeant(to, occasion === 'enter') ? to! : last]
@@ -74,7 +74,7 @@ function slide(definition: AnimationDefinition, occasion: Occasion, node: HTMLEl
   return occasion === 'leave' ? segment(definition, here, outside) : segment(definition, outside, here)
 }
 
-/** Just beyond that side of the parent. */
+/** The place just outside the parent, at that side. */
 function outsideParent(node: HTMLElement, side: unknown): string {
   const { transform } = node.style
   node.style.transform = 'none'
@@ -115,7 +115,7 @@ function flip(definition: AnimationDefinition, occasion: Occasion): Segment[] {
   const turn = (value: number | string): StateMap => {
     const angle = typeof value === 'number' ? `${value}deg` : value
     const style_transform = rotation === 'vertical' ? `rotateY(${angle})` : `rotateX(${angle})`
-    // Designers part the three lengths by commas.
+    // Designers write commas between the three lengths.
     return { style_transform, style_transformOrigin: origin.replaceAll(',', ' ') }
   }
   if (occasion === 'stay') return segment(definition, turn(from), turn(to))
@@ -137,7 +137,7 @@ function expand(definition: AnimationDefinition, occasion: Occasion, node: HTMLE
   return segment(definition, { [`style_${size}`]: measured(from) }, { [`style_${size}`]: measured(to) })
 }
 
-/** A flash of the colour. */
+/** Shows the colour for a moment. */
 function recolor(definition: AnimationDefinition, _occasion: Occasion, node: HTMLElement): Segment[] {
   const { color = '#FFFFFF' } = definition
   const { backgroundColor } = getComputedStyle(node)

@@ -25,7 +25,7 @@ export function spreadRipple(node: HTMLElement, definition: AnimationDefinition,
   }
   for (const [name, value] of Object.entries(attributes)) circle.setAttribute(name, String(value))
   ripple.append(circle)
-  // It covers the nearest node that has a position.
+  // The circle covers the nearest node with a position, which must therefore be this one.
   if (getComputedStyle(node).position === 'static') node.style.position = 'relative'
   node.prepend(ripple)
   const motion = { duration: duration || 400, easing: EASINGS.get(easing) ?? 'ease-out' }

@@ -11,10 +11,10 @@ import type { Occasion } from './presets'
 import { spreadRipple } from './ripple'
 
 export interface Happening {
-  /** The end of what began: the pointer leaves, the button comes up. Animations run back. */
+  /** The trigger has ended: the pointer has left, or the button is up. Its animations run backwards. */
   readonly isBack?: boolean
   readonly event?: MouseEvent
-  /** Runs when the animations of the element itself have ended, at once when there are none. */
+  /** Called when the element's own animations have ended; without any, at once. */
   readonly onEnd?: () => void
 }
 
@@ -23,7 +23,7 @@ interface Playing {
   finish(): void
 }
 
-/** What the page tells of each trigger, and what ends it. */
+/** The page's events for each trigger, and those that end it. */
 const PAGE_EVENTS: { readonly [Trigger in AnimationTrigger]?: readonly [begin: string, ...ends: string[]] } =
   {
     hover: ['mouseenter', 'mouseleave'],
@@ -80,7 +80,7 @@ export function playTrigger(
   if (element.animate !== false)
     for (const definition of element.animations ?? []) {
       const target = isMeant(definition, trigger) && targetOf(element, definition)
-      // An "enter" whose element hides.
+      // An "enter" animation runs backwards when its element hides.
       const isReversed = isBack || (trigger === 'exit' && definition.trigger === 'enter')
       if (!target) continue
       if (definition.type === 'ripple') {
@@ -96,7 +96,7 @@ export function playTrigger(
   else if (trigger === 'enter' || trigger === 'exit' || trigger === 'remove') element.appearance = own
 }
 
-/** Ends at once what still shows or hides the element. */
+/** Jumps to the end of the animations that show or hide the element. */
 export function finishAppearance(element: Element): void {
   const { appearance } = element
   element.appearance = undefined
@@ -136,7 +136,7 @@ function occasionOf(trigger: AnimationTrigger): Occasion {
   return trigger === 'exit' || trigger === 'remove' ? 'leave' : 'stay'
 }
 
-/** What an element that has come or gone must not keep of its animation. */
+/** The styles to restore once the element has appeared or gone. */
 function stateAfter(
   { type, restore }: AnimationDefinition,
   occasion: Occasion,
@@ -144,10 +144,10 @@ function stateAfter(
   [first]: readonly Segment[],
 ): StateMap | undefined {
   if (occasion === 'stay') return undefined
-  // The size of an expanded element is its own affair again.
+  // Once it is expanded, the element has its own size again.
   const sizes = type === 'expand' ? Object.keys(first?.from ?? {}) : []
   const state = sizes.map((name) => [name, style.getPropertyValue(name.slice('style_'.length))])
-  // Shown again without an animation, it must be seen.
+  // The element may be shown again without an animation, and must be visible then.
   if (occasion === 'leave' || restore) state.push(['style_opacity', ''], ['style_transform', ''])
   return Object.fromEntries(state) as StateMap
 }

@@ -1,4 +1,4 @@
-// The small commands that change a node directly: its attributes, its tag, and a value set as if the user did it.
+// Commands that change a node directly: its attributes, its tag, or a value as if the user had entered it.
 
 import { plainText } from '../../common/texts'
 import { isScriptAddress } from '../addresses'
@@ -14,12 +14,13 @@ export interface PropertyChangeOptions {
   domObj?: HTMLElement
 }
 
-/** Properties that a script may set as if the user had. */
+/** Properties that a command may set as if the user had. */
 const SETTABLE: ReadonlySet<string> = new Set(['value', 'checked'])
 
 /**
- * Sets or, without a value, removes an attribute. In front of its name, after a blank, may stand whose it is: "BODY",
- * "HTML", "#" and an id, or a tag or class of the element's descendants. "class+" and "style+" add to what is there.
+ * Sets an attribute; without a value it removes it. The name may follow another word and a blank, which say whose
+ * attribute it is: "BODY", "HTML", "#" with an id, or a tag or class of descendants. "class+" and "style+" add to the
+ * present value.
  */
 export function setAttribute(element: Element, name: string, value: unknown): void {
   const words = name.split(' ')
@@ -39,7 +40,7 @@ export function setProperty(element: Element, options: PropertyChangeOptions): v
   for (const event of events) domObj.dispatchEvent(new Event(event, { bubbles: true, cancelable: true }))
 }
 
-/** The property that shows what the node is about. */
+/** The property with the node's main content. */
 export function getDefaultProp(node: HTMLElement): string {
   if (node.matches('input') || node.querySelector('input')) return 'value'
   return node.matches('img') || node.querySelector('img') ? 'src' : 'innerText'
@@ -71,7 +72,7 @@ function setNodeAttribute(node: globalThis.Element, name: string, value: unknown
     node.removeAttribute(name)
     return
   }
-  // Their texts would run as scripts.
+  // Values of these attributes would run as scripts.
   if (/^(?:on|srcdoc$)/i.test(name)) return
   const text = plainText(value)
   if (name === 'class+') node.classList.add(...text.split(/\s+/).filter((word) => word !== ''))

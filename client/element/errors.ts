@@ -1,10 +1,10 @@
-// The error of an element: its mark on the node, and the popup that tells it while the element has the focus.
+// The error of an element: it marks the node, and a popup shows its text while the element has the focus.
 
 import type { Element } from './element'
 import './element.css'
 import type { DialogElement } from '../ports'
 
-/** An error that the application side found, with the value it was found in. */
+/** An error that the application side has found, and the value that had it. */
 export interface ServerError {
   message: string
   value: unknown
@@ -21,7 +21,7 @@ export function setError(element: Element, message: string | undefined, fromServ
   element.srvError = message ? { message, value: valueInError(element) } : undefined
 }
 
-/** While the value stays the one that the application side refused, so does its message. */
+/** The application side's error stays for as long as the field has the refused value. */
 export function checkError(element: Element, final: boolean): void {
   const { srvError } = element
   if (srvError && srvError.value === valueInError(element)) element.setError(srvError.message)
@@ -70,7 +70,7 @@ function valueInError(element: Element): unknown {
   return unreadable ? 'badinput' : domObj.value
 }
 
-/** A date without all its parts has no value yet, and is no error yet. */
+/** An incomplete date has no value yet, but it is no error either while the user types. */
 export function isDateBeingTyped(node: HTMLElement): boolean {
   return isDateInput(node) && node.value === '' && node === document.activeElement
 }

@@ -32,10 +32,10 @@ const COPIED_FIELDS = [
   'detail',
   'key',
 ] as const
-/** Nodes, of which the id goes out. */
+/** Nodes are sent as their ids. */
 const NODE_FIELDS = ['target', 'relatedTarget'] as const
 
-/** Read by the tap accelerator of the launcher's page. */
+/** The launcher's page reads this to make taps faster. */
 const CLICK_DELAY = '40'
 
 export function attachEvents(element: Element, events: string[] | undefined): void {
@@ -43,7 +43,7 @@ export function attachEvents(element: Element, events: string[] | undefined): vo
   const { gestures } = element.client.mainFrame
   let handler: ((event: Event) => void) | undefined
   for (const name of events) {
-    // Keys are reported only by the listeners that a command asks for.
+    // Only listeners that a command has asked for report keys.
     if (name === 'onKey' || !name.startsWith('on')) continue
     if (name === 'onEndAnimation') element.sendEndAnimation = true
     else if (!gestures.capture(element, name)) {
@@ -55,7 +55,7 @@ export function attachEvents(element: Element, events: string[] | undefined): vo
   }
 }
 
-/** An event that no user's hand made, like "scroll" or "change", goes out as it is. */
+/** Events that the user hasn't caused directly, like "scroll" or "change", are sent as they are. */
 export function saveEvent(client: Client, event: Event): SavedEvent | Event {
   return 'view' in event && event.view ? recordOf(client, event) : event
 }
@@ -91,8 +91,8 @@ function onPageEvent(element: Element, event: Event): void {
 }
 
 /**
- * Only the innermost element that listens to clicks gets one, also when it drops it: the second tap on a button must
- * not open the list item around it.
+ * A click only belongs to the innermost element that listens to clicks, even if that ignores it. A second tap on a
+ * button must not open the list item around it.
  */
 function keepFromOthers(element: Element, event: Event): void {
   if (element.preventClickPolicy() === 'prevent') element.client.mainFrame.preventClick()
@@ -109,7 +109,7 @@ function acceptsClick(element: Element, event: Event): boolean {
   return true
 }
 
-/** A list that shows a window of its rows reports its position itself. */
+/** A list that only shows some of its rows reports its position itself. */
 function scrollChanges(element: Element): ClientEvent[] {
   return element.rowCount ? [] : element.sendProp('clientWidth', 'clientHeight', 'scrollTop')
 }

@@ -1,10 +1,10 @@
-// Gives an element the focus, as soon as it can take it, and says which keys it needs while it has it.
+// Gives an element the focus as soon as the element can take it, and knows which keys it then needs.
 
 import { getCursorPos } from '../caret'
 import { isInPlace } from '../motion'
 import type { Element } from './element'
 
-/** A focus that was asked for and not yet given. */
+/** A focus that the element couldn't take yet. */
 export interface FocusRetry {
   timer: ReturnType<typeof setTimeout>
   failures: number
@@ -15,7 +15,7 @@ const MOST_RETRIES = 16
 const LEFT = 37
 const RIGHT = 39
 const EDITING_KEYS = 'AYZXCV'
-/** What takes the focus inside an element that is no field itself. */
+/** Nodes inside an element that take the focus for it. */
 const FOCUSABLE = ['input', 'textarea', 'button.item-cover', 'div.range-knob-handle']
 
 export function focus(element: Element): void {
@@ -27,7 +27,7 @@ export function focus(element: Element): void {
 export function blur(element: Element): void {
   cancelFocus(element)
   const focused = document.activeElement
-  // It may be a field inside the element that got the focus.
+  // The focus may be in a field inside the element.
   if (focused instanceof HTMLElement && element.domObj.contains(focused)) focused.blur()
 }
 
@@ -65,14 +65,14 @@ function attemptFocus(element: Element, failures: number): void {
   else if (failures < MOST_RETRIES) wait(() => attemptFocus(element, failures + 1), RETRY_DELAY)
 }
 
-/** Browsers would scroll to where a moving one is not yet. */
+/** A moving element can't: browsers would scroll to a place that it hasn't reached yet. */
 function canTakeFocus({ client, domObj }: Element): boolean {
   return isInPlace(domObj, client.root)
 }
 
 function giveFocus({ domObj }: Element): void {
   const focused = document.activeElement
-  // On phones this closes the keyboard, also when the new node can't take the focus.
+  // On a phone this closes the keyboard, even when the new node can't take the focus.
   if (focused instanceof HTMLElement && focused !== domObj) focused.blur()
   const isField = domObj.matches('input, textarea')
   const inner = isField ? null : FOCUSABLE.map((selector) => domObj.querySelector(selector)).find(Boolean)

@@ -1,14 +1,14 @@
-// What the user can tap he can also reach with the keyboard, and press with Enter or the space bar.
+// Lets keyboard users reach everything that can be tapped, and press it with Enter or the space bar.
 
 import type { Element } from './element'
 
 const CONTROLS = 'button, a[href], input, select, textarea, [tabindex]'
 
-/** For an element whose children are there. Buttons, links and fields can do it by themselves. */
+/** Call it when the element's children exist. Buttons, links and fields need no help. */
 export function makeReachable({ domObj, pageHandlers }: Element): void {
   if (!pageHandlers?.includes('onclick') || domObj.tabIndex >= 0) return
   domObj.tabIndex = 0
-  // Inside a button nobody would be told of further controls.
+  // Screen readers don't tell of controls inside a button. So an element with controls doesn't become one.
   if (!domObj.hasAttribute('role') && !domObj.querySelector(CONTROLS)) domObj.setAttribute('role', 'button')
 }
 

@@ -27,7 +27,7 @@ export function enableKeyEvent(element: Element, options: KeyEventOptions = {}):
   ;(element.keyListeners ??= []).push({ node, type: eventType, capture, listen })
 }
 
-/** Listeners may stand on other nodes than the element's own; they must not outlive it. */
+/** The listeners may be on other nodes, where they would outlive the element. */
 export function removeKeyListeners(
   element: Element,
   isMeant: (listener: KeyListener) => boolean = () => true,

@@ -1,5 +1,5 @@
-// Applies a set of properties to an element. A few names mean something to the renderer; every other one is the name
-// of a property of the page's node and is assigned to it.
+// Applies properties to an element. Some names have a meaning for the renderer. All others are properties of the page's
+// node, and are assigned to it.
 
 import { plainText } from '../../common/texts'
 import { abs, isScriptAddress } from '../addresses'
@@ -15,7 +15,7 @@ import { safeHtml } from '../safeHtml'
 type Apply<T = Element> = (element: T, value: never, props: PropertySet) => void
 export type PropertyTable = ReadonlyMap<string, Apply>
 
-/** What a widget understands besides what its base does. */
+/** The properties that a widget understands besides those of its base. */
 export function declareProperties<T extends Element>(
   own: Readonly<Record<string, Apply<T>>>,
   inherited: PropertyTable = elementProperties,
@@ -24,12 +24,12 @@ export function declareProperties<T extends Element>(
 }
 
 const ignore = (): void => {}
-/** Applied after all others, which they build on. */
+/** These are applied after all others, because they build on them. */
 const last = (): void => {}
 
-/** What the renderer itself understands. */
+/** The properties that the renderer itself understands. */
 export const elementProperties: PropertyTable = new Map<string, Apply>([
-  // Read elsewhere, never set on a node.
+  // Other code reads these. They are never set on a node.
   ['name', ignore],
   ['ds', ignore],
   ['clid', ignore],
@@ -43,10 +43,10 @@ export const elementProperties: PropertyTable = new Map<string, Apply>([
   ['req', ignore],
   ['fromanim', ignore],
   ['forhighlight', ignore],
-  // Their markup would come into the page as it is, with its scripts.
+  // Their markup would reach the page unchecked, with its scripts.
   ['outerHTML', ignore],
   ['srcdoc', ignore],
-  // Assigning these would change what kind of object the node is.
+  // Assigning these would change the kind of the node.
   ['__proto__', ignore],
   ['constructor', ignore],
   ['exception', throwValue],
@@ -73,7 +73,7 @@ export const elementProperties: PropertyTable = new Map<string, Apply>([
   ['innerText', setText],
   ['textContent', setTextContent],
   ['innerHTML', setHtml],
-  // As any other property of the node would be, only faster: nearly every element has them.
+  // The general way would do the same, but more slowly. Nearly every element has these.
   ['id', (element, value: string | null) => (element.domObj.id = value ?? '')],
   ['className', (element, value: string | null) => setOwnWords(element, value ?? '')],
   ['src', (element, value: unknown) => setAddress(element, 'src', value)],
@@ -81,7 +81,7 @@ export const elementProperties: PropertyTable = new Map<string, Apply>([
   ...DESIGN_PROPERTIES,
 ])
 
-/** The page and the widget itself mark nodes with class words too; those stay. */
+/** The page and the widget also mark nodes with class words. Those stay. */
 function setOwnWords(element: Element, words: string): void {
   const { domObj, classWords = '' } = element
   if (domObj.className === classWords) domObj.className = words
@@ -114,7 +114,7 @@ export function applyProperties(element: Element, props: PropertySet): void {
   element.client.editor?.afterUpdate(element, props)
 }
 
-/** An element with an enter animation starts hidden; its parent shows it once it stands in its place. */
+/** An element with an enter animation is hidden at first. Its parent shows it when it has its place. */
 function isShownNow(element: Element, props: PropertySet): boolean {
   if (!props.visible) return false
   if (!props.startHidden || !hasTrigger(element, 'enter')) return true
@@ -125,12 +125,12 @@ function isShownNow(element: Element, props: PropertySet): boolean {
 function setNodeProperty(element: Element, name: string, value: unknown): void {
   const node = element.domObj as unknown as Record<string, unknown>
   let shown = element.ds ? masked(element, name, value) : value
-  // A text that is set to nothing would read "null".
+  // Otherwise the page would show "null".
   if ((shown === null || shown === undefined) && typeof node[name] === 'string') shown = ''
   try {
     node[name] = shown
   } catch {
-    // Fails again, unless the property is one that can only be read, like `clientWidth`. Those are left alone.
+    // Throws the error again, unless the property can only be read, like `clientWidth`. Such properties are skipped.
     Reflect.set(node, name, shown)
   }
 }
@@ -150,7 +150,7 @@ function setHtml(element: Element, value: unknown): void {
   setContent(element, (node) => (node.innerHTML = html))
 }
 
-/** Takes the place of what the element said by itself. Its children stay, as they do on the application side. */
+/** Replaces the element's own text or markup. Its children stay, as they do on the application side. */
 function setContent(element: Element, write: (node: HTMLElement) => void): void {
   if (element.elements?.length) writeAround(element, write)
   else write(element.domObj)
@@ -168,7 +168,7 @@ function writeAround({ domObj, elements = [] }: Element, write: (node: HTMLEleme
 
 function setAddress(element: Element, name: 'src' | 'href', value: unknown): void {
   const address = typeof value === 'string' ? abs(element.client, value) : value
-  // An empty one would mean the page itself.
+  // The browser takes an empty address for that of the page itself.
   if (!address || (typeof address === 'string' && isScriptAddress(address)))
     element.domObj.removeAttribute(name)
   else setNodeProperty(element, name, address)

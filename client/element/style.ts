@@ -8,7 +8,7 @@ import type { Element } from './element'
 
 const IMPORTANT = '!important'
 
-/** Styles of an animation go to the element's outermost node, which is the one that moves. */
+/** An animation's styles go to the outermost node, because that is the one that moves. */
 export function applyStyle(element: Element, style: unknown, fromAnimation = false): void {
   const node = fromAnimation ? element.getRootObject() : element.domObj
   const styles = typeof style === 'string' ? parseStyles(style) : style
@@ -30,7 +30,7 @@ function setStyles(client: Client, { style }: HTMLElement, styles: Record<string
   }
 }
 
-/** The record that a text holds, or nothing when it is plain CSS. */
+/** The record in the text. Nothing when the text is plain CSS. */
 function parseStyles(text: string): unknown {
   if (!text.startsWith('{')) return undefined
   try {

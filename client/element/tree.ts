@@ -27,7 +27,7 @@ export function insertBefore(parent: Element, entry: InsertEntry): TreeNode | un
   const child =
     known < 0 ? view.createElement(startingHidden(description), parent, view) : children.splice(known, 1)[0]!
   const position = placeChild(children, child, entry.sib)
-  // The nodes of a new child stand at the end already; those of one that moves there must follow it.
+  // The nodes of a new child are at the end already. Those of a child that moves there must follow.
   if (position < 0 && known >= 0) for (const node of child.rootNodes()) parent.appendChildObject(child, node)
   if (position >= 0 || known >= 0) parent.onPositionChildObject(children.indexOf(child))
   client.editor?.onInsertChild(parent)
@@ -55,7 +55,7 @@ export function closeElement(element: Element, firstLevel: boolean, triggerAnima
   removeKeyListeners(element)
 }
 
-/** Rows that a refresh of their list drops go without their remove animation. */
+/** When a list is loaded again, its old rows disappear without an animation. */
 function leavePage(element: Element, triggerAnimation: boolean): void {
   finishAppearance(element)
   const root = element.getRootObject()

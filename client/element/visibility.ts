@@ -1,4 +1,4 @@
-// Shows and hides elements. Their animations play meanwhile: an element that hides is there until they have ended.
+// Shows and hides elements, with their animations. An element that hides stays in the page until they have ended.
 
 import { finishAppearance } from '../animation/triggers'
 import type { Element } from './element'
@@ -25,7 +25,7 @@ function hide(element: Element): void {
   if (root.style.display === 'none') return
   const conceal = (): void => {
     element.oldDisplay = root.style.display
-    // Also where the app's class words say how it is laid out.
+    // The app's class words may set the layout, so this style must win over them.
     root.style.setProperty('display', 'none', element.keepsLayout ? '' : 'important')
   }
   if (root.isConnected && !element.startHidden) element.onAnimationTrigger('exit', { onEnd: conceal })

@@ -1,6 +1,6 @@
-// What a notification holds, on its way from the page or from a push service to the worker that shows it.
+// The content of a notification, which goes from the page or a push service to the worker that shows it.
 
-/** What choosing it leads to. */
+/** What happens when the user chooses the notification. */
 export interface NotificationAction {
   openURL?: string
   webRequestUrl?: string
@@ -8,7 +8,7 @@ export interface NotificationAction {
     method?: string
     headers?: Record<string, string>
     body?: string
-    /** Titles of the notification that tells how it went. */
+    /** Titles of a second notification, which tells whether that has worked. */
     showResponse?: { successMessage?: string; errorMessage?: string }
   }
 }
@@ -19,15 +19,15 @@ export interface NotificationContent extends NotificationAction {
   icon?: string
   image?: string
   actions?: (NotificationAction & { action: string; title: string })[]
-  /** Comes back when it is clicked. */
+  /** The page gets this back when the notification is clicked. */
   payload?: unknown
   /** Further options of the browser. */
   webOptions?: NotificationOptions
-  /** Of the call that has shown it. */
+  /** The id of the call that has shown the notification. */
   reqId?: string
 }
 
-/** What the worker tells the page. */
+/** The worker's message to the page. */
 export interface NotificationAnswer {
   reqId: string
   result: { title: string; message: string; payload: unknown; action: string; id: string }

@@ -1,4 +1,4 @@
-// Widgets that only some screens have: the first of those loads them.
+// Sets of widgets that only some screens use. The first of those screens loads them.
 
 import type { Client } from '../widget'
 

@@ -1,7 +1,7 @@
-// What the build writes into the pages.
+// Constants that the build writes into the pages.
 
-/** Scripts of the application side in load order, relative to the page's folder. */
+/** The scripts of the application side in the order of loading. Their paths are relative to the page's folder. */
 declare const CLASSES_TO_LOAD: readonly string[]
 
-/** Origins, beside its own, of the pages that may hold the app in a frame as its native shell. */
+/** Further origins of pages that may show the app in a frame as its native shell. */
 declare const SHELL_ORIGINS: readonly string[]

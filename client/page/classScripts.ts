@@ -3,18 +3,18 @@
 export interface ClassScriptSource {
   /** Addresses relative to the page's folder, in load order: "../server/phone.js". */
   classesToLoad: readonly string[]
-  /** Part of every address, so that a new version of the app is never served from a cache. */
+  /** Part of every address. So a new version of the app never gets scripts from a cache. */
   appVersion: string
   /** Origin of the scripts, or nothing for the page's own. */
   resourceOrigin?: string
-  /** Name of the app in a hive of apps, and the address that the hive's paths begin with. */
+  /** The name of an app that shares its address with others, and the beginning of their common paths. */
   resourceName?: string
   resourceHive?: string
 }
 
 /**
- * Imports the scripts strictly one after the other, because a class may derive from one of an earlier script. The
- * first that fails ends the start: the others would fail in stranger ways.
+ * Imports the scripts one after the other, because a class may derive from one in an earlier script. After a failure
+ * the others aren't imported: their errors would only confuse.
  */
 export async function loadClasses(source: ClassScriptSource): Promise<unknown[] | null> {
   const modules: unknown[] = []
@@ -33,7 +33,7 @@ export async function loadClasses(source: ClassScriptSource): Promise<unknown[] 
 export function addressOf(path: string, source: ClassScriptSource): string {
   const { appVersion, resourceName, resourceHive = '', resourceOrigin } = source
   const inHive = resourceName && `${resourceHive}apps/${resourceName}${path.slice('..'.length)}`
-  // Spelled out against the page, because a script imports relative to itself.
+  // A script would import a relative path from its own place, so the whole address is needed.
   const { href } = new URL(inHive || path, (!inHive && resourceOrigin) || document.baseURI)
   return appVersion ? `${href}?${appVersion}` : href
 }

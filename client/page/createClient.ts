@@ -1,4 +1,4 @@
-// The renderer as every page sets it up: with its device object and the widgets.
+// Makes the renderer with its device object and widgets. Every page does it in this way.
 
 import { Client } from '../client'
 import type { ClientOptions } from '../client'
@@ -14,10 +14,10 @@ export function createClient(options: Partial<ClientOptions> & Pick<ClientOption
     widgetSets: [installBaseWidgets, installMobileWidgets, installSlider, installLater],
     ...options,
   })
-  // Outside scripts call it when they are ready, and pages that hold this one reach the renderer here.
+  // Outside scripts call the renderer when they are ready, and pages around this one use it, too.
   Object.assign(window, { Client: client })
   window.addEventListener('pagehide', ({ persisted }) => {
-    // A page that the browser keeps comes back as it was, with its session.
+    // The browser may keep the page and show it again later, with its session.
     if (!persisted) client.mainFrame?.onTerminate()
   })
   return client

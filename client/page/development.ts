@@ -1,5 +1,5 @@
-// The page of an app under development: a development server sends the code of the application side over a socket
-// and may send events to the session. Only development builds hold this page, because it runs whatever is sent.
+// The page of an app that is being developed. A development server sends the application side's code over a socket, and
+// may send events to the session. This page runs whatever it gets, so only development builds contain it.
 
 import { io } from 'socket.io-client'
 import type { ClientEvent } from '../../common/protocol'
@@ -25,12 +25,12 @@ async function startDevelopment(): Promise<void> {
     alert('Cannot connect to IDE server: session ID not specified')
     return
   }
-  // The runtime alone; the app's own scripts come over the socket.
+  // Only the runtime is loaded here. The app's own scripts come over the socket.
   const scripts = await loadClasses({ classesToLoad: CLASSES_TO_LOAD.slice(0, 1), appVersion: '' })
   if (!scripts) return
   const runtime = scripts[0] as ApplicationScript
   const application = runtime.createApplication()
-  // Sent code derives its classes from App.Session and App.screenOf(name, elements), and hands them over with
+  // Sent code derives its classes from App.Session and App.screenOf(name, elements). It registers them with
   // App.addScript({ register(application) { … } }).
   const addScript = (script: unknown): void => application.addScript(script)
   Object.assign(globalThis, { App: { ...runtime, addScript } })
@@ -49,7 +49,7 @@ async function startDevelopment(): Promise<void> {
   server.send({ request: 'offcode' })
 }
 
-/** Moves an id from the query or a cookie, which is read once, to where a reload of the page finds it. */
+/** Reads an id once from the query or a cookie, and stores it where the page finds it after a reload. */
 function keepId(client: Client, name: string): string {
   const id = getQueryVariable(client, name) || sessionStorage.getItem(name) || getCookie(name)
   sessionStorage.setItem(name, id)
@@ -59,7 +59,7 @@ function keepId(client: Client, name: string): string {
 
 function runCode(code: string): void {
   try {
-    // Run as a script of the page, not inside this function.
+    // Runs the code as a script of the page, and not inside this function.
     // oxlint-disable-next-line eslint/no-eval
     ;(0, eval)(code)
   } catch (error) {

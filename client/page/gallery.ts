@@ -1,5 +1,5 @@
-// The page of development that shows all widgets: one group in one look, or without a look in its address all four looks
-// side by side.
+// A page of development that shows all widgets. The address can name a group and a look. Without a look it shows all
+// four side by side.
 
 import { startOffline } from './startOffline'
 

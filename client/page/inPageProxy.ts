@@ -1,4 +1,4 @@
-// Joins the renderer and the application side that run in one page: lists go across by plain calls.
+// Connects the renderer and the application side when both run in one page. Lists are passed by plain calls.
 
 import type { ClientCommand, ClientEvent, ClientMessage } from '../../common/protocol'
 import type { Client } from '../client'
@@ -11,9 +11,9 @@ export interface ApplicationScript {
 
 /** The application side as the page sees it. */
 export interface PageApplication {
-  /** Takes over what a later script brings: the classes of the app. */
+  /** Registers what a later script brings: the classes of the app. */
   addScript(script: unknown): void
-  /** The page's one session, "S1", made on the first call. Its commands go to the channel. */
+  /** The page's only session, "S1". The first call makes it. It sends its commands to the channel. */
   createSession(channel: CommandChannel): object
   processAppMessage(message: ClientMessage): void
   takeFiles(query: Readonly<Record<string, string>>, files: readonly File[]): Promise<string>
@@ -24,7 +24,7 @@ export interface CommandChannel {
   sendDTT(record: unknown): void
 }
 
-/** The way to a development server. A page that runs an installed app has none. */
+/** The connection to a development server. Pages of installed apps have none. */
 export interface DevelopmentChannel {
   send(content: { request: 'offcode' | 'stop' | 'dtt'; content?: unknown }): void
 }
@@ -40,7 +40,7 @@ export class InPageProxy implements ApplicationChannel, CommandChannel {
     private readonly development?: DevelopmentChannel,
   ) {}
 
-  /** Makes the session, then starts the renderer, whose first list starts the session. */
+  /** Makes the session and starts the renderer, whose first list starts the session. */
   runApplication(): void {
     console.log('Create App')
     this.session = this.application.createSession(this)
@@ -48,7 +48,7 @@ export class InPageProxy implements ApplicationChannel, CommandChannel {
     this.client.createApp()
   }
 
-  /** Hands a list of the session to the renderer, and any other list to the session. */
+  /** Passes a list of the session to the renderer, and any other list to the session. */
   send(sender: object | null, list: ClientCommand[] | ClientEvent[], cid?: string): void {
     if (sender !== null && sender === this.session) {
       this.client.mainFrame.processRequest(list)

@@ -1,5 +1,5 @@
-// The page that holds the whole app: the renderer and, beside it, the application side. The native shell opens it
-// for an installed app with the app's version as the whole query.
+// The page with the whole app: the renderer and the application side. The native shell opens it for an installed app.
+// The address then has the app's version as its whole query.
 
 import { startOffline } from './startOffline'
 

@@ -7,7 +7,7 @@ import { createClient } from './createClient'
 import { InPageProxy } from './inPageProxy'
 import type { ApplicationScript } from './inPageProxy'
 
-/** Without a version among the options, the page's whole query is the version. */
+/** Without a version among the options, the page's query is the version. */
 export async function startOffline(
   options: Partial<ClientOptions> & Partial<ClassScriptSource> = {},
 ): Promise<void> {

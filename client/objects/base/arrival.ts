@@ -1,4 +1,4 @@
-// What comes from the network can be seen to arrive: pictures and frames with an animation for "load".
+// Plays the animation for "load" when a picture or frame arrives from the network.
 
 import { hasTrigger } from '../../animation/triggers'
 import type { Element } from '../../element/element'
@@ -8,7 +8,7 @@ const AWAITED = 'is-awaited'
 export class Arrival {
   private timer: ReturnType<typeof setTimeout> | undefined
 
-  /** What comes within the patience, in ms, was at hand: it is just there. */
+  /** `patience`: milliseconds. What arrives within that time was in the cache, and needs no animation. */
   constructor(
     private readonly element: Element,
     node: HTMLElement,
@@ -18,7 +18,7 @@ export class Arrival {
     node.addEventListener('error', () => this.end(false))
   }
 
-  /** A new address was set. */
+  /** A new address was set, so something will arrive. */
   begin(): void {
     this.cancel()
     if (!hasTrigger(this.element, 'load')) return
@@ -27,7 +27,7 @@ export class Arrival {
     else this.timer = setTimeout(hide, this.patience)
   }
 
-  /** Neither will anything come, nor is it hidden any longer. */
+  /** Nothing will arrive. The element is shown without an animation. */
   cancel(): void {
     clearTimeout(this.timer)
     this.element.domObj.classList.remove(AWAITED)

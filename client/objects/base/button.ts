@@ -12,7 +12,7 @@ export class Button extends Element {
   protected override createNode(description: ElementDescription): HTMLElement {
     const { tag } = description
     const node = newNode(tag, 'button')
-    // The browser's default would send the form around the button, and with it leave the page.
+    // A button of another type would send the form around it, and so leave the page.
     if (node instanceof HTMLButtonElement) node.type = 'button'
     return node
   }

@@ -1,4 +1,4 @@
-// The key that activates a widget from anywhere in its view, as "ENTER" or "CTRL-S".
+// The key that presses a widget from anywhere in its view, for example "ENTER" or "CTRL-S".
 
 import { plainText } from '../../../common/texts'
 import type { PropertySet } from '../../description'

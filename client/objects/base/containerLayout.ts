@@ -1,5 +1,4 @@
-// The properties of a container. Widgets that are none, but understand the same properties, call `updateContainer`
-// too.
+// The properties of a container. Other widgets that have the same properties call `updateContainer`, too.
 
 import { LAYOUTS } from '../../../common/screens'
 import type { Layout } from '../../../common/screens'
@@ -31,9 +30,9 @@ export function updateContainer(
   props: PropertySet,
   applyOthers: (props: PropertySet) => void,
 ): void {
-  // Before anything else: the echo of the user's own scrolling must not move the container again.
+  // This comes first: the user's own scrolling must not come back and move the container again.
   element.purgeMyProp(props)
-  // Most updates change only a text or a style, and there are many of them.
+  // Most updates only change a text or a style. There are many of them, so they take a short way.
   if (!Object.keys(props).some((name) => OWN_PROPERTIES.has(name))) {
     applyOthers(props)
     return
@@ -63,7 +62,7 @@ function setLayout(element: Element & ContainerFields, layout: unknown, columns:
 
 function setColumns(element: Element & ContainerFields, columns: number | undefined): void {
   element.numCols = columns
-  // A new container has no children yet, and text that came in the same description must stay.
+  // A new container has no children yet, and text from the same description must stay.
   if (element.elements) element.changeLayout?.()
 }
 

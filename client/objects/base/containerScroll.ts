@@ -4,10 +4,10 @@ import type { ClientEvent } from '../../../common/protocol'
 import type { Client } from '../../client'
 import type { Container } from './container'
 
-/** A scroll that follows so soon comes from the position that the application side has set. */
+/** A scroll within so many milliseconds was caused by the application side, and isn't reported. */
 const ECHO_TIME = 100
 
-/** A recorded test, and everybody in a shared session, follow the scrolling of every container. */
+/** Recorded tests and shared sessions need to know how every container is scrolled. */
 export function reportsAlways({ isTestAuto, clientType }: Client): boolean {
   return isTestAuto || clientType !== undefined
 }

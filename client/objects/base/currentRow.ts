@@ -1,4 +1,4 @@
-// Keeps the current row of a list in sight, and lets keys go from row to row and from field to field.
+// Keeps the current row of a list in sight. Keys move from row to row and from field to field.
 
 import { setCursorPos } from '../../caret'
 import { Element } from '../../element/element'
@@ -7,7 +7,7 @@ import { findElementFromDomObj } from '../../nodes'
 import type { Container } from './container'
 import { findScroller } from './scrolling'
 
-/** The row may still be on its way. */
+/** Milliseconds until the row is looked for again, when it hasn't arrived yet. */
 const RETRY_DELAY = 100
 const MOST_RETRIES = 20
 const FIELDS = 'input, textarea, select'
@@ -24,11 +24,11 @@ const CONTROL_COMMANDS: ReadonlyMap<string, string> = new Map([
 ])
 
 export class CurrentRow {
-  /** Name of the elements that are rows; without one, that of the first two that are called alike. */
+  /** The name of the elements that are rows. Without it, the first name that two elements have. */
   rowName: string | undefined
   private position: number | null = null
   private timer: ReturnType<typeof setTimeout> | undefined
-  /** The user has come here by a key, so the focus follows. */
+  /** The user has moved by key, so the focus follows. */
   private takesFocus = false
 
   constructor(private readonly list: Container) {}
@@ -44,7 +44,7 @@ export class CurrentRow {
     clearTimeout(this.timer)
   }
 
-  /** Tells the application side where the user wants to go; it answers with the new position. */
+  /** Tells the application side where the user wants to go. It answers with the new position. */
   listenToKeys(): void {
     this.list.domObj.addEventListener('keydown', (event) => this.onKey(event), true)
   }
@@ -73,7 +73,7 @@ export class CurrentRow {
     if (isAside && row) {
       const fields = fieldsOf(row)
       const next = fields[fields.indexOf(target) + (isBack ? -1 : 1)]
-      // Beyond the last row the user leaves the list.
+      // After the last row the focus leaves the list.
       if (!next && !rows[current + (isBack ? -1 : 1)]) return
       event.preventDefault()
       if (next) focusField(next, isBack)
@@ -112,7 +112,7 @@ function nameOf(child: TreeNode): string | undefined {
   return 'name' in child ? child.name : undefined
 }
 
-/** As far as needed: to the upper edge from above, to the lower one from below. */
+/** Scrolls as little as needed: the row ends up at the upper or the lower edge. */
 function scrollIntoSight(list: Container, row: HTMLElement): void {
   const scroller = findScroller(list.domObj, list.client.root)
   const { top, height } = row.getBoundingClientRect()
@@ -128,7 +128,7 @@ function fieldsOf(row: HTMLElement): HTMLElement[] {
   )
 }
 
-/** Into the last field when the user comes from the next row. */
+/** Coming back from the next row, the user enters the last field. */
 function enter(row: HTMLElement, isBack: boolean): void {
   const field = fieldsOf(row).at(isBack ? -1 : 0)
   if (field) focusField(field, isBack)

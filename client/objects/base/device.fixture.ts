@@ -1,4 +1,4 @@
-// A device object in a page of its own, with a renderer that only notes what reaches it.
+// A device object in a page of its own. Its renderer only records what it receives.
 
 import type { ClientCommand, ClientEvent } from '../../../common/protocol'
 import type { Client } from '../../client'

@@ -1,4 +1,4 @@
-// Battery and network, where the browser tells of them. Both are missing from the standard's type library.
+// Battery and network, in browsers that report them. The standard's type library knows neither.
 
 interface Battery extends EventTarget {
   /** From 0 to 1. */
@@ -22,7 +22,7 @@ export interface BatteryState {
   isPlugged?: boolean
 }
 
-/** Reports the battery's state once and then what changes. Browsers that refuse to tell it report nothing. */
+/** Reports the battery's state now and whenever it changes. Browsers that keep it secret report nothing. */
 export function watchBattery(report: (state: BatteryState) => void): void {
   const asked = (navigator as SensingNavigator).getBattery?.()
   asked?.then(

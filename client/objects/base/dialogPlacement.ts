@@ -1,5 +1,5 @@
-// Where a dialog stands next to the element that it belongs to, and where its whisker points. All measures are
-// pixels from the corner of the node that holds the dialog.
+// Finds the place of a dialog next to an element, and where its whisker points. All measures are pixels from the corner
+// of the node that holds the dialog.
 
 import type { Box } from '../../nodes'
 
@@ -11,15 +11,15 @@ export interface Size {
   height: number
 }
 
-/** What a placement has to go by. */
+/** The measures that a placement needs. */
 export interface Surroundings {
-  /** The reference element's box in the scrolled content, and as it stands on the screen. */
+  /** The element's box, once within the scrolled content and once on the screen. */
   reference: Box
   shown: Box
   dialog: Size
   area: Size
   windowHeight: number
-  /** Room for the whisker, and what the dialog asks for beside it. */
+  /** Room for the whisker, and further distance that the dialog wants. */
   whisker: number
   offset: number
 }
@@ -27,7 +27,7 @@ export interface Surroundings {
 export interface Placement {
   top: number
   left: number
-  /** The side of the dialog that looks at the reference. */
+  /** The side of the dialog that faces the element. */
   wSide: Side
 }
 
@@ -37,7 +37,7 @@ export function invertSide(side: Side): Side {
   return OPPOSITE[side]
 }
 
-/** On the asked side, else on the opposite one; nothing when the dialog fits on neither. */
+/** The place on the wanted side, or else on the opposite one. Nothing when there is no room on either. */
 export function calculatePopupRelativeCoord(side: string, around: Surroundings): Placement | undefined {
   const asked = SIDES.find((known) => known === side)
   return asked && (POPUPS[asked](around) ?? POPUPS[invertSide(asked)](around))
@@ -80,7 +80,7 @@ function centredLeft({ reference, dialog, area }: Surroundings): number {
   return left + dialog.width > area.width ? reference.right - dialog.width : left
 }
 
-/** `least` takes the place of a position above the area. */
+/** `least`: the place to use when the centred one would be above the area. */
 function centredTop({ reference, dialog, area }: Surroundings, least: number): number {
   const top = (reference.top + reference.bottom - dialog.height) / 2
   if (top < 0) return least

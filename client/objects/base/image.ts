@@ -7,7 +7,7 @@ import { Element } from '../../element/element'
 import { recordOf } from '../../element/events'
 import { Arrival } from './arrival'
 
-/** A picture that comes within this time, in ms, is from the cache. */
+/** A picture that arrives within so many milliseconds was in the cache. */
 const CACHE_TIME = 50
 
 export class ImageWidget extends Element {
@@ -15,7 +15,7 @@ export class ImageWidget extends Element {
   private readonly arrival = new Arrival(this, this.image, CACHE_TIME)
 
   protected override createNode(): HTMLElement {
-    // Most pictures only repeat what the text beside them says.
+    // Most pictures only repeat the text beside them, so by default they have no description.
     this.image.alt = ''
     return this.image
   }
@@ -44,7 +44,7 @@ export class ImageWidget extends Element {
       this.image.src = abs(this.client, address)
     } else {
       this.arrival.cancel()
-      // An empty address would be an error.
+      // A picture with an empty address would report an error.
       this.image.removeAttribute('src')
     }
   }

@@ -1,5 +1,5 @@
-// Tells the application side what the user enters: the field's error text first, its value second, and then the event
-// that the application asked for, all in one list.
+// Reports what the user enters. One list holds the field's error text, then its value, and then the event that the
+// application has asked for.
 
 import type { ClientEvent } from '../../../common/protocol'
 import { isDateInput } from '../../element/errors'
@@ -10,7 +10,7 @@ import type { Field } from './inputValue'
 import { takeSeparators } from './numberField'
 import { uploadFiles } from './upload'
 
-/** What `listenToField` handles itself, in place of the plain events of all elements. */
+/** Events that `listenToField` reports itself. Elements in general don't report them for fields. */
 export const FIELD_EVENTS: ReadonlySet<string> = new Set([
   'onChange',
   'onInput',
@@ -21,7 +21,7 @@ export const FIELD_EVENTS: ReadonlySet<string> = new Set([
 const SELECTION_EVENTS = ['keyup', 'touchend', 'select', 'input', 'mouseup']
 const SELECTION_DELAY = 100
 
-/** `asked` are the events that the application wants to hear. */
+/** `asked`: the events that the application wants. */
 export function listenToField(input: Input, field: HTMLElement, asked: ReadonlySet<string>): void {
   if (!isField(field)) return
   field.onchange = (event) => {
@@ -30,7 +30,7 @@ export function listenToField(input: Input, field: HTMLElement, asked: ReadonlyS
     input.checkError(true)
     if (asked.has('onChange') || !asked.has('onInput'))
       report(input, event, asked.has('onChange') && 'onChange')
-    // Every key press was told; what the end of the edit has changed was not.
+    // The key presses have been reported. The browser may have changed the text at the end of the edit.
     else if (input.hasNews()) report(input, event, 'onInput')
   }
   field.oninput = (event) => {
@@ -50,7 +50,7 @@ function report(input: Input, event: Event, name: string | false): void {
   input.client.mainFrame.sendEvents(events)
 }
 
-/** The browser takes the mark off the other fields of the group without a word. */
+/** The browser doesn't report that the other fields of the group are no longer chosen. */
 function uncheckedRadios({ client, domObj }: Input): ClientEvent[] {
   if (!isRadio(domObj) || domObj.name === '') return []
   const group = document.querySelectorAll<HTMLInputElement>(
@@ -66,7 +66,9 @@ function uncheckedRadios({ client, domObj }: Input): ClientEvent[] {
     }))
 }
 
-/** A date without all its parts changes nothing in the field, so leaving it must tell that it is wrong. */
+/**
+ * An incomplete date doesn't change the field's value. So its error must be reported when the user leaves the field.
+ */
 function reportIncompleteDate(input: Input, field: HTMLInputElement): void {
   const onLeave = (event: Event): void => {
     if (field.value === '' && (field.validationMessage || input.errorMessage)) field.onchange?.(event)
@@ -77,7 +79,7 @@ function reportIncompleteDate(input: Input, field: HTMLInputElement): void {
   })
 }
 
-/** What goes wrong shows at the field, in the words of whoever refused the files. */
+/** When files are refused, the field shows the reason that the receiver gives. */
 function upload(input: Input, files: FileList): void {
   uploadFiles(input.client, { msgType: 'input-upload', objId: input.id }, files).catch((error: Error) => {
     console.error(`The upload of ${input.name} failed:`, error)
@@ -87,7 +89,7 @@ function upload(input: Input, files: FileList): void {
   })
 }
 
-/** Waits for the selection to rest, and tells it once. */
+/** Reports a selection once it has stayed the same for a moment. */
 export class SelectionWatch {
   private timer: ReturnType<typeof setTimeout> | undefined
   private start: number | null = null
@@ -109,7 +111,7 @@ export class SelectionWatch {
   }
 }
 
-/** Fields such as numbers have no selection that can be read. */
+/** The selection of number fields and the like can't be read. */
 export function selectionOf(field: HTMLElement): { start: number | null; end: number | null; text: string } {
   const { selectionStart: start, selectionEnd: end, value } = field as Partial<HTMLInputElement>
   if (typeof start !== 'number' || typeof end !== 'number') return { start: null, end: null, text: '' }

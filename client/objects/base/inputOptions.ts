@@ -1,18 +1,18 @@
-// The choices of a select: a list of values with their texts, or the rows of a data map, which come all at once and
-// then change one by one.
+// The choices of a select. They are a list of values with their texts, or rows of a data map. The rows arrive together,
+// and later changes one by one.
 
 import type { ListItem } from '../../../common/screens'
 import { plainText } from '../../../common/texts'
 import type { PropertySet } from '../../description'
 
-/** `data` holds rows when `columns` is there, else one row; a row is value and text. */
+/** `data` holds rows when there are `columns`, otherwise a single row. A row has a value and a text. */
 interface RowPayload {
   columns?: unknown
   data?: unknown[]
   pos?: number
 }
 
-/** Takes the choices out of the set; true when there were any. */
+/** Removes the choices from the properties and shows them. True when there were any. */
 export function takeOptions(node: HTMLElement, props: PropertySet): boolean {
   const { list, data } = props
   delete props.list
@@ -40,7 +40,7 @@ function applyRows(select: HTMLSelectElement, { columns, data, pos }: RowPayload
   }
 }
 
-/** The texts of options come from the app's data and are never markup. */
+/** The texts come from the app's data, and are never markup. */
 function createOption(value: unknown, text: unknown, isSelected = false): HTMLOptionElement {
   return new Option(optionText(text), optionText(value), false, isSelected)
 }

@@ -1,4 +1,4 @@
-// What a field shows for a value, and what it says of the user's edit.
+// Converts a value to what a field shows, and what the user has entered to a value.
 
 import { moment } from '../../../common/moment'
 import { plainText } from '../../../common/texts'
@@ -23,7 +23,7 @@ export function isRadio(node: HTMLElement): node is HTMLInputElement {
   return node instanceof HTMLInputElement && node.type === 'radio'
 }
 
-/** True for a value that a field can show; 0 and false are such values. */
+/** Whether the value can be shown. 0 and false can. */
 export function isPresent(value: unknown): boolean {
   return value !== null && value !== undefined && value !== ''
 }
@@ -37,7 +37,7 @@ export function fieldText(type: string, value: unknown): string {
   return date.isValid() ? date.format(format) : ''
 }
 
-/** The property that the user's edit changes, with its value; an empty number is null. */
+/** The property that the user has changed, and its value. An empty number is null. */
 export function editedProperty(field: Field): { name: 'checked' | 'value'; value: unknown } {
   if (field instanceof HTMLInputElement) {
     if (field.type === 'checkbox' || field.type === 'radio') return { name: 'checked', value: field.checked }
@@ -47,7 +47,7 @@ export function editedProperty(field: Field): { name: 'checked' | 'value'; value
   return { name: 'value', value: field.value }
 }
 
-/** What is wrong with the field's value, for the browser or by the application side's own judgement. */
+/** What is wrong with the field's value, as the browser or the application side says. */
 export function errorText(field: Field): string {
   return isDateBeingTyped(field) ? '' : field.validationMessage
 }

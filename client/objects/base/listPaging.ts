@@ -1,22 +1,22 @@
-// A list that shows only its first rows asks for more when the user comes near the last of them.
+// A list that shows only its first rows. It asks for more when the user comes near the last of them.
 
 import type { Container } from './container'
 import { findScroller } from './scrolling'
 
-/** Milliseconds in which the new rows arrive before the list looks at where they end. */
+/** Milliseconds in which new rows arrive. Only then the list looks where they end. */
 const ARRIVAL = 30
-/** Half a screen before the last row shows; rows that are above the screen count as well. */
+/** Half a screen before the end of the rows. Being far below it counts as well. */
 const NEAR = '1000000px 0px 50% 0px'
 
 export class ListPaging {
   private timer: ReturnType<typeof setTimeout> | undefined
   private observer: IntersectionObserver | undefined
-  /** Tells the user that the list goes on. */
+  /** Shows the user that more rows follow. */
   private mark: HTMLElement | undefined
 
   constructor(private readonly list: Container) {}
 
-  /** `lastId`: the element behind which the rows are to go on; nothing when the list is complete. */
+  /** `lastId`: the last element, after which more rows will follow. Nothing when the list is complete. */
   update(lastId: string | null): void {
     this.stop()
     if (lastId) this.timer = setTimeout(() => this.watch(lastId), ARRIVAL)
@@ -28,7 +28,7 @@ export class ListPaging {
     this.hideMark()
   }
 
-  /** New rows come to the end of the list, where the mark stands. */
+  /** New rows are added at the end, where the mark is. */
   hideMark(): void {
     this.mark?.remove()
     this.mark = undefined
@@ -51,7 +51,7 @@ export class ListPaging {
   }
 
   private ask(scroller: HTMLElement): void {
-    // Once for each page: the application side says when to look again.
+    // Asks only once for each page. The application side tells when to look again.
     this.observer?.disconnect()
     const { client, id } = this.list
     const pos = scroller.scrollTop

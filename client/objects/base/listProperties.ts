@@ -1,6 +1,6 @@
-// A container can be the box of a list: it asks for more rows as the user scrolls, and keeps the current one in sight. A
-// list that has elements only for the rows on the screen isn't built yet: such a list says that its rows stay out of
-// reach.
+// Makes a container the box of a list. It asks for more rows as the user scrolls, and keeps the current one in sight.
+// Lists that only have elements for the rows on the screen aren't built yet; they log that their other rows can't be
+// reached.
 
 import type { PropertySet } from '../../description'
 import type { Element } from '../../element/element'
@@ -17,9 +17,9 @@ export const LIST_PROPERTIES = [
   'lastRec',
 ]
 
-/** What can show the rows of a list. */
+/** A node that can show the rows of a list. */
 export interface ListBox {
-  /** Asks for more rows when the user comes near the element of that id, the last of the list. */
+  /** Asks for more rows when the user comes near the element with this id, which is the last one. */
   showMoreRows(lastId: unknown): void
   readonly currentRow: CurrentRow
   readonly scrolling: Scrolling

@@ -1,5 +1,5 @@
-// Keeps the text of a number field a number while the user types. The field itself answers with an empty value for a
-// text that is none, so what stands there is read through the page's selection.
+// Makes sure that the user can only type numbers into a number field. The browser gives no value for an incomplete
+// number, so the text is read through the page's selection.
 
 import type { NumberLimits } from './numberText'
 import {
@@ -11,18 +11,20 @@ import {
   withPoint,
 } from './numberText'
 
-/** The field's text, parted by the caret. */
+/** The text before and after the caret. */
 interface TextAroundCaret {
   before: string
   after: string
 }
 
-/** The last text of each field that was in order. */
+/** The last correct text of each field. */
 const accepted = new WeakMap<HTMLInputElement, string>()
-/** What was typed where the field shows less: after "12.34" may come ",50", and "12.345" was meant. */
+/**
+ * What was typed when the field shows less of it. After "12.34" the user may type ",50", and then "12.345" was meant.
+ */
 const shortened = new WeakMap<HTMLInputElement, { shown: string; typed: string }>()
 
-/** False when the text still needs a digit to be a number. */
+/** False when the text needs another digit to be a number. */
 export function tidyNumber(field: HTMLInputElement, isFinal: boolean): boolean {
   if (field.validationMessage === '' && field.maxLength <= 0) return true
   const around = document.activeElement === field ? readText(field) : undefined
@@ -39,14 +41,14 @@ export function tidyNumber(field: HTMLInputElement, isFinal: boolean): boolean {
   return true
 }
 
-/** The application side has set another value: what was typed before counts no more. */
+/** The application side has set another value. What was typed before doesn't matter any more. */
 export function acceptNumber(field: HTMLInputElement): void {
   if (field.type === 'number') accepted.set(field, field.value)
 }
 
 /**
- * A browser whose own language writes a point drops a typed comma without a word, and 1,75 would become 175. There the
- * comma counts as a point. Of several separators the last one parts the decimals.
+ * Makes a typed comma a decimal point where the browser's language writes a point. Such browsers ignore a comma, and
+ * 1,75 would become 175. Of several separators the last one counts.
  */
 export function takeSeparators(field: HTMLInputElement): void {
   field.addEventListener('beforeinput', (event) => {
@@ -64,14 +66,16 @@ export function takeSeparators(field: HTMLInputElement): void {
   })
 }
 
-/** The whole number that a separator behind the field's text makes of it. */
+/**
+ * The whole number in the text, if the separator that was just typed shows that the earlier ones only group thousands.
+ */
 function typedThousands(field: HTMLInputElement): string | undefined {
   const { shown, typed = '' } = shortened.get(field) ?? {}
   const whole = wholeThousands(shown === field.value ? typed : field.value)
   return whole !== undefined && readText(field)?.after === '' ? whole : undefined
 }
 
-/** Types the text at the caret; false when the field takes nothing of it. */
+/** Inserts text at the caret. False when the field takes none of it. */
 function insertText(field: HTMLInputElement, text: string): boolean {
   let isTaken = false
   const onTaken = (): void => {

@@ -1,17 +1,17 @@
-// How one page takes the place of another.
+// The ways in which one page replaces another.
 
 import { animate } from '../../motion'
 import type { Motion, Styles } from '../../motion'
 
 type Frames = readonly [Styles, Styles]
 
-/** The way forward, on which the earlier page leaves. The way back is the same one backwards. */
+/** The change to a later page. The way back is the same change backwards. */
 interface PageChange {
   earlier: Frames
   later: Frames
-  /** Class of the page that lies above the other. */
+  /** The class of the page that lies above the other one. */
   above?: { earlier?: string; later?: string }
-  /** Class of what holds the pages. */
+  /** The class of the node around the pages. */
   around?: string
 }
 
@@ -20,7 +20,7 @@ interface Size {
   height: number
 }
 
-/** Two pages that are both displayed. */
+/** Two pages. Both are displayed during the change. */
 export interface PagePair {
   earlier: HTMLElement
   later: HTMLElement
@@ -91,7 +91,7 @@ const FADE: PageChange = {
   ],
 }
 
-/** Starts the change, and gives what ends it: at once when called early. `onEnd` runs in either case. */
+/** Starts the change and gives a function that ends it at once. `onEnd` is called in either case. */
 export function changePages(
   { earlier, later, holder }: PagePair,
   { type, isBack, ...motion }: Motion & { type: string; isBack: boolean },
@@ -124,10 +124,13 @@ export function changePages(
   return end
 }
 
-/** What brings each page to where it stands when the other is hidden: both displayed, they can follow one another. */
+/**
+ * The movements that bring each page to the place that it has when the other one is hidden. While both are displayed,
+ * one may stand below the other.
+ */
 export function overlap(earlier: HTMLElement, later: HTMLElement): { earlier: string; later: string } {
   const [first, second] = [earlier.getBoundingClientRect(), later.getBoundingClientRect()]
-  // They lie upon each other, and neither moves the other: looking closer would take a frame.
+  // The pages already lie upon each other. Measuring further would take a frame.
   if (first.left === second.left && first.top === second.top) return { earlier: '', later: '' }
   const alone = (node: HTMLElement, other: HTMLElement): DOMRect => {
     const { display } = other.style

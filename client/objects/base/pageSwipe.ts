@@ -1,5 +1,5 @@
-// Turns the pages of a container with a finger. The two pages follow it and go on or back by themselves when it lifts,
-// or its first movement starts the whole change.
+// Lets a finger turn the pages of a container. Normally both pages follow the finger, and move on or back when it
+// lifts. Some changes run as a whole as soon as the finger moves.
 
 import type { AnimationDefinition } from '../../../common/animations'
 import { onDrag } from '../../drag'
@@ -8,23 +8,26 @@ import { move } from '../../motion'
 import type { AltContainer } from './altContainer'
 import { overlap } from './pageChanges'
 
-/** What the pages may be pulled too far, and what they must be pulled to turn, as shares of the container's size. */
+/**
+ * How far pages can be pulled beyond the last one, and how far they must be pulled to turn. Both are parts of the
+ * container's size.
+ */
 const SLACK = 0.1
 const ENOUGH = 0.2
 const CLOSING = { duration: 250, easing: 'ease-out' }
-/** They start a change and don't follow the finger. */
+/** Changes that run as a whole and don't follow the finger. */
 const WHOLE_CHANGES: ReadonlySet<string> = new Set(['parallax', 'zoomout'])
 
 interface MovingPage {
   node: HTMLElement
-  /** What brings it over the other page. */
+  /** The transformation that brings the page over the other one. */
   place: string
   start: number
 }
 
 interface Swipe {
   from: number
-  /** None beyond the first and the last page. */
+  /** The page that comes next. Undefined before the first and after the last page. */
   to: number | undefined
   moving: MovingPage[]
   size: number

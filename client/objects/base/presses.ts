@@ -1,9 +1,9 @@
-// Presses of a mouse or a finger on a node, each told once.
+// Reports presses of a mouse or finger on a node, each of them once.
 
-/** After a touch, browsers send the mouse events of an imagined click. */
+/** After a touch, browsers also send mouse events. Those within so many milliseconds are ignored. */
 const IMAGINED_CLICK_TIME = 1000
 
-/** Returns what ends the listening. */
+/** Gives a function that ends the listening. */
 export function onEachPress(node: HTMLElement, onPress: (event: Event) => void): () => void {
   let lastTouch = -Infinity
   const onTouch = (event: Event): void => {

@@ -1,9 +1,9 @@
-// Scrolls to where the application side wants to be, as soon as the place can scroll and in the time that it may take.
+// Scrolls to a place that the application side wants, as soon as the node can scroll.
 
 import { isInPlace, wantsLessMotion } from '../../motion'
 import type { Container } from './container'
 
-/** Milliseconds between two looks at a place that is hidden or on its way, and how often to look. */
+/** Milliseconds between two looks at a node that is hidden or moving, and how often to look. */
 const RETRY_DELAY = 100
 const MOST_RETRIES = 16
 
@@ -15,7 +15,7 @@ export class Scrolling {
 
   constructor(private readonly container: Container) {}
 
-  /** `scroller` is the container's node or another one that scrolls it. */
+  /** `scroller`: the node that scrolls the container, which may be the container's own. */
   to(scroller: HTMLElement, top: number, retries = MOST_RETRIES): void {
     this.stop()
     const { container } = this
@@ -38,7 +38,7 @@ export class Scrolling {
     const isAnimated = duration > 0 && container.animate !== false && !wantsLessMotion()
     const step = (): void => {
       const share = isAnimated ? Math.min((performance.now() - begin) / duration, 1) : 1
-      // What the application side has asked for isn't told back to it.
+      // The application side isn't told of a scroll that it has asked for.
       container.scrollSetTime = performance.now()
       scroller.scrollTop = from + (top - from) * (1 - (1 - share) ** 4)
       this.frame = share < 1 ? requestAnimationFrame(step) : undefined
@@ -49,7 +49,7 @@ export class Scrolling {
 
 const SCROLLS = /auto|scroll|overlay/
 
-/** The nearest node that scrolls now. One that could, but has grown with its content, leaves it to those around it. */
+/** The nearest node that really scrolls. One that has grown with its content doesn't, so a node around it is used. */
 export function findScroller(node: HTMLElement, root: HTMLElement): HTMLElement {
   let scroller = node
   while (scroller.parentElement && scroller !== root && !isScrolling(scroller))

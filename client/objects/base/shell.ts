@@ -1,8 +1,8 @@
-// Who serves the device calls of this page: the native shell, in the frame around it, or an emulator in the page.
+// The other end of device calls: a native shell, in the frame around this page, or an emulator in the page.
 
 import type { ClientEvent } from '../../../common/protocol'
 
-/** What a shell says: an answer or event for the session, or a command for the renderer itself. */
+/** A message of a shell: an answer or event for the session, or a command for the renderer. */
 export interface ShellMessage extends ClientEvent {
   client?: boolean
   cnt?: unknown
@@ -12,7 +12,10 @@ export interface Shell {
   post(message: unknown): void
 }
 
-/** A native shell in another window. Any site could frame the page, so only known origins are listened and talked to. */
+/**
+ * A native shell in another window. Any site could hold this page in a frame, so only known origins are listened to and
+ * get messages.
+ */
 export class WindowShell implements Shell {
   private readonly origins: readonly string[]
 
@@ -20,12 +23,13 @@ export class WindowShell implements Shell {
     private readonly frame: Window,
     origins: readonly string[],
   ) {
-    // A browser that tells the frame's origin spares the others' posts, which it would refuse one by one.
+    // Some browsers tell the frame's origin. Then no messages are posted to others, which the browser would refuse one
+    // by one.
     const origin = frame === window ? location.origin : parentOrigin()
     this.origins = origin === undefined ? origins : origins.filter((allowed) => allowed === origin)
   }
 
-  /** False when another site holds the page. */
+  /** False when a page of another site holds this one. */
   isAllowed(): boolean {
     return this.origins.length > 0
   }

@@ -1,5 +1,5 @@
-// The cells of a container with the layout "table". Each child sits alone in a cell, `numCols` of them in a row.
-// A cell hides with its child, by the style sheet, and a hidden one takes no column.
+// Lays out children in the cells of a table, `numCols` of them in a row. Each child has its own cell. The style sheet
+// hides a cell with its child, and a hidden cell takes no column.
 
 import type { Client } from '../../client'
 import { Element } from '../../element/element'
@@ -23,7 +23,7 @@ export function placeInCell(container: Container, node: HTMLElement): void {
   row.append(cell)
 }
 
-/** Takes away the cells at the end of the child's row that its leaving empties, and the rows that this empties. */
+/** When a child leaves, removes the empty cells at the end of its row, and rows that are empty then. */
 export function removeEmptiedCells(container: Container, child: TreeNode): void {
   for (const node of child.rootNodes().reverse()) {
     let row = node.parentElement?.parentElement
@@ -81,7 +81,7 @@ export function setColSpan(container: Container, place: CellPlace, colspan: numb
   const cell = getCell(container, place)
   if (!cell) return
   cell.colSpan = colspan
-  // Each removal brings the next cell to the same place.
+  // After each removal the next cell has the same place.
   for (let i = 1; i < colspan; i++) removeCell(container, { row: place.row, column: place.column + 1 })
 }
 
@@ -92,7 +92,7 @@ function removeCell(container: Container, place: CellPlace): void {
   cell.remove()
 }
 
-/** The elements in the cell close for good: a later layout must not bring them back. */
+/** Closes the elements in the cell, so that a later layout doesn't bring them back. */
 function emptyCell({ client }: Container, cell: HTMLElement): void {
   for (const node of Array.from(cell.childNodes).reverse()) {
     node.remove()
@@ -109,7 +109,7 @@ function elementOf(client: Client, node: Node): Element | undefined {
   return undefined
 }
 
-/** The rows and cells of tables inside the cells count too. */
+/** The rows of tables inside the cells count, too. */
 function rows(container: Container): HTMLElement[] {
   return [...container.domObj.getElementsByTagName('tr')]
 }
@@ -119,7 +119,7 @@ function getCell(container: Container, { row, column }: CellPlace): HTMLTableCel
   return rows(container)[row]?.getElementsByTagName('td')[column]
 }
 
-/** Nothing is inserted at a position beyond the end. */
+/** Does nothing for a position beyond the end. */
 function insertAt(parent: HTMLElement, node: HTMLElement, position: number | null | undefined): void {
   const at = position ?? parent.childElementCount
   if (at <= parent.childElementCount) parent.insertBefore(node, parent.children[at] ?? null)

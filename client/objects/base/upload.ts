@@ -4,8 +4,8 @@ import { getRESTQueryString } from '../../addresses'
 import type { Client } from '../../client'
 
 /**
- * `query`: what the files are ("msgType"), and the element that they are for ("objId"). Resolves with what the receiver
- * says of them; rejects with its words when it doesn't take them.
+ * `query`: what the files are ("msgType"), and which element they are for ("objId"). Resolves with the receiver's
+ * answer. Rejects with the receiver's words when it refuses the files.
  */
 export async function uploadFiles(
   client: Client,

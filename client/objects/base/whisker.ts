@@ -1,5 +1,5 @@
-// The small triangle on the edge of a dialog that points at the element it belongs to. It is made of two nodes: the
-// outer one continues the dialog's border, the inner one, half a pixel smaller and drawn over it, its background.
+// The small triangle at the edge of a dialog that points at an element. It consists of two nodes. The outer one
+// continues the dialog's border. The inner one lies over it, is half a pixel smaller, and continues the background.
 
 import type { Box } from '../../nodes'
 import { SIDES, invertSide } from './dialogPlacement'
@@ -7,7 +7,7 @@ import type { Side, Size } from './dialogPlacement'
 
 export type BorderWidths = Record<Side, number>
 
-/** Where the corners of the two nodes go. */
+/** The places of the corners of both nodes. */
 export interface WhiskerCoord {
   wExtLeft: number
   wExtTop: number
@@ -15,7 +15,7 @@ export interface WhiskerCoord {
   wIntTop: number
 }
 
-/** The dialog as it stands after it has been placed. */
+/** A dialog that has its place. */
 export interface PlacedDialog {
   position: Box
   size: Size
@@ -31,7 +31,7 @@ export function calculateWhiskerCoord(
 ): WhiskerCoord {
   const half = (whiskerSize * Math.SQRT2) / 2
   const width = border[side]
-  // Half a pixel more would leave a gap between whisker and border.
+  // With another half pixel there would be a gap between whisker and border.
   const outwards = side === 'top' || side === 'left' ? 1 + width : -1 - width
   if (side === 'top' || side === 'bottom') {
     const wExtLeft = (reference.left + reference.right) / 2 - half
@@ -50,7 +50,7 @@ export function getBorderWidth(style: CSSStyleDeclaration): BorderWidths {
   return { top: width('top'), right: width('right'), bottom: width('bottom'), left: width('left') }
 }
 
-/** `style` is the computed style of the dialog, of which the whisker takes the colours. */
+/** `style`: the dialog's computed style, from which the whisker takes its colours. */
 export function drawWhisker(
   side: Side,
   style: CSSStyleDeclaration,

@@ -1,5 +1,5 @@
-// Finds the positions of many addresses, one after the other: the service refuses those who ask too fast. What it has found
-// once it isn't asked again.
+// Finds the positions of many addresses. It asks for one after the other, because the service refuses those who ask too
+// fast. Known addresses aren't asked for again.
 
 import { geocode, statusOf } from './service'
 import type { Maps } from './service'
@@ -13,18 +13,18 @@ export class AddressQueue {
 
   constructor(
     private readonly load: () => Promise<Maps>,
-    /** Between two questions, in ms. */
+    /** Milliseconds between two questions. */
     private readonly pause: number,
   ) {}
 
-  /** Nothing for an address that the service doesn't know. */
+  /** Nothing when the service doesn't know the address. */
   positionOf(address: string): Promise<Position | undefined> {
     const answer = this.last.then(() => this.find(address))
     this.last = answer.catch(() => undefined)
     return answer
   }
 
-  /** Resolves when all that was asked by now is answered. */
+  /** Resolves when all questions so far are answered. */
   async idle(): Promise<void> {
     await this.last
   }

@@ -1,13 +1,13 @@
-// Lines on a map: those that the app draws, and the way from one place to another.
+// Lines on a map: those of the app, and the way from one place to another.
 
 import { placeOf } from './places'
 import type { Position } from './places'
 
 export type LineOptions = Omit<google.maps.PolylineOptions, 'path'> & {
   id?: string
-  /** Without one the line is hidden. */
+  /** The points of the line. Without them it is hidden. */
   path?: unknown[]
-  /** Shows the whole line, or the points from the first number to the second. */
+  /** Moves the map to show the whole line, or its points from the first number to the second. */
   setBounds?: boolean | [number, number]
 }
 
@@ -16,7 +16,7 @@ export interface RouteRequest extends Record<string, unknown> {
   destination?: unknown
   waypoints?: { location: unknown; stopover?: boolean }[]
   travelMode?: google.maps.TravelMode
-  /** Draws the way; a record says how. */
+  /** Draws the way. A record gives details of the drawing. */
   show?: boolean | google.maps.DirectionsRendererOptions
 }
 
@@ -37,7 +37,7 @@ export class Lines {
     fit(this.map, points.slice(Math.max(from, 0), to + 1))
   }
 
-  /** With neither a start nor anything to show the way is taken off the map. */
+  /** Without a start and without `show`, the drawn way is removed. */
   async findWay({ show, ...request }: RouteRequest): Promise<object> {
     if (!request.origin && !show) {
       this.way?.setMap(null)
@@ -56,7 +56,7 @@ export class Lines {
     this.way ??= new google.maps.DirectionsRenderer()
     this.way.setMap(show ? this.map : null)
     if (show) this.way.setOptions({ ...(typeof show === 'object' && show), directions: result })
-    // The service's own objects don't travel.
+    // Objects of the service can't be sent, so plain copies are.
     return JSON.parse(JSON.stringify(result)) as object
   }
 }

@@ -1,4 +1,4 @@
-// The markers of a map, and the one window that tells of them.
+// The markers of a map, and the one window that shows their details.
 
 import type { MarkerClusterer, MarkerClustererOptions } from '@googlemaps/markerclusterer'
 import { isRecord } from '../../../common/values'
@@ -8,7 +8,7 @@ import type { Position } from './places'
 
 export type MarkerOptions = Omit<google.maps.MarkerOptions, 'animation'> & {
   animation?: string | null
-  /** What a tap on the marker shows; markup. */
+  /** Markup that appears when the marker is tapped. */
   infowindow?: unknown
 }
 
@@ -47,7 +47,7 @@ export class Markers {
     this.clusterer?.addMarker(marker)
   }
 
-  /** Without an id all of them. */
+  /** Removes a marker. Without an id it removes all. */
   remove(id?: string): void {
     for (const own of this.list)
       if (id === undefined || own.id === id) {
@@ -69,7 +69,7 @@ export class Markers {
     return this.list.flatMap(({ marker }) => marker.getPosition() ?? [])
   }
 
-  /** Markers that stand close together become one, with their number. */
+  /** Shows markers that are close together as one, with their number. */
   async cluster(options: Partial<MarkerClustererOptions> = {}): Promise<void> {
     if (this.clusterer) return
     const { MarkerClusterer } = await import('@googlemaps/markerclusterer')
@@ -86,7 +86,7 @@ export class Markers {
 
   private tell(marker: google.maps.Marker, shown: unknown): void {
     const text = isRecord(shown) ? shown.content : shown
-    // Names of shops and streets are in it: the service would take a text as it is.
+    // The text contains names of shops and streets, so it must be made safe. The service would take it as markup.
     this.window.setContent(markup(this.client, 'div', '', text))
     this.window.open({ map: this.map, anchor: marker })
   }

@@ -9,7 +9,7 @@ import type { Place, Position } from './places'
 
 export type Maps = typeof google.maps
 
-/** What the service suggests for a text that somebody types. */
+/** A suggestion of the service for a text that somebody types. */
 export interface Prediction {
   description: string
   place_id: string
@@ -20,7 +20,7 @@ export interface PredictionRequest {
   input: string
   /** Codes of the countries to search, "it". */
   componentRestrictions?: { country?: string | string[] }
-  /** "address" leaves out shops and sights. */
+  /** "address" excludes shops and sights. */
   types?: string[]
   location?: unknown
   radius?: number
@@ -54,18 +54,18 @@ export async function loadMaps(client: Client): Promise<Maps> {
 
 function awaitReady(): Promise<void> {
   return new Promise((resolve, reject) => {
-    // By this name the service says that it doesn't know the key.
+    // The service calls a function with this name when it doesn't know the key.
     const gm_authFailure = (): void => reject(new Error('The maps service refuses the key'))
     Object.assign(window, { [READY]: resolve, gm_authFailure })
   })
 }
 
-/** Of an address or a position. Nothing found is an empty list. */
+/** Looks up an address or a position. When nothing is found the list is empty. */
 export async function geocode(maps: Maps, wanted: Place): Promise<google.maps.GeocoderResult[]> {
   const request = typeof wanted === 'string' ? { address: wanted } : { location: wanted }
   try {
     const { results } = await new maps.Geocoder().geocode(request)
-    // With positions as records of two numbers.
+    // The copy has positions as records with two numbers.
     return JSON.parse(JSON.stringify(results)) as google.maps.GeocoderResult[]
   } catch (error) {
     if (statusOf(error) === 'ZERO_RESULTS') return []

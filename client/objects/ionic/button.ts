@@ -9,7 +9,7 @@ import { setWords } from '../kit/classWords'
 import { setIcon } from '../kit/icons'
 import { makePressable } from '../kit/press'
 
-/** What decides the button's class words. */
+/** The properties on which the button's class words depend. */
 interface Look {
   className?: string
   color?: string
@@ -52,7 +52,7 @@ const properties = declareProperties<IonButton>({
 })
 
 export class IonButton extends Button {
-  /** The element that a tap gives the focus to. */
+  /** The element that gets the focus when the button is tapped. */
   fieldToFocus: string | undefined
   private readonly look: Look = {}
   private readonly inner = document.createElement('span')
@@ -75,7 +75,7 @@ export class IonButton extends Button {
 
   override updateElement(props: PropertySet): void {
     const { cmdKey, tooltip } = props
-    // Where there are keys to press.
+    // On a device with keys, the tooltip also names the button's key.
     if (cmdKey && typeof tooltip === 'string' && !this.client.mainFrame.device.isMobile)
       props.tooltip = `${tooltip} (${plainText(cmdKey).toUpperCase()})`
     super.updateElement(props)
@@ -133,7 +133,7 @@ export class IonButton extends Button {
 
   private focusField(): void {
     const field = this.fieldToFocus && this.client.eleMap.get(this.fieldToFocus)
-    // Within the tap itself, or a phone opens no keyboard.
+    // The focus must be set during the tap itself. Otherwise a phone doesn't open its keyboard.
     if (field && 'domObj' in field) (field.domObj as HTMLElement).focus()
   }
 }

@@ -1,9 +1,9 @@
-// Moves the focus from cell to cell of a grid by keys, as people know it from tables.
+// Moves the focus from cell to cell of a grid, with the keys that people know from tables.
 
 export type Way = 'next' | 'prev' | 'down' | 'up' | 'edit' | 'abort'
 
 export interface GridKeys {
-  /** Rows at the top that the keys never enter. */
+  /** The number of rows at the top that the keys leave out. */
   headers: number
   stop(): void
 }
@@ -61,14 +61,14 @@ export function watchGridKeys(grid: HTMLElement, headers: number, onMove: OnMove
   return keys
 }
 
-/** Nothing where the key belongs to the field. */
+/** Nothing when the focused field needs the key itself. */
 function wayOf({ key, shiftKey, ctrlKey, metaKey }: KeyboardEvent, target: HTMLElement): Way | undefined {
   const isField = target.matches(FIELDS)
   if (key === 'Tab') {
     if (ctrlKey || metaKey || hasFieldBeside(target, shiftKey)) return undefined
     return shiftKey ? 'prev' : 'next'
   }
-  // An open list of choices needs them all.
+  // An open list of choices needs all keys.
   if (shiftKey || ctrlKey || metaKey || target.ariaExpanded === 'true') return undefined
   switch (key) {
     case 'Escape':
@@ -91,7 +91,7 @@ function hasFieldBeside(target: HTMLElement, isBefore: boolean): boolean {
   return target.matches('input') && beside instanceof HTMLInputElement && beside.offsetWidth > 0
 }
 
-/** At the edge of the grid the cell itself. */
+/** The next cell in that direction. At the edge of the grid it is the same cell. */
 function neighbour(grid: HTMLElement, from: HTMLElement, way: Way, headers: number): HTMLElement {
   const rows = [...grid.children]
     .slice(headers)
@@ -105,7 +105,7 @@ function neighbour(grid: HTMLElement, from: HTMLElement, way: Way, headers: numb
   }
   if (way !== 'up' && way !== 'down') return from
   const target = rows[row + (way === 'down' ? 1 : -1)]
-  // A shorter row ends before that column.
+  // The next row may be shorter.
   return target?.[rows[row]!.indexOf(from)] ?? target?.at(-1) ?? from
 }
 

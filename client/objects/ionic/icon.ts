@@ -38,7 +38,7 @@ export class IonIcon extends Container {
     setWords(this, 'widget', drawIcon(this.client, this.domObj, this.shownName))
   }
 
-  /** An icon without a title only repeats what the text beside it says. */
+  /** An icon without a title only repeats the text beside it. */
   setTitle(title: string): void {
     this.domObj.title = title
     if (title) this.domObj.removeAttribute('aria-hidden')

@@ -1,4 +1,4 @@
-// The mobile widgets: the screens of the app are made of them.
+// Installs the mobile widgets, of which the app's screens are made.
 
 import { mobileWidgets, rareWidgets } from '../../../common/widgetTable'
 import type { Client } from '../../widget'
@@ -63,7 +63,7 @@ const classes = {
 }
 
 export function installMobileWidgets(client: Client): void {
-  // Before the renderer itself hears of a step back.
+  // This must listen to steps back before the renderer does.
   const road = backRoadOf(client)
   client.mainFrame.commands.set('historyPush', (_frame, entry) => road.addStep(entry as HistoryEntry))
   watchPresses(client)

@@ -1,5 +1,5 @@
 // One row of a list: an ordinary one, a button, a header or a divider. It puts each child where the style sheet expects
-// it: the text and the fields in the middle, the rest before or behind them.
+// it. Text and fields stand in the middle, all others before or after them.
 
 import { mobileWidgets } from '../../../common/widgetTable'
 import { declareProperties } from '../../widget'
@@ -15,15 +15,15 @@ const HEADINGS = 'ion-list-header, ion-item-divider'
 
 const properties = declareProperties<IonItem>({
   ...rowProperties(mobileWidgets.IonItem),
-  // Known when the item is built, and never changed.
+  // Only read when the item is built.
   inner: () => undefined,
   wrapper: () => undefined,
 })
 
 export class IonItem extends Container {
-  /** Holds all but what stands before the text. */
+  /** Contains everything except what stands before the text. */
   private inner!: HTMLElement
-  /** Holds the text and the fields. */
+  /** Contains the text and the fields. */
   private middle!: HTMLElement
   private slide: HTMLElement | undefined
 
@@ -77,7 +77,7 @@ export class IonItem extends Container {
     else this.inner.before(node)
   }
 
-  /** Holds the item and, behind it, what a swipe uncovers. */
+  /** Contains the item, and behind it the options that a swipe shows. */
   private slidingWrapper(): HTMLElement {
     if (this.slide) return this.slide
     this.slide = create('ion-item-sliding', 'item-wrapper')
@@ -99,7 +99,7 @@ export class IonItem extends Container {
   private prepare(node: HTMLElement): void {
     const isHeading = node.matches(HEADINGS)
     node.classList.toggle('item', !isHeading)
-    // So that those who don't see the list can go from part to part.
+    // Lets people who don't see the list go from heading to heading.
     if (isHeading) node.role = 'heading'
     else if (node.role === 'heading') node.role = null
     if (node instanceof HTMLButtonElement) node.type = 'button'
@@ -107,7 +107,7 @@ export class IonItem extends Container {
     node.addEventListener('click', () => this.focusField())
   }
 
-  /** A tap beside a field means the field. */
+  /** A tap beside a field gives the field the focus. */
   private focusField(): void {
     const field = this.middle.querySelector<HTMLElement>('input, textarea')
     if (!document.activeElement?.matches('input, textarea')) field?.focus()

@@ -1,4 +1,4 @@
-// Keys for numbers, in place of the phone's own keyboard.
+// Number keys that replace the phone's own keyboard.
 
 import type { Client } from '../../widget'
 import { create } from '../kit/create'
@@ -10,9 +10,9 @@ import { keepFocus, makePressable } from '../kit/press'
 
 interface Key {
   readonly shown: string
-  /** For those who don't see it. */
+  /** The key's name for people who don't see it. */
   readonly name?: string
-  /** What it makes of the text. Nothing for the one that ends the edit. */
+  /** Changes the text of the field. The key without this function ends the edit. */
   readonly press?: (text: string) => string
 }
 
@@ -34,20 +34,20 @@ const KEYS: readonly Key[] = [
   { shown: '=', name: 'Fine' },
 ]
 const [ERASE, DONE] = [KEYS.find(({ shown }) => shown === 'C')!, KEYS.at(-1)!]
-/** In ms: holding the key that long empties the field. */
+/** Milliseconds. Holding the key for so long empties the field. */
 const HOLD = 1000
 
 export interface KeypadOptions {
-  /** The panel opens beside it. */
+  /** The node beside which the panel opens. */
   readonly anchor: HTMLElement
   readonly label: string
   readonly onEnd: () => void
 }
 
-/** Types into the field, as the user's own keyboard would. Returns what closes the keypad. */
+/** Opens the keypad. It types into the field as a keyboard would. Gives a function that closes it. */
 export function openKeypad(client: Client, field: HTMLInputElement, options: KeypadOptions): () => void {
   const { anchor, label, onEnd } = options
-  // Fields for numbers drop an unfinished one.
+  // A field for numbers would drop an incomplete number.
   const usualType = field.type
   field.type = 'text'
   const write = (text: string): void => {
@@ -97,7 +97,7 @@ function createKey(client: Client, key: Key, press: (key: Key) => void): HTMLEle
   const words = `num-keyboard-button disable-hover button button-${style}-default button-${style}`
   const node = create('button', words, create('span', 'button-inner', key.shown))
   if (key.name) node.ariaLabel = key.name
-  // Enter ends the edit, also after a tap.
+  // The field keeps the focus after a tap on a key, so that Enter still ends the edit.
   keepFocus(node)
   makePressable(node, () => press(key))
   return node
@@ -116,14 +116,14 @@ function holdToErase(key: HTMLElement, erase: () => void): void {
     key.addEventListener(end, () => clearTimeout(timer))
 }
 
-/** The decimals stay. */
+/** Adds to the whole number. The decimals stay. */
 function addToWhole(text: string, by: number): string {
   const [whole = '', decimals] = text.split('.')
   if (text === '' || Number.isNaN(Number(whole))) return '0'
   return `${Number(whole) + by}${decimals ? `.${decimals}` : ''}`
 }
 
-/** A finished number, inside the bounds of the field. */
+/** A complete number within the field's bounds. */
 function tidy({ value, min, max }: HTMLInputElement): string {
   const number = Number(value)
   if (value === '' || Number.isNaN(number)) return ''

@@ -1,4 +1,5 @@
-// A list of items. Its radio buttons can exclude each other, and the list has the value of the chosen one.
+// A list of items. If it is a radio group, only one of its radio buttons can be chosen, and the list has the value of
+// that one.
 
 import { plainText } from '../../../common/texts'
 import { nextTurn } from '../../../common/turns'
@@ -26,7 +27,7 @@ const properties = declareProperties<IonList>({
 const listCommands = declareCommands<IonList>(['refreshCompleted'], containerCommands)
 
 export class IonList extends Container {
-  /** Of the chosen radio button. */
+  /** The value of the chosen radio button. */
   value: unknown
   private reportsChange = false
   private refresher: Refresher | undefined
@@ -51,13 +52,13 @@ export class IonList extends Container {
   choose(value: unknown): void {
     const isNew = value !== this.value
     this.value = value
-    // Its radio buttons may still be on their way.
+    // The radio buttons may not exist yet.
     if (isNew) nextTurn(() => this.showChoice())
   }
 
-  /** For a list that is the content of a page. */
+  /** Lets the user pull the list down to load it again. The list must be the content of a page. */
   addRefresher({ pullText, refreshText }: PropertySet): void {
-    // The list joins its page only now.
+    // The list isn't in its page before the next turn.
     nextTurn(() => {
       const scrollArea = this.domObj.closest<HTMLElement>('scroll-content')
       if (!scrollArea?.parentElement) return

@@ -1,4 +1,4 @@
-// The bar at the top of a page, with the buttons that lead back and to the menu.
+// The bar at the top of a page, with buttons for the way back and for the menu.
 
 import { mobileWidgets } from '../../../common/widgetTable'
 import { plainText } from '../../../common/texts'
@@ -19,7 +19,7 @@ const properties = declareProperties<IonNavBar>({
   menuButton: (bar, isShown: unknown) => bar.showMenuButton(isShown === true),
 })
 
-/** What opens with the menu button. */
+/** The menu that the button opens. */
 interface SideMenu {
   setVisible(isVisible: boolean, isReported: boolean): void
 }
@@ -49,12 +49,12 @@ export class IonNavBar extends IonToolbar {
     super.attachEvents(events.filter((name) => !own.includes(name)))
   }
 
-  /** The page wants to handle a step back itself. */
+  /** Whether the page handles steps back itself. */
   get takesBack(): boolean {
     return this.asked.has('onBackButton')
   }
 
-  /** By the button, or because the page is on top while the user steps back. */
+  /** Called by the button, and for the page on top whenever the user steps back. */
   goBack(event: Event): void {
     if (this.takesBack) this.sendEvent('onBackButton', this.saveEvent(event))
     else history.back()
@@ -76,7 +76,7 @@ export class IonNavBar extends IonToolbar {
     this.backButton.setAttribute('aria-label', 'Indietro')
     this.drawBackButton(this.backButton)
     makePressable(this.backButton)
-    // Also while the end of a swipe keeps other taps away.
+    // The button works even while other taps are ignored after a swipe.
     this.backButton.addEventListener('click', (event) => this.goBack(event))
     this.content.before(this.backButton)
   }
@@ -117,7 +117,7 @@ export class IonNavBar extends IonToolbar {
   }
 }
 
-/** "<" begins a text with an arrow, "x" one with a cross. Android shows the icon alone. */
+/** A text that begins with "<" has an arrow before it, one with "x" a cross. Android shows the icon alone. */
 export function backLook(
   given: string,
   platform: Platform,

@@ -1,4 +1,4 @@
-// Holds the pages that the application side opens one upon the other, and tells it when the user wants to go back.
+// Holds the pages that the application side opens on top of each other. Tells it when the user wants to go back.
 
 import type { AnimationDefinition, ElementDescription } from '../../widget'
 import { AltContainer } from '../base/altContainer'
@@ -17,11 +17,11 @@ export class IonNavController extends AltContainer {
       return
     }
     bar.goBack(event)
-    // The page stays, and with it the step that leads back from it.
+    // The page stays open, so there must be another step that leads back from it.
     backRoadOf(this.client).addStep()
   }
   private readonly swipeEdge = (side: 'left' | 'right'): void => {
-    // A question keeps its page.
+    // While a question is open, its page stays.
     if (overlaysOf(this.client).every(({ options }) => options.isScreen))
       this.sendEvent('onEdgeSwipe', { side })
   }
@@ -39,19 +39,19 @@ export class IonNavController extends AltContainer {
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
     const road = backRoadOf(this.client)
     const { mainFrame } = this.client
-    // Unless another controller has taken over.
+    // Another controller may handle steps back by now.
     if (road.turnPage === this.goBack) road.turnPage = undefined
     if (mainFrame.edgeGesture === this.swipeEdge) mainFrame.edgeGesture = undefined
     super.close(firstLevel, triggerAnimation)
   }
 
-  /** A tap meant for the page that leaves must not reach the one that comes. */
+  /** A tap that was meant for the old page must not reach the new one. */
   override turn(from: number, to: number, animation: AnimationDefinition): boolean {
     this.client.mainFrame.preventClick(animation.duration ?? USUAL_DURATION)
     return super.turn(from, to, animation)
   }
 
-  /** That of the dialog on top, else that of the page. */
+  /** The bar of the dialog on top, or else of the page. */
   private frontBar(): IonNavBar | undefined {
     const dialog = this.client.mainFrame.views.findLast(
       (view) => view.dialog instanceof IonModal && !view.dialog.isLeaving,

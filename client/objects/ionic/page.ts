@@ -1,4 +1,5 @@
-// A page of the app: bars above and below, and between them the content, which scrolls. The style sheet lays them out.
+// A page of the app: bars at the top and the bottom, and between them content that scrolls. The style sheet lays them
+// out.
 
 import { mobileWidgets } from '../../../common/widgetTable'
 import { declareProperties } from '../../widget'
@@ -9,7 +10,7 @@ import { rowNode, rowProperties } from '../kit/tableWidgets'
 const properties = declareProperties(rowProperties(mobileWidgets.IonPage))
 
 export class IonPage extends Container {
-  /** What moves when pages change. */
+  /** The node that moves when pages change. */
   private readonly frame = document.createElement('ion-nav')
 
   override get properties(): PropertyTable {

@@ -24,7 +24,7 @@ abstract class Picture extends Container {
 
   protected override createNode(): HTMLElement {
     this.image.alt = ''
-    // A long list mustn't wait for pictures that nobody sees yet.
+    // A long list needn't wait for pictures that nobody sees yet.
     this.image.loading = 'lazy'
     this.image.decoding = 'async'
     return create(this.tag, '', this.image)

@@ -1,4 +1,4 @@
-// A bar on which the user pulls a knob to a value, or two knobs to the ends of a span.
+// A bar with a knob that the user pulls to a value. With two knobs he chooses a span.
 
 import { plainText } from '../../../common/texts'
 import { nextTurn } from '../../../common/turns'
@@ -32,7 +32,7 @@ const properties = declareProperties<IonRange>({
   value: (range, value: unknown) => range.take(value),
 })
 
-/** By key, in steps. */
+/** How many steps each key moves the knob. */
 const STEPS: ReadonlyMap<string, number> = new Map([
   ['ArrowLeft', -1],
   ['ArrowDown', -1],
@@ -48,14 +48,14 @@ export class IonRange extends Element {
   hasTwo = false
   readonly labels = { left: create('ion-label'), right: create('ion-label') }
   readonly icons = { left: create('ion-icon'), right: create('ion-icon') }
-  /** A single knob stands at its upper end. Nothing before there was a value. */
+  /** The chosen span. A single knob is its upper end. Undefined before there is a value. */
   private span: Span | undefined
   private readonly active = create('div', 'range-bar range-bar-active')
   private readonly knobs: Readonly<Record<End, HTMLElement>> = { lower: createKnob(), upper: createKnob() }
   private readonly slider = create('div', 'range-slider')
   private ticks: readonly HTMLElement[] = []
   private hears: ReadonlySet<string> = new Set()
-  /** The knob that a finger pulls, and the value that the application side was last told. */
+  /** The knob that a finger pulls, and the value that was last reported during the pull. */
   private pull: { end: End; told: string | undefined } | undefined
 
   override get properties(): PropertyTable {
@@ -81,7 +81,7 @@ export class IonRange extends Element {
     super.build(description)
     const { domObj: around } = this.parent
     if (around.matches('.item')) around.classList.add('item-range')
-    // The item's label may come after it.
+    // The item's label may be added after the bar.
     nextTurn(() => this.takeName())
   }
 
@@ -128,12 +128,12 @@ export class IonRange extends Element {
     const { pull } = this
     if (!pull) return
     const value = this.valueAt(event)
-    // A knob that meets the other one hands over to it.
+    // When a knob reaches the other one, the finger goes on pulling that one.
     if (this.hasTwo && this.span)
       pull.end = value < this.span.lower ? 'lower' : value > this.span.upper ? 'upper' : pull.end
     this.knobs[pull.end].focus({ preventScroll: true })
     if (!this.set(pull.end, value) || !this.hears.has('onInput')) return
-    // Its end is told too.
+    // The end of the pull is always reported.
     pull.told = undefined
     this.tell(event, 'onInput')
   }
@@ -160,7 +160,7 @@ export class IonRange extends Element {
     this.tell(event, 'onInput', 'onChange')
   }
 
-  /** False when it has that value. */
+  /** False when the knob has this value already. */
   private set(end: End, value: number): boolean {
     if (this.span?.[end] === value) return false
     const other = this.span ?? { lower: value, upper: value }
@@ -182,7 +182,7 @@ export class IonRange extends Element {
     return this.hasTwo ? this.span : this.span?.upper || this.span?.lower
   }
 
-  /** The nearest one that has a tick. */
+  /** The nearest value that has a tick. */
   private valueAt({ clientX }: PointerEvent): number {
     const { left, width } = this.slider.getBoundingClientRect()
     const share = Math.max(0, Math.min(1, (clientX - left) / width))
@@ -193,7 +193,7 @@ export class IonRange extends Element {
 
   // --- What it shows ---
 
-  /** That of its item, else its own texts. */
+  /** Takes the name from the item's label, or else from the bar's own texts. */
   private takeName(): void {
     const { domObj, hasTwo, id, knobs, labels } = this
     const label = domObj.closest('.item')?.querySelector('ion-label:not([range-left], [range-right])')

@@ -1,4 +1,4 @@
-// Buttons in a row, one of which is chosen: its value is that of the segment.
+// A row of buttons of which one is chosen. The segment has the value of that button.
 
 import { plainText } from '../../../common/texts'
 import { nextTurn } from '../../../common/turns'
@@ -38,12 +38,12 @@ export class IonSegment extends Container {
     super.attachEvents(events.filter((name) => name !== 'onChange'))
   }
 
-  /** The application side hears of each choice but its first one. */
+  /** Chooses a button. The application side is told, except for the first choice. */
   choose(value: unknown): void {
     if (value === this.value) return
     const isFirst = !this.domObj.isConnected
     this.value = value
-    // The buttons may still be on their way.
+    // The buttons may not exist yet.
     nextTurn(() => {
       for (const button of this.getElements(IonSegmentButton)) button.mark(button.value === this.value)
       if (isFirst) return

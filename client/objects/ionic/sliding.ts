@@ -1,5 +1,6 @@
-// An item that a finger slides aside, over the options behind it. Let go far enough it stays open; slid all the way it takes
-// the default option. A long press offers the same options in a sheet, and so does the key for the context menu.
+// An item that the user slides aside to reach the options behind it. When he has slid it far enough it stays open, and
+// at the very end it takes the default option. A long press, or the key for the context menu, shows the same options in
+// a sheet.
 
 import { move, onDrag } from '../../widget'
 import type { Client, Drag } from '../../widget'
@@ -8,19 +9,19 @@ import { showActionSheet } from './popups/actionSheet'
 import type { IonSwipe, Side } from './swipe'
 
 const GLIDE = { duration: 300, easing: 'cubic-bezier(0.36, 0.66, 0.04, 1)' }
-/** In pixels a millisecond: faster, only the direction counts. */
+/** Pixels in a millisecond. In a faster movement only the direction counts. */
 const FAST = 0.2
 const LONG_PRESS = 600
-/** A finger that holds still moves a little. */
+/** Even a finger that holds still moves by so many pixels. */
 const STILL = 8
-/** How much further than the limit one must slide to take the default option, and back to leave it, in pixels. */
+/** Pixels beyond the limit that the item must be slid to take the default option, and back again to leave it. */
 const SLACK = 20
-/** A default option is taken only by somebody who has seen that it will be. */
+/** Milliseconds. The default option is only taken when the user could see for so long that it would be. */
 const SEEN = 200
 
 export class Sliding {
   readonly strips: IonSwipe[] = []
-  /** Where the item stands, in pixels to the right. */
+  /** The distance of the item from its place, in pixels to the right. */
   private place = 0
   private openSide: Side | undefined
   private armed: { since: number; farthest: number } | undefined
@@ -30,7 +31,7 @@ export class Sliding {
 
   constructor(
     private readonly client: Client,
-    /** Holds the item and its options. */
+    /** Contains the item and its options. */
     private readonly root: HTMLElement,
     private readonly item: () => HTMLElement,
   ) {
@@ -67,7 +68,7 @@ export class Sliding {
     this.settle(undefined)
   }
 
-  /** The options of a side lie behind the item from now on. */
+  /** Shows the options of this side behind the item. */
   private uncover(side: Side): void {
     const { classList } = this.root
     classList.remove('active-options-left', 'active-options-right')
@@ -79,7 +80,7 @@ export class Sliding {
   }
 
   private width(side: Side): number {
-    // Hidden, they have none.
+    // Hidden options have no width.
     const isShown = this.root.classList.contains('active-slide')
     this.root.classList.add('active-slide')
     const width = this.visible(side).reduce((sum, strip) => sum + strip.width(), 0)
@@ -92,7 +93,7 @@ export class Sliding {
     const way = Math.max(side === 'right' ? -to : to, 0)
     const strip = this.visible(side).find(({ defaultButton }) => defaultButton)
     if (strip) this.arm(side, way)
-    // Without anything behind the last option the item resists.
+    // After the last option, the item moves only half as far as the finger.
     const free = strip || way <= width ? way : width + (way - width) / 2
     this.placeAt(side, this.armed ? this.root.offsetWidth * 0.95 : free)
   }
@@ -146,7 +147,7 @@ export class Sliding {
     this.item().style.transform = `translateX(${this.place}px)`
   }
 
-  /** Whatever the user does elsewhere first closes the item, and nothing more. */
+  /** The user's next press anywhere else closes the item and does nothing more. */
   private closeFromOutside(): () => void {
     const leave = new AbortController()
     const { root } = this.client

@@ -1,4 +1,4 @@
-// Holds the side menu and the page. Where there is room for both it shows them side by side.
+// Contains the side menu and the page. On wide screens both are shown side by side.
 
 import { mobileWidgets } from '../../../common/widgetTable'
 import { plainText } from '../../../common/texts'
@@ -9,7 +9,7 @@ import { create } from '../kit/create'
 import { rowProperties } from '../kit/tableWidgets'
 import { IonMenu } from './menu'
 
-/** Widths in pixels above which the menu stands beside the page. */
+/** From these widths in pixels on, the menu stands beside the page. */
 const WIDTHS: ReadonlyMap<string, number> = new Map([
   ['xs', 0],
   ['sm', 576],
@@ -63,7 +63,7 @@ export class IonSplitPane extends Container {
     super.close(firstLevel, triggerAnimation)
   }
 
-  /** A name of the table, or pixels. */
+  /** `when`: a name from the table above, or pixels. */
   setMinWidth(when: unknown): void {
     const width = WIDTHS.get(plainText(when ?? '')) ?? Number.parseInt(plainText(when ?? ''), 10)
     if (Number.isNaN(width)) return
@@ -82,7 +82,7 @@ export class IonSplitPane extends Container {
     this.exposed = isExposed
     this.domObj.classList.toggle('split-pane-visible', isExposed)
     const [side] = this.elements ?? []
-    // A drawer that was never beside the page stays as it is.
+    // At the start a menu over the page needs no change.
     if (side instanceof IonMenu && (isExposed || !isFirst)) side.standBeside(isExposed)
   }
 

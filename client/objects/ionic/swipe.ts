@@ -1,4 +1,4 @@
-// Options that lie behind an item of a list, until somebody swipes it aside.
+// Options behind an item of a list. The user sees them when he slides the item aside.
 
 import { rareWidgets } from '../../../common/widgetTable'
 import { plainText } from '../../../common/texts'

@@ -1,4 +1,5 @@
-// The options of a swiped item: records in one of several spellings, such as the entries of a value list.
+// Reads the options of an item. They are records with several possible names for each field, for example entries of a
+// value list.
 
 import { plainText } from '../../../common/texts'
 import { isRecord } from '../../../common/values'
@@ -8,7 +9,7 @@ export interface SwipeOption {
   icon: string
   label: string
   code: unknown
-  /** Class words, a text of styles, or styles by name. */
+  /** Class words, CSS text, or styles by their names. */
   style: unknown
 }
 
@@ -37,7 +38,7 @@ function readOption(record: Record<string, unknown>): SwipeOption {
   }
 }
 
-/** The class words of an option's button. "default" makes it the one that a whole swipe means. */
+/** The class words of an option's button. "default" marks the option that a full slide takes. */
 export function wordsOf({ style }: SwipeOption): string[] {
   if (typeof style !== 'string' || style.includes(':')) return []
   return style

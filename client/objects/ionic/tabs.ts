@@ -1,4 +1,4 @@
-// Pages under a bar of tabs, one of which is shown. They may be turned with a finger too.
+// Pages below or above a bar of tabs. One of them is shown. The user may also turn them with a finger.
 
 import { rareWidgets } from '../../../common/widgetTable'
 import { plainText } from '../../../common/texts'
@@ -71,7 +71,7 @@ export class IonTabs extends AltContainer {
     else super.showPage(page, isShown)
   }
 
-  /** Android has the bar at the top. */
+  /** On Android the bar is normally at the top. */
   placeBar(place: unknown): void {
     const usual = platformOf(this.client) === 'ios' ? 'bottom' : 'top'
     this.root.setAttribute('tabsPlacement', plainText(place || usual))
@@ -128,7 +128,7 @@ export class IonTab extends Container {
   }
 
   override updateElement(props: PropertySet): void {
-    // Whether its page is shown depends on the tabs.
+    // The tabs decide whether the page is shown. `visible` only hides the button.
     if (props.visible !== undefined) this.button.hidden = !props.visible
     delete props.visible
     super.updateElement(props)

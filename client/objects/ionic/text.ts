@@ -1,4 +1,4 @@
-// A heading, a paragraph or a few words. What is wrong with it is told when somebody points at it.
+// A heading, a paragraph or a few words. Its error is shown when the user points at it.
 
 import { mobileWidgets } from '../../../common/widgetTable'
 import { declareProperties } from '../../widget'

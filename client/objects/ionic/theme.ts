@@ -1,4 +1,4 @@
-// The look follows the theme whenever it comes or changes.
+// Changes the look whenever the theme comes or changes.
 
 import type { Client } from '../../widget'
 import { platformOf } from '../kit/platform'

@@ -29,7 +29,7 @@ export class IonToolbar extends Container {
     return node
   }
 
-  /** Buttons stand beside the content; those that come after it stand at the end. */
+  /** Buttons stand beside the content. Those after it are placed at the end of the bar. */
   override appendChildObject(_child: TreeNode, node: HTMLElement): void {
     if (node.tagName !== 'ION-BUTTONS') {
       this.content.append(node)

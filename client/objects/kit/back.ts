@@ -1,18 +1,18 @@
-// The one way back. The browser's button, the device's and the page's own all step the page's history back; what is
-// open on top takes the step, one thing at a time, and without any it goes to whoever turns the pages.
+// All steps back take one way. The browser's button, the device's and the page's own all go back in the page's history.
+// The topmost open thing takes the step. If nothing is open, the widget that turns the pages does.
 
 import type { Client } from '../../widget'
 
 export interface HistoryEntry {
   url?: string
   title?: string
-  /** Takes the place of the last one. */
+  /** Replaces the last entry. */
   replace?: boolean
   [field: string]: unknown
 }
 
 export class BackRoad {
-  /** Gets what nothing else takes. */
+  /** Takes the steps that nothing else takes. */
   turnPage: ((event: PopStateEvent) => void) | undefined
   /** Entries are numbered, since the browser's way forward tells the same event. */
   private step = stepOf(history.state)
@@ -20,8 +20,8 @@ export class BackRoad {
 
   constructor() {
     window.addEventListener('popstate', (event) => this.onStep(event), true)
-    // Browsers pass over entries that were made before the user touched the page. With one of its own, the first screen
-    // hears of the step that would leave the app.
+    // Browsers skip entries that were made before the user has touched the page. This one is made with the first touch.
+    // Without it, the first screen wouldn't hear of the step that leaves the app.
     const addFirst = (): void => {
       if (!this.turnPage) return
       window.removeEventListener('click', addFirst, true)
@@ -30,7 +30,7 @@ export class BackRoad {
     window.addEventListener('click', addFirst, true)
   }
 
-  /** One more step that the user can go back. */
+  /** Adds one step that the user can go back. */
   addStep({ url, title = '', replace, ...fields }: HistoryEntry = {}): void {
     if (!replace) this.step++
     const entry = { ...fields, title, step: this.step }
@@ -39,7 +39,7 @@ export class BackRoad {
     if (title) document.title = title
   }
 
-  /** The next step back is for `take`, unless somebody who asked earlier is still there. Returns what ends that. */
+  /** The next step back calls `take`, unless an earlier caller still waits for it. Gives a function that ends this. */
   take(take: () => void): () => void {
     this.takers.push(take)
     return () => {
@@ -53,7 +53,7 @@ export class BackRoad {
     this.step = stepOf(event.state)
     const take = this.takers[0]
     if (!take && !this.turnPage) return
-    // Nobody else may take the same step, nor end the app because the entry was its first.
+    // Otherwise somebody else would take the step, too, or end the app because the first entry was reached.
     event.stopImmediatePropagation()
     if (isForward) return
     if (take) take()

@@ -1,4 +1,4 @@
-// Class words that belong to somebody: setting them again takes off the earlier ones and touches no others, such as the
+// Class words with an owner. When the owner sets new ones, only his earlier ones are removed. Others stay, such as the
 // marks of errors and pressed nodes.
 
 import type { Element } from '../../widget'
@@ -12,7 +12,7 @@ export function setWords(element: Element, owner: Owner, text: string, node = el
   const owned = words.get(element) ?? new Map<Owner, readonly string[]>()
   words.set(element, owned)
   classList.remove(...(owned.get(owner) ?? []))
-  // A word that is there already is somebody else's.
+  // A word that is there already belongs to somebody else.
   const added = text.split(/\s+/).filter((word) => word !== '' && !classList.contains(word))
   classList.add(...added)
   owned.set(owner, added)

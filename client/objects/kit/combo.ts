@@ -1,5 +1,5 @@
-// The list that opens below a field, or above it where there is more room, with what could be meant. The field keeps the
-// focus, and with it a phone its keyboard.
+// A list of suggestions below a field, or above it where there is more room. The field keeps the focus, so that a
+// phone's keyboard stays open.
 
 import { abs } from '../../widget'
 import type { Client } from '../../widget'
@@ -9,18 +9,18 @@ import type { Option } from './optionList'
 import { makePressable } from './press'
 
 export interface ComboEntry extends Option {
-  /** It is the field's value. */
+  /** The entry is the field's present value. */
   readonly isChosen?: boolean
-  /** The user has typed it, and no list has it. */
+  /** The entry is what the user has typed. No choice has that text. */
   readonly isNew?: boolean
 }
 
 export interface ComboOptions {
   readonly field: HTMLInputElement
-  /** What the list belongs to: it begins at its edge and is as wide. */
+  /** The node that has the list. The list is as wide as this node and begins at its edge. */
   readonly anchor: HTMLElement
   readonly words: string
-  /** What is dimmed meanwhile: the side of the list, or the other one too. */
+  /** What is dimmed: nothing, the list's side of the field, or both sides. */
   readonly backdrop: 'none' | 'combo' | 'all'
   readonly onPick: (entry: ComboEntry, event: MouseEvent) => void
 }
@@ -54,17 +54,17 @@ export class Combo {
     this.tell()
   }
 
-  /** With something to choose. */
+  /** True when the list offers something. */
   get isShowing(): boolean {
     return this.node.isConnected && this.entries.length > 0
   }
 
-  /** The one that Enter takes: the selected one, else the first. */
+  /** The entry that Enter takes: the selected one, or else the first. */
   get current(): ComboEntry | undefined {
     return this.entries[Math.max(0, this.selected)]
   }
 
-  /** The best ones stand next to the field. Without any only the backdrop shows. */
+  /** Shows the entries, the best ones next to the field. Without entries only the backdrop is shown. */
   show(entries: readonly ComboEntry[], selected = -1): void {
     this.entries = entries
     this.list.replaceChildren(...entries.map((entry, at) => this.draw(entry, at)))
@@ -80,7 +80,7 @@ export class Combo {
     this.tell()
   }
 
-  /** By one entry, as the arrow keys do. */
+  /** Moves the selection by one entry, as the arrow keys do. */
   move(direction: 'up' | 'down'): void {
     const by = (direction === 'down') === this.isAbove ? -1 : 1
     const last = this.entries.length - 1
@@ -96,7 +96,7 @@ export class Combo {
     this.tell()
   }
 
-  /** To those who don't see it. */
+  /** Tells people who don't see the list which entry is selected. */
   private tell(): void {
     const { field } = this.options
     field.setAttribute('aria-expanded', String(this.isShowing))
@@ -119,7 +119,7 @@ export class Combo {
     node.id = `${this.list.id}-${at}`
     node.role = 'option'
     node.tabIndex = -1
-    // A choice leads nowhere.
+    // The arrow of list items would promise another page.
     node.toggleAttribute('detail-none', true)
     node.ariaSelected = String(isChosen)
     makePressable(node, (event) => this.options.onPick(entry, event))
@@ -136,7 +136,7 @@ export class Combo {
     return [picture]
   }
 
-  /** Each side of the field has all the room that there is. A phone's keyboard may cover the lower end of the page. */
+  /** The list takes all the room on its side of the field. A phone's keyboard may cover the lower part of the page. */
   private place(box: HTMLElement): void {
     const field = this.options.anchor.getBoundingClientRect()
     const around = box.getBoundingClientRect()

@@ -1,12 +1,12 @@
-// Wraps a published component. Its library is loaded when the node first has a size, so that no screen waits for it. It
-// gets the changes of a turn together, and is made anew where a setting can't change while it runs.
+// Wraps a published component. Its library is loaded when the node first has a size, so that no screen waits for it.
+// The component gets all changes of a turn together. When a setting can't be changed on it, a new one is made.
 
 import { nextTurn } from '../../../common/turns'
 
 export interface ComponentKind<Component, Settings extends object> {
   load(): Promise<CreateComponent<Component, Settings>>
   destroy(component: Component): void
-  /** Settings that the running component takes over. Any other makes a new one. */
+  /** Settings that can be changed on the running component. All others need a new one. */
   readonly live: { readonly [Name in keyof Settings]?: (component: Component, value: Settings[Name]) => void }
 }
 
@@ -64,7 +64,7 @@ export class WrappedComponent<Component, Settings extends object> {
     this.current = create(this.node, settings)
   }
 
-  /** Without its library the node stays as it is, and the next occasion tries again. */
+  /** If loading fails the node stays as it is, and the next change tries again. */
   private load(): void {
     if (this.isLoading) return
     this.isLoading = true

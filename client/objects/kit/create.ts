@@ -1,4 +1,4 @@
-// Makes a node with its class words and what stands in it.
+// Makes a node with its class words and contents.
 
 export function create<Tag extends string>(
   tag: Tag,
@@ -8,13 +8,13 @@ export function create<Tag extends string>(
 export function create(tag: string, words = '', ...children: (Node | string)[]): HTMLElement {
   const node = document.createElement(tag)
   if (words) node.className = words
-  // A button would send the form around it.
+  // A button of another type would send the form around it.
   if (node instanceof HTMLButtonElement) node.type = 'button'
   node.append(...children)
   return node
 }
 
-/** `style` is a list of styles, or class words. */
+/** `style`: CSS text or class words. */
 export function addStyle(node: HTMLElement, style: unknown): void {
   if (typeof style !== 'string' || style === '') return
   if (style.includes(':')) node.style.cssText += `;${style}`

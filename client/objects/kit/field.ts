@@ -1,5 +1,5 @@
-// What stands around the control of a field: a label before it, a clear button and an error line behind it. The list item
-// around the field looks different with a value and with the focus; a field without one has these marks itself.
+// The parts around the control of a field: a label before it, a clear button and an error line after it. The list item
+// around the field changes its look with a value and with the focus. A field outside an item gets these marks itself.
 
 import { plainText } from '../../../common/texts'
 import { COLOURS } from '../../../common/widgetTable'
@@ -12,12 +12,12 @@ import { platformOf } from './platform'
 import { keepFocus } from './press'
 
 export interface FieldOptions {
-  /** Of the outermost node. */
+  /** The tag of the outermost node. */
   readonly tag: string
-  /** Begins the class words of the field: "input" gives "item-input" and "input-error-message". */
+  /** The first part of the field's class words: "input" gives "item-input" and "input-error-message". */
   readonly kind: string
   readonly onClear: (event: Event) => void
-  /** Says the value where the control doesn't. */
+  /** A node that shows the value, where the control doesn't. */
   readonly shown?: HTMLElement
 }
 
@@ -32,7 +32,7 @@ export interface FieldMarks {
 
 const POSITIONS = ['fixed', 'stacked', 'floating', 'hidden']
 
-/** For `declareProperties` of a widget with a field. */
+/** Properties of every widget with a field, for `declareProperties`. */
 export const fieldProperties = {
   className: (element: FieldElement, value: unknown) =>
     setWords(element, 'screen', plainText(value ?? ''), element.field.root),
@@ -49,7 +49,7 @@ export class Field {
   private readonly errorLine = create('div')
   private readonly shown: HTMLElement | undefined
 
-  /** `control` takes the focus. It can be replaced later. */
+  /** `control`: the node that takes the focus. It can be replaced later. */
   constructor(
     private readonly element: Element,
     private control: HTMLElement,
@@ -63,7 +63,7 @@ export class Field {
     this.marked.classList.add(`item-${kind}`)
     this.root.addEventListener('focusin', () => this.mark({ hasFocus: true }))
     this.root.addEventListener('focusout', () => this.mark({ hasFocus: false }))
-    // The item's own label comes before the field or behind it.
+    // The item's own label may be added after the field.
     nextTurn(() => this.takeName())
   }
 
@@ -74,7 +74,7 @@ export class Field {
     this.takeName()
   }
 
-  /** A hidden label still says what the field is to those who don't see it. */
+  /** Even a hidden label names the field to people who don't see the page. */
   setLabelPosition(position: unknown): void {
     for (const known of POSITIONS) {
       this.label.toggleAttribute(known, known === position)
@@ -109,7 +109,7 @@ export class Field {
     this.control = control
   }
 
-  /** For a field without a label. */
+  /** Names a field without a label. */
   setName(name: string): void {
     this.control.ariaLabel = name
   }
@@ -133,14 +133,15 @@ export class Field {
     const { control, shown } = this
     const name = this.nameNode()
     if (name) name.id ||= `${this.element.id}-label`
-    // Without a label the control may have a name of its own, which the value must not take the place of.
+    // A control without a label may have a name of its own. The value must be read out besides that name, and not
+    // instead of it.
     const ids = [name ?? (shown && control), shown].flatMap((node) => node?.id ?? [])
     if (ids.length === 0) control.removeAttribute('aria-labelledby')
     else control.setAttribute('aria-labelledby', ids.join(' '))
   }
 }
 
-/** Those who use the keys empty a field with them. */
+/** People who use keys can delete the text themselves, so they needn't reach this button. */
 function createClearButton(client: Client, kind: string, onClear: (event: Event) => void): HTMLElement {
   const words = `text-input-clear-icon disable-hover button button-clear want-click ${kind}-clear-icon`
   const icon = create('ion-icon')

@@ -1,12 +1,12 @@
-// Enter and Tab lead from field to field of a page, round and round.
+// Enter and Tab move the focus from field to field. After the last field comes the first one.
 
 import type { Element, View } from '../../widget'
 
-/** Buttons and text areas would open no keyboard on a phone, or close it. */
+/** On a phone, the keyboard would close for buttons and text areas. */
 const ON_PHONES = 'input'
 const ELSEWHERE = 'input, textarea, button.item-cover, div.range-knob-handle'
 
-/** Enter goes on from a field, unless the page has a button for that key. */
+/** Enter moves the focus from this field to the next, unless the page has a button for that key. */
 export function goOnWithEnter(element: Element, root: HTMLElement): void {
   root.addEventListener('keydown', (event) => {
     const { target } = event
@@ -14,7 +14,7 @@ export function goOnWithEnter(element: Element, root: HTMLElement): void {
     if (!(target instanceof HTMLElement) || !target.matches(ELSEWHERE) || target.matches('textarea')) return
     const isField = target.matches(ON_PHONES)
     if (!isField && (element.client.mainFrame.device.isMobile || !element.handleCustomNavigation())) return
-    // With what has been typed so far.
+    // The text that was typed so far is reported first.
     if (element.view.findElementToActivate('ENTER')) return
     event.preventDefault()
     if (isField) target.blur()

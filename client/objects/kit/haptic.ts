@@ -1,4 +1,4 @@
-// A touch of vibration, as the phone itself gives it. The native shell has the means; the theme can do without.
+// Lets the phone vibrate shortly, as its own buttons do. The native shell does it. The theme can switch it off.
 
 import type { Client } from '../../widget'
 import { platformOf } from './platform'
@@ -14,7 +14,7 @@ export function haptic(client: Client, { type = '', style }: Feedback = {}): voi
   device.processRequest({ obj: 'device-haptic', id: 'feedback', cnt: forPlatform(client, { type, style }) })
 }
 
-/** Nothing stands for a short tick, ">m" for a firm one, "gestureSelection" accompanies a drag. */
+/** Without a style it is a short tick, ">m" is a firm one, and "gestureSelection" accompanies a drag. */
 function forPlatform(client: Client, { type, style }: Feedback): Feedback {
   const isIos = platformOf(client) === 'ios'
   if (!type) return { type: isIos ? 'selection' : 'acoustic', style }

@@ -1,4 +1,4 @@
-// Icon names that the newer icon set has changed.
+// Icons that have another name in the newer icon set.
 
 export const newNames: ReadonlyMap<string, string> = new Map([
   ['alert', 'alert-circle'],

@@ -1,4 +1,5 @@
-// Draws icons by name: as letters of the icon font, or as symbols of the newer icon set when the theme asks for it.
+// Draws icons by their names. They are letters of the icon font, or symbols of the newer icon set if the theme asks for
+// it.
 
 import type { Client } from '../../widget'
 import { newNames } from './iconNames'
@@ -12,20 +13,20 @@ export function getIconSet(client: Client): string {
   return typeof iconSet === 'string' && iconSet !== '' ? iconSet : platformOf(client)
 }
 
-/** The class words that show the icon. A name that is a list of class words already stays as it is. */
+/** The class words that show the icon. A name that already is a list of class words is left as it is. */
 export function getIconClass(client: Client, name: string): string {
   if (name === '' || name.indexOf(' ') > 0) return name
   return /^(md|ios|logo)-/.test(name) ? `ion-${name}` : `ion-${getIconSet(client)}-${name}`
 }
 
-/** Shows the icon on the node; `words` are class words of its own. */
+/** Shows the icon on the node. `words`: the icon's own class words. */
 export function setIcon(client: Client, node: HTMLElement, name: string, words = ''): void {
-  // What an icon stands for is told by its button or its text.
+  // The button or the text beside the icon says what it means.
   node.setAttribute('aria-hidden', 'true')
   node.className = [words, drawIcon(client, node, name)].filter(Boolean).join(' ')
 }
 
-/** Returns the class words with which the node shows the icon; a symbol is drawn into it and needs none. */
+/** Draws the icon. Gives the class words that show it. A symbol is drawn into the node and needs none. */
 export function drawIcon(client: Client, node: HTMLElement, name: string): string {
   const symbol = symbolOf(client, name)
   if (!symbol) {

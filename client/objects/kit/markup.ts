@@ -1,4 +1,4 @@
-// Nodes with texts that may hold markup. Names that strangers have typed end up in them.
+// Makes nodes with texts that may contain markup. Strangers can have typed parts of these texts.
 
 import { safeHtml } from '../../widget'
 import type { Client } from '../../widget'

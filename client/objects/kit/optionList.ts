@@ -1,5 +1,5 @@
-// The choices of a field: a list of values with their texts, or the rows of a data map, which come all at once and then
-// change one by one.
+// The choices of a field. They are a list of values with their texts, or rows of a data map. The rows arrive together,
+// and later changes one by one.
 
 import { plainText } from '../../../common/texts'
 import { isRecord } from '../../../common/values'
@@ -8,7 +8,7 @@ import type { PropertySet } from '../../widget'
 export interface Option {
   readonly v: unknown
   readonly n: string
-  /** A line below the text. */
+  /** A second line below the text. */
   readonly d?: string
   /** Styles, or class words. */
   readonly s?: string
@@ -16,11 +16,11 @@ export interface Option {
   readonly src?: string
 }
 
-/** Where a row has what, by the names of its columns. */
+/** The places of value, text and further details in a row, which depend on the names of its columns. */
 export type Places = Readonly<Record<'v' | 'n', number>> &
   Readonly<Partial<Record<'d' | 's' | 'src', number>>>
 
-/** A value, and then its text. */
+/** The value comes first, and then the text. */
 const IN_ORDER: Places = { v: 0, n: 1 }
 
 export class OptionList {
@@ -29,7 +29,7 @@ export class OptionList {
 
   constructor(private readonly placesIn: (columns: readonly string[]) => Places = () => IN_ORDER) {}
 
-  /** Takes `list` and `data` out of the set; false when it had neither. */
+  /** Takes `list` and `data` from the properties. False when there was neither. */
   take(props: PropertySet): boolean {
     const { list, data } = props
     delete props.list
@@ -55,7 +55,7 @@ export class OptionList {
   }
 }
 
-/** A number equals its text. */
+/** A number is the same value as its text. */
 export function isSameValue(a: unknown, b: unknown): boolean {
   if (a === b) return true
   if (isEmpty(a) || isEmpty(b)) return false

@@ -1,31 +1,31 @@
-// What opens over the app and waits for the user: it covers the rest, keeps the focus, and is dismissed by its backdrop,
-// by Escape and by the way back. Afterwards the focus is where it was.
+// A box that opens over the app and waits for the user. It locks everything below, keeps the focus, and closes when the
+// user presses the backdrop or Escape or steps back. Afterwards the focus is where it was before.
 
 import type { Client } from '../../widget'
 import { backRoadOf } from './back'
 
 export interface OverlayOptions {
-  /** The part that is read out and holds the focus. */
+  /** The part of the overlay that screen readers read and that holds the focus. */
   readonly box: HTMLElement
   readonly role?: 'dialog' | 'alertdialog' | 'menu' | 'status'
-  /** What it is about, for those who don't see it, and what it says besides. */
+  /** The name of the box for people who don't see it, and a further description. */
   readonly label?: string | undefined
   readonly description?: string | undefined
-  /** The question that the application side asked, by which it can take it back. */
+  /** The id of the application side's question. With it the question can be taken back. */
   readonly cbId?: unknown
-  /** The application side counts it among its screens: a step back reaches it by that road. */
+  /** The box is a screen of the application side. A step back is reported there. */
   readonly isScreen?: boolean
-  /** The user goes without an answer. Without it, nothing but the app ends the overlay. */
+  /** Called when the user leaves without an answer. Without this function only the app can close the overlay. */
   readonly dismiss?: (event?: Event) => void
-  /** Where a step back means something else than the backdrop. */
+  /** Called for a step back, where that means something else than a press on the backdrop. */
   readonly goBack?: () => void
 }
 
 const openOverlays = new WeakMap<Client, Overlay[]>()
-/** Nodes of those that are on their way out. */
+/** Nodes of overlays that are about to disappear. */
 const ended = new WeakSet<Node>()
 
-/** Those still open, in the order in which they opened. */
+/** The open overlays in the order in which they have opened. */
 export function overlaysOf(client: Client): readonly Overlay[] {
   return openOverlays.get(client) ?? []
 }
@@ -36,7 +36,7 @@ export class Overlay {
   private readonly listening = new AbortController()
   private stopTaking: (() => void) | undefined
 
-  /** Puts it into the page. `node` is its outermost node, which gets the backdrop as its first child. */
+  /** Adds the overlay to the page. `node`: its outermost node. The backdrop becomes its first child. */
   constructor(
     private readonly client: Client,
     readonly node: HTMLElement,
@@ -56,7 +56,7 @@ export class Overlay {
     box.focus({ preventScroll: true })
   }
 
-  /** From now on it takes no more taps, keys or steps back. True for the first call. */
+  /** From now on the overlay takes no taps, keys or steps back. True for the first call. */
   end(): boolean {
     const open = overlaysOf(this.client)
     if (!open.includes(this)) return false
@@ -68,7 +68,7 @@ export class Overlay {
       this.client,
       open.filter((overlay) => overlay !== this),
     )
-    // Unless the user is elsewhere by now.
+    // The focus only returns if the user hasn't moved it meanwhile.
     const { activeElement } = document
     const isFree = !activeElement || activeElement === document.body || this.node.contains(activeElement)
     if (isFree && this.focusedBefore instanceof HTMLElement) this.focusedBefore.focus({ preventScroll: true })
@@ -84,11 +84,11 @@ export class Overlay {
   private listen(dismiss: (event?: Event) => void = () => undefined): void {
     const { isScreen, box } = this.options
     this.backdrop.addEventListener('click', dismiss)
-    // The app's own keys work in its screens, and go before this one.
+    // Keys of the app work in its own screens, and come before this one.
     const onScreenKey = (event: KeyboardEvent): void => {
       if (event.key === 'Escape' && !event.defaultPrevented && this.isTop()) dismiss(event)
     }
-    // Over a question or a cover they rest, wherever the focus is.
+    // Over a question or a cover the app's keys don't work, wherever the focus is.
     const onKey = (event: KeyboardEvent): void => {
       if (!this.isTop()) return
       if (event.key === 'Escape') dismiss(event)
@@ -109,7 +109,7 @@ export class Overlay {
   }
 }
 
-/** Whatever lies below the topmost overlay can neither be pressed nor take the focus. */
+/** Nothing below the topmost overlay can be pressed or take the focus. */
 function setOverlays(client: Client, overlays: Overlay[]): void {
   openOverlays.set(client, overlays)
   const top = overlays.at(-1)?.node

@@ -1,5 +1,5 @@
-// A panel that belongs to a field: wheels, a keypad. On a phone it slides up from the bottom, elsewhere it stands beside
-// the field and points to it.
+// A panel for a field, with wheels or a keypad. On a phone it slides up from the bottom. Elsewhere it stands beside the
+// field and points to it.
 
 import { move } from '../../widget'
 import type { Client } from '../../widget'
@@ -13,11 +13,11 @@ export interface PanelOptions {
   readonly content: HTMLElement
   /** Class words of the outermost node. */
   readonly words?: string
-  /** What it is about, for those who don't see it. */
+  /** The name of the panel for people who don't see it. */
   readonly label?: string
-  /** False leaves the page as bright as it is. */
+  /** False: the page isn't dimmed. */
   readonly dims?: boolean
-  /** The user leaves it by the backdrop, Escape or the way back. */
+  /** Called when the user leaves the panel by the backdrop, Escape or a step back. */
   readonly dismiss: (event?: Event) => void
 }
 

@@ -1,4 +1,4 @@
-// A field whose value is chosen, not typed: it shows a text under a button that opens the choice.
+// A field whose value is chosen instead of typed. It shows a text, and over it lies a button that opens the choice.
 
 import type { Element } from '../../widget'
 import { create } from './create'
@@ -14,7 +14,7 @@ export interface PickFieldOptions {
 }
 
 export class PickField extends Field {
-  /** Takes the taps, the keys and the focus. */
+  /** The button, which takes the taps, the keys and the focus. */
   readonly cover: HTMLButtonElement
   readonly text: HTMLElement
 
@@ -33,14 +33,14 @@ export class PickField extends Field {
     this.text = text
     this.root.prepend(text)
     makePressable(cover, onOpen)
-    // When the app itself clicks the field.
+    // The app itself may click the field.
     this.root.addEventListener('click', ({ target }) => {
       if (target === this.root) cover.click()
     })
     goOnWithEnter(element, this.root)
   }
 
-  /** Without a text the placeholder stands there. */
+  /** Shows the text, or the placeholder if there is none. */
   show(text: string, placeholder: string): void {
     this.text.textContent = text || placeholder
     this.text.classList.toggle(`${this.options.kind}-placeholder`, text === '')

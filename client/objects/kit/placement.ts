@@ -1,16 +1,16 @@
-// Puts a floating box beside what it belongs to: on the wanted side, on the opposite one if there is more room, and always
-// inside the app.
+// Places a floating box beside an element. It takes the wanted side, or the opposite one if there is more room, and
+// always stays inside the app.
 
 import { computePosition, flip, offset, shift } from '@floating-ui/dom'
 import type { Middleware, Placement, Rect } from '@floating-ui/dom'
 
 export interface Beside {
   readonly side?: 'top' | 'right' | 'bottom' | 'left'
-  /** In pixels; below 0 the box covers what it belongs to. */
+  /** Pixels between the two. Below 0 the box covers the element. */
   readonly distance?: number
-  /** A node that points from the box to it. */
+  /** A node that points from the box to the element. */
   readonly pointer?: HTMLElement
-  /** Gets the side on which the box stands. */
+  /** Called with the side on which the box stands. */
   readonly onPlaced?: (side: Placement) => void
 }
 
@@ -37,10 +37,10 @@ export function placeBeside(reference: HTMLElement, box: HTMLElement, options: B
     .catch(reportError)
 }
 
-/** The pointer is drawn for a box below; it turns with the side. */
+/** The pointer is drawn for a box below its element. For the other sides it is turned. */
 const TURNS: Readonly<Record<string, string>> = { bottom: '', top: '180deg', left: '90deg', right: '-90deg' }
 
-/** From the edge of the box to the middle of what it belongs to. */
+/** Moves the pointer along the edge of the box, to the middle of the element. */
 function point(
   { style, offsetWidth: width, offsetHeight: height }: HTMLElement,
   side: string,
@@ -56,7 +56,7 @@ function point(
   Object.assign(style, { left: `${left}px`, top: `${top}px`, rotate: TURNS[side] ?? '' })
 }
 
-/** Where something of that size begins to have its middle there, without leaving the box. */
+/** Where something of this size begins when its middle is there. It must not leave the box. */
 function within(start: number, length: number, middle: number, size: number): number {
   return Math.max(start + MARGIN, Math.min(start + length - MARGIN - size, middle - size / 2))
 }

@@ -1,4 +1,4 @@
-// The two looks, and what differs between them in behaviour.
+// The two looks, iOS and Android, and how they differ in behaviour.
 
 import type { Client } from '../../widget'
 
@@ -8,7 +8,7 @@ export function platformOf({ mainFrame }: Client): Platform {
   return mainFrame.theme?.ionPlatform === 'ios' ? 'ios' : 'md'
 }
 
-/** The preview shows the page as if it were on another device. */
+/** The type of the device. The preview can show the page as on another one. */
 export function deviceTypeOf({ mainFrame: { device } }: Client): string {
   return device.viewportParams?.devicetype ?? device.getProp().deviceType
 }

@@ -1,5 +1,5 @@
-// Nodes that answer to a finger: they look pressed, on Android a ripple spreads from the touch, and a tap that is
-// really the end of a scroll or a swipe does nothing. One set of listeners serves all of them.
+// Nodes that react to a finger. They look pressed, and on Android a ripple spreads from the touch. A tap that was
+// really the end of a scroll or swipe does nothing. One set of listeners is enough for all of these nodes.
 
 import { move, wantsLessMotion } from '../../widget'
 import type { Client } from '../../widget'
@@ -13,7 +13,7 @@ interface Pressable {
 
 const pressables = new WeakMap<Element, Pressable>()
 const PRESSED = 'activated'
-/** Read by the tap accelerator of the launcher's page. */
+/** The launcher's page reads this to make taps faster. */
 const CLICK_DELAY = '40'
 /** The smallest and the largest ripple, in pixels. */
 const RIPPLE = { from: 64, to: 240 }
@@ -23,12 +23,12 @@ export function makePressable(node: HTMLElement, onTap?: OnTap): void {
   pressables.set(node, { onTap })
 }
 
-/** A press leaves the focus in the field that the node belongs to, and with it a phone's keyboard open. */
+/** Leaves the focus where it is when the node is pressed. So a phone's keyboard stays open. */
 export function keepFocus(node: HTMLElement): void {
   node.addEventListener('mousedown', (event) => event.preventDefault())
 }
 
-/** Run once for each renderer. */
+/** Must be called once for each renderer. */
 export function watchPresses(client: Client): void {
   const { root, mainFrame } = client
   let pressed: HTMLElement | undefined
@@ -54,12 +54,12 @@ function onClick(client: Client, event: MouseEvent): void {
   const node = pressableAt(event.target)
   if (!node || client.mainFrame.isClickPrevented()) return
   pressables.get(node)?.onTap?.(event, node)
-  // Clicks by key or by code have no place.
+  // Clicks by key or by code have no place on the screen.
   const hasPlace = event.clientX !== 0 || event.clientY !== 0
   if (hasPlace && platformOf(client) === 'md' && !wantsLessMotion()) spreadRipple(node, event)
 }
 
-/** The innermost one: a button in a row doesn't press the row. */
+/** The innermost node that reacts. A press on a button in a row doesn't press the row. */
 function pressableAt(target: EventTarget | null): HTMLElement | undefined {
   for (let at = target instanceof Element ? target : null; at; at = at.parentElement)
     if (pressables.has(at)) return at.matches(':disabled') ? undefined : (at as HTMLElement)
@@ -93,7 +93,7 @@ export function rippleSize({ x, y, width, height }: Record<'x' | 'y' | 'width' |
   return Math.min(Math.max(Math.hypot(across, down), RIPPLE.from), RIPPLE.to)
 }
 
-/** Larger nodes take longer; in milliseconds. */
+/** Milliseconds of the ripple. It takes longer in larger nodes. */
 export function rippleTime(sides: number): number {
   return Math.max(1600 * Math.sqrt(Math.sqrt(sides) / 300) + 0.5, 260)
 }

@@ -1,9 +1,9 @@
-// What stands around a field to search with: its picture, and a button that empties it.
+// The parts around a field for searching: its picture, and a button that empties it.
 
 import { create } from './create'
 import { keepFocus } from './press'
 
-/** `onClear` runs when the user has asked for it; the field is still as it was. */
+/** `onClear`: called when the user presses that button. The field still has its text then. */
 export function createSearchBar(field: HTMLInputElement, onClear: () => void): HTMLElement {
   field.classList.add('searchbar-input')
   const clear = create('button', 'searchbar-clear-icon disable-hover button button-clear want-click')
@@ -22,7 +22,7 @@ export function createSearchBar(field: HTMLInputElement, onClear: () => void): H
   return bar
 }
 
-/** Also after a change by code. */
+/** Must also be called after a change by code. */
 export function showState(bar: HTMLElement, { value }: HTMLInputElement): void {
   bar.classList.toggle('searchbar-has-value', value !== '')
 }

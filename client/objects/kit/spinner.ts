@@ -1,13 +1,13 @@
-// Draws busy indicators: each is a ring of shapes that turn, grow or fade one after the other.
+// Draws busy indicators. Each is a ring of shapes that turn, grow or fade one after the other.
 
 import { platformOf } from './platform'
 import type { Client } from '../../widget'
 
 interface Kind {
-  /** Of one round, in ms. */
+  /** Milliseconds of one round. */
   readonly duration: number
   readonly count: number
-  /** A circle of that radius, or a line between two distances from the middle. */
+  /** A circle with this radius, or a line between two distances from the middle. */
   readonly shape: { readonly r: number } | { readonly y1: number; readonly y2: number }
   readonly place?: (at: number, count: number) => string
   readonly delay?: (at: number, count: number, duration: number) => number
@@ -47,7 +47,7 @@ export function createSpinner(client: Client): HTMLElement {
   return node
 }
 
-/** A kind that there isn't leaves the node empty. */
+/** Draws this kind of indicator. The node stays empty when there is no such kind. */
 export function drawSpinner(node: HTMLElement, name: string, cycle?: number): void {
   const kind = SPINNERS.get(name)
   node.setAttribute('aria-hidden', 'true')

@@ -1,5 +1,5 @@
-// Makes widgets from the rows of a table, and gives others the properties that are no more than class words and
-// attributes.
+// Makes widget classes from the rows of the widget table. Also gives other widgets the properties that only set class
+// words and attributes.
 
 import { plainText } from '../../../common/texts'
 import { COLUMNS } from '../../../common/widgetTable'
@@ -34,7 +34,7 @@ export function rowNode({ tag, words, properties = {} }: WidgetRow, given: Eleme
   return node
 }
 
-/** For `declareProperties`. The screen's own class words join those of the widget. */
+/** The properties of a row, for `declareProperties`. The screen's class words are added to those of the widget. */
 export function rowProperties({ tag, properties = {} }: WidgetRow): Record<string, Apply> {
   const own = Object.entries(properties)
     .filter(([, shown]) => !('own' in shown))

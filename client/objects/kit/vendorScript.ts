@@ -1,5 +1,5 @@
-// Scripts of services outside. The first widget that needs one loads it, and nobody else waits: a service that stays silent
-// costs its own widgets.
+// Scripts of outside services. The first widget that needs one loads it, and nobody else waits. When a service doesn't
+// answer, only its own widgets don't work.
 
 import type { Client } from '../../widget'
 
@@ -8,14 +8,14 @@ const LIMIT = 20_000
 const scripts = new Map<string, Promise<void>>()
 
 /**
- * Resolves when the script has run, and has said that it is ready if `awaitReady` listens for that. One that fails is tried
- * again by whoever needs it next.
+ * Resolves when the script has run. With `awaitReady` it also waits until the script says that it is ready. After a
+ * failure the next caller tries again.
  */
 export function vendorScript(client: Client, url: string, awaitReady?: () => Promise<void>): Promise<void> {
   const known = scripts.get(url)
   if (known) return known
   const isReady = awaitReady?.()
-  // It may refuse before it has loaded.
+  // This can fail even before the script has loaded.
   isReady?.catch(() => undefined)
   const arrival = Promise.race([
     client.mainFrame.loadScript(url).then(() => isReady),

@@ -1,5 +1,5 @@
-// A wheel of rows, of which the one in the middle is chosen: by turning it with a finger, the mouse or the keys, and by a
-// tap on a row. The page's own scrolling turns it.
+// A wheel of rows. The row in the middle is chosen. The user turns the wheel with a finger, the mouse or the keys, or
+// taps a row. The browser's own scrolling moves it.
 
 import { onDrag, wantsLessMotion } from '../../widget'
 import type { Client } from '../../widget'
@@ -10,23 +10,23 @@ import { makePressable } from './press'
 
 export interface WheelOptions {
   readonly rows: readonly string[]
-  /** What its rows are, for those who don't see it. */
+  /** The name of the wheel for people who don't see it. */
   readonly label: string
-  /** The user has chosen another row. */
+  /** Called when the user has chosen another row. */
   readonly onChoice: () => void
 }
 
-/** Of a row, in pixels; the style sheet has the same. */
+/** Pixels of a row. The style sheet has the same height. */
 const HEIGHT = 44
-/** Of an iPhone's wheel, in pixels. */
+/** Pixels. An iPhone's wheel is round and has this radius. */
 const RADIUS = 125
-/** The rows that can be seen above and below the middle. */
+/** How many rows can be seen above and below the middle. */
 const VISIBLE = 3
-/** In ms: how long a wheel that the mouse has let go of would turn on. */
+/** Milliseconds that a wheel would go on turning when the mouse lets it go. */
 const TURNS_ON = 200
-/** In ms: older browsers don't say when scrolling ends. */
+/** Milliseconds without a movement that mean the end. Older browsers don't report when scrolling ends. */
 const REST = 150
-/** In ms, between two ticks that are felt. */
+/** Milliseconds between two ticks that the user feels. */
 const TICK_PAUSE = 50
 const KEYS: ReadonlyMap<string, number> = new Map([
   ['ArrowUp', -1],
@@ -41,7 +41,7 @@ export class Wheel {
   readonly node: HTMLElement
   selected = 0
   private readonly rows: readonly HTMLElement[]
-  /** The row that it turns to by itself. */
+  /** The row to which the wheel is turning by itself. */
   private target: number | undefined
   private restTimer: ReturnType<typeof setTimeout> | undefined
   private tickedAt = 0
@@ -59,7 +59,7 @@ export class Wheel {
     this.listen()
   }
 
-  /** Turns it to the row, at once where nobody has seen it yet. */
+  /** Turns the wheel to the row. `isSeen`: false when the wheel isn't on the screen yet; it then needs no movement. */
   show(row: number, allowed: readonly boolean[], isSeen = true): void {
     this.rows.forEach((node, at) => {
       node.classList.toggle('picker-opt-disabled', !allowed[at])
@@ -93,7 +93,7 @@ export class Wheel {
     let from = 0
     onDrag(client, node, {
       axis: 'y',
-      // A finger scrolls it.
+      // A finger scrolls the wheel without our help.
       start: ({ event }) => {
         takeOver()
         from = node.scrollTop
@@ -157,7 +157,7 @@ export class Wheel {
     return Math.max(0, Math.min(this.rows.length - 1, Math.round(top / HEIGHT)))
   }
 
-  /** An iPhone's wheel is round. */
+  /** Tilts the rows, because an iPhone's wheel is round. */
   private tilt(): void {
     if (platformOf(this.client) !== 'ios') return
     const middle = this.node.scrollTop / HEIGHT

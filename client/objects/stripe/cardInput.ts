@@ -1,5 +1,5 @@
-// Where somebody types a card. The fields are the card service's own, out of reach of this page, which only gets a token for
-// the whole card.
+// The place where somebody types a card. The fields belong to the card service, and this page can't read them. It only
+// gets a token for the complete card.
 
 import type {
   ConfirmCardPaymentData,
@@ -27,7 +27,7 @@ export interface CardInputOptions {
 
 type FieldType = 'card' | 'cardNumber' | 'cardExpiry' | 'cardCvc'
 
-/** What the app uses of the service's fields, which are alike in it. */
+/** The functions of the service's fields that are used here. All kinds of fields have them. */
 interface Field {
   mount(node: HTMLElement): void
   update(options: object): void
@@ -41,7 +41,7 @@ interface FieldChange {
   error?: { message: string } | undefined
 }
 
-/** By the number of rows. */
+/** The fields for each number of rows. */
 const LAYOUTS: ReadonlyMap<unknown, readonly (readonly FieldType[])[]> = new Map([
   [1, [['card']]],
   [2, [['cardNumber'], ['cardExpiry', 'cardCvc']]],
@@ -68,10 +68,10 @@ export class CardInput extends Element {
   private isDisabled = false
   private stripe: Stripe | undefined
   private readonly fields = new Map<FieldType, Field>()
-  /** In the order of the fields. */
+  /** The error of each field, in the order of the fields. */
   private readonly errors = new Map<FieldType, string | undefined>()
   private readonly unfilled = new Set<FieldType>()
-  /** Counts what was typed: a token is good only for the card that it was made from. */
+  /** Counts the changes. A token only belongs to the card from which it was made. */
   private edits = 0
   private isBuilding = false
   private reportsChange = false
@@ -111,7 +111,7 @@ export class CardInput extends Element {
     super.close(firstLevel, triggerAnimation)
   }
 
-  /** New and empty fields, once for all changes of a turn. */
+  /** Makes new and empty fields, once for all changes of a turn. */
   layOut(change: { apiKey?: string; rows?: number }): void {
     const isSame = Object.entries(change).every(([name, value]) => Reflect.get(this, name) === value)
     Object.assign(this, change)
@@ -126,7 +126,7 @@ export class CardInput extends Element {
     })
   }
 
-  /** The fields take it over as they are. */
+  /** Changes the present fields without replacing them. */
   refresh(change: { options?: CardInputOptions; isDisabled?: boolean }): void {
     Object.assign(this, change)
     for (const [type, field] of this.fields) field.update(this.settingsOf(type))
@@ -157,7 +157,7 @@ export class CardInput extends Element {
     if (!this.apiKey || !this.domObj.isConnected) return
     const { apiKey, rows } = this
     const stripe = await openCards(this.client, apiKey)
-    // The key or the rows may have changed meanwhile.
+    // The key or the number of rows may have changed meanwhile.
     if (apiKey !== this.apiKey || rows !== this.rows || !this.domObj.isConnected) return
     for (const field of this.fields.values()) field.destroy()
     this.fields.clear()
@@ -176,7 +176,7 @@ export class CardInput extends Element {
   }
 
   private mountField(elements: StripeElements, type: FieldType): HTMLElement {
-    // Its overloads know each kind by its own type.
+    // The library has one type for each kind of field, and the compiler can't choose among them here.
     const field = elements.create(type as 'card', this.settingsOf(type)) as unknown as Field
     this.fields.set(type, field)
     this.unfilled.add(type)
@@ -185,7 +185,7 @@ export class CardInput extends Element {
     return create('div', `stripe-field stripe-${type}`)
   }
 
-  /** The service's frame doesn't see the page's styles, so that it gets those of the text around it. */
+  /** The service's frame can't see the page's styles. So it gets those of the text around it. */
   private settingsOf(type: FieldType): object {
     const { options, isDisabled } = this
     const { color, fontFamily } = getComputedStyle(this.domObj)
@@ -236,7 +236,7 @@ export class CardInput extends Element {
     ])
   }
 
-  /** The service finds the other fields of the card by the one with its number. */
+  /** The service only needs the field with the card's number, and finds the others by itself. */
   private card(): { stripe: Stripe; card: StripeCardElement | StripeCardNumberElement } {
     const field = this.fields.get('card') ?? this.fields.get('cardNumber')
     if (!this.stripe || !field) throw new Error(UNREACHABLE)

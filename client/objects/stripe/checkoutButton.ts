@@ -1,10 +1,10 @@
-// A button that opens the payment panel of the native shell, which sends "onPay" with the card's token. In a browser there is
-// none: the service has given its own up.
+// A button that opens the payment panel of the native shell. The shell then sends "onPay" with the card's token.
+// Browsers have no such panel, because the service no longer offers one.
 
 import type { ElementDescription, PropertySet } from '../../widget'
 import { Button } from '../base/button'
 
-/** Names of the panel's settings, by those of the button's properties. */
+/** The panel's names for the properties of the button. */
 const SETTINGS = {
   logo: 'image',
   title: 'name',

@@ -1,4 +1,4 @@
-// The slider's library, loaded with the first slider that is seen.
+// The slider's library. It is loaded when the first slider is seen.
 
 import Swiper from 'swiper'
 import {

@@ -1,4 +1,4 @@
-// What the slider's properties are called in its library.
+// The library's names for the slider's properties.
 
 import type { PaginationOptions, SwiperOptions } from 'swiper/types'
 

@@ -1,4 +1,4 @@
-// One device call on its way through a plugin of the shell emulator.
+// A device call that a plugin of the shell emulator handles.
 
 import type { ClientCommand } from '../../../../common/protocol'
 import { isRecord } from '../../../../common/values'
@@ -7,9 +7,9 @@ import type { ShellMessage } from '../shell'
 export interface ResultOptions {
   /** The answer is a command that the renderer itself runs. */
   client?: boolean
-  /** Its name, in place of the method's answer name. */
+  /** The answer's name, where it isn't the usual one of the method. */
   id?: string
-  /** Its argument, in place of the result. */
+  /** The answer's content, where it isn't the result. */
   cnt?: unknown
 }
 
@@ -17,7 +17,7 @@ export class PluginRequest {
   readonly method: string
   readonly params: Readonly<Record<string, unknown>>
   readonly cbId: string | undefined
-  /** Content of the events that the plugin sends for this request. */
+  /** What the plugin's events for this request contain. */
   result: unknown
 
   constructor(

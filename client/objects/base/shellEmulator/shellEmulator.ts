@@ -1,4 +1,4 @@
-// Serves device calls with the browser's own means where no native shell is around the page.
+// Handles device calls with the browser's own functions when there is no native shell around the page.
 
 import type { ClientCommand } from '../../../../common/protocol'
 import type { Client } from '../../../client'
@@ -9,7 +9,7 @@ import { Lscookies } from './plugins/lscookies'
 
 type PluginClass = new (emulator: ShellEmulator) => object
 
-/** The plugins by name. One that no start needs is a script of its own, loaded when it is first called. */
+/** The plugins by name. Those that aren't needed at the start are loaded when they are first called. */
 const PLUGINS: ReadonlyMap<string, () => Promise<PluginClass>> = new Map<string, () => Promise<PluginClass>>([
   ['facebook', async () => (await import('./plugins/facebook')).Facebook],
   ['geolocation', async () => (await import('./plugins/geolocation')).Geolocation],
@@ -19,7 +19,7 @@ const PLUGINS: ReadonlyMap<string, () => Promise<PluginClass>> = new Map<string,
   ['lscookies', async () => Lscookies],
 ])
 
-/** A loss of focus that is shorter reports nothing. */
+/** A loss of focus within so many milliseconds isn't reported as a pause. */
 const PAUSE_DELAY = 500
 
 export class ShellEmulator implements Shell {
@@ -34,12 +34,12 @@ export class ShellEmulator implements Shell {
     this.watchFocus()
   }
 
-  /** Guests of a shared session leave sensors and camera to its owner. */
+  /** In a shared session only the owner's renderer uses sensors and camera. */
   get isNotSlave(): boolean {
     return this.client.clientType !== 'guest'
   }
 
-  /** Takes a device call; notices without a target concern a native shell only. */
+  /** Handles a device call. Notices without a plugin's name are only for native shells. */
   post(call: ClientCommand): void {
     if (!call.obj) return
     const plugin = call.obj.slice('device-'.length)
@@ -68,7 +68,7 @@ export class ShellEmulator implements Shell {
     const targets = new Set<EventTarget>([document, window])
     try {
       const { top } = window
-      // Only a window of the same origin shows its document.
+      // A window of another origin doesn't give its document.
       if (top?.document) targets.add(top)
     } catch {
       console.warn('pause/resume events not available')
@@ -98,7 +98,7 @@ export class ShellEmulator implements Shell {
 
 type Operation = (request: PluginRequest) => unknown
 
-/** A plugin's operations are the methods of its class itself. */
+/** Only methods of the plugin's own class can be called. */
 function operationOf(plugin: object, name: string): Operation | undefined {
   const methods = Object.getPrototypeOf(plugin) as object
   if (name === 'constructor' || !Object.hasOwn(methods, name)) return undefined

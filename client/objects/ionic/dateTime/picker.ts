@@ -1,4 +1,4 @@
-// The wheels on which the user turns to a date, in a panel with a button to take it and one to leave it.
+// A panel with wheels for a date, a button to accept it and one to leave.
 
 import type { Moment } from '../../../../common/moment'
 import type { Client } from '../../../widget'
@@ -12,13 +12,13 @@ import type { Bounds, Column } from './columns'
 
 export interface PickerOptions {
   readonly field: HTMLElement
-  /** What is chosen, for those who don't see it. */
+  /** The name of the panel for people who don't see it. */
   readonly label: string
-  /** Its tokens are the wheels. */
+  /** The parts of this pattern are the wheels. */
   readonly pattern: string
   readonly start: Moment
   readonly bounds: Bounds
-  /** Of the minutes. */
+  /** Minutes between two rows. */
   readonly step: number
   readonly cancelText: string
   readonly doneText: string
@@ -36,7 +36,7 @@ const LABELS: Readonly<Record<Column['part'], string>> = {
   second: 'Secondi',
 }
 
-/** Returns what closes it without a choice. */
+/** Opens the panel. Gives a function that closes it without a choice. */
 export function openPicker(client: Client, options: PickerOptions): () => void {
   const { field, label, pattern, bounds, step, cancelText, doneText, onDone } = options
   const columns = columnsOf(pattern, bounds, step)

@@ -1,4 +1,4 @@
-// A box that tells or asks something: with texts to type, choices, and buttons.
+// A box that tells or asks something. It can have text fields, choices and buttons.
 
 import { plainText } from '../../../../common/texts'
 import type { AlertButton, AlertInput, AlertOptions } from '../../../../common/popups'
@@ -13,12 +13,12 @@ import type { ChoiceKind } from './choices'
 import { createFilter } from './filter'
 import { hideBox, showBox } from './middleBox'
 
-/** Gets the button's number, null without one, and the values of the inputs, if there are any. */
+/** Gets the number of the button, or null without one, and the values of the inputs, if there are any. */
 export type OnAlertAnswer = (button: number | null, values?: Record<string, unknown>) => void
 
-/** In ms, so that the choice is seen before the box goes. */
+/** Milliseconds in which the user sees his choice before the box closes. */
 const ACCEPT_DELAY = 250
-/** More buttons stand one below the other. */
+/** With more buttons than this, they stand below each other. */
 const MOST_IN_ROW = 2
 
 export function showAlert(
@@ -68,7 +68,7 @@ export function showAlert(
   })
   box.addEventListener('keydown', (event) => {
     if (form.takesKey(event) || event.key !== 'Enter' || event.repeat) return
-    // A button is pressed by the key itself, and a long text gets a new line.
+    // Enter presses a focused button by itself, and makes a new line in a long text.
     if ((event.target as HTMLElement).matches('.alert-button, textarea')) return
     event.preventDefault()
     accept()
@@ -76,7 +76,7 @@ export function showAlert(
   showBox(client, overlay, box)
   keepInside(box, node)
   const wanted = closers.find(({ hasFocus }) => hasFocus)?.node
-  // Without keys nobody needs a button that is marked; the box itself has the focus.
+  // On a phone no button needs to be marked for Enter, and the box itself has the focus.
   const usual = client.mainFrame.device.isMobile ? undefined : closers.at(-1)?.node
   const chosen = form.start()
   const first = form.toFocus ?? wanted ?? chosen ?? usual
@@ -85,12 +85,12 @@ export function showAlert(
 
 /** The inputs: fields to type into, and choices. */
 class AlertForm {
-  /** Each kind in a group of its own, in the order of their first inputs. */
+  /** The groups of inputs. Those of one kind are together, in the order in which the kinds first appear. */
   readonly groups = new Map<string, HTMLElement>()
   readonly filter: ReturnType<typeof createFilter> | undefined
   private readonly fields = new Map<string, HTMLInputElement | HTMLTextAreaElement>()
   private readonly choices = new Map<ChoiceKind, Choices>()
-  /** The field that asks for the focus. */
+  /** The field that gets the focus. */
   toFocus: HTMLElement | undefined
 
   constructor(
@@ -105,7 +105,7 @@ class AlertForm {
     if (!options.canFilter) return
     this.filter = createFilter(options.filterText, (text) => {
       for (const choices of this.choices.values()) {
-        // The box keeps its size under the finger.
+        // The box must not change its size while the user searches.
         choices.group.style.minHeight ||= `${choices.group.offsetHeight}px`
         choices.filter(text)
       }
@@ -118,14 +118,17 @@ class AlertForm {
     return Object.assign(Object.fromEntries(typed), ...chosen) as Record<string, unknown>
   }
 
-  /** Shows what is chosen, and gives where the user begins to choose. */
+  /** Shows what is chosen. Gives the node that gets the focus. */
   start(): HTMLElement | undefined {
     const selected = [...this.choices.values()].map((choices) => choices.showSelected())
-    // On a phone the keyboard would cover the choices.
+    // On a phone the search field would open the keyboard, which covers the choices.
     return (this.client.mainFrame.device.isMobile ? undefined : this.filter?.field) ?? selected[0]
   }
 
-  /** Arrows move among the choices, the space bar chooses. Enter chooses one of several and is left to the alert. */
+  /**
+   * Arrows move among the choices, and the space bar chooses. Enter chooses a radio button, and then answers the alert.
+   * True when the alert needn't handle the key.
+   */
   takesKey(event: KeyboardEvent): boolean {
     const [kind, choices] = [...this.choices][0] ?? []
     const target = event.target as HTMLElement
@@ -212,7 +215,7 @@ function place({ style }: HTMLElement, { rect, maxWidth }: AlertOptions): void {
   if (maxWidth) style.maxWidth = maxWidth
 }
 
-/** A placed box that would end below the screen moves up, and scrolls when it is higher than that. */
+/** Moves a box up when it would end below the screen. One that is too high can be scrolled. */
 function keepInside(box: HTMLElement, node: HTMLElement): void {
   if (box.style.position !== 'absolute') return
   const top = Math.max(0, Math.min(box.offsetTop, node.offsetHeight - box.offsetHeight))

@@ -1,4 +1,5 @@
-// The choices of an alert, one of several or several: chosen by touch or with the keys, and found by typing.
+// The choices of an alert, of which the user can choose one or several. He can tap them, use the keys, or search by
+// typing.
 
 import type { AlertInput } from '../../../../common/popups'
 import type { Client } from '../../../widget'
@@ -20,7 +21,7 @@ const SELECTED = 'ion-alert-key-selected-item'
 export class Choices {
   readonly group: HTMLElement
   private readonly choices: Choice[] = []
-  /** Position among the visible ones. Only where there are keys to move it. */
+  /** The selected one among the visible choices. Only used where there are keys to move it. */
   private selected = 0
 
   constructor(
@@ -46,7 +47,7 @@ export class Choices {
     group.append(node)
   }
 
-  /** What the answer says of them. */
+  /** The chosen values, as they stand in the answer. */
   values(): Record<string, unknown> {
     if (this.kind === 'checkbox')
       return Object.fromEntries(this.choices.map((choice) => [choice.id, isChecked(choice)]))
@@ -54,7 +55,7 @@ export class Choices {
     return chosen ? { value: chosen.id } : {}
   }
 
-  /** Shows the selected choice, which is the first checked one at the beginning, and gives its node. */
+  /** Marks the selected choice and gives its node. At first that is the first checked one. */
   showSelected(): HTMLElement | undefined {
     const node = this.visible()[this.selected]?.node
     node?.scrollIntoView({ block: 'nearest' })
@@ -63,7 +64,7 @@ export class Choices {
     return node
   }
 
-  /** With the keys. The focus goes along, unless the user types to find a choice. */
+  /** Moves the selection by key. The focus follows, unless the user is typing a search. */
   moveSelection(by: 1 | -1): void {
     const last = this.visible().length - 1
     this.selected = Math.max(0, Math.min(last, this.selected + by))

@@ -1,4 +1,4 @@
-// The field that shortens a list of choices.
+// The field in which the user searches a list of choices.
 
 import { create } from '../../kit/create'
 import { createSearchBar } from '../../kit/searchBar'

@@ -1,4 +1,4 @@
-// Covers the app while something is under way. Covers have ids: each comes, changes and goes by itself.
+// Covers the app while something is being done. Covers have ids, and each is shown, changed and removed independently.
 
 import type { LoadingOptions } from '../../../../common/popups'
 import { safeHtml } from '../../../widget'
@@ -12,7 +12,7 @@ interface Cover {
   readonly overlay: Overlay
   readonly box: HTMLElement
   readonly message: HTMLElement
-  /** Those who want to hear that it has gone. */
+  /** Functions to call when the cover has gone. */
   readonly waiting: (() => void)[]
   timer?: ReturnType<typeof setTimeout>
 }
@@ -21,7 +21,7 @@ const USUAL_ID = 'std-loading'
 
 const covers = new WeakMap<Client, Map<string, Cover>>()
 
-/** Shows, changes or takes away the cover of that id. `onDone` runs when it has gone, or at once if it stays. */
+/** Shows, changes or removes the cover with this id. `onDone` is called when it has gone, or at once if it stays. */
 export function setLoading(client: Client, options: LoadingOptions, onDone: () => void): void {
   const { id = USUAL_ID, message, style, duration, dismiss } = options
   const open = covers.get(client) ?? new Map<string, Cover>()

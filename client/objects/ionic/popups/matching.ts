@@ -1,4 +1,5 @@
-// Which labels a typed text means: those that begin with it, else those in which a word does, else those that contain it.
+// Finds the labels that a typed text means: those that begin with it. If there are none, those with a word that does,
+// and at last those that contain it.
 
 const WAYS: readonly ((label: string, text: string) => boolean)[] = [
   (label, text) => label.startsWith(text),
@@ -6,7 +7,7 @@ const WAYS: readonly ((label: string, text: string) => boolean)[] = [
   (label, text) => label.includes(text),
 ]
 
-/** Their positions. */
+/** The positions of the matching labels. */
 export function matchingLabels(labels: readonly string[], typed: string): ReadonlySet<number> {
   const text = typed.toLowerCase()
   for (const matches of WAYS) {

@@ -1,4 +1,4 @@
-// A menu that stands beside what it belongs to.
+// A menu beside an element.
 
 import { plainText } from '../../../../common/texts'
 import type { MenuItem, MenuOptions } from '../../../../common/popups'
@@ -43,7 +43,7 @@ export function showMenu(
     dismiss: () => close(),
   })
   list.addEventListener('keydown', moveFocus)
-  // A right click beside the menu means what lies there.
+  // A right click beside the menu is meant for the element under it.
   overlay.backdrop.addEventListener('contextmenu', (event) => {
     event.preventDefault()
     close()
@@ -61,7 +61,7 @@ export function showMenu(
   list.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true })
 }
 
-/** What the menu stands beside, and has its name from. */
+/** The element beside which the menu stands. The menu takes its name from it. */
 function referenceOf({ eleMap }: Client, { refObj }: MenuOptions): HTMLElement | undefined {
   const reference = refObj ? eleMap.get(refObj) : undefined
   return reference && 'domObj' in reference ? (reference.domObj as HTMLElement) : undefined

@@ -1,4 +1,4 @@
-// How boxes in the middle of the screen come and go.
+// Shows and hides boxes in the middle of the screen.
 
 import { move } from '../../../widget'
 import type { Client } from '../../../widget'
@@ -14,7 +14,7 @@ export function showBox(client: Client, { backdrop }: Overlay, box: HTMLElement,
   if (dims) move(backdrop, [{ opacity: '0.01' }, { opacity: DIMMED[platformOf(client)] }], MOTION)
 }
 
-/** Takes the overlay out of the page, which has ended by now. */
+/** Removes the overlay from the page. It must have ended already. */
 export function hideBox({ node, backdrop }: Overlay, box: HTMLElement, onGone?: () => void): void {
   const shown = { opacity: '1', transform: 'scale(1)' }
   move(backdrop, [{ opacity: backdrop.style.opacity }, { opacity: '0' }], MOTION)

@@ -1,4 +1,4 @@
-// A short message that goes by itself, or with its button.
+// A short message that disappears after a while, or with its button.
 
 import { plainText } from '../../../../common/texts'
 import type { ToastOptions } from '../../../../common/popups'
@@ -20,7 +20,7 @@ export function showToast(client: Client, options: ToastOptions, onGone: () => v
     : create('div', 'toast-message', plainText(message))
   const container = create('div', 'toast-container', text)
   const node = create('div', `toast-wrapper toast-${position}`, container)
-  // Read out without taking the focus.
+  // Screen readers read the message without moving the focus.
   node.setAttribute('role', 'status')
   addStyle(node, style)
   client.root.append(node)

@@ -1,4 +1,4 @@
-// The login of the social network, through the script that the network itself serves.
+// Signs the user in at the social network, with the script that the network provides.
 
 import { plainText } from '../../../../../common/texts'
 import { isRecord } from '../../../../../common/values'
@@ -7,7 +7,7 @@ import type { ShellEmulator } from '../shellEmulator'
 
 type Answer = (response: unknown) => void
 
-/** What is used of the network's script. */
+/** The parts of the network's script that are used here. */
 interface Sdk {
   init(options: object): void
   login(answer: Answer, options: object): void
@@ -19,7 +19,7 @@ interface Sdk {
 
 declare global {
   interface Window {
-    /** There once the script has loaded. */
+    /** Exists once the script has loaded. */
     FB?: Sdk
     /** Called by the script when it is ready. */
     fbAsyncInit?: () => void
@@ -43,7 +43,7 @@ export class Facebook {
     request.setResult()
   }
 
-  /** "rerequest" among the permissions asks again for those that were refused. */
+  /** With "rerequest" the network asks again for permissions that were refused. */
   login(request: PluginRequest): void {
     const { permissions } = request.params
     const wanted: unknown[] = Array.isArray(permissions) ? permissions : []
@@ -90,7 +90,7 @@ export class Facebook {
     })
   }
 
-  /** `errorIn`: what of an answer is a failure. */
+  /** `errorIn`: finds the failure in an answer. */
   private ask(
     request: PluginRequest,
     call: (sdk: Sdk, answer: Answer) => void,

@@ -1,4 +1,4 @@
-// Where the device is, as far as its user lets the page know.
+// Finds the device's position, if the user allows it.
 
 import { isRecord } from '../../../../../common/values'
 import type { PluginRequest } from '../pluginRequest'
@@ -49,7 +49,7 @@ function optionsOf({ params: { options } }: PluginRequest): PositionOptions {
   return isRecord(options) ? options : {}
 }
 
-/** The browser's own can't be sent. */
+/** The browser's own object can't be sent. */
 function recordOf(coords: GeolocationCoordinates): object {
   const { accuracy, altitude, altitudeAccuracy, heading, latitude, longitude, speed } = coords
   return { accuracy, altitude, altitudeAccuracy, heading, latitude, longitude, speed }

@@ -19,13 +19,13 @@ export class Keyboard {
     try {
       await navigator.clipboard.writeText(text)
     } catch {
-      // Pages without encryption have no clipboard of their own.
+      // Browsers give pages without encryption no access to the clipboard.
       copyByCommand(text)
     }
   }
 
   async paste(request: PluginRequest): Promise<void> {
-    // The type library knows no page without it.
+    // The type library assumes that every page has a clipboard.
     const clipboard = navigator.clipboard as Clipboard | undefined
     if (clipboard) request.setResult(await clipboard.readText())
     else request.setError('Cannot paste')

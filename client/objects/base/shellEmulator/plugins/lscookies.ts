@@ -19,7 +19,7 @@ export class Lscookies {
     request.setResult()
   }
 
-  /** Answers the cookies, or with a `mode` makes the renderer's command of that name with them. */
+  /** Answers with the cookies. With a `mode`, the answer is a renderer's command of that name. */
   async getCookies(request: PluginRequest): Promise<void> {
     const { mode } = request.params
     const cookies = readCookies()
@@ -32,7 +32,10 @@ export class Lscookies {
   }
 }
 
-/** What a native shell knows of itself, the server says to a plain browser. A server without it serves the page alone. */
+/**
+ * A native shell knows its own configuration. For a plain browser the server provides it. Without it the page still
+ * works.
+ */
 async function readConfiguration(parameters: unknown): Promise<Record<string, unknown>> {
   try {
     const response = await fetch('configuration.json', { signal: AbortSignal.timeout(CONFIGURATION_TIMEOUT) })
@@ -47,7 +50,7 @@ async function readConfiguration(parameters: unknown): Promise<Record<string, un
   }
 }
 
-/** The cookies that still count; entries that have expired or can't be read are removed. */
+/** The valid cookies. Entries that have expired or can't be read are removed. */
 function readCookies(): Record<string, unknown> {
   const storage = siteStorage()
   if (!storage) return {}

@@ -1,4 +1,4 @@
-// Questions in the browser's own boxes, its notifications, and its agreement to push messages.
+// Shows questions in the browser's own boxes, shows notifications, and asks for permission to send push messages.
 
 import { plainText } from '../../../../../common/texts'
 import { isRecord } from '../../../../../common/values'
@@ -62,12 +62,12 @@ export class Notification {
     const { active } = await this.worker()
     const reqId = crypto.randomUUID()
     this.shown.set(reqId, request)
-    // Between a page and its worker there is no origin to name.
+    // A page and its worker have the same origin, so none is named.
     // oxlint-disable-next-line unicorn/require-post-message-target-origin
     active?.postMessage({ ...(request.params.notification as NotificationContent), reqId })
   }
 
-  /** Without the keys of a sender only this page's own notifications are shown. */
+  /** Without a sender's keys, only notifications of this page are shown. */
   async register(request: PluginRequest): Promise<void> {
     permission()
     if ((await window.Notification.requestPermission()) !== 'granted') throw new Error(DENIED)

@@ -1,4 +1,5 @@
-// Hands a text or an address on: to the phone's own sheet where the browser has one, else to the page of a social network.
+// Shares a text or an address: with the phone's own sheet if the browser has one, otherwise on the page of a social
+// network.
 
 import type { PluginRequest } from '../pluginRequest'
 import type { ShellEmulator } from '../shellEmulator'
@@ -11,7 +12,7 @@ interface Shared {
   readonly title: string
 }
 
-/** `app`: the network that was chosen; empty when it isn't known. */
+/** `app`: the chosen network. Empty when it isn't known. */
 interface Outcome {
   readonly completed: boolean
   readonly app: string
@@ -120,7 +121,7 @@ function chooseNetwork({ message, url, files, title }: Shared): Promise<Outcome>
     }
     cancel.addEventListener('click', () => end(CANCELLED))
     dialog.addEventListener('close', () => end(CANCELLED))
-    // Beside the box.
+    // A click outside the box closes it.
     dialog.addEventListener('click', ({ target }) => target === dialog && end(CANCELLED))
     dialog.showModal()
   })
