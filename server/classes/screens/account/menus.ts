@@ -152,7 +152,7 @@ export class MenuAccountEsercente extends screenOf('MenuAccountEsercente', {
     switchesDarkMode(this.app, entries.itmDarkMode)
     boxAttivita.btnInfo.onClick = () =>
       this.shop && actions.open('NegozioInfo', { objNeg: this.shop, objLin: this.texts })
-    await actions.run(() => this.loadShop())
+    await actions.fill(this.page.content, () => this.loadShop())
   }
 
   private async loadShop(): Promise<void> {

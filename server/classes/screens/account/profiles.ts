@@ -74,7 +74,7 @@ export class MieiDatiCli extends screenOf('MieiDatiCli', {
       cliente.restoreOriginal()
       Main.pop(app)
     }
-    await new Actions(app).run(() => record.offerLanguages(app, middle.form.IDLingua))
+    await new Actions(app).fill(middle, () => record.offerLanguages(app, middle.form.IDLingua))
   }
 
   override onBack(_sender: View, info: unknown): void {
@@ -116,7 +116,7 @@ export class MieiDatiEse extends screenOf('MieiDatiEse', {
     const actions = new Actions(app)
     this.esercente.document = esercente
     bntSalva.onClick = () => actions.run(() => save(app, esercente))
-    await new Actions(app).run(() => record.offerLanguages(app, form.IDLingua))
+    await new Actions(app).fill(this.page.content, () => record.offerLanguages(app, form.IDLingua))
   }
 }
 

@@ -111,7 +111,7 @@ export class Registrazione extends screenOf('Registrazione', {
     form.IndirizzoGeo.item.onClick = () => openMap(app, actions, cliente)
     cntPrivacy.lnkPrivacy.onClick = () => actions.open('PrivacyCondizioni')
     btnRegistrati.onClick = () => actions.run(() => this.register(cliente))
-    await new Actions(app).run(() => offerLanguages(app, form.IDLingua))
+    await new Actions(app).fill(this.page.content, () => offerLanguages(app, form.IDLingua))
   }
 
   override onBack(_sender: View, info: unknown): void {

@@ -62,7 +62,7 @@ export class CategorieNegozio extends screenOf('CategorieNegozio', {
 
   override async onLoad(): Promise<void> {
     const { appAttiva, utente } = this.app
-    await this.actions.run(async () => {
+    await this.actions.fill(this.page.content, async () => {
       this.categorie.collection = await Appl.getCollCatNeg(
         this.app,
         appAttiva!.Codice!,

@@ -202,7 +202,7 @@ export class Home extends screenOf('Home', {
   override async onLoad(): Promise<void> {
     this.showUser()
     await this.caricaHome()
-    await this.actions.run(() => showOffer(this.app))
+    if (this.language !== undefined) await this.actions.run(() => showOffer(this.app))
   }
 
   override async onBack(_left: unknown, info: unknown): Promise<void> {
@@ -218,7 +218,9 @@ export class Home extends screenOf('Home', {
   }
 
   private caricaHome(): Promise<void> {
-    return this.actions.run(() => whileWaiting(this.app, CARICAMENTO, () => this.loadAll()))
+    return this.actions.fill(this.page.content, () =>
+      whileWaiting(this.app, CARICAMENTO, () => this.loadAll()),
+    )
   }
 
   private async loadAll(): Promise<void> {

@@ -95,7 +95,7 @@ export class NegoziLista extends screenOf('NegoziLista', {
     txtDescrizioneCat.visible = Boolean(objCat?.Descrizione)
     txtDescrizioneCat.innerText = objCat?.Descrizione ?? ''
     this.onBack()
-    await this.actions.run(() =>
+    await this.actions.fill(this.page.content, () =>
       whileWaiting(this.app, CARICAMENTO, async () => {
         const found = await this.loadNegozi(objCat, strSearch)
         const stati = await Negozio.statoNegozi(

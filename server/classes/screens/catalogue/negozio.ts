@@ -147,7 +147,7 @@ export class Negozio extends screenOf('Negozio', {
     showPicture(picture, this.app, 'Negozio', shop.Immagine1)
     address.label.innerText = shop.Indirizzo ?? ''
     showCart(this.app, this.page.header.navbar.buttons.cart)
-    await this.actions.run(async () => {
+    await this.actions.fill(this.page.content, async () => {
       await whileWaiting(this.app, CARICAMENTO, () => this.loadShop())
       if (this.app.appAttiva?.MonoNegozio) await showOffer(this.app)
     })

@@ -145,7 +145,9 @@ export class NegozioInfo extends screenOf('NegozioInfo', {
     this.showShop(objNeg)
     if (objLin) this.showTexts(objNeg, objLin)
     this.onBack()
-    await this.actions.run(() => whileWaiting(this.app, CARICAMENTO, () => this.loadCosts(objNeg)))
+    await this.actions.fill(this.page.content, () =>
+      whileWaiting(this.app, CARICAMENTO, () => this.loadCosts(objNeg)),
+    )
   }
 
   override onBack(): void {

@@ -130,7 +130,7 @@ export class ProdottiList extends screenOf('ProdottiList', {
     showPicture(picture, this.app, 'Negozio', objNeg.Immagine1)
     showDeliveryKinds(consegna)
     this.onBack()
-    await this.actions.run(async () => {
+    await this.actions.fill(this.page.content, async () => {
       const [[stato]] = await Promise.all([Negozio.statoNegozi(this.app, [objNeg.Codice!]), this.search()])
       showDeliveryKinds(consegna, stato?.tipiConsegna)
     })

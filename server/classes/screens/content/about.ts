@@ -116,7 +116,7 @@ export class Info extends screenOf('Info', {
     shown.cntInfo.cntPhone.lblPhone.innerText = phone ?? ''
     showSite(app, shown.cntVerdil.btnSito, 'productSite')
     showSite(app, shown.cntZentaro.btnSito, 'makerSite')
-    await this.actions.run(async () => {
+    await this.actions.fill(shown, async () => {
       const texts = await whileWaiting(app, CARICAMENTO, () => app.appAttiva!.getAppTesto())
       shown.txtTitolo1.innerText = texts.Titolo1 ?? ''
       shown.txtTitolo2.innerText = texts.Titolo2 ?? ''
@@ -214,7 +214,7 @@ export class Condividi extends screenOf('Condividi', {
   override async onLoad(): Promise<void> {
     const { app } = this
     this.page.footer.cntButton.btnCondividi.onClick = () => this.actions.run(() => this.share())
-    await this.actions.run(async () => {
+    await this.actions.fill(this.page.content, async () => {
       const texts = await whileWaiting(app, CARICAMENTO, () => app.appAttiva!.getAppTesto())
       const picture = pictureOf(app, 'Appl', texts.ImgCondividi)
       if (picture) this.page.content.imgCondividi.src = picture

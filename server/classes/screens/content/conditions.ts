@@ -89,7 +89,7 @@ export class OrariConsegna extends screenOf('OrariConsegna', {
   override async onLoad(): Promise<void> {
     const { app } = this
     showLogo(app, this.page.content.cntDesc.imgLogo)
-    await this.actions.run(async () => {
+    await this.actions.fill(this.page.content, async () => {
       const IDApp = app.appAttiva?.Codice
       this.fasce.collection = await whileWaiting(app, CARICAMENTO, () =>
         VFasceOrarie.loadCollection(app, { IDApp }, { orderBy: 'Dalle, Alle' }),
@@ -155,7 +155,7 @@ export class PrivacyCondizioni extends screenOf('PrivacyCondizioni', {
     for (const [name, , link] of SECTIONS)
       this.page.content[name].lnkTesto.onClick = () => this.app.open(this.texts?.[link] ?? '', '_system')
     if (objAppTesto) this.showTexts(objAppTesto)
-    else await new Actions(this.app).run(() => this.load())
+    else await new Actions(this.app).fill(this.page.content, () => this.load())
   }
 
   private async load(): Promise<void> {

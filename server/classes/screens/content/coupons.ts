@@ -103,7 +103,9 @@ export class CouponLista extends screenOf('CouponLista', {
 
   override async onLoad(): Promise<void> {
     const list = { rows: this.coupon, empty: this.page.content.cntNoCoupon, waiting: CARICAMENTO }
-    await this.actions.run(() => fillList(this.app, list, () => VCoupon.getMyCoupon(this.app)))
+    await this.actions.fill(this.page.content, () =>
+      fillList(this.app, list, () => VCoupon.getMyCoupon(this.app)),
+    )
   }
 
   private async use({ CodeCoupon, IDNegozio }: VCoupon): Promise<void> {

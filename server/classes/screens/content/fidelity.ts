@@ -34,13 +34,13 @@ export class FidelityCard extends screenOf('FidelityCard', {
             className: 'text-center p-3',
             children: {
               imgLogo: image({ className: 'big-logo', width: 200, visible: false }),
-              lblSaldoPunti: text({ type: 'h5', text: 'Il tuo saldo punti attuale' }),
+              lblSaldoPunti: text({ type: 'h5', text: 'Il tuo saldo punti attuale', visible: false }),
               txtSaldoPunti: text({ type: 'h1', textColor: 'primary' }),
               btnStorico: button({ label: 'Storico punti', clear: true, size: 'small' }),
               txtDescFidelity: text({ type: 'p', className: 'quiet font-13' }),
             },
           }),
-          lblPremi: text({ type: 'h6', text: 'Premi in palio', className: 'px-3' }),
+          lblPremi: text({ type: 'h6', text: 'Premi in palio', className: 'px-3', visible: false }),
           cntPremi: list({
             noLines: true,
             children: {
@@ -86,12 +86,14 @@ export class FidelityCard extends screenOf('FidelityCard', {
 
   override async onLoad(): Promise<void> {
     const { app } = this
-    const { cntDesc, txtNoData } = this.page.content
+    const { cntDesc, lblPremi, txtNoData } = this.page.content
     showLogo(app, cntDesc.imgLogo)
     cntDesc.txtDescFidelity.innerText = regolaPunti(app)
-    await this.actions.run(() =>
+    await this.actions.fill(this.page.content, () =>
       whileWaiting(app, CARICAMENTO, async () => {
         const [saldo, premi] = await Promise.all([Utente.getSaldoPunti(app), VPremio.inPalio(app)])
+        cntDesc.lblSaldoPunti.visible = true
+        lblPremi.visible = true
         cntDesc.txtSaldoPunti.innerText = `${saldo} punti`
         this.premi.collection = premi
         txtNoData.visible = premi.length === 0
@@ -156,7 +158,7 @@ export class StoricoPunti extends screenOf('StoricoPunti', {
     const { app } = this
     const mine = { IDUtente: app.utente?.Codice }
     const list = { rows: this.punti, empty: this.page.content.cntNoOrdini, waiting: CARICAMENTO_STORICO }
-    await this.actions.run(() =>
+    await this.actions.fill(this.page.content, () =>
       fillList(app, list, () => PuntoOrdine.loadCollection(app, mine, { orderBy: 'DataOrdine desc' })),
     )
   }

@@ -63,7 +63,9 @@ export class NewsLista extends screenOf('NewsLista', {
 
   override async onLoad(): Promise<void> {
     const list = { rows: this.news, empty: this.page.content.cntNoNews, waiting: CARICAMENTO }
-    await this.actions.run(() => fillList(this.app, list, () => loadInCorso(this.app, VNews)))
+    await this.actions.fill(this.page.content, () =>
+      fillList(this.app, list, () => loadInCorso(this.app, VNews)),
+    )
   }
 }
 

@@ -64,6 +64,8 @@ export class OfferteLista extends screenOf('OfferteLista', {
 
   override async onLoad(): Promise<void> {
     const list = { rows: this.offerte, empty: this.page.content.cntNoOfferte, waiting: CARICAMENTO }
-    await this.actions.run(() => fillList(this.app, list, () => loadInCorso(this.app, VOfferta)))
+    await this.actions.fill(this.page.content, () =>
+      fillList(this.app, list, () => loadInCorso(this.app, VOfferta)),
+    )
   }
 }

@@ -1,7 +1,10 @@
-// Runs what a screen's buttons ask for, one thing at a time. Whatever goes wrong, the user hears of it.
+// Runs what a screen's buttons ask for and fills its page, one thing at a time. Whatever goes wrong, the user hears of it.
 
-import type { Session } from '../../../runtime'
+import { box, button, text } from '../../../runtime'
+import type { Design, Session } from '../../../runtime'
 import { EndedError, toError } from '../../../session/exceptions'
+import type { RemElem } from '../../../view/remElem'
+import { translatorOf } from '../../library/translation'
 import { Main } from '../navigation/main'
 import type { OptionsOf, ScreenName } from '../navigation/screens'
 import { failureText, retePresente, showMessage } from './messages'
@@ -9,8 +12,19 @@ import { failureText, retePresente, showMessage } from './messages'
 /** Milliseconds in which the next screen covers the button that has opened it. */
 const OPENING_TIME = 400
 
+const again = (words: string) =>
+  box({
+    className: 'text-center p-4',
+    children: {
+      words: text({ type: 'p', text: words }),
+      btnRiprova: button({ label: 'Riprova', round: true, outline: true }),
+    },
+  })
+type Again = ReturnType<typeof again> extends Design<infer Element> ? Element : never
+
 export class Actions {
   private isBusy = false
+  private removeOffer = (): void => undefined
 
   constructor(private readonly session: Session) {}
 
@@ -18,20 +32,7 @@ export class Actions {
   async run(action: () => Promise<void>): Promise<void> {
     const { session } = this
     if (this.isBusy || !retePresente(session)) return
-    this.isBusy = true
-    const isUser = Boolean(session.utente?.Codice)
-    try {
-      await action()
-    } catch (error) {
-      // The user has left the screen meanwhile.
-      if (error instanceof EndedError) return
-      session.dttobj.addException('', toError(error))
-      // Whoever was signed out by the cloud reads that, and nothing else.
-      if (isUser && !session.utente?.Codice) return
-      await showMessage(session, failureText(error))
-    } finally {
-      this.isBusy = false
-    }
+    await this.attempt(action, (error) => showMessage(session, failureText(error)))
   }
 
   open<Name extends ScreenName>(name: Name, ...options: OptionsOf<Name>): Promise<void> {
@@ -44,5 +45,39 @@ export class Actions {
       await action()
       await this.session.sleep(OPENING_TIME)
     })
+  }
+
+  /** Brings what the page shows. When it doesn't come, the page says so at its end and offers to try again. */
+  async fill(page: RemElem, load: () => Promise<void>): Promise<void> {
+    if (this.isBusy) return
+    this.removeOffer()
+    await this.attempt(load, (error) => {
+      const words = translatorOf(this.session)(failureText(error))
+      const offer = page.view.createNode(again(words), page) as Again
+      offer.btnRiprova.onClick = () => this.fill(page, load)
+      page.appendChild(offer)
+      this.removeOffer = () => page.removeChild(offer)
+    })
+  }
+
+  private async attempt(
+    action: () => Promise<void>,
+    tell: (error: unknown) => Promise<void> | void,
+  ): Promise<void> {
+    const { session } = this
+    this.isBusy = true
+    const isUser = Boolean(session.utente?.Codice)
+    try {
+      await action()
+    } catch (error) {
+      // The user has left the screen meanwhile.
+      if (error instanceof EndedError) return
+      session.dttobj.addException('', toError(error))
+      // Whoever was signed out by the cloud reads that, and nothing else.
+      if (isUser && !session.utente?.Codice) return
+      await tell(error)
+    } finally {
+      this.isBusy = false
+    }
   }
 }

@@ -3,8 +3,7 @@
 import type { TranslatableText } from '../../../../common/texts'
 import { box, image, text } from '../../../runtime'
 import type { Collection, Design, Document, Session } from '../../../runtime'
-import { translatorOf } from '../../library/translation'
-import { failureText, whileWaiting } from './messages'
+import { whileWaiting } from './messages'
 import { pictureOf } from './pictures'
 
 export const emptyState = (words: string) =>
@@ -25,22 +24,16 @@ interface FilledList<D extends Document> {
   readonly waiting: TranslatableText
 }
 
-/** Shows what is found, or that there is nothing. Rejects when that can't be known, which the list then says. */
+/** Shows what is found, or that there is nothing. */
 export async function fillList<D extends Document>(
   session: Session,
   { rows, empty, waiting }: FilledList<D>,
   find: () => Promise<Collection<D>>,
 ): Promise<void> {
   showLogo(session, empty.imgLogo)
-  try {
-    const found = await whileWaiting(session, waiting, find)
-    rows.collection = found
-    empty.visible = found.length === 0
-  } catch (error) {
-    empty.txtVuoto.innerText = translatorOf(session)(failureText(error))
-    empty.visible = true
-    throw error
-  }
+  const found = await whileWaiting(session, waiting, find)
+  rows.collection = found
+  empty.visible = found.length === 0
 }
 
 /** The town's logo, if it has one. */

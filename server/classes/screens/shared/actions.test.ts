@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { openSession } from '../../../../test/support/session'
+import { content, page, screenOf } from '../../../runtime'
+import { Actions } from './actions'
+
+class Info extends screenOf('Info', { page: page({ children: { content: content() } }) }) {}
+
+test('a page that could not be filled offers to try again, and the offer goes with the tap', async () => {
+  const { session, application } = openSession()
+  application.classes.register('Info', Info)
+  const { content: shown } = (session.createView('Info') as Info).page
+  const found: string[] = []
+  let failures = 2
+  const load = async (): Promise<void> => {
+    if (failures-- > 0) throw new Error('The cloud is away')
+    found.push('text')
+  }
+  const retry = (): unknown => {
+    const [offer] = shown.elements as unknown as [{ btnRiprova: { onClick(): unknown } }]
+    expect(shown.elements).toHaveLength(1)
+    return offer.btnRiprova.onClick()
+  }
+  await new Actions(session).fill(shown, load)
+  await retry()
+  expect(found).toEqual([])
+  await retry()
+  expect(found).toEqual(['text'])
+  expect(shown.elements).toEqual([])
+})
