@@ -15,6 +15,8 @@ export interface OverlayOptions {
   readonly cbId?: unknown
   /** The box is a screen of the application side. A step back is reported there. */
   readonly isScreen?: boolean
+  /** A child node of the root. The overlay takes its place, below everything that has opened since. */
+  readonly place?: ChildNode
   /** Called when the user leaves without an answer. Without this function only the app can close the overlay. */
   readonly dismiss?: (event?: Event) => void
   /** Called for a step back, where that means something else than a press on the backdrop. */
@@ -42,18 +44,20 @@ export class Overlay {
     readonly node: HTMLElement,
     readonly options: OverlayOptions,
   ) {
-    const { box, role = 'dialog', label, description, dismiss, goBack = dismiss, isScreen } = options
+    const { box, role = 'dialog', label, description, dismiss, goBack = dismiss, isScreen, place } = options
     node.prepend(this.backdrop)
     box.setAttribute('role', role)
     box.tabIndex = -1
     if (role !== 'status') box.setAttribute('aria-modal', 'true')
     if (label) box.ariaLabel = label
     if (description) box.setAttribute('aria-description', description)
-    client.root.append(node)
-    setOverlays(client, [...overlaysOf(client), this])
+    if (place) place.replaceWith(node)
+    else client.root.append(node)
+    const overlays = [...overlaysOf(client), this]
+    setOverlays(client, place ? overlays.sort(byPlace) : overlays)
     this.listen(dismiss)
     if (goBack && !isScreen) this.takeBack(goBack)
-    box.focus({ preventScroll: true })
+    if (this.isTop()) box.focus({ preventScroll: true })
   }
 
   /** From now on the overlay takes no taps, keys or steps back. True for the first call. */
@@ -107,6 +111,10 @@ export class Overlay {
   private isTop(): boolean {
     return overlaysOf(this.client).at(-1) === this
   }
+}
+
+function byPlace({ node }: Overlay, other: Overlay): number {
+  return node.compareDocumentPosition(other.node) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1
 }
 
 /** Nothing below the topmost overlay can be pressed or take the focus. */

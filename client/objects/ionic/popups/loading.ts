@@ -9,15 +9,20 @@ import { createSpinner } from '../../kit/spinner'
 import { hideBox, showBox } from './middleBox'
 
 interface Cover {
-  readonly overlay: Overlay
+  /** Created only when the wait lasts longer than `PATIENCE`. */
+  overlay?: Overlay
   readonly box: HTMLElement
   readonly message: HTMLElement
   /** Functions to call when the cover has gone. */
   readonly waiting: (() => void)[]
+  /** Stops holding back taps and keys. Once the cover is visible, its overlay does that. */
+  readonly release: () => void
   timer?: ReturnType<typeof setTimeout>
 }
 
 const USUAL_ID = 'std-loading'
+/** In milliseconds. Nobody can read the message of a shorter wait, and showing it would slow down the page that opens. */
+const PATIENCE = 250
 
 const covers = new WeakMap<Client, Map<string, Cover>>()
 
@@ -50,17 +55,54 @@ export function setLoading(client: Client, options: LoadingOptions, onDone: () =
 }
 
 function createCover(client: Client, { message: text, showSpinner, showBackdrop }: LoadingOptions): Cover {
+  // The cover will take the place of this node, below all popups that open from now on.
+  const place = client.root.appendChild(document.createComment(''))
   const message = create('div', 'loading-content')
-  const box = create('div', 'loading-wrapper')
-  if (showSpinner !== false) box.append(create('div', 'loading-spinner', createSpinner(client)))
-  box.append(message)
-  const node = create('ion-loading', 'loading-cmp', box)
-  const overlay = new Overlay(client, node, { box, role: 'status', label: text ? undefined : 'Un momento' })
-  showBox(client, overlay, box, showBackdrop !== false)
-  return { overlay, box, message, waiting: [] }
+  const box = create('div', 'loading-wrapper', message)
+  const stopHolding = holdInput(place)
+  const show = (): void => {
+    stopHolding()
+    if (showSpinner !== false) box.prepend(create('div', 'loading-spinner', createSpinner(client)))
+    const node = create('ion-loading', 'loading-cmp', box)
+    cover.overlay = new Overlay(client, node, {
+      box,
+      role: 'status',
+      label: text ? undefined : 'Un momento',
+      place,
+    })
+    showBox(client, cover.overlay, box, showBackdrop !== false)
+  }
+  const patience = setTimeout(show, PATIENCE)
+  const release = (): void => {
+    clearTimeout(patience)
+    stopHolding()
+    place.remove()
+  }
+  const cover: Cover = { box, message, waiting: [], release }
+  return cover
 }
 
-function uncover({ overlay, box, timer, waiting }: Cover): void {
+/** Taps and keys reach only nodes that come after `place`. Returns a function that ends this. */
+function holdInput(place: Node): () => void {
+  const listening = new AbortController()
+  const hold = (event: Event): void => {
+    const isAbove =
+      event.target instanceof Node &&
+      place.compareDocumentPosition(event.target) & Node.DOCUMENT_POSITION_FOLLOWING
+    if (isAbove) return
+    event.stopPropagation()
+    // The default action of a key stays: letters still reach the field that has the focus.
+    if (event.type === 'click') event.preventDefault()
+  }
+  for (const type of ['click', 'keydown'])
+    window.addEventListener(type, hold, { capture: true, signal: listening.signal })
+  return () => listening.abort()
+}
+
+function uncover({ overlay, box, timer, waiting, release }: Cover): void {
   clearTimeout(timer)
-  if (overlay.end()) hideBox(overlay, box, () => waiting.forEach((tell) => tell()))
+  release()
+  const tell = (): void => waiting.forEach((onDone) => onDone())
+  if (!overlay) tell()
+  else if (overlay.end()) hideBox(overlay, box, tell)
 }

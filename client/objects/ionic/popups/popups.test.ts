@@ -128,6 +128,7 @@ test('covers come and go by their ids, and no popup command uncovers the app', a
   await loading({ message: 'Uno' })
   await loading({ id: 'other', message: 'Due' })
   await loading({ message: 'Uno, ancora' })
+  await expect.poll(shown).toEqual(['Uno, ancora', 'Due'])
   await run('closePopup', undefined)
   await page.keyboard.press('Escape')
   expect(await shown()).toEqual(['Uno, ancora', 'Due'])
@@ -138,6 +139,33 @@ test('covers come and go by their ids, and no popup command uncovers the app', a
   await loading({ dismiss: true })
   // One answer to each call: the covers that stay answer at once.
   await expect.poll(() => page.evaluate(() => fixture.sent.length)).toBe(6)
+})
+
+test('a short wait is never seen, and yet no tap goes through', async () => {
+  const seen = await page.evaluate(() => {
+    const loading = (options: object): void =>
+      fixture.run([{ id: 'popup', cnt: { options: { type: 'loading', ...options }, cbId: 'l' } }])
+    const tap = (): number => {
+      document.querySelector<HTMLElement>('#opener')!.click()
+      return fixture.sent.filter(({ id }) => id === 'onClick').length
+    }
+    loading({})
+    const [covers, during] = [document.querySelectorAll('ion-loading').length, tap()]
+    loading({ dismiss: true })
+    return { covers, during, after: tap() }
+  })
+  expect(seen).toEqual({ covers: 0, during: 0, after: 1 })
+})
+
+test('a question that comes while a wait is still short stands over its cover', async () => {
+  await run('popup', { options: { type: 'loading' }, cbId: 'l' })
+  await run('popup', { options: { type: 'alert', title: 'Prima', buttons }, cbId: 'a' })
+  await page.locator('ion-loading[inert] + ion-alert:not([inert])').waitFor()
+  // Without the style sheet the page would have to be scrolled for a real click.
+  await page.getByText('Sì', { exact: true }).dispatchEvent('click')
+  await page.locator('ion-loading:not([inert])').waitFor({ state: 'attached' })
+  await run('popup', { options: { type: 'loading', dismiss: true }, cbId: 'l' })
+  await expect.poll(() => page.locator('ion-backdrop').count()).toBe(0)
 })
 
 test('under a cover the keys of the screen rest', async () => {
