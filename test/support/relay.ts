@@ -1,4 +1,4 @@
-// Stands between a browser and the server, and cuts its connections as a bad network does.
+// Stands between a browser and the server, and delays or cuts its connections as a bad network does.
 
 import { connect, createServer } from 'node:net'
 import type { AddressInfo, Socket } from 'node:net'
@@ -10,8 +10,11 @@ export interface Relay {
   close(): Promise<void>
 }
 
-/** `target`: asked at each connection, since the server may start later. */
-export async function startRelay(target: () => number): Promise<Relay> {
+/**
+ * `target`: asked at each connection, since the server may start later. `delay`: milliseconds by which all that the server
+ * sends over web sockets is late.
+ */
+export async function startRelay(target: () => number, delay = 0): Promise<Relay> {
   const sockets = new Set<Socket>()
   const server = createServer((client) => {
     const onward = connect(target(), '127.0.0.1')
@@ -26,7 +29,9 @@ export async function startRelay(target: () => number): Promise<Relay> {
         other.destroy()
       })
     }
-    client.pipe(onward).pipe(client)
+    client.pipe(onward)
+    if (delay > 0) sendLate(client, onward, delay)
+    else onward.pipe(client)
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   const cut = (isHit = (): boolean => true): void => sockets.forEach((socket) => isHit() && socket.destroy())
@@ -38,4 +43,13 @@ export async function startRelay(target: () => number): Promise<Relay> {
       await new Promise((resolve) => server.close(resolve))
     },
   }
+}
+
+function sendLate(client: Socket, onward: Socket, delay: number): void {
+  let isWebSocket = false
+  client.once('data', (start) => (isWebSocket = /^upgrade: websocket/im.test(start.toString())))
+  onward.on('data', (chunk) => {
+    if (isWebSocket) setTimeout(() => client.write(chunk), delay)
+    else client.write(chunk)
+  })
 }

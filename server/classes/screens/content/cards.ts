@@ -6,6 +6,7 @@ import { translatorOf } from '../../library/translation'
 import { loadInCorso } from '../../ZOVIR/promotions/inCorso'
 import { VNotifica } from '../../ZOVIR/promotions/notifica'
 import { VOfferta } from '../../ZOVIR/promotions/offerta'
+import { awaitsOrder } from '../orders/checkout/lastOrder'
 import { followLink } from '../shared/followLink'
 import type { Collegamento } from '../shared/followLink'
 import { pictureOf } from '../shared/pictures'
@@ -22,9 +23,9 @@ const VIEW = 0
 const LONGEST_TEXT = 100
 const SHORTENED = 40
 
-/** The latest offer that is on, once for each start of the app. */
+/** The latest offer that is on, once for each start of the app. News of an order come first. */
 export async function showOffer(session: Session): Promise<void> {
-  if (session.bOffertaLetta) return
+  if (session.bOffertaLetta || awaitsOrder(session)) return
   const offers = await loadInCorso(session, VOfferta, { Attiva: true })
   const latest = [...offers].at(-1)
   if (!latest || session.bOffertaLetta) return

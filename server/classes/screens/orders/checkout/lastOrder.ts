@@ -25,10 +25,15 @@ export function forgetSending(session: Session): void {
   session.setCookie(COOKIE, '', { exdays: 0 })
 }
 
+/** The customer is still to hear what has become of his last order. */
+export function awaitsOrder({ cookies, cliente }: Session): boolean {
+  return Boolean(cookies[COOKIE] && cliente)
+}
+
 /** Of an order whose answer is still missing. Whoever sends it again meanwhile hears it there. */
 export async function tellOfLastOrder(session: Session): Promise<void> {
   const note = session.cookies[COOKIE]
-  if (typeof note !== 'string' || !note || !session.cliente) return
+  if (!awaitsOrder(session) || typeof note !== 'string') return
   const [key = ''] = note.split(' ')
   const isPlaced = await untilKnown(session, key, note)
   if (isPlaced === undefined) return
