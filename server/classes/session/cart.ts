@@ -51,9 +51,13 @@ export async function loadCart(session: Session): Promise<void> {
   session.carrello = await Carrello.loadCollection(session, {})
 }
 
-/** A cart of an earlier day. It is dropped when its shop takes no orders any more. */
 export async function restoreCart(session: Session): Promise<void> {
   await loadCart(session)
+  await checkCart(session)
+}
+
+/** A cart of an earlier day is dropped when its shop takes no orders any more. */
+export async function checkCart(session: Session): Promise<void> {
   const [first] = session.carrello ?? []
   const shop = first && (await Negozio.loadByKey(session, { Codice: first.IDNegozio }))
   if (!shop) return

@@ -30,12 +30,24 @@ export function rememberedClaim(session: Session): Claim {
   return { launcher: launcherOf(session), guest, ...(isUser ? { username, loginKey } : {}) }
 }
 
-/** Takes over whom the cloud has recognised. False when it knows nothing of the login that the phone had kept. */
-export async function loadIdentity(session: Session, { username }: Claim): Promise<boolean> {
+interface Person {
+  readonly user: Utente
+  readonly cliente: Cliente | null
+  readonly esercente: Esercente | null
+}
+
+/** Whom the cloud has recognised. Nothing where it knows nothing of the login that the phone had kept. */
+export async function findPerson(session: Session, { username }: Claim): Promise<Person | undefined> {
   const [user] = username === undefined ? [] : await Utente.loadCollection(session, {})
-  if (user) await becomeUser(session, user)
-  else becomeGuest(session)
-  return user !== undefined || username === undefined
+  return user && withProfile(session, user)
+}
+
+/** The town must be known by now. */
+export function becomePerson(session: Session, person: Person | undefined): void {
+  if (!person) return becomeGuest(session)
+  const { user, cliente, esercente } = person
+  Object.assign(session, { cliente, esercente })
+  use(session, user, user.IDLingua)
 }
 
 /** After a sign-in or a registration that the cloud has accepted. What the guest had chosen is his now. */
@@ -43,7 +55,7 @@ export async function signedIn(session: Session, login: SignedIn): Promise<void>
   keep(session, login)
   const [user] = await Utente.loadCollection(session, {})
   if (!user) throw new Error('The cloud has forgotten the login')
-  await becomeUser(session, user)
+  becomePerson(session, await withProfile(session, user))
   if (user.Ruolo === vlRuolo.Cliente) await Carrello.prendiCarrello(session)
   await restoreCart(session)
   registerPhone(session)
@@ -68,12 +80,14 @@ export function keep(session: Session, login?: SignedIn): void {
   claimIdentity(session, { launcher: launcherOf(session), guest, ...login })
 }
 
-async function becomeUser(session: Session, user: Utente): Promise<void> {
+async function withProfile(session: Session, user: Utente): Promise<Person> {
   const profile = { Codice: user.IDCodice }
   const isMerchant = user.Ruolo === vlRuolo.Esercente
-  session.cliente = isMerchant ? null : await Cliente.loadByKey(session, profile)
-  session.esercente = isMerchant ? await Esercente.loadByKey(session, profile) : null
-  use(session, user, user.IDLingua)
+  return {
+    user,
+    cliente: isMerchant ? null : await Cliente.loadByKey(session, profile),
+    esercente: isMerchant ? await Esercente.loadByKey(session, profile) : null,
+  }
 }
 
 function becomeGuest(session: Session): void {

@@ -7,9 +7,9 @@ import type { Session } from '../../runtime'
 import { setNorbexParameters } from '../library/parametri'
 import { Appl } from '../ZOVIR/tenants/appl'
 import { Negozio } from '../ZOVIR/shops/negozio'
-import { newCheckout, restoreCart } from './cart'
+import { checkCart, loadCart, newCheckout } from './cart'
 import { joinCloud } from './cloudChannel'
-import { keep, loadIdentity, rememberedClaim, signedOut } from './identity'
+import { becomePerson, findPerson, keep, rememberedClaim, signedOut } from './identity'
 import { CONNESSIONE } from './lostConnection'
 import { keptScreens, reopenScreens } from './openScreens'
 import { registerPhone } from './shell'
@@ -27,15 +27,18 @@ export async function startApp(session: Session): Promise<void> {
   const claim = rememberedClaim(session)
   joinCloud(session, claim)
   session.sync!.onMessage = ({ type }) => (type === LOGIN_ENDED ? endLogin(session) : undefined)
-  const app = await untilItWorks(session, () => findTenant(session, claim))
+  // Together, so that a slow line is waited for once.
+  const [app, person] = await untilItWorks(session, () =>
+    Promise.all([findTenant(session, claim), findPerson(session, claim), loadCart(session)]),
+  )
   session.appAttiva = app
   // This edition shows one town, whatever else its record is used for.
   app.MdlAgenzia = false
   session.norbexParameters!.Nome = app.Nome
-  const isKnown = await untilItWorks(session, () => loadIdentity(session, claim))
+  becomePerson(session, person)
   // Only the cloud's refusal ends a login.
-  if (!isKnown || !claim.username) keep(session)
-  await untilItWorks(session, () => restoreCart(session))
+  if (!person) keep(session)
+  await untilItWorks(session, () => checkCart(session))
   const screens = keptScreens(session)
   await openFirstScreen(session, app)
   await reopenScreens(session, screens, (screen) => Main.reopen(session, screen))
