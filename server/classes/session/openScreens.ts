@@ -1,9 +1,8 @@
-// Remembers which screens are open. Phones drop a page while its user is elsewhere, at the bank for instance; when it is
-// loaded again, he finds it as he has left it.
+// Remembers which screens are open, for when the page is loaded again.
 
-import { isRecord, parseObject } from '../../../common/values'
 import { Document } from '../../do/document'
 import type { Session } from '../../runtime'
+import { keepState, keptState } from './keptState'
 
 export interface OpenScreen {
   readonly name: string
@@ -18,10 +17,6 @@ interface KeptScreen {
 /** Documents are kept by their keys. */
 type KeptOption = readonly [name: string, value: unknown, documentClass?: string]
 
-const COOKIE = 'vykScreens'
-/** Half an hour. Who comes back later begins anew. */
-const DAYS = 1 / 48
-
 /** From the first one up, as far as they can be opened again. */
 export function keepScreens(session: Session, open: readonly OpenScreen[]): void {
   const screens: KeptScreen[] = []
@@ -30,14 +25,13 @@ export function keepScreens(session: Session, open: readonly OpenScreen[]): void
     if (kept.includes(undefined)) break
     screens.push({ name, options: kept as KeptOption[] })
   }
-  session.setCookie(COOKIE, JSON.stringify({ user: userOf(session), screens }), { exdays: DAYS })
+  keepState(session, 'vykScreens', screens)
 }
 
 /** Those that lay upon the first one. None when somebody else uses the app now. */
 export function keptScreens(session: Session): readonly KeptScreen[] {
-  const kept = parseObject(session.cookies[COOKIE])
-  const isHis = isRecord(kept) && kept.user === userOf(session)
-  return isHis && Array.isArray(kept.screens) ? (kept.screens.slice(1) as KeptScreen[]) : []
+  const screens = keptState(session, 'vykScreens')
+  return Array.isArray(screens) ? (screens.slice(1) as KeptScreen[]) : []
 }
 
 export async function reopenScreens(
@@ -75,8 +69,4 @@ async function findOption(
     ?.loadByKey(session, { Codice: value })
   if (!found) throw new Error(`${documentClass} is gone`)
   return [name, found]
-}
-
-function userOf({ utente }: Session): string | null {
-  return utente?.Codice ?? null
 }

@@ -1,12 +1,10 @@
 // What customers and merchants have told of themselves, to read and to change.
 
 import { box, button, content, page, screenOf } from '../../../runtime'
-import type { Collection, Session, View } from '../../../runtime'
+import type { Session, View } from '../../../runtime'
 import { isBlank } from '../../library/texts'
 import { Cliente } from '../../ZOVIR/accounts/cliente'
 import { Esercente } from '../../ZOVIR/accounts/esercente'
-import { prendiIndirizzo } from '../../ZOVIR/accounts/indirizzo'
-import type { IndirizzoScelto } from '../../ZOVIR/accounts/indirizzo'
 import type { Profile } from '../../ZOVIR/accounts/profile'
 import { Utente } from '../../ZOVIR/accounts/utente'
 import { Main } from '../navigation/main'
@@ -54,10 +52,10 @@ export class MieiDatiCli extends screenOf('MieiDatiCli', {
     },
   }),
 }) {
-  private cliente!: Collection<Cliente>
+  private fields!: record.RecordForm<Cliente, keyof typeof CUSTOMER>
 
   override onBuild(): void {
-    this.cliente = record.recordForm(this, Cliente, this.page.content.form, CUSTOMER)
+    this.fields = new record.RecordForm(this, Cliente, this.page.content.form, CUSTOMER)
   }
 
   override async onLoad(): Promise<void> {
@@ -65,7 +63,7 @@ export class MieiDatiCli extends screenOf('MieiDatiCli', {
     const { content: middle, header: top } = this.page
     const cliente = app.cliente!
     const actions = new Actions(app)
-    this.cliente.document = cliente
+    this.fields.edit(cliente)
     middle.form.IndirizzoGeo.item.onClick = () => record.openMap(app, actions, cliente)
     middle.bntSalva.onClick = () =>
       actions.run(() => save(app, cliente, isBlank(cliente.Telefono ?? '') ? SENZA_TELEFONO : ''))
@@ -78,8 +76,7 @@ export class MieiDatiCli extends screenOf('MieiDatiCli', {
   }
 
   override onBack(_sender: View, info: unknown): void {
-    const { objIndirizzo } = info as Partial<IndirizzoScelto>
-    if (objIndirizzo) prendiIndirizzo(this.app.cliente!, objIndirizzo)
+    this.fields.takeAddress(this.app.cliente!, info)
   }
 }
 
@@ -103,10 +100,10 @@ export class MieiDatiEse extends screenOf('MieiDatiEse', {
     },
   }),
 }) {
-  private esercente!: Collection<Esercente>
+  private fields!: record.RecordForm<Esercente, keyof typeof MERCHANT>
 
   override onBuild(): void {
-    this.esercente = record.recordForm(this, Esercente, this.page.content.form, MERCHANT)
+    this.fields = new record.RecordForm(this, Esercente, this.page.content.form, MERCHANT)
   }
 
   override async onLoad(): Promise<void> {
@@ -114,7 +111,7 @@ export class MieiDatiEse extends screenOf('MieiDatiEse', {
     const { form, bntSalva } = this.page.content
     const esercente = app.esercente!
     const actions = new Actions(app)
-    this.esercente.document = esercente
+    this.fields.edit(esercente)
     bntSalva.onClick = () => actions.run(() => save(app, esercente))
     await new Actions(app).fill(this.page.content, () => record.offerLanguages(app, form.IDLingua))
   }

@@ -36,22 +36,33 @@ const objIndirizzo = new Indirizzo(session, {
   Longitudine: 10.5,
 })
 
-async function send(changes: Partial<typeof FORM>, hasAddress = true) {
+async function open(): Promise<Registrazione> {
   const screen = session.createView('Registrazione', {}).show() as Registrazione
-  const { form, btnRegistrati } = screen.page.content
   // Before it shows the record, nothing that is typed reaches it.
-  await vi.waitFor(() => expect(form.Username.item.field.dataRow).toBeTruthy(), { interval: 1 })
-  if (hasAddress) screen.onBack(screen, { objIndirizzo })
-  for (const [name, value] of Object.entries({ ...FORM, ...changes })) {
-    const { field } = form[name as keyof typeof FORM].item
+  const { field } = screen.page.content.form.Username.item
+  await vi.waitFor(() => expect(field.dataRow).toBeTruthy(), { interval: 1 })
+  return screen
+}
+
+function type(screen: Registrazione, texts: Partial<typeof FORM>): void {
+  for (const [name, value] of Object.entries(texts)) {
+    const { field } = screen.page.content.form[name as keyof typeof FORM].item
     field.handleEvent({ id: 'chgProp', content: { name: 'value', value } })
+    field.handleEvent({ id: 'onInput', content: {} })
   }
+}
+
+async function send(changes: Partial<typeof FORM>, hasAddress = true) {
+  const screen = await open()
+  const { form, btnRegistrati } = screen.page.content
+  if (hasAddress) screen.onBack(screen, { objIndirizzo })
+  type(screen, { ...FORM, ...changes })
   popup.mockClear()
   await btnRegistrati.onClick!({}, btnRegistrati)
   const messages = popup.mock.calls.flatMap(([options]) =>
     options.type === 'alert' ? [options.message] : [],
   )
-  return { messages, form }
+  return { messages, form, screen }
 }
 
 test.each([
@@ -61,13 +72,17 @@ test.each([
   [{ PwdConf: 'Pomodoro2!', Telefono: '' }, 'Le password non coincidono'],
   [{ Telefono: ' ' }, 'Inserire il numero di telefono'],
 ])('%o: %s', async (changes, text) => {
-  expect((await send(changes)).messages).toEqual([expect.stringContaining(text)])
+  const { messages, screen } = await send(changes)
+  expect(messages).toEqual([expect.stringContaining(text)])
+  await screen.close()
   expect(registra).not.toHaveBeenCalled()
 })
 
 test('without an address nobody registers; the cloud gets it with its place, and says what it refuses', async () => {
-  expect((await send({}, false)).messages).toEqual([expect.stringContaining('Verificare i dati')])
-  const { messages, form } = await send({})
+  const first = await send({}, false)
+  expect(first.messages).toEqual([expect.stringContaining('Verificare i dati')])
+  await first.screen.close()
+  const { messages, form, screen } = await send({})
   expect(messages).toEqual(['Verificare'])
   expect(registra.mock.lastCall?.[1]).toMatchObject({
     Pwd: 'Pomodoro1!',
@@ -76,4 +91,22 @@ test('without an address nobody registers; the cloud gets it with its place, and
     Latitudine: 44.5,
   })
   await vi.waitFor(() => expect(form.Username.item.field.errorText).toBe('Username già in uso'))
+  await screen.close()
+})
+
+test('what is typed is there again in a page that was loaded anew, passwords aren’t; who leaves begins anew', async () => {
+  const before = await open()
+  before.onBack(before, { objIndirizzo })
+  type(before, { Nome: 'Zoë; 100%', Pwd: FORM.Pwd })
+  const texts = ({ page }: Registrazione): unknown[] => {
+    const { Nome, Pwd, IndirizzoGeo } = page.content.form
+    return [Nome, Pwd, IndirizzoGeo].map(({ item }) => item.field.value ?? '')
+  }
+  expect(JSON.stringify(session.cookies)).not.toContain('Pomodoro')
+  const reloaded = await open()
+  await vi.waitFor(() =>
+    expect(texts(reloaded)).toEqual(['Zoë; 100%', '', 'Via Dante, 00010, Borgochiaro (BC)']),
+  )
+  await reloaded.close()
+  expect(session.cookies).not.toHaveProperty('vykTyped')
 })

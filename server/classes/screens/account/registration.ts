@@ -1,7 +1,7 @@
 // A guest becomes a customer. What he has in his cart stays his.
 
 import { box, button, content, page, screenOf, text } from '../../../runtime'
-import type { Collection, Session, View } from '../../../runtime'
+import type { Session, View } from '../../../runtime'
 import { generateUID36 } from '../../../../common/ids'
 import type { TranslatableText } from '../../../../common/texts'
 import { isCorrectPwd } from '../../library/checks'
@@ -10,7 +10,6 @@ import { signedIn } from '../../session/identity'
 import { vlTipoLogin } from '../../valueLists/app'
 import { Cliente } from '../../ZOVIR/accounts/cliente'
 import { COLONNE_INDIRIZZO, indirizzoDi, prendiIndirizzo } from '../../ZOVIR/accounts/indirizzo'
-import type { IndirizzoScelto } from '../../ZOVIR/accounts/indirizzo'
 import { Utente } from '../../ZOVIR/accounts/utente'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
@@ -22,7 +21,7 @@ import {
   genderField,
   offerLanguages,
   openMap,
-  recordForm,
+  RecordForm,
   VERIFICARE,
 } from '../shared/recordForm'
 import { topBar } from '../shared/topBar'
@@ -93,10 +92,11 @@ export class Registrazione extends screenOf('Registrazione', {
   }),
 }) {
   private fromCarrello = false
-  private cliente!: Collection<Cliente>
+  private cliente!: Cliente
+  private fields!: RecordForm<Cliente, keyof typeof FIELDS>
 
   override onBuild(): void {
-    this.cliente = recordForm(this, Cliente, this.page.content.form, FIELDS)
+    this.fields = new RecordForm(this, Cliente, this.page.content.form, FIELDS)
   }
 
   override async onLoad(options: unknown): Promise<void> {
@@ -105,7 +105,8 @@ export class Registrazione extends screenOf('Registrazione', {
     const actions = new Actions(app)
     this.fromCarrello = (options as Options).fromCarrello ?? false
     const cliente = newCustomer(app)
-    this.cliente.document = cliente
+    this.cliente = cliente
+    this.fields.edit(cliente)
     togglePassword(form.Pwd)
     togglePassword(form.PwdConf)
     form.IndirizzoGeo.item.onClick = () => openMap(app, actions, cliente)
@@ -115,8 +116,7 @@ export class Registrazione extends screenOf('Registrazione', {
   }
 
   override onBack(_sender: View, info: unknown): void {
-    const { objIndirizzo } = info as Partial<IndirizzoScelto>
-    if (objIndirizzo) prendiIndirizzo(this.cliente.document!, objIndirizzo)
+    this.fields.takeAddress(this.cliente, info)
   }
 
   private async register(cliente: Cliente): Promise<void> {

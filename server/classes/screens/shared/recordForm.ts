@@ -1,11 +1,15 @@
 // Forms of one record. Each field has the name of a column: it shows what the column holds, and whatever the user types or
 // chooses there goes into the record, which also tells the field what is wrong.
 
+import { isRecord } from '../../../../common/values'
 import { box, button, buttons, Collection, input, item, select, text } from '../../../runtime'
 import type { Design, Document, DocumentClass, Session, View } from '../../../runtime'
+import type { IonInput } from '../../../view/widgets/ionic/input'
+import { IonSelect } from '../../../view/widgets/ionic/select'
+import { forgetState, keepState, keptState } from '../../session/keptState'
 import { vlMessage } from '../../valueLists/app'
-import { indirizzoDi } from '../../ZOVIR/accounts/indirizzo'
-import type { ConIndirizzo } from '../../ZOVIR/accounts/indirizzo'
+import { COLONNE_INDIRIZZO, indirizzoDi, prendiIndirizzo } from '../../ZOVIR/accounts/indirizzo'
+import type { ConIndirizzo, IndirizzoScelto } from '../../ZOVIR/accounts/indirizzo'
 import { Appl } from '../../ZOVIR/tenants/appl'
 import type { Actions } from './actions'
 import { formField } from './forms'
@@ -16,24 +20,65 @@ export const VERIFICARE = {
   t: 'Verificare i dati inseriti.<br>I campi contrassegnati da (*) sono obbligatori.',
 }
 
-type FieldElement = Parameters<Collection['linkElementToColumn']>[1]
 interface FormField {
-  readonly item: { readonly field: FieldElement }
+  readonly item: { readonly field: IonInput | IonSelect }
 }
 
-/** `form`: what has become of the design. The form's record is the `document` of what this returns. */
-export function recordForm<D extends Document, Name extends string>(
-  view: View,
-  rowClass: DocumentClass<D>,
-  form: Readonly<Record<NoInfer<Name>, FormField>>,
-  design: Readonly<Record<Name, unknown>>,
-): Collection<D> {
-  const record = view.addPart(new Collection<D>(view))
-  record.setRowClass(rowClass)
-  record.onBind = () => {
-    for (const name of Object.keys(design) as Name[]) record.linkElementToColumn(name, form[name].item.field)
+/** `form`: what has become of the design. */
+export class RecordForm<D extends Document, Name extends string> {
+  private readonly records: Collection<D>
+  /** Columns that outlast the page with what was typed. Passwords don't. */
+  private readonly kept: readonly string[]
+
+  constructor(
+    private readonly view: View,
+    rowClass: DocumentClass<D>,
+    form: Readonly<Record<NoInfer<Name>, FormField>>,
+    design: Readonly<Record<Name, unknown>>,
+  ) {
+    const names = Object.keys(design) as Name[]
+    const records = view.addPart(new Collection<D>(view))
+    records.setRowClass(rowClass)
+    records.onBind = () => {
+      for (const name of names) records.linkElementToColumn(name, form[name].item.field)
+    }
+    this.records = records
+    const kept: string[] = [...COLONNE_INDIRIZZO]
+    for (const name of names) {
+      const { field } = form[name].item
+      if (field instanceof IonSelect) field.onChange = () => this.keep()
+      else if (field.type === 'password') continue
+      else field.onInput = () => this.keep()
+      kept.push(name)
+    }
+    this.kept = kept
+    view.onClose = () => forgetState(view.app, 'vykTyped')
   }
-  return record
+
+  /** Shows the record, with what was typed into the form before the page was loaded again. */
+  edit(record: D): void {
+    const typed = keptState(this.view.app, 'vykTyped')
+    if (isRecord(typed) && typed.form === this.view.className && isRecord(typed.values))
+      for (const name of this.kept)
+        if (typed.values[name] !== undefined) record.setValue(name, typed.values[name])
+    this.records.document = record
+  }
+
+  /** The address that the user has found on the map, if that is where he comes from. */
+  takeAddress(record: ConIndirizzo, info: unknown): void {
+    const { objIndirizzo } = info as Partial<IndirizzoScelto>
+    if (!objIndirizzo) return
+    prendiIndirizzo(record, objIndirizzo)
+    this.keep()
+  }
+
+  private keep(): void {
+    const { document: record } = this.records
+    if (!record) return
+    const changed = this.kept.filter((name) => record.inserted || record.originalValues?.has(name))
+    const values = Object.fromEntries(changed.map((name) => [name, record.getColumn(name)]))
+    keepState(this.view.app, 'vykTyped', { form: this.view.className, values })
+  }
 }
 
 /** Nobody can change it here. */
