@@ -134,6 +134,8 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
   loadingData = false
   /** The last saves. The next ones wait for them. */
   lastSaves: Record<SaveTurns, Promise<unknown>> = { all: Promise.resolve(), transaction: Promise.resolve() }
+  /** The ends of the parts of transactions that have saved this map. */
+  readonly openParts = new Set<Promise<void>>()
   /** A load waits until the list can be seen. */
   needReload = false
   autoLoad = false
@@ -580,7 +582,7 @@ export class DataMap<R extends DataRow = DataRow> extends TreeNode implements Bo
 
   /** Writes the changed rows one by one. False when one of them has failed: `onError` gets the reason. */
   save(options: SaveOptions = {}): Promise<boolean> {
-    return saving.inTurn(this, () => saving.save(this, options))
+    return saving.saveInTurn(this, options)
   }
 
   // --- Filters ---

@@ -1,10 +1,11 @@
 // Changed rows on their way back to the table.
 
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { as, field, innerJoin, op, table } from '../database/query'
 import { dice, seeds } from '../../test/support/dice'
 import { openShops } from '../../test/support/shops'
 import type { ShopStore } from '../../test/support/shops'
+import { separateCallChains } from '../database/postgres/callChainScope'
 import type { DataMap } from './dataMap'
 import type { DataRow } from './dataRow'
 
@@ -117,6 +118,8 @@ test('rows of a transaction that is undone are stored by the next save', async (
   expect(await stored()).toEqual(['a 10', 'c 3', 'new '])
 })
 
+type Roll = (limit: number) => number
+
 const HOOKS = [
   'beforeInsert',
   'afterInsert',
@@ -126,40 +129,65 @@ const HOOKS = [
   'afterDelete',
 ] as const
 
-test.each(seeds(10))(
-  'after random work while saves run and hooks fail, rows and table agree: %i',
-  async (seed) => {
-    const roll = dice(seed)
-    const { map } = await open()
-    const pause = () => new Promise((resolve) => setTimeout(resolve, roll(4)))
-    const living = () => [...map].filter((row) => !row.deleted)
-    const pick = () => living()[roll(living().length)]
-    const hook = async () => {
-      await pause()
-      if (roll(6) === 0) throw new Error('The mail server is away')
-    }
-    for (const name of HOOKS) map[name] = hook
-    const saves: Promise<unknown>[] = []
-    const work: (() => unknown)[] = [
-      () => saves.push(map.save()),
-      () => map.insert({ Nome: `new ${roll(100)}`, Voto: roll(9) }),
-      () => pick()?.setValue('Voto', roll(9)),
-      () => pick()?.setValue('Nome', `name ${roll(100)}`),
-      () => roll(2) === 0 && map.delete(pick()),
-    ]
-    for (let step = 0; step < 40; step++) {
-      work[roll(work.length)]!()
-      if (roll(2) === 0) await pause()
-    }
-    await Promise.all(saves)
-    for (const name of HOOKS) map[name] = undefined
-    expect([await map.save(), map.modified]).toEqual([true, false])
-    const shown = living().map(
-      (row) => `${row.getColumn('Nome') as string} ${row.getColumn('Voto') as number}`,
-    )
-    expect((await stored()).toSorted()).toEqual(shown.toSorted())
-  },
+/** Changes, adds and deletes rows while saves run and hooks fail. In the end rows and table must agree. */
+async function workAndSave(
+  seed: number,
+  moreWork: (map: DataMap, roll: Roll) => Promise<unknown>,
+): Promise<void> {
+  const roll = dice(seed)
+  const { map } = await open()
+  const pause = () => new Promise((resolve) => setTimeout(resolve, roll(4)))
+  const living = () => [...map].filter((row) => !row.deleted)
+  const pick = () => living()[roll(living().length)]
+  const hook = async () => {
+    await pause()
+    if (roll(6) === 0) throw new Error('The mail server is away')
+  }
+  for (const name of HOOKS) map[name] = hook
+  const saves: Promise<unknown>[] = []
+  const work: (() => unknown)[] = [
+    () => saves.push(map.save()),
+    () => saves.push(moreWork(map, roll)),
+    () => map.insert({ Nome: `new ${roll(100)}`, Voto: roll(9) }),
+    () => pick()?.setValue('Voto', roll(9)),
+    () => pick()?.setValue('Nome', `name ${roll(100)}`),
+    () => roll(2) === 0 && map.delete(pick()),
+  ]
+  for (let step = 0; step < 40; step++) {
+    work[roll(work.length)]!()
+    if (roll(2) === 0) await pause()
+  }
+  await Promise.all(saves)
+  for (const name of HOOKS) map[name] = undefined
+  expect([await map.save(), map.modified]).toEqual([true, false])
+  const shown = living().map((row) => `${row.getColumn('Nome') as string} ${row.getColumn('Voto') as number}`)
+  expect((await stored()).toSorted()).toEqual(shown.toSorted())
+}
+
+test.each(seeds(10))('after random work while saves run and hooks fail, rows and table agree: %i', (seed) =>
+  workAndSave(seed, (map) => map.save()),
 )
+
+test.each(seeds(10))('also where transactions save the rows and are undone: %i', async (seed) => {
+  const { application } = store
+  separateCallChains(application)
+  onTestFinished(() => {
+    application.startApart = undefined
+    application.listSaves = undefined
+  })
+  const undone = new Error('Changed my mind')
+  await workAndSave(seed, async (map, roll) => {
+    const transaction = store.database.transaction(async () => {
+      await map.save()
+      map.rows[0]?.setValue('Voto', roll(9))
+      await map.save()
+      if (roll(2) === 0) throw undone
+    })
+    await transaction.catch((error: unknown) => {
+      if (error !== undone) throw error
+    })
+  })
+})
 
 test('a statement that would reach every record is refused', async () => {
   const { map, events } = await open()

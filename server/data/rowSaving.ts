@@ -58,7 +58,37 @@ export async function inTurn(
   return own
 }
 
-export async function save(map: DataMap, { dataStore }: SaveOptions): Promise<boolean> {
+/**
+ * Saves a map of plain rows. Once a transaction has begun to save the map, saves outside it wait for the transaction's end:
+ * they would find rows that count as stored and may still be undone. The transaction's own saves wait only for the save that
+ * is running, because the others are waiting for the transaction.
+ */
+export function saveInTurn(map: DataMap, options: SaveOptions): Promise<boolean> {
+  const store = options.dataStore ?? map.dataStore
+  // Only the cloud can tell to which transaction a caller belongs.
+  if (map.app.application.listSaves && store?.isInTransaction()) {
+    keepOthersOut(map, store)
+    return inTurn(map, () => save(map, options), 'transaction')
+  }
+  return inTurn(map, async () => {
+    while (map.openParts.size > 0) await Promise.all(map.openParts)
+    const running = save(map, options)
+    map.lastSaves.transaction = Promise.all([map.lastSaves.transaction, running])
+    return running
+  })
+}
+
+function keepOthersOut({ openParts }: DataMap, store: Database): void {
+  let tellEnd = (): void => {}
+  const end = new Promise<void>((resolve) => (tellEnd = resolve))
+  openParts.add(end)
+  store.onTransactionEnd(() => {
+    openParts.delete(end)
+    tellEnd()
+  })
+}
+
+async function save(map: DataMap, { dataStore }: SaveOptions): Promise<boolean> {
   let current: DataRow | undefined
   try {
     if (!map.query?.from?.length) throw new Error('Datamap not updatable')

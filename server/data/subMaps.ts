@@ -28,6 +28,7 @@ const OWN_STATE: ReadonlySet<string> = new Set([
   'isClosed',
   'loadingData',
   'lastSaves',
+  'openParts',
   'isInLoadOrder',
   'oldRow',
   'observed',
