@@ -6,7 +6,7 @@ import { MobileSession } from './session/mobileSession'
 import { registerDataClasses } from './ZOVIR/register'
 
 export function register(application: Application): void {
-  // Phones keep no rows of this app. Preparing tables for them would load an SQL engine before the first screen.
+  // This app stores no rows on phones. Preparing its tables would load an SQL engine before the first screen.
   if (application.isOffline()) application.databaseList = []
   registerDataClasses(application)
   application.classes.register('Session', MobileSession)

@@ -1,4 +1,4 @@
-// What the app adds on the cloud: who phones are, what they may do, and the bodies of the operations.
+// The parts of the app that only the cloud has: it recognises phones, checks their rights, and runs the operations.
 
 import { registerCloudParts } from '../runtime'
 import type { Application } from '../runtime'

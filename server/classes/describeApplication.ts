@@ -2,7 +2,7 @@
 
 import type { Application } from '../application'
 
-/** Written by the build; the fields' readers are analytics, trace, feedback and the choice of the tenant. */
+/** What the build says of itself. Analytics, trace and feedback read it, and so does the choice of the tenant. */
 export interface BuildRecord {
   /** Identifier of this build, "@", the edition's id, "-" and the build's number. */
   buildVersion: string
@@ -17,12 +17,12 @@ export interface BuildRecord {
   branch: string
 }
 
-/** Replaced by the build; tests run without one. */
+/** The build writes this value. Tests have none. */
 declare const BUILD_RECORD: BuildRecord | undefined
 
 const MANDATORY = 'x9jFFm+uQdjw1bQ2fNRh0A=='
 
-/** By language, and by the texts' translation ids. */
+/** For each language, the texts by their translation ids. */
 export type Translations = Readonly<Record<string, Readonly<Record<string, string>>>>
 
 const translations: Translations = {

@@ -1,5 +1,5 @@
-// The app's resource files by name: pictures, icons and fonts. Screens and stored data name a resource; the page asks
-// for the file at its path, which is relative to the page. The build puts the files there.
+// The app's files by name: pictures, icons and fonts. Screens and stored data use the name. The page loads the file
+// from its path, which is relative to the page. The build puts the files there.
 
 import { CATEGORY_ICONS, ICONS } from './resourceIcons'
 
@@ -24,7 +24,7 @@ export const FILES = {
   'fioreria-conti': 'fioreria-conti.jpg',
   'enoteca-gallo': 'enoteca-gallo.jpg',
   'gelateria-moretti': 'gelateria-moretti.jpg',
-  // The app's own.
+  // The app's own pictures.
   logo: 'logo.jpg',
   'logo-text': 'logo-text.jpg',
   'logo-white': 'logo-white.png',
@@ -47,10 +47,10 @@ export const MAIL_TEMPLATES = {
   emailEsitoPrenotazione: 'html',
 } as const
 
-/** The icon font is there in every form that a browser may ask for. */
+/** Different browsers need different formats of the icon font. */
 export const ICON_FONT_FORMATS = ['eot', 'svg', 'ttf', 'woff'] as const
 
-/** Begins the resource name of a category's icon. */
+/** Names of category icons begin like this. */
 export const CATEGORY_ICON_PREFIX = 'icons8-'
 
 export const resMap: ReadonlyMap<string, string> = new Map([
@@ -65,7 +65,7 @@ function entry(name: string, extension: string): [name: string, path: string] {
   return [name, `../resources/${identifier(name)}.${extension}`]
 }
 
-/** Always the same for the same name, because mails that have left keep asking for their pictures. */
+/** The same name always gives the same identifier, because mails that were sent long ago still load their pictures. */
 function identifier(name: string): string {
   const digits = [1, 2, 3, 4].map((seed) => hash(name, seed).toString(16).padStart(8, '0')).join('')
   return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-')

@@ -1,5 +1,5 @@
-// The icon behind each resource that is one. Names without a prefix belong to the colourful set of the build's icon
-// packages, "line:" names to its line icons and "brand:" names to its brand marks.
+// The icon for each name that stands for one. A plain name comes from the colourful set of the build's icon packages,
+// "line:" from its line icons, and "brand:" from its brand marks.
 
 /** Icons with plain names. */
 export const ICONS = {
@@ -17,14 +17,14 @@ export const ICONS = {
   cuffie: 'headphone',
   fiore: 'blossom',
   regalo: 'wrapped-gift',
-  // The edition of another town, and the sign of a restaurant.
+  // The icons of another town's edition, and the sign of a restaurant.
   'valdoro-municipio': 'classical-building',
   'valdoro-piazza': 'fountain',
   'valdoro-negozi': 'department-store',
   'osteria-del-pozzo': 'shallow-pan-of-food',
 } as const
 
-/** Icons that the shops' and products' categories choose from. Their resource names begin with "icons8-". */
+/** Icons from which the categories of shops and products can choose. Their names begin with "icons8-". */
 export const CATEGORY_ICONS = {
   'abitino-nero': 'dress',
   ananas: 'pineapple',

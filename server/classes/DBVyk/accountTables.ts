@@ -2,7 +2,7 @@
 
 import type { TableDefinition } from '../../database/schema/definition'
 
-/** A login: who may enter, in which role, and in `IDCodice` the profile of that role. */
+/** A login: the person who may enter and his role. `IDCodice` is the key of the profile for that role. */
 export const Utente = {
   id: '53Wt1EJim+UE5x2OA8Z0tg==',
   name: 'Utente',

@@ -9,14 +9,14 @@ import { definition } from './definition'
 type DatabaseClass<T extends Database> = new (app?: Session) => T
 
 export interface AppDatabase {
-  /** The app uses the cloud's tables; only an installation changes them. */
+  /** The app uses the cloud's tables but never changes their definition. Only an installation does. */
   readonly readOnlySchema: true
 }
 
 export function defineDBVyk<Driver extends Database>(
   driver: DatabaseClass<Driver>,
 ): DatabaseClass<Driver & AppDatabase> {
-  // Abstract only to the compiler: whatever `Database` leaves open, the driver has.
+  // The driver has everything that `Database` leaves abstract.
   abstract class DBVyk extends (driver as abstract new () => Database) implements AppDatabase {
     override schema: DataModelSchema = definition
     readonly readOnlySchema = true

@@ -1,10 +1,10 @@
-// The columns by which rows are searched and joined, besides keys: without an index the database reads the whole table.
-// None of them is unique, because what is stored may hold doubles.
+// Columns by which rows are searched and joined, besides keys. Without an index the database would read the whole
+// table. None of these indexes is unique, because stored rows may have the same values.
 
 import type { IndexDefinition, TableDefinition } from '../../database/schema/definition'
 import type { ColumnName, TableName } from './definition'
 
-/** Foreign keys are indexed by themselves. */
+/** Foreign keys get an index without being listed here. */
 const SEARCHED: { readonly [Table in TableName]?: readonly (readonly ColumnName<Table>[])[] } = {
   Utente: [['IDApp', 'Username'], ['IDApp', 'Email'], ['IDCodice']],
   Esercente: [['IDNegozio']],
@@ -36,7 +36,7 @@ export function withIndexes(table: TableDefinition): TableDefinition {
   return indexes.length > 0 ? { ...table, indexes: indexes.map((ids) => describe(table, ids)) } : table
 }
 
-/** Its name stays as long as its columns do, and is its id. */
+/** The name is made of the columns. It is the id, too, and changes only with them. */
 function describe({ name, fields }: TableDefinition, ids: readonly string[]): IndexDefinition {
   const columns = ids.map((id) => fields.find((field) => field.id === id)!.name)
   const id = ['Ix', name, ...columns].join('_')

@@ -12,9 +12,9 @@ const columns: { readonly [Table in TableName]?: readonly ColumnName<Table>[] } 
     'TwlToken',
     'TwlTelefono',
     'TwlTelefonoTest',
-    // Gets copies of all orders.
+    // This address gets copies of all orders.
     'EmailCC',
-    // What the town asks of its shops.
+    // The terms between the town and its shops.
     'Commissione',
     'PercDelivery',
     'PercTakeAway',
@@ -23,7 +23,7 @@ const columns: { readonly [Table in TableName]?: readonly ColumnName<Table>[] } 
   ],
   Config: ['TknAPI', 'TknAPITest'],
   Utente: ['Pwd'],
-  // What a shop has agreed with its town, and where its money goes.
+  // What a shop has agreed with its town, and the account that gets its money.
   Negozio: ['ConnectID', 'Commissione', 'PercCommissione', 'CellulareSms'],
   NegozioTipoConsegna: ['PercCommissione'],
 }

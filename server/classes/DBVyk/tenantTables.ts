@@ -1,4 +1,4 @@
-// The app of a town with its texts and languages, and what every other table leans on.
+// The app of a town with its texts and languages, and tables that all others use.
 
 import type { TableDefinition } from '../../database/schema/definition'
 

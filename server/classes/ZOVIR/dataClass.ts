@@ -1,4 +1,4 @@
-// The frame of the app's data classes: each stands for one table of the app's database and says only what the table
+// Makes the base of each data class. A class stands for one table of the app's database, and only says what the table
 // doesn't.
 
 import { columnsOf, defineSchema, documentClass, runOperation } from '../../runtime'
@@ -22,7 +22,7 @@ import type { ClassName } from './classNames'
 
 type ColumnOf<T extends TableDefinition> = T['fields'][number]['name']
 
-/** `keys`: columns of the other class, each with the own one that has the same value. */
+/** `keys`: columns of the other class. Each names the own column with the same value. */
 interface Children<T extends TableDefinition> extends Omit<CollectionDefinition, 'of' | 'keys'> {
   readonly of: ClassName
   readonly keys?: Readonly<Record<string, ColumnOf<T>>>
@@ -30,7 +30,7 @@ interface Children<T extends TableDefinition> extends Omit<CollectionDefinition,
 
 interface Relation<T extends TableDefinition> extends Omit<RelationDefinition, 'class' | 'keys'> {
   readonly class: ClassName
-  /** The own column, with the one of the other class that has the same value. */
+  /** An own column, and the column of the other class with the same value. */
   readonly keys: { readonly [Column in ColumnOf<T>]: Readonly<Record<Column, string>> }[ColumnOf<T>]
 }
 
@@ -39,13 +39,13 @@ export interface Additions<T extends TableDefinition = TableDefinition> extends 
   'derived' | 'memory' | 'query' | 'optimisticLocking'
 > {
   readonly collections?: Readonly<Record<string, Children<T>>>
-  /** Besides the foreign keys of the table. */
+  /** Further relations. Those of the table's foreign keys needn't be listed. */
   readonly relations?: readonly Relation<T>[]
-  /** Of the class, where it isn't the table's. */
+  /** The name of the class, if it differs from the table's. */
   readonly name?: string
   /** Values of new records. */
   readonly defaults?: DefaultsOf<ColumnsOf<T>>
-  /** What the class does on the cloud, whoever calls it; the bodies stand in its cloud part. */
+  /** Operations that run on the cloud, whoever calls them. Their bodies are in the class's cloud part. */
   readonly cloud?: CloudOperations
 }
 
@@ -58,13 +58,13 @@ export type DataClass<T extends TableDefinition, A extends Additions> = Document
 > &
   OperationsOf<OperationsIn<A>> & {
     readonly cloud: OperationsIn<A>
-    /** Only for the compiler: rights name columns, and values in memory. */
+    /** Only for the compiler. Rights can name these columns and values in memory. */
     readonly columnNames?: Extract<keyof ColumnsOf<T> | keyof A['memory'], string>
   }
 
 const MODEL = 'DBVyk'
 
-/** Its foreign keys are relations already. */
+/** The foreign keys of the table become relations. */
 export function dataClass<const T extends TableDefinition, const A extends Additions<T>>(
   table: T,
   additions?: A,
@@ -94,7 +94,7 @@ export function dataClass<const T extends TableDefinition, const A extends Addit
           : runOperation(session, className, operation, args)
       },
     })
-  // The members were made from the table and the additions, one by one.
+  // The function has added these members from the table and the additions, which the compiler can't see.
   return DataClassOfTable as unknown as DataClass<T, A>
 }
 

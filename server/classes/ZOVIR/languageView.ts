@@ -1,4 +1,4 @@
-// A master with its texts in the user's language, as one document.
+// Makes a class whose documents are a record and its texts in the user's language.
 
 import { columnsIn, columnsOf, join, op, source, tableOf, value } from '../../runtime'
 import type { ColumnsOf, QueryObject, QueryToken, Source, TableDefinition, TableToken } from '../../runtime'
@@ -11,22 +11,22 @@ type ColumnOf<T extends TableDefinition> = Extract<keyof ColumnsOf<T>, string>
 
 interface Texts<T extends TableDefinition, Shown extends ColumnOf<T>> {
   readonly texts: T
-  /** The column that holds the master's key. */
+  /** The column of the texts with the record's key. */
   readonly by: ColumnOf<T>
-  /** Of the texts; the language always comes with them. */
+  /** The columns of the texts that the view has. The language is always one of them. */
   readonly show: readonly Shown[]
 }
 
-/** Where a view's texts are kept. */
+/** Where the texts of a view are stored. */
 export interface TextsOfView {
   readonly table: string
   readonly by: string
   readonly show: readonly string[]
 }
 
-/** What comes from further tables. */
+/** Columns from further tables. */
 export interface Joined {
-  /** Named like values in `memory`. */
+  /** Each has the name of a value in `memory`. */
   readonly select: readonly QueryToken[]
   readonly from: readonly TableToken[]
 }
@@ -39,7 +39,7 @@ type WithTexts<A, T extends TableDefinition, Shown extends string> = A & {
   readonly memory: Pick<ColumnsOf<T>, Extract<Shown | 'IDLingua', keyof ColumnsOf<T>>>
 }
 
-/** The view's query, and its tables for further conditions. */
+/** The query of a view. With its tables one can add conditions. */
 export interface ViewQuery<M extends TableDefinition, T extends TableDefinition> {
   readonly master: Source<M>
   readonly text: Source<T>
@@ -51,7 +51,7 @@ export type LanguageView<
   T extends TableDefinition,
   A extends Additions,
 > = DataClass<M, A> & {
-  /** Without a language it is the user's. */
+  /** `IDLingua`: the language of the texts. Without it, the user's. */
   viewQuery(IDLingua?: string): ViewQuery<M, T>
 }
 
@@ -73,7 +73,7 @@ export function languageView<
   const viewQuery = (language = userLanguage()): ViewQuery<M, T> => {
     const entity = source(master, 'M')
     const text = source(texts, 'T')
-    // By the names of columns that only the callers' types know.
+    // Only the callers know which columns the tables have.
     const [ofMaster, ofText]: [Source, Source] = [entity, text]
     const joined = joins?.(entity)
     const query = select({
@@ -93,6 +93,6 @@ export function languageView<
   Object.defineProperty(View, 'viewQuery', {
     value: (IDLingua?: string) => viewQuery(IDLingua === undefined ? undefined : value(IDLingua)),
   })
-  // What the texts add stands in `memory`, where the compiler can't follow it.
+  // The columns of the texts are in `memory`. The compiler can't see that.
   return View as unknown as LanguageView<M, T, WithTexts<A, T, Shown>>
 }

@@ -1,4 +1,4 @@
-// Fields that a form must have.
+// Checks the required fields of a form.
 
 import type { TranslatableText } from '../../../common/texts'
 import { isNull } from '../../../common/values'
@@ -8,7 +8,7 @@ import { translatorOf } from '../library/translation'
 
 export const CAMPO_OBBLIGATORIO = { t: 'Campo obbligatorio' }
 
-/** Marks those that are empty, with that text. A number counts, also 0. */
+/** Gives each empty field this text as its error. A 0 isn't empty. */
 export function richiedi(
   document: Document,
   columns: readonly string[],

@@ -1,4 +1,4 @@
-// What the queries of many classes share.
+// Parts of queries that many classes need.
 
 import { clientRef, Collection, columnsIn, op, source, tableOf, value } from '../../runtime'
 import type {
@@ -11,7 +11,7 @@ import type {
   TableDefinition,
 } from '../../runtime'
 
-/** Of the texts that the session's user reads. */
+/** The language in which the session's user reads texts. */
 export function userLanguage(): QueryToken {
   return clientRef('app.utente.IDLinguaApp')
 }
@@ -20,12 +20,12 @@ export function select(query: QueryObject): QueryObject {
   return { dm: 'DBVyk', type: 's', ...query }
 }
 
-/** Only rows that belong to the document whose collection loads. */
+/** The condition that a row belongs to the document whose collection is loaded. */
 export function ofParent(column: QueryToken): QueryToken {
   return op('=', column, clientRef('this.parent.Codice'))
 }
 
-/** The text of the document whose collection loads, in the user's language. `by`: the column with the document's key. */
+/** A query for the text of a document in the user's language. `by`: the column of the texts with the document's key. */
 export function testoInLingua<const T extends TableDefinition>(
   texts: T,
   by: T['fields'][number]['name'],
@@ -40,12 +40,15 @@ export function testoInLingua<const T extends TableDefinition>(
   }
 }
 
-/** One of the columns has the text in it, in whatever letters; "%" and "_" stand for any text and any sign. */
+/**
+ * The condition that one of the columns contains the text. Capitals and small letters are the same. "%" in the text
+ * stands for any text, and "_" for any character.
+ */
 export function contiene(testo: string, columns: readonly QueryToken[]): QueryToken[] {
   return testo ? [op('or', ...columns.map((column) => op('like', column, value(`%${testo}%`))))] : []
 }
 
-/** Nothing for all rows, and for the first one. */
+/** A page of a list. Without values it has all rows, from the first one on. */
 export function pagina(
   maxResults: number | undefined,
   numOffset: number | undefined,
@@ -53,12 +56,12 @@ export function pagina(
   return { top: value(maxResults), offset: value(numOffset) }
 }
 
-/** Under further conditions, and with whatever else a list says. */
+/** The query with further conditions, and with whatever else is given. */
 export function narrowed(query: QueryObject, { where = [], ...others }: QueryObject): QueryObject {
   return { ...query, ...others, where: [...(query.where ?? []), ...where] }
 }
 
-/** The documents that a query of the cloud's own selects. */
+/** Loads the documents that a query of the cloud selects. */
 export async function loadSelected<D extends Document>(
   session: Session,
   DocumentClass: DocumentClass<D>,

@@ -1,5 +1,5 @@
-// Writes what somebody has edited in a view: the master, and its text in the view's language. For the back office; phones
-// only read views.
+// Saves what somebody has edited in a view: the record itself, and its text in the view's language. Only the back
+// office uses this, because phones can only read views.
 
 import type { Document, DocumentClass, Session } from '../../runtime'
 import { findDocumentClass } from '../../do/documentClasses'
@@ -7,7 +7,10 @@ import { dbVyk } from '../DBVyk/dbVyk'
 import { classNameOf } from './classNames'
 import type { TextsOfView } from './languageView'
 
-/** Whose a record is, and the code that customers have of a coupon: once it is stored these stay. */
+/**
+ * Columns that can't change once the record is stored: whose record it is, and the code of a coupon that customers
+ * have.
+ */
 const FIXED: ReadonlySet<string> = new Set([
   'Codice',
   'IDApp',
@@ -19,7 +22,7 @@ const FIXED: ReadonlySet<string> = new Set([
 
 const running = new WeakSet<Document>()
 
-/** False, and nothing changed, when one of the two can't be stored, or while the view is being saved. */
+/** False when one of the two can't be stored, or while the view is being saved. Nothing has changed then. */
 export async function salva(view: Document): Promise<boolean> {
   if (running.has(view)) return false
   running.add(view)
@@ -37,7 +40,7 @@ export async function salva(view: Document): Promise<boolean> {
   }
 }
 
-/** The texts go with the master. */
+/** Deletes the record with all its texts. */
 export async function elimina(view: Document): Promise<boolean> {
   if (view.inserted) {
     view.deleted = true
@@ -50,7 +53,7 @@ export async function elimina(view: Document): Promise<boolean> {
 
 class NotStored extends Error {}
 
-/** Gives the key of the master. */
+/** Stores the record and gives its key. */
 async function store(view: Document): Promise<unknown> {
   const { app: session, inserted: isNew } = view
   const { table, by, show } = textsOf(view)
@@ -86,7 +89,7 @@ function classOf({ application }: Session, table: string): DocumentClass {
   return Class
 }
 
-/** What was never set leaves the default. */
+/** Values that were never set get their defaults. */
 function copy(view: Document, target: Document, name: string): void {
   const value = view.getColumn(name)
   if (value !== undefined) target.setValue(name, value)

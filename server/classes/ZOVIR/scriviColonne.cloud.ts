@@ -1,5 +1,5 @@
-// Writes some columns of a stored record and nothing else: whoever saved the document would write back what others have
-// changed meanwhile.
+// Writes single columns of a stored record. Saving the whole document could overwrite what others have changed
+// meanwhile.
 
 import { op, set, source, value } from '../../runtime'
 import type { QueryToken, Session, TableDefinition } from '../../runtime'
@@ -7,7 +7,7 @@ import { dbVyk } from '../DBVyk/dbVyk'
 
 type ColumnOf<T extends TableDefinition> = T['fields'][number]['name']
 
-/** `conditions`: under which it still counts. */
+/** `conditions`: only write when these still hold. */
 export async function scriviColonne<const T extends TableDefinition>(
   session: Session,
   table: T,

@@ -1,4 +1,4 @@
-// Texts of a record in the language of whoever reads or writes them.
+// Finds the text of a record in the language of the person who reads or edits it.
 
 import type { Collection, Document, TableDefinition } from '../../runtime'
 import type { ClassName } from './classNames'
@@ -8,7 +8,10 @@ interface Testo extends Document {
   IDLingua: string | null
 }
 
-/** Collections of a record with texts: the one in the user's language, and those in all. `by`: holds the record's key. */
+/**
+ * Two collections for a record with texts: the text in the user's language, and the texts in all languages. `by`: the
+ * column of the texts with the record's key.
+ */
 export function testiDi<const C extends ClassName, const T extends TableDefinition>(
   of: C,
   texts: T,
@@ -18,7 +21,10 @@ export function testiDi<const C extends ClassName, const T extends TableDefiniti
   return { collTesto: { of, keys, query: testoInLingua(texts, by) }, collDelTesto: { of, keys } }
 }
 
-/** `testi`: those in the user's language. Without one a new text waits in the collection to be filled in and saved. */
+/**
+ * `testi`: the collection with the user's language. If it is empty, a new text is added to it, which can be filled in
+ * and saved.
+ */
 export async function testoDellUtente<T extends Testo>(testi: Collection<T>): Promise<T> {
   const unsaved = [...testi].find(({ inserted }) => inserted)
   if (unsaved) return unsaved

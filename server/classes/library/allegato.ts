@@ -1,4 +1,4 @@
-// A file with the name that people know it by.
+// A file with the name that people see.
 
 import { defineSchema, documentClass } from '../../runtime'
 

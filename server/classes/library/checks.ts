@@ -1,4 +1,4 @@
-// Whether e-mail addresses, passwords and tax codes are well formed.
+// Checks mail addresses, passwords and tax codes.
 
 import type { Esito } from './esitoFx'
 
@@ -11,7 +11,7 @@ export function checkRegularEmail(strEmail: string | null | undefined): boolean 
   return EMAIL.test(strEmail ?? '')
 }
 
-/** What a password needs, and how its lack is told. */
+/** What a password must contain, and the name of each part in the message when it is missing. */
 const PASSWORD_PARTS: readonly (readonly [part: RegExp, name: string])[] = [
   [/[A-Z]/, 'un carattere MAIUSCOLO'],
   [/[a-z]/, 'un carattere minuscolo'],
@@ -19,7 +19,7 @@ const PASSWORD_PARTS: readonly (readonly [part: RegExp, name: string])[] = [
   [/[!@#$%^&*()\-_+<>]/, 'un carattere speciale: ! @ # $ % ^ & * ( ) - _ + < >'],
 ]
 
-/** `ln`: fewest characters. */
+/** `ln`: the least number of characters. */
 export function isCorrectPwd(strPwd: string, ln = 8): Esito {
   if (strPwd.length < ln) return refusal(`La password deve essere lunga almeno ${ln} caratteri`)
   const missing = PASSWORD_PARTS.filter(([part]) => !part.test(strPwd)).map(([, name]) => name)
@@ -29,7 +29,7 @@ export function isCorrectPwd(strPwd: string, ln = 8): Esito {
 }
 
 const TAX_CODE_LENGTH = 16
-/** Letters that stand for the digits 0 to 9 where two people would have the same code. */
+/** When two people would have the same code, some digits are replaced by letters. These stand for 0 to 9. */
 const DIGIT_LETTERS = 'LMNPQRSTUV'
 const DIGIT = `[\\d${DIGIT_LETTERS}]`
 const PERSON_NAME = '(?:[A-Z][AEIOU][AEIOUX]|[B-DF-HJ-NP-TV-Z]{2}[A-Z])'
@@ -39,10 +39,10 @@ const TAX_CODE = new RegExp(
 )
 const FEBRUARY = 'B'
 const MONTHS_OF_31_DAYS = 'ACELMRT'
-/** Added to a woman's day of birth. */
+/** In a woman's code, this is added to the day of birth. */
 const WOMAN = 40
 
-/** An Italian tax code. Its last letter, a check sum, may be any. */
+/** Checks an Italian tax code, but not its last letter, which is a check sum. */
 export function isCorrectCF(strCodFis: string): Esito {
   if (strCodFis.length !== TAX_CODE_LENGTH)
     return refusal(`Il codice fiscale deve essere lungo ${TAX_CODE_LENGTH} caratteri`)

@@ -1,4 +1,4 @@
-// First passwords and coupon codes, which nobody can guess.
+// Makes first passwords and coupon codes that nobody can guess.
 
 import { getRandomInt } from './numbers'
 
@@ -7,7 +7,7 @@ const SYMBOLS = '!@#$&*()-_'
 const UPPER_CASE = LOWER_CASE.toUpperCase()
 const DIGITS = '1234567890'
 
-/** Has a small letter, a capital, a symbol and a digit, each at any place. */
+/** The password contains a small letter, a capital, a symbol and a digit, in any order. */
 export function getRandomPwd(ln = 8): string {
   const kinds = [LOWER_CASE, UPPER_CASE, SYMBOLS, DIGITS]
   if (ln < kinds.length) throw new Error(`A password has at least ${kinds.length} characters`)

@@ -1,11 +1,11 @@
-// How an operation ended, and what to tell the user about it.
+// How an operation has ended, and what the user reads about it.
 
 import { defineSchema, documentClass } from '../../runtime'
 
-/** What rules answer. An operation makes a document of it, which can travel. */
+/** The answer of a rule. Operations make a document of it, which can be sent. */
 export interface Esito {
   EsitoBool: boolean
-  /** May hold line breaks and bold words of HTML. */
+  /** May contain line breaks and bold words in HTML. */
   Testo: string
 }
 

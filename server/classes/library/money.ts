@@ -1,4 +1,5 @@
-// Money in calculations is whole cents, because sums of euro with decimals go wrong. Columns and texts hold euro.
+// Amounts of money. Calculations use whole cents, because sums of decimal numbers aren't exact. Columns and texts have
+// euro.
 
 import { formatNumToLocal } from './numbers'
 
@@ -10,7 +11,7 @@ export function toEuro(cents: number): number {
   return cents / 100
 }
 
-/** Half up, or as `round` says. `percent` has at most two decimals. */
+/** A percentage of an amount, rounded half up unless `round` says otherwise. `percent` has at most two decimals. */
 export function shareOf(
   cents: number,
   percent: number,

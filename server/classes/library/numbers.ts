@@ -1,11 +1,11 @@
-// Numbers as the town writes them, and random ones.
+// Numbers as people in the town write them, and random numbers.
 
 const MOST_DECIMALS = 3
 const RANDOM_RANGE = 2 ** 32
 
 const formats = new Map<string, Intl.NumberFormat>()
 
-/** 1234.5 is "1.234,50", and "1.234,5" without `bDecimal`. `vFix`: fewest decimals. */
+/** 1234.5 is "1.234,50"; without `bDecimal` it is "1.234,5". `vFix`: the least number of decimals. */
 export function formatNumToLocal(
   valore: number | null | undefined,
   bDecimal = false,
@@ -19,7 +19,7 @@ export function formatNumToLocal(
     format = new Intl.NumberFormat('it-IT', {
       minimumFractionDigits: fewest,
       maximumFractionDigits: most,
-      // By themselves Italian numbers are only grouped from five digits on.
+      // Otherwise Italian numbers would only be grouped from five digits on.
       useGrouping: 'always',
     })
     formats.set(key, format)
@@ -27,26 +27,26 @@ export function formatNumToLocal(
   return format.format(valore || 0)
 }
 
-/** Fills the text up on its left. A filler of several characters is repeated whole. */
+/** Fills the text with `z` on its left side. A `z` of several characters is repeated as a whole. */
 export function pad(n: number | string, width: number, z = '0'): string {
   const text = String(n)
   return (z || '0').repeat(Math.max(0, width - text.length)) + text
 }
 
-/** Half up. */
+/** Rounds half up to one decimal. */
 export function roundOne(num: number | null | undefined): number {
   return Math.round((num || 0) * 10) / 10
 }
 
-/** Half up. */
+/** Rounds half up to two decimals. */
 export function roundTwo(num: number | null | undefined): number {
   return Math.round((num || 0) * 100) / 100
 }
 
-/** Both ends may come out. Nobody can foresee the number: codes and passwords are made of these. */
+/** A number from `min` to `max`, both included. Nobody can predict it, so it is fit for codes and passwords. */
 export function getRandomInt(min: number, max: number): number {
   const count = max - min + 1
-  // Beyond the last whole round some numbers would come out more often.
+  // Higher numbers are drawn again. Otherwise some results would come more often than others.
   const end = RANDOM_RANGE - (RANDOM_RANGE % count)
   for (;;) {
     const [drawn] = crypto.getRandomValues(new Uint32Array(1))

@@ -1,5 +1,5 @@
-// What the library's popups and the app's screens need to know about the running app. Keys and passwords aren't among it:
-// they are settings of the cloud.
+// What popups and screens need to know about the running app. It contains no keys or passwords: those are settings of
+// the cloud.
 
 import { plainText } from '../../../common/texts'
 import { defineSchema, documentClass } from '../../runtime'
@@ -9,26 +9,26 @@ export class Parametri extends documentClass(
   defineSchema({
     name: 'NorbexLibrary.Parametri',
     memory: {
-      /** Title of popups: the app's name, later the tenant's. */
+      /** The title of popups: first the app's name, and later the tenant's. */
       Nome: { type: 'vc' },
-      /** Of the maps, as it stands in their address: "key=…". */
+      /** The key of the maps in the form that their address needs: "key=…". */
       KeyGoogle: { type: 'vc' },
       Version: { type: 'vc' },
-      /** The cloud uses the test accounts of outside services. */
+      /** True when the cloud uses the test accounts of outside services. */
       Test: { type: 'b' },
-      /** Mails go to test addresses. */
+      /** True when mails go to test addresses. */
       TestEmail: { type: 'b' },
       EmailDiTest: { type: 'vc' },
       stripePublicAPIKey: { type: 'vc' },
       /** Folder of the trace files that the viewer reads. */
       pathJsonLog: { type: 'vc' },
-      /** Taps towards the hidden options. */
+      /** How often the user has tapped to open the hidden options. */
       CounterDevOpt: { type: 'i' },
     },
   }),
 ) {}
 
-/** Begins anew, whatever the session had before. */
+/** Starts with fresh values, whatever the session had before. */
 export function setNorbexParameters(session: Session, nomeApp: string, version: string): void {
   session.norbexParameters = new Parametri(session, {
     Nome: nomeApp,

@@ -1,8 +1,8 @@
-// What anybody may ask of the cloud, but not without end.
+// Limits how often one connection may ask the cloud for something.
 
 import type { Session } from '../../runtime'
 
-/** Gives a question that each connection gets a yes to so many times. */
+/** Makes a function that answers true for the first `most` calls of each connection. */
 export function perConnection(most: number): (session: Session) => boolean {
   const counts = new WeakMap<Session, number>()
   return (session) => {

@@ -1,7 +1,7 @@
-// Points on the map: how far apart they are, and whether they lie inside a zone.
+// Calculates distances between points on the map, and whether a point is inside a zone.
 
 const RADIANS = Math.PI / 180
-/** Of the earth, in metres. */
+/** The earth's diameter in metres. */
 const DIAMETER = 12_742_000
 
 export interface Position {
@@ -9,10 +9,10 @@ export interface Position {
   readonly longitude: number
 }
 
-/** Latitude and longitude of each corner. The last one joins the first. */
+/** Latitude and longitude of each corner. The last corner is connected to the first. */
 export type Polygon = readonly (readonly [latitude: number, longitude: number])[]
 
-/** Whole metres as the crow flies, rounded down. */
+/** The direct distance in whole metres, rounded down. */
 export function getDistance(lat1: number, lon1: number, lat2: number, lon2: number): number {
   const [heightOfLatitudes, heightOfLongitudes] = [lat2 - lat1, lon2 - lon1].map(
     (degrees) => (1 - Math.cos(degrees * RADIANS)) / 2,
@@ -22,7 +22,10 @@ export function getDistance(lat1: number, lon1: number, lat2: number, lon2: numb
   return Math.floor(DIAMETER * Math.asin(Math.sqrt(chord)))
 }
 
-/** Counts the edges that a way north crosses. Of a border only the southern and western sides belong to the zone. */
+/**
+ * Counts the edges on the way north from the point. A point on the southern or western border is inside, and one on the
+ * other borders isn't.
+ */
 export function positionIsInside({ latitude, longitude }: Position, arPolygon: Polygon): boolean {
   const crossed = arPolygon.filter(([latA, lonA], index) => {
     const [latB, lonB] = arPolygon.at(index - 1)!
@@ -32,7 +35,7 @@ export function positionIsInside({ latitude, longitude }: Position, arPolygon: P
   return crossed.length % 2 === 1
 }
 
-/** Reads a zone's text, which has latitude and longitude of a corner in each line. Lines of anything else are skipped. */
+/** Reads the text of a zone. Each line has the latitude and longitude of a corner. Other lines are skipped. */
 export function getArrPolygon(txt: string): Polygon {
   return txt
     .split(/\r?\n/)
@@ -41,7 +44,7 @@ export function getArrPolygon(txt: string): Polygon {
     .map(([latitude, longitude = NaN]) => [latitude!, longitude])
 }
 
-/** Address suggestions of the map as items of a picker. */
+/** The map's suggestions of addresses, as items of a picker. */
 export function getAddressList(
   suggestions: readonly { readonly description: string }[] | null | undefined,
 ): { v: string; n: string }[] {

@@ -1,10 +1,10 @@
-// Why a bank has refused a card, in the words of the customer's language. The card service speaks English to the cloud.
+// Why a bank has refused a card, in the customer's language. The card service tells it in English.
 
 import type { StripeFailure } from '../../connectors/stripe/failure'
 
 const RIFIUTATA = 'La carta è stata rifiutata.'
 
-/** By the service's codes, the finer ones first. */
+/** The reasons by the service's codes. More exact codes come first. */
 const PAROLE: ReadonlyMap<string | undefined, string> = new Map([
   ['insufficient_funds', 'La carta non ha fondi sufficienti.'],
   ['card_velocity_exceeded', 'La carta ha superato il suo limite di spesa.'],
@@ -15,7 +15,10 @@ const PAROLE: ReadonlyMap<string | undefined, string> = new Map([
   ['card_declined', RIFIUTATA],
 ])
 
-/** Readers of other languages get the service's own sentence, as everybody does where no word is known. */
+/**
+ * The reason in Italian. Readers of other languages get the service's own sentence, and so does everybody when the code
+ * isn't known.
+ */
 export function rifiutoCarta({ decline_code, code, message }: StripeFailure, langCode = ''): string {
   const isItalian = !langCode || langCode.startsWith('it')
   return (isItalian && (PAROLE.get(decline_code) ?? PAROLE.get(code))) || message

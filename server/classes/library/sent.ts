@@ -1,4 +1,4 @@
-// Arguments of operations as a phone sends them: they may be anything.
+// Reads the arguments that phones send to operations. They can be anything.
 
 import { isGuid } from '../../../common/ids'
 import { plainText } from '../../../common/texts'
@@ -14,13 +14,13 @@ export function readNumber(value: unknown): number | null {
 
 const NOBODY = '00000000-0000-0000-0000-000000000000'
 
-/** The key of a record. What has not the form of one becomes the key of none, so that nothing is found by it. */
+/** Reads the key of a record. Anything else becomes a key that no record has, so nothing is found by it. */
 export function readKey(value: unknown): string {
   const text = readText(value).toUpperCase()
   return isGuid(text) ? text : NOBODY
 }
 
-/** A whole number from 0 on. */
+/** Reads a whole number that isn't negative. */
 export function readCount(value: unknown): number | undefined {
   const number = readNumber(value)
   return number === null ? undefined : Math.min(Math.max(0, Math.trunc(number)), Number.MAX_SAFE_INTEGER)

@@ -1,4 +1,4 @@
-// Texts of rules in the language of whoever reads them. Rules take a translator, so that they need no session.
+// Translates the texts of rules. A rule gets a translator as an argument, so that it needs no session.
 
 import { t } from '../../../common/texts'
 import type { TextParameters, TranslatableText } from '../../../common/texts'
@@ -12,7 +12,7 @@ export function translatorOf({ langCode = '', application }: Session): Translate
   return (text, parameters) => t({ ...text, lc: langCode }, application.i18m, parameters)
 }
 
-/** The tables name languages by three letters, texts by two: "ITA" is "it". */
+/** Tables name languages with three letters, and texts with two: "ITA" is "it". */
 export function languageCodeOf(IDLingua: string): string | undefined {
   return /^[a-z]{2,3}$/i.test(IDLingua) ? Intl.getCanonicalLocales(IDLingua)[0] : undefined
 }

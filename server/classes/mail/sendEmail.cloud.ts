@@ -1,4 +1,4 @@
-// A mail of the app with a title and a text, in the frame that all its mails to single people share.
+// Sends a mail with a title and a text to one person. All such mails of the app have the same frame.
 
 import { htmlEscape } from '../../../common/texts'
 import { Mailer } from '../../connectors/mailer'
@@ -10,7 +10,7 @@ import { fillTemplate } from './templates.cloud'
 export interface AppMail {
   readonly oggetto: string
   readonly titolo: string
-  /** Markup; whatever people have typed in it is escaped. */
+  /** Markup. Texts that people have typed must already be escaped in it. */
   readonly testo: string
   readonly destinatario: string
   readonly bcc?: readonly string[]
@@ -19,7 +19,7 @@ export interface AppMail {
 const PRODUCT = 'Lunaverde'
 const ACCEPTED = new Set([200, 202])
 
-/** Whether the mail service has taken it. Fails when there is no telling. */
+/** Whether the mail service has taken the mail. Fails when nobody can tell. */
 export async function sendEmail(
   session: Session,
   { oggetto, titolo, testo, destinatario, bcc = [] }: AppMail,

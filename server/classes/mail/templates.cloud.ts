@@ -1,4 +1,4 @@
-// The app's mail templates. A name between two pairs of percent signs is a place to fill.
+// The templates of the app's mails. A name between two pairs of percent signs is a place to fill.
 
 import type { Session } from '../../runtime'
 import { resMap } from '../resMap'
@@ -8,7 +8,7 @@ export type MailTemplate = keyof typeof MAIL_TEMPLATES
 
 const PLACE = /%%(\w+)%%/g
 
-/** In one pass, so that no value is taken for a place. Places without a value stay for another one. */
+/** Fills all places at once, so that a value can't contain a further place. Places without a value stay. */
 export async function fillTemplate(
   session: Session,
   name: MailTemplate,
@@ -26,7 +26,7 @@ async function readTemplate({ fs }: Session, name: MailTemplate): Promise<string
   return fs.file(path.slice(path.lastIndexOf('/') + 1), 'resource').readAll()
 }
 
-/** Who runs the service, at the foot of mails. */
+/** The name and address of the service's operator, for the end of mails. */
 function senderOf({ application }: Session): Record<string, string> {
   const { backOfficeUrl, backOfficeLabel, companyName } = application.cloudServices
   return { urlBackend: backOfficeUrl, labelBackend: backOfficeLabel || backOfficeUrl, azienda: companyName }

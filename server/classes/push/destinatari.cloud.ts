@@ -8,7 +8,7 @@ import { dbVyk } from '../DBVyk/dbVyk'
 
 export const dispositivo = source(Dispositivo, 'D')
 
-/** Conditions are on `dispositivo`; devices without a token are left out. */
+/** The tokens of devices that fulfil the conditions on `dispositivo`. Devices without a token are left out. */
 export async function tokensDove(session: Session, ...where: QueryToken[]): Promise<string[]> {
   const map = await dbVyk(session).query({
     qry: {

@@ -1,4 +1,4 @@
-// Sends a push message to the users of one edition of the app, and writes into the diary what the services made of it.
+// Sends a push message to users of one edition of the app, and writes the outcome into the diary.
 
 import { setTimeout as delay } from 'node:timers/promises'
 import { parseObject } from '../../../common/values'
@@ -8,24 +8,24 @@ import { scriviLog } from '../ZOVIR/tenants/scriviLog.cloud'
 import type { Appl } from '../ZOVIR/tenants/appl'
 import { vlAppID, vlTipoLog } from '../valueLists/app'
 
-/** One published app: that of a town, or the one of all merchants. */
+/** An app in the stores: that of one town, or the one for all merchants. */
 export interface Edizione {
   readonly codice: string
-  /** By which Apple knows it. */
+  /** Apple's name of the app. */
   readonly topic: string
-  /** Service account for Android; without it the deployment's own. */
+  /** The service account for Android. Without it the deployment's own is used. */
   readonly androidKey?: string | null
 }
 
 export interface Notifica {
   readonly title: string
   readonly body: string
-  /** What the app reads when the user opens it. */
+  /** What the app gets when the user opens the message. */
   readonly payload: Record<string, unknown>
 }
 
 const CHUNK = 100
-/** Between two chunks, so that the services aren't flooded. */
+/** Milliseconds between two groups of devices, so that the services aren't flooded. */
 const PAUSE = 1000
 
 export const MERCHANT: Edizione = { codice: vlAppID.Merchant, topic: topicOf(vlAppID.Merchant) }
@@ -35,7 +35,7 @@ export function edizioneDi({ Codice, TopicApple, ChiaveGoogle }: Appl): Edizione
   return { codice, topic: topicOf(codice) || (TopicApple ?? ''), androidKey: ChiaveGoogle }
 }
 
-/** Resolves when all services have answered or have had their time. */
+/** Resolves when all services have answered, or when their time is over. */
 export async function inviaNotifica(
   session: Session,
   { codice, topic, androidKey = null }: Edizione,
@@ -56,7 +56,7 @@ export async function inviaNotifica(
   }
 }
 
-/** Its token is a record with keys, which belong in no diary. */
+/** Whether it is a browser's token. It contains keys, which must not appear in the diary. */
 function isBrowser(token: string): boolean {
   return token.startsWith('{')
 }

@@ -1,4 +1,4 @@
-// Joins the app's session to the cloud, where its documents live.
+// Connects the app's session to the cloud, which keeps its documents.
 
 import { APP_NAME } from '../../../common/hostProtocol'
 import type { Session } from '../../session/session'
@@ -8,12 +8,12 @@ import type { Claim } from './visitor'
 const TIMEOUT = 30_000
 const FIRST_RECONNECT_DELAY = 100
 
-/** From here on documents are loaded, saved and called on the cloud. `claim`: who uses the app. */
+/** From now on documents are loaded, saved and called on the cloud. `claim`: who the user is. */
 export function joinCloud(session: Session, claim: Claim): void {
   const { sync } = session
   if (!sync) throw new Error('The session has no channel to the cloud')
   session.asksCloud = true
-  // On the cloud itself no message needs to be kept for later.
+  // A session that runs on the cloud needn't store messages for later.
   if (session.runsLocally()) sync.dataStore = 'DBVyk'
   sync.serverUrl ||= session.getParameter('syncServerUrl') ?? session.application.serverUrl
   sync.appName = APP_NAME
@@ -25,12 +25,17 @@ export function joinCloud(session: Session, claim: Claim): void {
   sync.enabled = true
 }
 
-/** Which tenant's app this is: the native shell says it, or the server for a plain browser. */
+/**
+ * The id by which the cloud finds the tenant. It comes from the native shell, or from the server for a plain browser.
+ */
 export function launcherOf(session: Session): string | undefined {
   return session.application.info.launcherID ?? session.getParameter('launcherID')
 }
 
-/** What the phone says from the next connection on. The one that is open knows already, since it made the change. */
+/**
+ * Changes what the phone says at its next connection. The present connection has made the change, so the cloud knows it
+ * there.
+ */
 export function claimIdentity({ sync }: Session, claim: Claim): void {
   if (sync) sync.connectOptions = { ...claim }
 }

@@ -1,11 +1,14 @@
-// What the customer of a phone does, step by step, in the app's diary: whoever is asked about an order that didn't come
-// reads there how far it got.
+// Writes each step of the phone's customer into the app's diary. When an order doesn't arrive, people read there how
+// far it has got.
 
 import { inBackground } from '../../runtime'
 import type { Session } from '../../runtime'
 import { Log } from '../ZOVIR/tenants/log'
 
-/** Nobody waits for it. Never holds a secret. `what`: text, or a record that is written as it is. */
+/**
+ * Writes a step without waiting for it. `what`: a text, or a record that is written as JSON. It must not contain
+ * secrets.
+ */
 export function noteStep(session: Session, step: string, what: unknown = ''): void {
   const text = typeof what === 'string' ? what : JSON.stringify(what)
   inBackground(session, async () => {

@@ -1,5 +1,5 @@
-// Finds out on the cloud who a phone is, and makes its session that of a guest or a user. Nothing is connected anew for
-// it: what runs goes on.
+// Finds out on the cloud who uses a phone, and changes the session to that of a guest or a user. The connection stays
+// open, and running work goes on.
 
 import { isGuid } from '../../../common/ids'
 import { plainText } from '../../../common/texts'
@@ -16,7 +16,9 @@ import type { Session } from '../../session/session'
 import { LOGIN_ENDED } from './visitor'
 import type { Claim } from './visitor'
 
-/** Takes what the phone claims as far as the database agrees. Fails when it can't be asked now. */
+/**
+ * Checks in the database what the phone claims, and accepts what is true. Fails when the database can't be asked now.
+ */
 export async function identify(session: Session, sent: Readonly<Record<string, unknown>>): Promise<void> {
   const claim = readClaim(sent)
   session.appAttiva = claim.launcher ? await loadTenant(session, claim.launcher) : null
@@ -26,18 +28,18 @@ export async function identify(session: Session, sent: Readonly<Record<string, u
   else if (claim.username) tellLoginEnded(session)
 }
 
-/** How long a login may go on where it was changed elsewhere. */
+/** Milliseconds after which a login is checked again. The password may have been changed elsewhere. */
 const CONFIRMED_FOR = 60_000
-/** When the login of a session was last seen in the database. */
+/** When the login of each session was last checked. */
 const confirmed = new WeakMap<Session, number>()
 
-/** A new password ends the login also on phones that are connected. */
+/** Ends the login of a connected phone after the password was changed. */
 export async function confirmIdentity(session: Session): Promise<void> {
   const { utente, visitor } = session
   if (!utente?.Codice || Date.now() - (confirmed.get(session) ?? 0) < CONFIRMED_FOR) return
   const [stored] = await Utente.loadCollection(session, { Codice: utente.Codice })
   confirmed.set(session, Date.now())
-  // Somebody else may have signed in meanwhile.
+  // Another user may have signed in while the database answered.
   if (stored?.Pwd === utente.Pwd || session.utente !== utente) return
   await becomeGuest(session, { guest: visitor.guest, language: utente.IDLinguaApp ?? undefined })
   tellLoginEnded(session)
@@ -47,7 +49,7 @@ function tellLoginEnded({ sync }: Session): void {
   sync?.sendMessageToProxy({ type: LOGIN_ENDED })
 }
 
-/** What a phone keeps in place of the password. A new password ends it. */
+/** The login key. A phone stores it instead of the password. It is no longer valid after the password has changed. */
 export function loginKeyOf({ application }: Session, { Codice, Pwd }: Utente): Promise<string> {
   return hashPassword(`${Codice?.toUpperCase()} ${Pwd}`, application.cloudServices.cipherKey)
 }
@@ -57,7 +59,7 @@ export async function becomeGuest(session: Session, { guest, language }: Claim):
   setUser(session, new Utente(session), await offeredLanguage(session, language))
 }
 
-/** The guest that he was stays known, so that his cart can be handed over. */
+/** The session keeps the guest's id, so that the user can take over his cart. */
 export async function becomeUser(session: Session, user: Utente): Promise<void> {
   const { guest } = session.visitor
   const facts = await factsOfRole(session, user)
@@ -66,19 +68,19 @@ export async function becomeUser(session: Session, user: Utente): Promise<void> 
   confirmed.set(session, Date.now())
 }
 
-/** For work of the cloud's own that concerns a user: in his tenant, and in his language. */
+/** Makes a session of the cloud act for this user, in his tenant and his language. */
 export async function actFor(session: Session, user: Utente): Promise<void> {
   session.appAttiva = user.IDApp ? await found(new Appl(session, { Codice: user.IDApp })) : null
   await becomeUser(session, user)
 }
 
-/** Texts come in that language from the next load on. */
+/** Texts that are loaded from now on have this language. */
 export function setLanguage(session: Session, language: string): void {
   session.utente?.assignValue('IDLinguaApp', language)
   session.langCode = languageCodeOf(language)
 }
 
-/** The language, if the tenant's app has it; else its own. */
+/** The wanted language if the tenant's app has it, and otherwise the app's own. */
 export async function offeredLanguage(session: Session, wanted: string | undefined): Promise<string> {
   const { Codice: IDApp = null, IDLinguaDefault } = session.appAttiva ?? {}
   const ownLanguage = IDLinguaDefault ?? ''
@@ -93,7 +95,7 @@ function setUser(session: Session, user: Utente, language: string): void {
   setLanguage(session, language)
 }
 
-/** Only customers and merchants have business on a phone. Others get there what everybody gets. */
+/** Only customers and merchants have rights on a phone. Everybody else gets what is public. */
 async function factsOfRole(session: Session, login: Utente): Promise<Visitor> {
   const [user, app, profile] = [login.Codice, login.IDApp, login.IDCodice].map((code) => code ?? undefined)
   if (login.Ruolo === vlRuolo.Cliente) return { user, app, customer: profile }
@@ -106,7 +108,7 @@ async function factsOfRole(session: Session, login: Utente): Promise<Visitor> {
   return { agency: agent?.IDAgenzia ?? undefined }
 }
 
-/** Nobody can guess a login key, so whoever has an old one isn't kept from trying. */
+/** Nobody can guess a login key, so wrong ones aren't counted as failed tries. */
 async function findClaimedUser(session: Session, { username, loginKey }: Claim): Promise<Utente | undefined> {
   const IDApp = session.appAttiva?.Codice
   if (!IDApp || !username || !loginKey) return undefined
@@ -116,8 +118,8 @@ async function findClaimedUser(session: Session, { username, loginKey }: Claim):
 }
 
 /**
- * Nobody else can know the id that a phone has drawn for its guest, so whoever names it is that guest. The key of a user is
- * none: the shops that he orders from know it.
+ * A phone makes a guest's id at random. Whoever knows it must be that guest. The key of a user isn't accepted here,
+ * because shops know it from his orders.
  */
 async function confirmGuest(session: Session, { guest }: Claim): Promise<string | undefined> {
   if (!guest) return undefined
@@ -129,7 +131,7 @@ async function loadTenant(session: Session, IDLauncher: string): Promise<Appl | 
   return found(new Appl(session, { IDLauncher }))
 }
 
-/** Null when there is none; a database that can't be asked is an error. */
+/** Null when the record doesn't exist. If the database can't be asked, this fails. */
 async function found<D extends Appl | Esercente | SubAgente>(document: D): Promise<D | null> {
   await document.load({ cache: true })
   return document.loaded ? document : null
@@ -150,7 +152,7 @@ function readClaim(sent: Readonly<Record<string, unknown>>): Claim {
   }
 }
 
-/** A right asks whether a fact is there. */
+/** Removes facts without a value. Rights only ask whether a fact exists. */
 function known(facts: Visitor): Visitor {
   return Object.fromEntries(Object.entries(facts).filter(([, value]) => value !== undefined))
 }

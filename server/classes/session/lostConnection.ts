@@ -1,5 +1,5 @@
-// Tells the user that the cloud can't be reached. A short loss goes unnoticed; in a long one the app can be used again as
-// far as it goes alone.
+// Tells the user when the cloud can't be reached. He isn't told of short interruptions. During a long one he can use
+// the parts of the app that don't need the cloud.
 
 import { inBackground } from '../../runtime'
 import type { Session } from '../../runtime'
@@ -22,7 +22,7 @@ export function tellOfLostConnection(session: Session): void {
     const backWithin = (time: number): Promise<boolean> =>
       Promise.race([back, session.sleep(time).then(() => false)])
     inBackground(session, async () => {
-      // The app in the background closes it by itself.
+      // The app closes the connection itself while it is in the background.
       if (!sync.enabled || (await backWithin(SHORT_LOSS)) || !sync.enabled) return
       if (!(await whileWaiting(session, CONNESSIONE, () => backWithin(LONGEST_COVER), 'connection')))
         showToast(session, SENZA_RETE)

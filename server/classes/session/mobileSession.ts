@@ -1,4 +1,4 @@
-// The session that shows the app to somebody.
+// The app's session for a user with a screen.
 
 import { inBackground } from '../../session/inBackground'
 import type { StylePayload } from '../../session/sessionStyle'

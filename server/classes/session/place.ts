@@ -1,4 +1,4 @@
-// Where the customer is, in an app for the shops of several towns. The phone keeps it for the next start.
+// The customer's place, in an app for several towns. The phone remembers it for the next start.
 
 import type { Collection, Session } from '../../runtime'
 import type { Indirizzo } from '../ZOVIR/accounts/indirizzo'
@@ -12,7 +12,7 @@ export function keepPlace(session: Session, place: Indirizzo): void {
   session.setCookie(COOKIE, JSON.stringify(place), { exdays: DAYS })
 }
 
-/** As far away as the app reaches: the featured ones first, then the nearest. */
+/** All shops within the app's radius. Featured ones come first, and then the nearest. */
 export async function shopsAround(session: Session): Promise<Collection<Negozio>> {
   const { appAttiva, objIndirizzoPindaro: place } = session
   const shops = await Negozio.getNegoziSub(session, {

@@ -1,10 +1,10 @@
-// What the native shell does for the app: how the phone is held, the colour of its bar, the number on the app's icon, and
-// the push messages that reach it. A browser has none of it.
+// What the native shell does for the app: it locks the phone's orientation, colours its status bar, sets the number on
+// the app's icon, and registers for push messages. A browser can do little of this.
 
 import { inBackground } from '../../runtime'
 import type { Session } from '../../runtime'
 
-/** Milliseconds in which the first screen comes up, before the phone asks whether messages may be shown. */
+/** Milliseconds in which the first screen appears. Only then does the phone ask whether messages may be shown. */
 const ASKING_DELAY = 2000
 
 export function prepareShell(session: Session): void {
@@ -15,12 +15,12 @@ export function prepareShell(session: Session): void {
   clearBadge(session)
 }
 
-/** Whoever has the app before him has seen what is new. */
+/** Removes the number on the icon, because the user sees the app now. */
 export function clearBadge({ device }: Session): void {
   if (device.isInsideShell()) device.notification.setBadge(0)
 }
 
-/** From now on this phone gets the messages for whoever uses it. */
+/** From now on this phone gets the push messages of its present user. */
 export function registerPhone(session: Session): void {
   if (!session.device.isInsideShell()) return
   inBackground(session, async () => {
@@ -28,7 +28,7 @@ export function registerPhone(session: Session): void {
     try {
       await session.utente?.setToken(session.appAttiva?.SenderID ?? null)
     } catch (error) {
-      // The user may refuse, and need not hear of it again.
+      // The user may refuse. He needn't read about that again.
       session.dttobj.addWarning('', `No push messages: ${String(error)}`)
     }
   })

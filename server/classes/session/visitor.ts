@@ -1,38 +1,41 @@
-// What the cloud knows of whoever uses the app. Rights name it.
+// The facts by which the cloud knows the app's user. Rights use these names.
 
 declare module '../../sync/access' {
   interface VisitorFacts {
-    /** `Codice` of the login; nothing for a guest, and for people who have no business on a phone. */
+    /** The key of the login. Missing for guests, and for people who don't work on phones. */
     user: string
-    /** `Codice` of the user's tenant. */
+    /** The key of the user's tenant. */
     app: string
-    /** The id that a phone has drawn for its guest. It stays while the guest signs in, whose cart is still his. */
+    /**
+     * The id that the phone has made for its guest. It stays after the guest has signed in, because he takes his cart
+     * along.
+     */
     guest: string
-    /** Whose carts are the visitor's: the user, or else the guest. */
+    /** The owner of the visitor's cart: the user, or else the guest. */
     owner: string
     /** `vlRuolo` */
     role: number
-    /** `Codice` of the profile of a customer. */
+    /** The key of a customer's profile. */
     customer: string
-    /** `Codice` of the shop that a merchant works for, and of his profile. */
+    /** The key of the shop for which a merchant works, and the key of his profile. */
     shop: string
     merchant: string
-    /** `Codice` of a sub-agent's agency. */
+    /** The key of the agency for which a sub-agent works. */
     agency: string
   }
 }
 
-/** What a phone says of itself when it connects. The cloud believes none of it before it has looked. */
+/** What a phone says of its user when it connects. The cloud checks all of it. */
 export interface Claim {
-  /** Which tenant's app it is: the id that its launcher or its page has. */
+  /** The id of the launcher or page, by which the cloud finds the tenant. */
   readonly launcher?: string | undefined
   readonly guest?: string | undefined
   readonly username?: string | undefined
-  /** What the cloud gave in place of the password at the last sign-in. */
+  /** The login key that the cloud gave at the last sign-in. */
   readonly loginKey?: string | undefined
-  /** Of a guest who has chosen one. */
+  /** The language that a guest has chosen. */
   readonly language?: string | undefined
 }
 
-/** The cloud tells a phone that its login counts no longer: somebody has changed the password elsewhere. */
+/** Tells a phone that its login is no longer valid, because the password was changed elsewhere. */
 export const LOGIN_ENDED = 'loginEnded'

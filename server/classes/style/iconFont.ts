@@ -1,18 +1,18 @@
-// The font with the app's own icons, which the screens name like any other icon: "vyk-bag".
+// The font with the app's own icons. Screens use them like all other icons: "vyk-bag".
 
 import { resMap } from '../resMap'
 
 interface Glyph {
   code: number
-  /** The drawing, from the line icons that the build has. */
+  /** The name of the drawing in the build's line icons. */
   icon: string
 }
 
-/** The icons of the navigation bar stand at places of their own. */
+/** The icons of the navigation bar have separate code points. */
 export const BACK: Glyph = { code: 0xe91a, icon: 'arrow-left' }
 export const MENU: Glyph = { code: 0xe919, icon: 'list' }
 
-/** Drawings in the order of their code points. */
+/** All other drawings, in the order of their code points. */
 const DRAWINGS = {
   'vyk-bag': 'handbag',
   'vyk-calendario': 'calendar-blank',
@@ -55,7 +55,10 @@ export const GLYPHS: ReadonlyMap<string, Glyph> = new Map(
   Object.entries(DRAWINGS).map(([name, icon], index) => [name, { code: FIRST_CODE + index, icon }]),
 )
 
-/** The rules that bind the font and give each icon name its glyph, on both platforms of the mobile widgets. */
+/**
+ * Style rules that load the font and connect each icon name with its character, for both platforms of the mobile
+ * widgets.
+ */
 export function iconFontRules(): string {
   const names = [...GLYPHS].map(([name, { code }]) => {
     const selectors = [`.${name}`, `.ion-md-${name}`, `.ion-ios-${name}`].map(

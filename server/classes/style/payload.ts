@@ -1,10 +1,10 @@
-// What the renderer gets of the app's look. The sheet itself is written in the `.scss` files beside this one.
+// The app's look as the renderer gets it. The `.scss` files in this folder contain the style sheet.
 
 import type { StylePayload } from '../../session/sessionStyle'
 import sheet from './app.scss?inline'
 import { iconFontRules } from './iconFont'
 
-/** The styles of widgets come with the widgets; required is only what the renderer draws its own icons with. */
+/** Widgets bring their own styles. Only the files for the renderer's icons must be named here. */
 export function createStylePayload(): StylePayload {
   return { css: sheet + iconFontRules(), req: { 'svgdefs.svg': { type: 'svg', name: 'svgdefs.svg' } } }
 }

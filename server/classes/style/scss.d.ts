@@ -1,4 +1,4 @@
-// A sheet as the text of its compiled rules.
+// Importing a sheet in this way gives its compiled rules as a text.
 
 declare module '*.scss?inline' {
   const css: string

@@ -1,18 +1,18 @@
-// The lists of the app's own data. Their values stand in the database and travel between phone and cloud: they never
-// change.
+// The value lists for the app's data. Their values are stored in the database and sent between phone and cloud, so they
+// must never change.
 
 import { valueList } from '../../lists/valueList'
 
 /**
- * The product's editions: app code, and in the detail the bundle identifier, which is also the topic of push messages.
- * A deployment adds a line for each town.
+ * The editions of the app: the tenant's code, and in the detail the bundle identifier, which is also the topic of push
+ * messages. Each further town needs a line here.
  */
 export const vlAppID = valueList({
   Merchant: { v: 'merchant', d: 'app.towndelivery.merchant' },
   Test: { v: 'test', d: 'app.towndelivery.test' },
 })
 
-/** Whether the cart can become an order: yes, the phone number is missing, the address is incomplete. */
+/** Whether the cart can be ordered. If not, the phone number is missing or the address is incomplete. */
 export const vlCanOrder = valueList({ Genera: 'A', TelefonoMancante: 'B', IndirizzoIncompleto: 'C' })
 
 /** Kinds of products. */
@@ -29,7 +29,7 @@ export const vlTipoAssemblatoTest = valueList({
   Multi: { v: 'M', n: 'Scelta Multipla', id: '4r3/7naUW7VyLDpitYqCjQ==' },
 })
 
-/** Whom a push campaign reaches. */
+/** The users that a push campaign reaches. */
 export const vlDestinatarioNotifica = valueList({
   Tutti: { v: 1, n: 'Tutti i dispositivi salvati' },
   Loggati: { v: 2, n: 'Loggati' },
@@ -48,7 +48,7 @@ export const vlStatoOrdine = valueList({
   PrenotazioneRifiutata: { v: 'R', n: 'Pren. Rifiutata', d: '#cc0000', id: 'fh8URkV/fyrA/GYM9wTYXQ==' },
 })
 
-/** Folders of the pictures of each kind of record. */
+/** The folder for the pictures of each kind of record. */
 export const vlPathFiles = valueList({
   Appl: 'App/',
   CatNegozio: 'CategoriaNegozio/',
@@ -64,7 +64,7 @@ export const vlPathFiles = valueList({
 
 export const vlRuolo = valueList({ Cliente: 1, Esercente: 2, SubAgente: 5, GestoreApp: 3, Admin: 4 })
 
-/** The screen that asked for an address on the map, to which the address goes back. */
+/** The screen that has opened the map and gets the address. */
 export const vlView = valueList({
   Appl: 1,
   Negozio: 2,
@@ -81,7 +81,7 @@ export const vlTipoConsegna = valueList({
   Prenotazione: { v: 3, n: 'Prenotazione', d: 'vyk-prenotazione', id: 'LxDkYiPk4jPZ0RC8WKJDow==' },
 })
 
-/** Messages of the screens; the text is the title. */
+/** Messages of the screens. The value is the message, and the text is its title. */
 export const vlMessage = valueList({
   SalvataggioEseguito: {
     v: 'Salvataggio eseguito',
@@ -107,7 +107,7 @@ export const vlMessage = valueList({
 
 export const vlViewCategoria = valueList({ Negozio: 1, Prodotto: 2 })
 
-/** What a banner, a news item, a campaign or an offer opens. */
+/** What opens when the user taps a banner, a news item, a campaign or an offer. */
 export const vlTipoCollegamento = valueList({
   UrlEsterno: { v: 1, n: 'Url esterno\n' },
   SezioneInterna: { v: 2, n: 'Sezione interna\n' },
@@ -124,7 +124,7 @@ export const vlGenere = valueList({
   Altro: { v: 'A', n: 'Altro', id: 'ejkOar9UF6qfRbUPL3KPvQ==' },
 })
 
-/** E-mails that a user account sends. */
+/** Kinds of mails about an account. */
 export const vlTipoEmail = valueList({
   Registrazione: '1',
   ResetPassword: '2',
@@ -148,13 +148,16 @@ export const vlSezioniApp = valueList({
 
 export const vlTipoLogin = valueList({ Standard: { v: 1, n: 'Standard' }, Facebook: 2 })
 
-/** Whose orders a query asks for. */
+/** Whose orders a query returns. */
 export const vlTipoWhere = valueList({ Utente: 'U', SubAgente: 'S', Negozio: 'N' })
 
-/** Rows of the points ledger: earned with an order, spent on a reward, balance brought along at registration. */
+/**
+ * Kinds of entries in a customer's points: earned with an order, spent on a reward, or brought along at the
+ * registration.
+ */
 export const vlTipoPunto = valueList({ Punto: 'PU', Premio: 'PR', Saldo: 'SP' })
 
-/** Whether a coupon takes off an amount or a share; the detail is the unit. */
+/** Whether a coupon's value is an amount or a percentage. The detail is the unit. */
 export const vlTipoCoupon = valueList({
   Importo: { v: 1, n: 'Importo', d: '€' },
   Percentuale: { v: 2, d: '%' },
@@ -171,11 +174,11 @@ export const vlTookanEsito = valueList({
   ERROR_IN_EXECUTION: { v: 404, n: "Errore nell'esecuzione - 404", s: '#cc0000' },
 })
 
-/** Whether a coupon serves once or again and again. */
+/** Whether a coupon can be used once or several times. */
 export const vlTipoUtilizzo = valueList({
   SolaVolta: { v: 1, n: 'Una sola volta' },
   Continuativo: { v: 2, n: 'Continuativo' },
 })
 
-/** Where a row of the app's log comes from. */
+/** Where an entry of the app's diary comes from. */
 export const vlTipoLog = valueList({ ServerSession: 1, Web: 2, App: 3, Library: 4 })

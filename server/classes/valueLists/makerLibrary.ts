@@ -1,4 +1,4 @@
-// The lists of the library that the app's screens and data classes share.
+// The value lists that both screens and data classes use.
 
 import { valueList } from '../../lists/valueList'
 
@@ -12,7 +12,7 @@ export const vlDateFormat = valueList({
   DataOraSec: 'DD/MM/YYYY HH:mm:ss',
 })
 
-/** How the formatter writes minutes; the text is an example. */
+/** Ways to write minutes. The text is an example. */
 export const vlMinuteFormat = valueList({
   hmin: { v: 'hmin', n: '3h 20min' },
   oremin: { v: 'oremin', n: '3ore 20min' },
@@ -28,7 +28,7 @@ const SENT = '#00cc00'
 const REFUSED = '#cc0000'
 const SERVICE_FAILED = '#ff6600'
 
-/** Answers of the e-mail service, as orders keep them; the text explains a failure in the alert e-mail. */
+/** Answers of the mail service, as orders store them. The text explains a failure to the town. */
 export const vlSendGridStatusCode = valueList({
   Ok: {
     v: '200',

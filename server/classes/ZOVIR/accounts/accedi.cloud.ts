@@ -1,4 +1,5 @@
-// Signing in with a password. Every refusal has its own text, and too many of them end the tries.
+// Signs people in with a password. Every refusal has its own text, and after too many failures nobody may try for a
+// while.
 
 import { hashPassword } from '../../../fs/crypt'
 import type { Session } from '../../../runtime'
@@ -11,7 +12,7 @@ import type { LoginAnswer, SignedIn } from './utente'
 
 const TROPPI_TENTATIVI = 'Troppi tentativi: riprova tra qualche minuto.'
 const HOUR = 3_600_000
-/** Of a temporary password. Whoever types it reads it from a mail. */
+/** The length of a temporary password. People copy it from a mail by hand. */
 const TEMPORARY_LENGTH = 10
 
 export async function accedi(
@@ -43,13 +44,13 @@ export async function limited<A extends LoginAnswer>(
   { application, device, appAttiva }: Session,
   name: string,
   attempt: () => Promise<A>,
-  /** Also what succeeds counts, because it costs somebody else something. */
+  /** True: successes count, too, because each costs somebody else something. */
   { countAll = false } = {},
 ): Promise<A | LoginAnswer> {
   const { tries } = application
   const [account, address] = [`${appAttiva?.Codice} ${name}`, device.ipAddress ?? '']
   if (!tries.mayTry(account, address)) return refusal(TROPPI_TENTATIVI)
-  // Noted before the outcome is known, or any number of tries at once would pass.
+  // The failure is noted before the outcome is known. Otherwise any number of tries could run at once.
   tries.noteFailure(account, address)
   try {
     const answer = await attempt()
@@ -61,7 +62,7 @@ export async function limited<A extends LoginAnswer>(
   }
 }
 
-/** The one login of the session's tenant with these values; two are as good as none. */
+/** The only login of the tenant with these values. Nothing when there are two. */
 export async function findUser(
   session: Session,
   values: { Username: string } | { Email: string },
@@ -72,14 +73,17 @@ export async function findUser(
   return users.length === 1 ? [...users][0] : undefined
 }
 
-/** The stored one, or a temporary one of this hour or the last. */
+/** Whether it is the stored password, or a temporary one of this hour or the last. */
 export async function knowsPassword(session: Session, user: Utente, password: string): Promise<boolean> {
   if (await comparePassword(password, user.Pwd, session.application.cloudServices.cipherKey)) return true
   const temporary = await Promise.all([0, 1].map((hours) => temporaryPassword(session, user, hours)))
   return temporary.includes(password.trim())
 }
 
-/** For the mail to somebody who has forgotten his. Nothing is stored, so nobody can lock somebody else out. */
+/**
+ * A password for the mail to somebody who has forgotten his own. It isn't stored, so nobody can lock others out by
+ * asking for one.
+ */
 export async function temporaryPassword(
   { application }: Session,
   { Codice, Pwd }: Utente,

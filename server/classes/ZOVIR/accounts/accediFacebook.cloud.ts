@@ -1,5 +1,5 @@
-// Signing in with the login of the social network. Whoever has no account yet gets one; one with the same address becomes
-// an account of this kind.
+// Signs people in with their login of the social network. Somebody without an account gets one. An account with the
+// same mail address is changed to this kind of login.
 
 import { findFacebookUser } from '../../../connectors/facebook'
 import type { FacebookUser } from '../../../connectors/facebook'
@@ -23,9 +23,10 @@ const REGISTRATO = {
   t: 'Registrazione effettuata con successo!<br>Riceverai una mail di benvenuto con le tue credenziali.',
 }
 
-/** `Testo` greets new customers. */
+/** The answer's `Testo` greets new customers. */
 export async function accediFacebook(session: Session, token: string): Promise<LoginAnswer> {
-  // Nobody guesses a token, so those of others behind the same address may fail.
+  // Nobody can guess a token. So each token is counted by itself, and not the failures of others behind the same
+  // address.
   return limited(session, `facebook ${token}`, async () => {
     const { application, appAttiva } = session
     const person = await findFacebookUser(application, appAttiva?.FacebookID ?? '', token)
@@ -39,7 +40,7 @@ export async function accediFacebook(session: Session, token: string): Promise<L
   })
 }
 
-/** Stands in the place of a password, and never leaves the cloud. */
+/** What is stored in place of a password. It never leaves the cloud. */
 function credentialOf({ application }: Session, { id }: FacebookUser): Promise<string> {
   return hashPassword(`facebook ${id}`, application.cloudServices.cipherKey)
 }

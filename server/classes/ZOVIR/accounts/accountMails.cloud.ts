@@ -12,11 +12,11 @@ import { Esercente } from './esercente'
 import { SubAgente } from './subAgente'
 import type { Utente } from './utente'
 
-/** What the texts name, escaped. */
+/** What the mails say about a person, made safe for HTML. */
 interface Names {
   readonly app: string
   readonly username: string
-  /** Only where it was drawn: whoever typed one knows it. */
+  /** Only given when the cloud has made the password. Whoever has typed one knows it. */
   readonly password: string | undefined
   /** The shop or the agency that somebody works for. */
   readonly employer: string
@@ -30,7 +30,7 @@ const credentials = (where: string, { username, password }: Names): string =>
   `Di seguito le credenziali per effettuare il login${where}:<br>Username: <b>${username}</b><br>` +
   (password ? `Password: <b>${password}</b><br>` : '')
 
-/** Body of the welcome, by role. */
+/** The text of the welcome mail for each role. */
 const WELCOMES: ReadonlyMap<number, (names: Names) => string> = new Map([
   [
     vlRuolo.GestoreApp,
@@ -80,7 +80,7 @@ export async function sendWelcome(session: Session, user: Utente, drawn?: string
   )
 }
 
-/** Brings a password that counts for an hour or two; the current one stands in no mail. */
+/** Sends a temporary password, which is valid for an hour or two. No mail ever contains the current one. */
 export async function sendForgottenPassword(session: Session, user: Utente): Promise<boolean> {
   return sendPassword(session, user, 'Recupero password', 'Hai richiesto il recupero della password.')
 }
@@ -108,7 +108,7 @@ async function sendPassword(
   try {
     return await sendEmail(session, mail, doApp)
   } catch (error) {
-    // Whoever waits for the mail can ask for another one.
+    // The mail service has refused. The user can ask for another mail.
     if (error instanceof MailError) return false
     throw error
   }

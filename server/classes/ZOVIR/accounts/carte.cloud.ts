@@ -1,5 +1,5 @@
-// The cards that a customer has kept at the card service. They lie in the account of his town; his profile holds the keys
-// by which the service knows him and the card that he has used last.
+// The cards that a customer has stored at the card service, in the account of his town. His profile has the service's
+// ids of the customer and of the card that he used last.
 
 import { everyEntry } from '../../../connectors/stripe/stripeUtils'
 import { StripeFailure } from '../../../connectors/stripe/failure'
@@ -16,9 +16,9 @@ import type { CartaSalvata, CarteSalvate } from './utente'
 
 type Method = Awaited<ReturnType<Stripe['getPaymentMethodsList']>>['data'][number]
 
-/** Keeps a card that the page has entered, or takes one that is kept already: the next orders are paid with it. */
+/** Stores a new card, or chooses a stored one. The next orders are paid with it. */
 export async function setCartaCredito(session: Session, paymentMethodId: string): Promise<Esito> {
-  // He stays known, even when the service refuses the card.
+  // Even if the service refuses the card, it keeps the customer.
   const esito = await conCarte(session, 'setCartaCredito CUS', async (carte, cliente) => {
     cliente.StripeCustomerID ||= await createCustomer(carte, cliente)
     await store(cliente)
@@ -45,7 +45,7 @@ export function deleteOtherCreditCards(session: Session, cardId: string): Promis
   )
 }
 
-/** The newest first. */
+/** The stored cards, the newest first. */
 export async function carteSalvate(session: Session): Promise<CarteSalvate> {
   const carte: CartaSalvata[] = []
   const esito = await conServizio(session, 'carteSalvate', async (servizio, cliente) => {
@@ -58,7 +58,7 @@ export async function carteSalvate(session: Session): Promise<CarteSalvate> {
   return { ...esito, carte }
 }
 
-/** One at a time for each customer, so that two quick taps make him known once. */
+/** Runs one piece of work at a time for each customer. Otherwise two quick taps would register him twice. */
 function conCarte(session: Session, name: string, work: Lavoro): Promise<Esito> {
   return dbVyk(session).exclusively(`carte di ${session.visitor.customer}`, () =>
     conServizio(session, name, work),
@@ -67,7 +67,7 @@ function conCarte(session: Session, name: string, work: Lavoro): Promise<Esito> 
 
 type Lavoro = (carte: Stripe, cliente: Cliente) => Promise<void>
 
-/** What the service refuses it also explains. */
+/** When the service refuses, its reason is the answer. */
 async function conServizio(session: Session, name: string, work: Lavoro): Promise<Esito> {
   const { application, appAttiva } = session
   try {
@@ -104,7 +104,7 @@ async function profileOf(session: Session): Promise<Cliente> {
   return cliente
 }
 
-/** As it is: this is no form that somebody fills in. */
+/** The profile isn't validated here, because nobody is filling in a form. */
 async function store(cliente: Cliente): Promise<void> {
   if (!(await cliente.save({ revalidate: false }))) throw new Error(cliente.getDocErrors())
 }

@@ -1,4 +1,4 @@
-// What the cloud does with the profiles of customers, who change their own.
+// What the cloud does with the profiles of customers. Customers change their own.
 
 import { cloudPart } from '../../../runtime'
 import type { SavePhase, SaveStep } from '../../../runtime'

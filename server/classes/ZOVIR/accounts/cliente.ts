@@ -7,15 +7,15 @@ import { dataClass } from '../dataClass'
 import { checkProfile, LOGIN_FIELDS, withLogin } from './profile'
 
 const REQUIRED = ['Nome', 'Cognome', 'IDLingua']
-/** Of those who sign in with a password. */
+/** These are only required of customers who sign in with a password. */
 const ADDRESS = ['IndirizzoGeo', 'Indirizzo', 'Civico', 'Citta', 'PV', 'Cap']
 
 export class Cliente extends dataClass(table, {
   memory: {
     ...LOGIN_FIELDS,
-    /** The password typed again; the screen compares it. */
+    /** The password, typed a second time. The screen compares the two. */
     PwdConf: { type: 'vc' },
-    /** Points that a new customer brings along. */
+    /** Points that a new customer gets at the start. */
     PuntiImport: { type: 'i' },
   },
   query: () => withLogin(table),

@@ -1,4 +1,4 @@
-// Which phones push messages reach, and whose they are. A phone has one record in each app.
+// The phones that push messages reach, and their users. A phone has one record in each app.
 
 import { isRecord } from '../../../../common/values'
 import type { Session } from '../../../runtime'
@@ -9,17 +9,17 @@ import { vlTipoLog } from '../../valueLists/app'
 import { scriviLog } from '../tenants/scriviLog.cloud'
 import { Dispositivo } from './dispositivo'
 
-/** Browsers have long tokens. */
+/** The tokens of browsers are long. */
 const LONGEST_TEXT = 2000
-/** A phone registers each time that its first screen opens. */
+/** A phone registers whenever its first screen opens. */
 const mayRegister = perConnection(100)
 
-/** `sent`: what the phone says of itself. Whose it is, and in which app, the cloud knows. */
+/** `sent`: what the phone says of itself. Its user and app aren't taken from there, because the cloud knows them. */
 export async function setDispositivoRemota(session: Session, sent: unknown): Promise<boolean> {
   const values = isRecord(sent) ? sent : {}
   const DeviceID = readText(values.DeviceID).slice(0, LONGEST_TEXT)
   const IDApp = session.appAttiva?.Codice
-  // Phones without an id would take each other's messages.
+  // Phones without an id would share one record, and get each other's messages.
   if (!DeviceID || !IDApp || !mayRegister(session)) return false
   const [Nome, OS, OSVersione, Lingua, TokenNotifiche] = [
     values.Nome,

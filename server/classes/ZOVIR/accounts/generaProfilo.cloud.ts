@@ -1,4 +1,4 @@
-// Makes the first profile of somebody who works for a shop or an app, from the address that is known of it.
+// Makes the first profile of somebody who works for a shop or an app, with the address that is stored there.
 
 import type { TranslatableText } from '../../../../common/texts'
 import type { Esito } from '../../library/esitoFx'
@@ -8,7 +8,7 @@ import { Utente } from './utente'
 
 const EMAIL_USATA = { t: "Esiste già un utente con questa email per quest'app" }
 
-/** `aMano`: says that it has to be made by hand, when somebody else has the user name. */
+/** `aMano`: the message when somebody else has the user name. The profile then has to be made by hand. */
 export async function generaProfilo(
   profilo: Profile,
   { generato, aMano }: { readonly generato: TranslatableText; readonly aMano: TranslatableText },

@@ -1,5 +1,5 @@
-// What the profiles of all roles share. The login of a person lies in a record of its own; a profile shows its data, and a
-// new one brings them along.
+// What the profiles of all roles have in common. A person's login is a record of its own. The profile shows its data,
+// and a new profile brings the data for it.
 
 import { as, columnsIn, joinIfThere, source, tableOf } from '../../../runtime'
 import type { Document, QueryObject, TableDefinition } from '../../../runtime'
@@ -9,7 +9,7 @@ import { translatorOf } from '../../library/translation'
 import { richiedi } from '../obbligatori'
 import { select } from '../queries'
 
-/** Never stored with the profile. */
+/** These are never stored in the profile. */
 export const LOGIN_FIELDS = {
   IDApp: { type: 'vc' },
   Username: { type: 'vc' },
@@ -17,7 +17,7 @@ export const LOGIN_FIELDS = {
   IDLingua: { type: 'vc' },
   TipoLogin: { type: 'i' },
   DataRegistrazione: { type: 'dt' },
-  /** Typed for a new profile; no load fills it. */
+  /** Only filled in for a new profile. No load ever gives it. */
   Pwd: { type: 'vc' },
 } as const
 
@@ -35,15 +35,15 @@ export type Profile = Document & LoginData
 
 const EMAIL_NON_CORRETTA = { t: 'Email non corretta' }
 
-/** For whom somebody works: a shop or an agency, whose name the profile shows. */
+/** The shop or agency for which somebody works. The profile shows its name. */
 interface Employer {
   readonly table: TableDefinition
-  /** Column of the profile. */
+  /** The column of the profile with the key of the employer. */
   readonly by: string
   readonly as: string
 }
 
-/** Profiles with the data of their logins, which so come as loaded and are no changes. */
+/** Profiles with the data of their logins. The query reads both together, so that the data doesn't count as changed. */
 export function withLogin(profile: TableDefinition, employer?: Employer): QueryObject {
   const person = source(profile, 'P')
   const login = source(Utente, 'U')
@@ -60,7 +60,10 @@ export function withLogin(profile: TableDefinition, employer?: Employer): QueryO
   return select(query)
 }
 
-/** What can be told of a profile without looking at others. Address and user name are kept in one form. */
+/**
+ * Checks what can be checked without looking at other profiles. Mail address and user name get the form in which they
+ * are stored.
+ */
 export function checkProfile(profile: Profile, required: readonly string[]): void {
   const translate = translatorOf(profile.app)
   profile.Email = normalized(profile.Email)

@@ -1,4 +1,4 @@
-// A profile and its login come and go together: the one is never stored without the other.
+// Stores and deletes a profile and its login together. Neither is ever stored without the other.
 
 import { sameKey } from '../../../../common/ids'
 import type { CloudHooks, SavePhase, ValidationReason } from '../../../runtime'
@@ -12,7 +12,7 @@ import type { Profile } from './profile'
 import { Utente } from './utente'
 import { promiseWelcome } from './welcome.cloud'
 
-/** Two people who register at once must not get one name. */
+/** Registrations take turns under this lock. Otherwise two people could get the same name. */
 const LOCK = 'logins'
 
 const USERNAME_IN_USO = { t: 'Username già in uso' }
@@ -26,7 +26,7 @@ const EMAIL_IN_USO = {
   },
 }
 
-/** What the profiles of a role do besides being stored. */
+/** The hooks for the profiles of a role. */
 export function withLoginOf(ruolo: number): CloudHooks<Profile> {
   return {
     async onValidate(profile: Profile, reason: ValidationReason) {
@@ -45,7 +45,10 @@ export function withLoginOf(ruolo: number): CloudHooks<Profile> {
   }
 }
 
-/** Customers have names of their own in each town; staff names count everywhere. */
+/**
+ * The user names and mail addresses that others already have. Names of customers only count within a town, and those of
+ * staff everywhere.
+ */
 async function takenNames(profile: Profile, ruolo: number): Promise<[name: string, text: string][]> {
   const translate = translatorOf(profile.app)
   const isCustomer = ruolo === vlRuolo.Cliente
@@ -63,7 +66,7 @@ async function takenNames(profile: Profile, ruolo: number): Promise<[name: strin
   return taken
 }
 
-/** Looks again, now that nobody else can register. */
+/** Checks again under the lock, where nobody else can register. */
 async function mustBeFree(profile: Profile, ruolo: number): Promise<void> {
   await dbVyk(profile.app).lock(LOCK)
   const taken = await takenNames(profile, ruolo)
@@ -74,7 +77,7 @@ async function mustBeFree(profile: Profile, ruolo: number): Promise<void> {
 async function createLogin(profile: Profile, ruolo: number): Promise<void> {
   const { app: session, Codice, Username, Email, IDApp, IDLingua, TipoLogin } = profile
   const known = await Utente.loadCollection(session, { IDCodice: Codice })
-  // A phone draws the profile's code, and could name that of somebody else.
+  // The phone makes the profile's key, and could name somebody else's profile.
   if ([...known].some((user) => user.Ruolo !== ruolo))
     throw new Error('The code of the profile is that of another person')
   await deleteLogin(profile)
@@ -92,14 +95,14 @@ async function createLogin(profile: Profile, ruolo: number): Promise<void> {
   })
   user.inserted = true
   if (!(await user.save())) throw new Error(`The login was not stored: ${user.getDocErrors()}`)
-  // From here on the password belongs to nobody but the mail that tells it.
+  // Only the mail may still contain the password.
   profile.assignValue('Pwd', null)
   dbVyk(session).afterCommit(() =>
     promiseWelcome(session.application, user.Codice!, isDrawn ? password : undefined),
   )
 }
 
-/** Its devices go with it. */
+/** The devices of the login are deleted, too. */
 async function deleteLogin({ app, Codice }: Profile): Promise<void> {
   for (const user of await Utente.loadCollection(app, { IDCodice: Codice })) {
     user.deleted = true
@@ -107,7 +110,7 @@ async function deleteLogin({ app, Codice }: Profile): Promise<void> {
   }
 }
 
-/** The profile's screen offers the language, which belongs to the login. */
+/** The user chooses the language in his profile, but it is stored in the login. */
 async function followLanguage(profile: Profile): Promise<void> {
   if (!profile.originalValues?.has('IDLingua') || !profile.IDLingua) return
   const { app: session, Codice, IDLingua } = profile

@@ -1,4 +1,4 @@
-// A customer registers. His phone may send the form again when no answer came: it then gets the first one's.
+// Registers a customer. When no answer came, the phone may send the form again, and gets the first answer.
 
 import { isGuid } from '../../../../common/ids'
 import { plainText } from '../../../../common/texts'
@@ -12,7 +12,7 @@ import { Cliente } from './cliente'
 import { Utente } from './utente'
 import type { LoginAnswer, RegistrationAnswer } from './utente'
 
-/** What a form may fill; everything else is the cloud's. */
+/** The columns that a form may fill. The cloud sets all others. */
 const TEXTS = [
   'Username',
   'Pwd',
@@ -56,14 +56,14 @@ export async function registra(session: Session, sent: unknown): Promise<Registr
   return { EsitoBool: true, Testo: '', errori: {}, login: await signIn(session, user) }
 }
 
-/** The login that the same form has made before. */
+/** The login that an earlier copy of the form has made. */
 async function findFirst(session: Session, IDCodice: string): Promise<Utente | undefined> {
   const IDApp = session.appAttiva?.Codice
   const [user] = await Utente.loadCollection(session, { IDCodice, IDApp, Ruolo: vlRuolo.Cliente })
   return user
 }
 
-/** Whoever knows the code of a profile could guess its password here as well as where one signs in. */
+/** This checks a password, so tries are limited as at the normal sign-in. */
 function signInAgain(session: Session, user: Utente, password: string): Promise<LoginAnswer> {
   return limited(session, user.Username ?? '', async () =>
     (await knowsPassword(session, user, password))

@@ -1,11 +1,11 @@
-// Gives somebody a new password, which he reads in a mail. For the back office.
+// Gives somebody a new password and sends it to him by mail. Only the back office uses this.
 
 import { getRandomPwd } from '../../library/codes'
 import { sendNewPassword } from './accountMails.cloud'
 import { storePassword } from './password'
 import type { Utente } from './utente'
 
-/** False when the mail doesn't leave: then the old one stays, since nobody would know the new one. */
+/** False when the mail can't be sent. The old password then stays, because nobody would know the new one. */
 export async function resetPassword(user: Utente): Promise<boolean> {
   const { app: session, Pwd: old } = user
   const drawn = getRandomPwd()

@@ -1,4 +1,4 @@
-// Who may have what of the accounts. People change their own profiles; staff has no business on a phone.
+// What visitors may do with accounts. People change their own profiles. Staff doesn't work on phones.
 
 import { cloudPart } from '../../../runtime'
 import type { CloudPart } from '../../../runtime'

@@ -58,7 +58,7 @@ export const utente = cloudPart(Utente, {
 
 type Passwords = [oldPwd: string, newPwd: string, confPwd: string]
 
-/** Anybody may ask for it, so nobody's mailbox may be filled by it. */
+/** Anybody may ask for this mail. The number of mails to one person is limited, so that nobody can fill his mailbox. */
 async function recuperaPassword(session: Session, email: string): Promise<Esito> {
   const send = async (): Promise<Esito> => {
     if (!email) return refusal("Inserire l'email")
@@ -72,7 +72,7 @@ async function recuperaPassword(session: Session, email: string): Promise<Esito>
   return limited(session, `mail ${email}`, send, { countAll: true })
 }
 
-/** The temporary password of the mail counts as the old one. */
+/** The temporary password from the mail is accepted as the old one. */
 async function updatePassword(
   session: Session,
   oldPwd: string,

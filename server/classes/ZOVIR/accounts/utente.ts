@@ -1,6 +1,5 @@
-// The login of one person in one tenant's app. The profile of its role holds the person's data.
-//
-// Whatever concerns passwords happens on the cloud: a phone sends what was typed, and keeps the login key that it gets.
+// The login of a person in one tenant's app. The profile for its role has the person's data. The cloud does everything
+// that concerns passwords: a phone sends what was typed, and stores the login key that it gets.
 
 import { plainText } from '../../../../common/texts'
 import { onCloud } from '../../../runtime'
@@ -9,23 +8,23 @@ import type { Esito } from '../../library/esitoFx'
 import { vlTipoLogin } from '../../valueLists/app'
 import { dataClass } from '../dataClass'
 
-/** With what somebody has signed in, for the next start. */
+/** What the phone needs to sign in again at its next start. */
 export interface SignedIn {
   readonly username: string
   readonly loginKey: string
 }
 
-/** `login`: only when it has succeeded. */
+/** `login`: missing when the sign-in has failed. */
 export interface LoginAnswer extends Esito {
   readonly login?: SignedIn
 }
 
-/** `errori`: what is wrong, by field. */
+/** `errori`: for each wrong field, what is wrong. */
 export interface RegistrationAnswer extends LoginAnswer {
   readonly errori: Readonly<Record<string, string>>
 }
 
-/** What a phone says of itself, so that push messages reach it. */
+/** What a phone says of itself to get push messages. */
 export interface DatiDispositivo {
   readonly DeviceID: string
   readonly TokenNotifiche: string
@@ -38,7 +37,7 @@ export interface DatiDispositivo {
 /** A card as the card service shows it. */
 export interface CartaSalvata {
   readonly id: string
-  /** The one that was chosen last. */
+  /** The card that was chosen last. */
   readonly inUso: boolean
   readonly card: {
     readonly brand: string
@@ -48,7 +47,7 @@ export interface CartaSalvata {
   }
 }
 
-/** What the customer has kept, or why the card service can't tell. */
+/** The customer's cards. When the card service doesn't answer, the reason. */
 export interface CarteSalvate extends Esito {
   readonly carte: readonly CartaSalvata[]
 }
@@ -56,9 +55,9 @@ export interface CarteSalvate extends Esito {
 export class Utente extends dataClass(tables.Utente, {
   defaults: { DataRegistrazione: 'now', TipoLogin: vlTipoLogin.Standard },
   memory: {
-    /** In which the session reads translated texts. */
+    /** The language in which the session reads translated texts. */
     IDLinguaApp: { type: 'vc' },
-    /** `Codice` of the session's tenant. */
+    /** The key of the session's tenant. */
     IDAppAttiva: { type: 'vc' },
   },
   relations: [
@@ -66,34 +65,37 @@ export class Utente extends dataClass(tables.Utente, {
     { name: 'Fk_Utente_Lingua', class: 'ZOVIR.Lingua', keys: { IDLingua: 'Codice' } },
   ],
   cloud: {
-    /** `ruolo`: whom the screen is for. */
+    /** `ruolo`: the role for which the screen is made. */
     accedi: onCloud<[username: string, password: string, ruolo: number], LoginAnswer>(),
-    /** `token`: of the social network's login on the phone. A new customer's answer has a greeting as its text. */
+    /** `token`: the phone's login at the social network. The answer to a new customer greets him. */
     accediFacebook: onCloud<[token: string], LoginAnswer>(),
-    /** `cliente`: the form of a new customer, by field. The same form again gets the same answer. */
+    /** `cliente`: the filled-in form. The same form again gets the same answer. */
     registra: onCloud<[cliente: Readonly<Record<string, unknown>>], RegistrationAnswer>(),
     recuperaPassword: onCloud<[email: string], Esito>(),
     updatePassword: onCloud<[oldPwd: string, newPwd: string, confPwd: string], LoginAnswer>(),
-    /** `deviceId`: no longer gets the user's messages. */
+    /** `deviceId`: this phone no longer gets the user's messages. */
     esci: onCloud<[deviceId: string], void>(),
-    /** Texts come in that language from now on, if the tenant's app has it. Gives the one that counts. */
+    /**
+     * Changes the language of texts, if the tenant's app has that language. Gives the language that is used from now
+     * on.
+     */
     usaLingua: onCloud<[idLingua: string], string>(),
     /** The balance of the user's points. */
     getSaldoPunti: onCloud<[], number>(),
-    /** Whether it is the password of the hidden options for testers. */
+    /** Whether the password opens the hidden options for testers. */
     apreOpzioni: onCloud<[password: string], boolean>(),
-    /** From now on the visitor's push messages reach this phone. */
+    /** The visitor's push messages go to this phone from now on. */
     setDispositivoRemota: onCloud<[dispositivo: DatiDispositivo], boolean>(),
     /** The customer's cards at the card service. */
     carteSalvate: onCloud<[], CarteSalvate>(),
-    /** Keeps a card that was entered, or chooses one that is kept: `StripeCardID` of the profile is then that one. */
+    /** Stores a new card or chooses a stored one. `StripeCardID` of the profile then names it. */
     setCartaCredito: onCloud<[paymentMethodId: string], Esito>(),
     eliminaCarta: onCloud<[paymentMethodId: string], Esito>(),
-    /** Forgets all cards but that one. */
+    /** Deletes all of the customer's cards except this one. */
     deleteOtherCreditCards: onCloud<[cardId: string], Esito>(),
   },
 }) {
-  /** On the phone. `senderID`: of the tenant at the push service; only Android asks for it. */
+  /** Runs on the phone. `senderID`: the tenant's id at the push service, which only Android needs. */
   async setToken(senderID: string | null): Promise<boolean> {
     const { device } = this.app
     const token = await device.notification.register(device.operatingSystem === 'android' ? senderID : null)

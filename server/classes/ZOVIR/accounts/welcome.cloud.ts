@@ -1,4 +1,5 @@
-// Whoever gets an account is told that a mail comes. It leaves as soon as the mail service takes it.
+// Sends the welcome mail of a new account. The user was told that it will come, so it is tried again until the mail
+// service takes it.
 
 import { setTimeout as delay } from 'node:timers/promises'
 import { MailError } from '../../../connectors/mailer'
@@ -9,11 +10,11 @@ import { sendWelcome } from './accountMails.cloud'
 import { Utente } from './utente'
 
 const MINUTE = 60_000
-/** Before each further try. */
+/** The pause before each further try. */
 const PAUSES = [1, 5, 15, 40].map((minutes) => minutes * MINUTE)
 const TOO_MANY_REQUESTS = 429
 
-/** Nobody waits for it. `drawn`: the password, where nobody has typed it. */
+/** Starts the mail without waiting for it. `drawn`: the password, if the cloud has made it. */
 export function promiseWelcome(
   application: Application,
   Codice: string,
@@ -42,7 +43,7 @@ export function promiseWelcome(
   })
 }
 
-/** What the service refuses it refuses again, unless it is only down or overworked. */
+/** A refusal is final, unless the service is down or overloaded. */
 function isFinal({ statusCode = 0 }: MailError): boolean {
   return statusCode >= 400 && statusCode < 500 && statusCode !== TOO_MANY_REQUESTS
 }

@@ -1,4 +1,4 @@
-// The categories in which a shop orders its products.
+// The categories of a shop's products.
 
 import * as tables from '../../DBVyk/catalogueTables'
 import { dataClass } from '../dataClass'

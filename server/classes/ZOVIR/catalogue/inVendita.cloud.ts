@@ -7,7 +7,10 @@ import * as tables from '../../DBVyk/catalogueTables'
 import { dbVyk } from '../../DBVyk/dbVyk'
 import { select } from '../queries'
 
-/** The keys of its active products in active categories, in capitals. Some are only asked for by chat. */
+/**
+ * The keys of the shop's active products in active categories, in capitals. Products that are only sold by chat aren't
+ * among them.
+ */
 export async function prodottiInVendita(
   session: Session,
   IDNegozio: string | null,

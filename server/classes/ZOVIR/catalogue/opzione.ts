@@ -1,4 +1,4 @@
-// What customers choose of a product: groups of options, and the options in them.
+// The options of a product from which customers choose, and their groups.
 
 import { as, join, source } from '../../../runtime'
 import * as tables from '../../DBVyk/catalogueTables'
@@ -24,7 +24,7 @@ export class Opzione extends dataClass(tables.Opzione, {
 
 export class OpzioneLingua extends dataClass(tables.OpzioneLingua) {}
 
-/** A group as the product's page shows it. */
+/** A group of options as the product's page shows it. */
 export class VCategoriaOpzioni extends languageView(
   'ZOVIR.VCategoriaOpzioni',
   tables.CategoriaOpzione,
@@ -37,7 +37,7 @@ export class VCategoriaOpzioni extends languageView(
     defaults: { Obbligatorio: false, QtaVisibile: false },
     memory: {
       Selezionato: { type: 'b' },
-      /** How often the customer takes the option that he chooses here. */
+      /** How many times the customer takes the option that he chooses here. */
       QtaOpt: { type: 'i' },
     },
     collections: {
@@ -61,13 +61,13 @@ export class VOpzione extends languageView(
   {
     defaults: { Fisso: false, Prezzo: 0 },
     memory: {
-      /** `Tipo` of the product. */
+      /** The kind of the product. */
       TipoAssemblato: { type: 'vc' },
       Edit: { type: 'b' },
-      /** Name of the group, once the option is chosen. */
+      /** The name of the group. Set when the option is chosen. */
       DescCategoria: { type: 'vc' },
       Quantita: { type: 'i' },
-      /** As the group's picker lists it. */
+      /** The option's text in the picker of its group. */
       NomePrezzo: { type: 'vc' },
       Selected: { type: 'b' },
     },
@@ -87,7 +87,7 @@ export class VOpzione extends languageView(
   override afterLoad(alreadyLoaded: boolean): void {
     if (alreadyLoaded) return
     this.assignValue('Quantita', 1)
-    // Only products that are put together have options.
+    // Only products that are put together have options, so this must be one.
     const prodotto = { Tipo: this.TipoAssemblato, Assemblato: true, Prezzo: null }
     this.assignValue('NomePrezzo', etichettaOpzione(this, prodotto))
   }

@@ -1,4 +1,5 @@
-// What the cloud does with products: their files, and copies of whole products. Phones read them through the view alone.
+// What the cloud does with products: it keeps their files and copies whole products. Phones only read products through
+// the view.
 
 import { cloudPart } from '../../../runtime'
 import type { Session } from '../../../runtime'
@@ -36,7 +37,9 @@ export function getProdLingua({ collTesto }: Prodotto): Promise<ProdottoLingua> 
   return testoDellUtente(collTesto)
 }
 
-/** A copy with all texts, files, tags and options, which waits switched off to be changed. */
+/**
+ * Copies a product with its texts, files, tags and options. The copy is switched off, so that it can be changed first.
+ */
 export async function duplicaProdotto(session: Session, Codice: string): Promise<Esito> {
   const source = await Prodotto.loadByKey(session, { Codice })
   if (!source) throw new Error('The product is not there')
@@ -46,7 +49,7 @@ export async function duplicaProdotto(session: Session, Codice: string): Promise
   copy.Attivo = false
   const files = new RecordFiles(session, 'Prodotto', await idAppOf(session, source))
   try {
-    // Files that were copied go again when the product isn't stored.
+    // If the product can't be stored, the copied files are deleted again.
     await dbVyk(session).transaction(async () => {
       for (const text of copy.collDelTesto)
         for (const column of FILES) text[column] = (await files.copy(text[column])) || null

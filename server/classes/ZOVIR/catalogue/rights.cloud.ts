@@ -1,4 +1,5 @@
-// Who may have what of the catalogue. Its masters stay on the cloud, and the views in the user’s language carry them.
+// What visitors may read of the catalogue. They read the views with texts in their language, and not the tables behind
+// them.
 
 import { cloudPart } from '../../../runtime'
 import type { CloudPart } from '../../../runtime'

@@ -1,5 +1,5 @@
-// Whether a customer can have chosen these options. The product's page offers nothing else, but not every call comes from
-// there.
+// Checks whether a customer could have chosen these options. The product's page offers no others, but requests can come
+// from elsewhere.
 
 import { sameKey } from '../../../../common/ids'
 import type { Esito } from '../../library/esitoFx'
@@ -8,14 +8,14 @@ import type { Translate } from '../../library/translation'
 import { vlTipoAssemblato } from '../../valueLists/app'
 import type { Prodotto } from './prezzoProdotto'
 
-/** A name is in the customer's language. What has none there isn't offered. */
+/** The name in the customer's language. Options and groups without one aren't offered. */
 interface Named {
   readonly Codice: string | null
   readonly Nome: string | null
 }
 
 export interface Opzione extends Named {
-  /** Chosen in advance, and for good. */
+  /** The option is always chosen, and can't be removed. */
   readonly Fisso: boolean | null
 }
 
@@ -33,13 +33,13 @@ export interface Scelta {
 
 interface Modo {
   readonly translate?: Translate
-  /** As many options of a group as the customer likes, unless he must choose there. */
+  /** True: the customer may take any number of options of a group, and at least one where he must choose. */
   readonly varianti?: boolean
 }
 
 const MANCANO_OPZIONI = { id: '2bH1xftSuPAHi+XuAi44lQ==', t: 'Compila tutte le opzioni obbligatorie' }
 
-/** Without a text it was no customer who chose. */
+/** The answer has no text when the choice is impossible: no customer has made it in the app. */
 export function controllaScelta(
   prodotto: Prodotto,
   gruppi: readonly GruppoOpzioni[],

@@ -1,4 +1,4 @@
-// An order as its customer and its shop read it, with all texts in the reader's language.
+// Gives an order to its customer or its shop, with all texts in the reader's language.
 
 import { sameKey } from '../../../../common/ids'
 import type { Session } from '../../../runtime'
@@ -12,7 +12,7 @@ import { NegozioTipoConsegna } from '../shops/negozioTipoConsegna'
 import { VModPagameto } from './modalitaPagamento'
 import { Ordine } from './ordine'
 
-/** Null for whoever has nothing to do with it. */
+/** Null when the visitor has nothing to do with the order. */
 export async function apriOrdine(session: Session, Codice: string): Promise<Ordine | null> {
   const ordine = await Ordine.loadByKey(session, { Codice })
   if (!ordine) return null
@@ -29,7 +29,7 @@ export async function apriOrdine(session: Session, Codice: string): Promise<Ordi
   return ordine
 }
 
-/** What is there already stays. A reservation has no delivery to describe. */
+/** Texts that are there already stay. A reservation has no delivery to describe. */
 export async function setDescDatiConsegna(ordine: Ordine): Promise<void> {
   const { app: session, IDCoupon, IDPremio } = ordine
   const [parte] = await ordine.getColl('collOrdNegozio').load()

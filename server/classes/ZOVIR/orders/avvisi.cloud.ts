@@ -1,5 +1,5 @@
-// Tells shop, rider and customer of a new order, each for itself. What has been told already is left out, so that it may
-// be asked for again.
+// Tells shop, rider and customer of a new order, independently of each other. It can be called again: whoever has been
+// told isn't told twice.
 
 import type { Session } from '../../../runtime'
 import { avvisaTutti } from './avvisi/avvisaTutti.cloud'

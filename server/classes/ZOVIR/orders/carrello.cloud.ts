@@ -1,5 +1,5 @@
-// Carts on the cloud. A phone says which product a line holds, with which options and how many of it; what it costs and
-// what it is called comes from the catalogue. Later only the quantity changes.
+// Carts on the cloud. For a new line the phone names the product, the options and the quantity. The cloud takes prices
+// and names from the catalogue. Afterwards only the quantity can change.
 
 import { sameKey } from '../../../../common/ids'
 import { isRecord } from '../../../../common/values'
@@ -43,7 +43,7 @@ export const carrello = cloudPart(Carrello, {
   },
 })
 
-/** The lines of the visitor's cart, in the order in which they came. */
+/** The lines of the visitor's cart in the order in which he has added them. */
 export async function righeDelCarrello(session: Session): Promise<Carrello[]> {
   const { user, owner } = session.visitor
   if (!owner || !session.appAttiva) return []
@@ -110,7 +110,7 @@ function descritte(gruppi: readonly GruppoConPrezzi[], scelte: readonly Scelta[]
   )
 }
 
-/** What the customer had in his cart before gives way to what he has chosen as a guest. */
+/** Gives a customer who signs in the cart that he has filled as a guest. It replaces his earlier one. */
 async function prendiCarrello(session: Session): Promise<boolean> {
   const { user, guest } = session.visitor
   const IDApp = session.appAttiva?.Codice

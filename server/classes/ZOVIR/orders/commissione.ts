@@ -1,4 +1,4 @@
-// What the town's app keeps of a payment, and what the shop gets.
+// How a card payment is divided between the town's app and the shop.
 
 import { shareOf } from '../../library/money'
 import { vlTipoConsegna } from '../../valueLists/app'
@@ -12,7 +12,7 @@ interface Commissioni {
   readonly PercPrenotazione: Percent
 }
 
-/** Percent. A shop with terms of its own has them with its kinds of delivery. */
+/** The app's share in percent. A shop can have its own terms for each kind of delivery. */
 export function percentuale(
   app: Commissioni,
   negozio: { readonly Commissione: boolean | null },
@@ -26,7 +26,7 @@ export function percentuale(
   return TipoConsegna === vlTipoConsegna.Prenotazione ? (app.PercPrenotazione ?? 0) : 0
 }
 
-/** In cents. A part of a cent is the shop's. */
+/** The shop's share in cents. It is rounded up. */
 export function quotaDelNegozio(importo: number, percent: number): number {
   return shareOf(importo, 100 - percent, Math.ceil)
 }

@@ -1,4 +1,4 @@
-// Makes the documents of an order from the cart, the customer's choices and the calculation.
+// Makes the documents of an order from the cart, the customer's choices and the calculated amounts.
 
 import type { Document, Session } from '../../../runtime'
 import { inTown } from '../../library/dates'
@@ -26,7 +26,7 @@ export interface DaComporre {
   readonly TipoConsegna: number | null
   readonly IDCoupon: string | null
   readonly importi: Importi
-  /** Euro for a point; nothing where the tenant gives none. */
+  /** How many euro earn a point. Nothing when the town gives no points. */
   readonly soglia?: number | null | undefined
   readonly premio?: { readonly Codice: string | null; readonly Punti: number | null } | undefined
   readonly VersioneApp: string
@@ -100,7 +100,7 @@ function fattura(scelte: ScelteOrdine): Partial<Ordine> {
   }
 }
 
-/** All lines are of one shop, so its part is the whole. */
+/** A cart only has products of one shop, so there is one part with all lines. */
 function componiParte(ordine: Ordine, { righe, prenotazione }: DaComporre): OrdineNegozio {
   const { Codice: IDOrdine, IDCoupon, Importo, ImportoCoupon, CostoConsegna, Totale } = ordine
   const parte = riempi(new OrdineNegozio(ordine.app), {
@@ -137,7 +137,7 @@ function componiRiga(ordine: Ordine, riga: Carrello): OrdineDettaglio {
   return riempi(new OrdineDettaglio(ordine.app), { ...copied, IDOrdine: ordine.Codice })
 }
 
-/** Those that the order earns, and those that its reward costs. */
+/** The points that the order earns, and those that its reward costs. */
 function componiPunti(ordine: Ordine, { importi, soglia, premio }: DaComporre): PuntoOrdine[] {
   if (soglia === undefined) return []
   const rows = [

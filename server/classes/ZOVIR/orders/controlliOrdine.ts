@@ -1,4 +1,5 @@
-// Whether the checkout holds all that an order needs. The screen asks before it sends, and the cloud before it stores.
+// Checks whether the checkout has everything that an order needs. The screen does so before it sends the order, and the
+// cloud before it stores it.
 
 import type { Esito } from '../../library/esitoFx'
 import { toCents } from '../../library/money'
@@ -10,10 +11,10 @@ import type { ScelteOrdine } from './scelteOrdine'
 
 export interface StatoCheckout {
   readonly scelte: ScelteOrdine
-  /** Of the goods, in cents. */
+  /** The price of the goods in cents. */
   readonly subTotale: number
   readonly righe: number
-  /** The cart is a request for a reservation. */
+  /** True when the cart is a request for a reservation. */
   readonly prenotazione: boolean
   readonly OrdineMinimo: number | null
   /** `vlTipoConsegna` */
@@ -32,7 +33,7 @@ const INDIRIZZO = { t: 'Indirizzo non corretto, si prega di inserirlo nuovamente
 const TELEFONO = { t: 'Telefono obbligatorio' }
 const CAMPI_INDIRIZZO = { t: "Campi mancanti per l'indirizzo<br>È necessario inserirlo nuovamente" }
 
-/** Tells the first thing that is missing. */
+/** Gives the first thing that is missing. */
 export function verificaDati(checkout: StatoCheckout, translate = inItalian): Esito {
   const { scelte, subTotale, righe, prenotazione, OrdineMinimo, TipoConsegna } = checkout
   const refuse = (Testo: string): Esito => ({ EsitoBool: false, Testo })
@@ -57,12 +58,12 @@ export function hasDettaglioConsegna(scelte: ScelteOrdine, TipoConsegna: number 
   )
 }
 
-/** Of a gift. */
+/** Whether a gift has a recipient. */
 export function hasDestinatario({ Regalo, NomeRegalo, CognomeRegalo }: ScelteOrdine): boolean {
   return !Regalo || (NomeRegalo !== '' && CognomeRegalo !== '')
 }
 
-/** What the customer has to complete in his profile first. Empty when there is all of it. */
+/** What the customer must first add to his profile. Empty when it is complete. */
 export function mancaNelProfilo(
   { scelte, TipoConsegna }: Pick<StatoCheckout, 'scelte' | 'TipoConsegna'>,
   cliente: { readonly Telefono: string | null } | null,
@@ -72,7 +73,7 @@ export function mancaNelProfilo(
   return isBlank(cliente?.Telefono ?? '') ? translate(TELEFONO) : ''
 }
 
-/** A home delivery needs every part of the address. */
+/** Whether the address is complete. A delivery at home needs all of it. */
 export function hasIndirizzo({ Indirizzo, Civico, Citta, PV, Cap }: ScelteOrdine): boolean {
   return [Indirizzo, Civico, Citta, PV, Cap].every(Boolean)
 }

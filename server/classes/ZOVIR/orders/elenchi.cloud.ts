@@ -1,5 +1,5 @@
-// Lists of orders, the newest first. The visitor decides whose: a customer's own, those with a part of a merchant's shop,
-// or those of an agency's shops.
+// Lists of orders, the newest first. They depend on the visitor: a customer gets his own orders, a merchant those of
+// his shop, and an agency those of its shops.
 
 import { as, columnsIn, desc, join, joinIfThere, op, source, tableOf, value } from '../../../runtime'
 import type { Collection, QueryToken, Session } from '../../../runtime'
@@ -12,7 +12,7 @@ import { Ordine } from './ordine'
 
 export interface FiltroOrdini {
   readonly dataConsegna?: Date | undefined
-  /** A part of the number. */
+  /** Only orders whose number contains this text. */
   readonly numOrdine?: string | undefined
   /** Only orders in these states. */
   readonly stati?: readonly string[] | undefined

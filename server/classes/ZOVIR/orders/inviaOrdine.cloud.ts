@@ -1,8 +1,7 @@
-// Places an order. A phone may send the same order as often as it likes, over whatever process and host: it always ends in
-// the one order with its key, or in a refusal that leaves nothing behind.
-//
-// The money is reserved first, then all that an order consists of is stored at once, and only then the money is taken and
-// everybody is told. What a lost process leaves over is settled by the sweep.
+// Places an order. A phone may send the same order as often as it likes, to any process and host. There is always only
+// one order with its key, or a refusal that leaves nothing behind. First the money is reserved. Then the whole order is
+// stored at once. Only then the money is taken and everybody is told. If a process is lost on the way, the sweep does
+// the rest.
 
 import { isGuid, sameKey } from '../../../../common/ids'
 import { fn, op, set, source, value } from '../../../runtime'
@@ -62,7 +61,7 @@ export async function inviaOrdine(session: Session, sent: unknown): Promise<Risp
   })
 }
 
-/** What was asked for and what came of it, without the secret by which the customer's bank asks him. */
+/** Notes the request and its answer in the diary. The secret for the bank's question to the customer is left out. */
 function annota(session: Session, richiesta: RichiestaOrdine, risposta: RispostaOrdine): void {
   const { clientSecret, ...esito } = risposta
   const stato = clientSecret ? { stato: 'requires_action' } : {}
@@ -71,7 +70,7 @@ function annota(session: Session, richiesta: RichiestaOrdine, risposta: Risposta
   )
 }
 
-/** Whether an order whose answer never came is there after all. Waits for one that is still being placed. */
+/** Whether an order exists whose answer got lost. Waits while the order is still being placed. */
 export async function cercaInviato(session: Session, Codice: string): Promise<boolean> {
   const { user } = session.visitor
   if (!user) return false
@@ -125,7 +124,7 @@ async function invia(
   if (isCharged) {
     const { clientSecret } = await riservaImporto(session, richiesta, preparazione, verificato)
     if (clientSecret) return { EsitoBool: false, Testo: '', clientSecret }
-    // Until the money is taken.
+    // This changes when the money is taken.
     ordine.EsitoPagBool = false
   }
   const stored = await registra(session, ordine, preparazione, isCharged ? cliente.StripeCustomerID : null)
@@ -159,7 +158,7 @@ async function riservaImporto(
       : undefined,
   })
   if (!intent && !clientSecret) {
-    // Nobody is asked again whether he wants to pay with this one.
+    // The customer won't be asked whether he wants to use this card again.
     if (rifiuto?.type === 'card_error')
       await scriviColonne(session, ClienteTable, cliente.Codice, { StripeCardID: null })
     throw new Rifiuto((rifiuto ? rifiutoCarta(rifiuto, session.langCode) : '') + translate(ALTRA_CARTA))
@@ -167,12 +166,12 @@ async function riservaImporto(
   return { clientSecret }
 }
 
-/** Stores the order with all that goes with it, or nothing. */
+/** Stores the order and everything that belongs to it, or nothing. */
 async function registra(
   session: Session,
   ordine: Ordine,
   { righe, coupon }: Preparazione,
-  /** At the card service, where money is reserved. */
+  /** The customer's id at the card service, if money was reserved there. */
   customer: string | null,
 ): Promise<RispostaOrdine> {
   const database = dbVyk(session)
@@ -182,15 +181,15 @@ async function registra(
       await togliDalCarrello(session, righe)
       if (ordine.IDPremio) await verificaPunti(session, ordine)
       if (coupon) await usaCoupon(session, coupon)
-      // Whatever fails here undoes all of it.
+      // An error here undoes the whole transaction.
       if (!(await ordine.save({ skipResetState: true })))
         throw new Error(`The order can't be stored: ${ordine.getDocErrors()}`)
-      // Last, because the other orders of the town wait for it.
+      // This comes last, because all other orders of the town wait until the transaction ends.
       return numera(session, ordine)
     })
     return { EsitoBool: true, Testo: '', Codice: Codice ?? '', Numero }
   } catch (error) {
-    // The answer to a commit can be lost as well.
+    // The answer to the commit may have got lost, too. Then the order is stored all the same.
     const stored = await trovaInviato(session, Codice ?? '')
     if (stored) return stored
     if (customer) await liberaImporto(session, customer, Codice ?? '')
@@ -198,7 +197,7 @@ async function registra(
   }
 }
 
-/** Whatever stays reserved here, the sweep lets go. */
+/** Releases the reserved money. If that fails, the sweep does it later. */
 async function liberaImporto(session: Session, customer: string, ordine: string): Promise<void> {
   const stripe = apriCarte(session.application, session.appAttiva)
   try {
@@ -216,7 +215,7 @@ function write(query: QueryObject): { qry: QueryObject } {
   return { qry: { dm: 'DBVyk', ...query } }
 }
 
-/** Exactly these lines, as they were priced. */
+/** Removes only the lines that were ordered, as they were priced. */
 async function togliDalCarrello(session: Session, righe: readonly Carrello[]): Promise<void> {
   const { Codice, Quantita } = source(tables.Carrello)
   const priced = righe.map((riga) =>

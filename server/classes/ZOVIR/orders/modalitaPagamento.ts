@@ -1,4 +1,4 @@
-// The ways in which customers pay.
+// The ways in which customers can pay.
 
 import * as tables from '../../DBVyk/orderTables'
 import { dataClass } from '../dataClass'

@@ -1,4 +1,4 @@
-// Orders have numbers without gaps, for each tenant and year: "26000057".
+// Gives orders their numbers, such as "26000057". For each tenant and year they have no gaps.
 
 import { plainText } from '../../../../common/texts'
 import { as, fn, op, source, tableOf, value } from '../../../runtime'
@@ -12,7 +12,7 @@ import type { Ordine } from './ordine'
 
 const DIGITS = 6
 
-/** Belongs at the end of the order's transaction: until it ends, no other order of the tenant gets a number. */
+/** Must be the last step of the order's transaction. Until it ends, no other order of the tenant can get a number. */
 export async function numera(session: Session, ordine: Ordine): Promise<string> {
   const { IDApp, Codice } = ordine
   await dbVyk(session).lock(`numeri ${IDApp}`)

@@ -9,7 +9,7 @@ import type { RichiestaOrdine, RispostaOrdine, ScelteOrdine, TotaliOrdine } from
 
 type ElencoOrdini = [
   dataConsegna: Date | null,
-  /** A part of the number. */
+  /** Only orders whose number contains this text. */
   numOrdine: string,
   maxResults: number,
   numOffset: number,
@@ -21,24 +21,24 @@ export class Ordine extends dataClass(tables.Ordine, {
   derived: {
     TipoConsegna: { type: 'i', relation: 'Fk_Ordine_NegozioTipoConsegna', column: 'TipoConsegna' },
     UsernameUte: { type: 'vc', relation: 'Fk_Ordine_Utente', column: 'Username' },
-    /** `Codice` of the customer's profile. */
+    /** The key of the customer's profile. */
     CodCliente: { type: 'vc', relation: 'Fk_Ordine_Utente', column: 'IDCodice' },
   },
   memory: {
-    /** Texts for readers; a reservation has none. */
+    /** Texts for people who read the order. A reservation has none. */
     DescTipoConsegna: { type: 'vc' },
     DescFasciaOraria: { type: 'vc' },
     DescMetodoPagamento: { type: 'vc' },
     DescPremio: { type: 'vc' },
     DescCoupon: { type: 'vc' },
-    /** Of the part that a row of the lists stands for. */
+    /** In lists: the state of the shop's part that the row shows. */
     StatoNegozio: { type: 'vc' },
     EsitoMailNegozio: { type: 'vc' },
     NomeNegozio: { type: 'vc' },
   },
   collections: {
     collOrdNegozio: { of: 'ZOVIR.OrdineNegozio', keys: { IDOrdine: 'Codice' } },
-    /** All lines. New ones are added to the parts. */
+    /** All lines of the order. New lines are added to the parts of the shops. */
     collDettaglio: { of: 'ZOVIR.OrdineDettaglio', keys: { IDOrdine: 'Codice' } },
     collPunti: { of: 'ZOVIR.PuntoOrdine', keys: { IDOrdine: 'Codice' } },
   },
@@ -52,20 +52,17 @@ export class Ordine extends dataClass(tables.Ordine, {
     { name: 'Fk_Ordine_App', class: 'ZOVIR.Appl', keys: { IDApp: 'Codice' } },
   ],
   cloud: {
-    /** Of the visitor's cart with these choices. */
+    /** Calculates the visitor's cart with these choices. */
     calcolaTotali: onCloud<[scelte: ScelteOrdine], TotaliOrdine>(),
-    /** Places the order, or answers why not. The same request again gets the same order. */
+    /** Places the order, or answers why it can't. The same request again gives the same order. */
     inviaOrdine: onCloud<[richiesta: RichiestaOrdine], RispostaOrdine>(),
-    /** Whether an order that the customer has sent is placed. */
+    /** Whether an order that the customer has sent was placed. */
     cercaInviato: onCloud<[codice: string], boolean>(),
-    /**
-     * The orders of a customer, or those that a merchant's shop has received; the newest first. `bFilter`: only open
-     * ones.
-     */
+    /** The orders of a customer, or those of a merchant's shop, the newest first. `bFilter`: only open ones. */
     getOrdiniWhere: onCloud<ElencoOrdini, ListOf<Ordine>>(),
-    /** The same, but reservations that wait for an answer don't count as open. */
+    /** The same list. Here, reservations without an answer don't count as open. */
     getOrdiniWhereSub: onCloud<ElencoOrdini, ListOf<Ordine>>(),
-    /** An order of the visitor's with its parts, lines and texts. */
+    /** An order of the visitor with its parts, lines and texts. */
     apri: onCloud<[codice: string], Ordine | null>(),
   },
 }) {}

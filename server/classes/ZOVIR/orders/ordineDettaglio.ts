@@ -1,4 +1,4 @@
-// One line of an order. It keeps what was bought, whatever becomes of the product.
+// One line of an order. It describes what was bought, even when the product changes later.
 
 import * as tables from '../../DBVyk/orderTables'
 import { dataClass } from '../dataClass'

@@ -1,5 +1,5 @@
-// A shop's part of an order goes from state to state: each new one is noted, the order follows, and a customer hears the
-// answer to a reservation.
+// Changes the state of a shop's part of an order. Each new state is noted in the history and changes the state of the
+// order. When a reservation is answered, the customer is told.
 
 import { sameKey } from '../../../../common/ids'
 import type { SavePhase, Session } from '../../../runtime'
@@ -13,14 +13,14 @@ import { OrdineNegozio } from './ordineNegozio'
 import { isDiPrenotazione, statoDelTotale } from './statoOrdine'
 import { StoricoStatoOrdine } from './storicoStatoOrdine'
 
-/** By a merchant of the shop. The same change again changes nothing, and nobody hears of it twice. */
+/** A merchant changes the state. Repeating the change does nothing, and tells nobody again. */
 export async function cambiaStato(
   session: Session,
   Codice: string,
   stato: string,
-  /** Why a reservation is refused. */
+  /** The reason for refusing a reservation. */
   messaggio: string,
-  /** What the merchant has seen; empty for any state. */
+  /** The state that the merchant has seen. Empty: any state will do. */
   visto: string,
 ): Promise<boolean> {
   const database = dbVyk(session)
@@ -46,11 +46,11 @@ export async function seguiStato(parte: OrdineNegozio, phase: SavePhase): Promis
     annotaStato(parte)
     annunciaRisposta(parte)
   }
-  // A new order has its state already.
+  // A new order already has its state.
   if (phase === 'afterSave' && !parte.inserted && !parte.deleted) await aggiornaTotale(parte)
 }
 
-/** One entry for each state that is stored. */
+/** Adds one entry to the history for each stored state. */
 function annotaStato(parte: OrdineNegozio): void {
   const { Codice, Stato } = parte
   const voce = new StoricoStatoOrdine(parte.app)
@@ -61,7 +61,7 @@ function annotaStato(parte: OrdineNegozio): void {
 }
 
 async function aggiornaTotale({ app: session, IDOrdine, Stato }: OrdineNegozio): Promise<void> {
-  // Two parts that change at once would not see each other.
+  // Two parts that change at the same time wouldn't see each other's new state.
   await dbVyk(session).lock(`ordine ${IDOrdine}`)
   const ordine = await Ordine.loadByKey(session, { Codice: IDOrdine })
   if (!ordine) throw new Error(`There is no order ${IDOrdine}`)

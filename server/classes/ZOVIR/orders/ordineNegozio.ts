@@ -1,4 +1,4 @@
-// A shop's part of an order: what its kitchen and its rider work by.
+// A shop's part of an order. Kitchen and rider work with it.
 
 import { onCloud } from '../../../runtime'
 import * as tables from '../../DBVyk/orderTables'
@@ -18,11 +18,11 @@ export class OrdineNegozio extends dataClass(tables.OrdineNegozio, {
   relations: [{ name: 'Fk_OrdineNegozio_Negozio', class: 'ZOVIR.Negozio', keys: { IDNegozio: 'Codice' } }],
   cloud: {
     /**
-     * `stato`: `vlStatoOrdine`. `messaggio`: why a reservation is refused. `visto`: the state that the merchant has before
-     * him; false when somebody else has changed it since.
+     * `stato`: one of `vlStatoOrdine`. `messaggio`: the reason for refusing a reservation. `visto`: the state that the
+     * merchant sees. False when somebody else has changed it since.
      */
     cambiaStato: onCloud<[codice: string, stato: string, messaggio: string, visto?: string], boolean>(),
-    /** For the shop's receipt printer. */
+    /** The text for the shop's receipt printer. */
     getTestoScontrinoNew: onCloud<[codOrdine: string, codNegozio: string], string>(),
   },
 }) {}

@@ -1,5 +1,5 @@
-// The money of an order that is paid by card. It is reserved before the order is stored and taken afterwards, so that
-// nobody ever pays for an order that isn't there. The card service keeps the order's key with each payment.
+// Pays orders by card. The money is reserved before the order is stored, and taken afterwards. So nobody ever pays for
+// an order that doesn't exist. The card service keeps the order's key with each payment.
 
 import { sameKey } from '../../../../common/ids'
 import { usesTestAccounts } from '../../../../common/serviceSettings'
@@ -13,28 +13,30 @@ import type { Appl } from '../tenants/appl'
 
 export type Intent = Awaited<ReturnType<Stripe['getPaymentIntentsList']>>['data'][number]
 
-/** In cents. */
+/** The amount in cents. */
 export interface Addebito {
-  /** Key of the order. */
+  /** The order's key. */
   readonly ordine: string
-  /** Who places it. */
+  /** The customer who places the order. */
   readonly utente: string
   readonly importo: number
   readonly customer: string
   readonly carta: string
   readonly description: string
-  /** What the shop gets on its own account at the service. */
+  /** The shop's share, which goes to its own account at the service. */
   readonly quota?: { readonly destination: string; readonly amount: number } | undefined
 }
 
-/** Either the reservation stands, or the bank asks the customer, or there is none. */
+/**
+ * The result of a reservation: the money is reserved, or the bank has a question for the customer, or it was refused.
+ */
 export interface Riserva {
   readonly intent?: string
   readonly clientSecret?: string
   readonly rifiuto?: StripeFailure
 }
 
-/** As long as the service keeps a reservation. */
+/** The service keeps a reservation for so many seconds. */
 const RESERVED_SECONDS = 7 * 24 * 3600
 const OPEN = new Set([
   'requires_payment_method',
@@ -43,17 +45,17 @@ const OPEN = new Set([
   'requires_capture',
 ])
 
-/** The lock under which a customer's payments are begun and given up. Two at once would undo each other. */
+/** The name of the lock for a customer's payments. Two that run at once would undo each other. */
 export function bloccoPagamenti(utente: string | undefined): string {
   return `ordini di ${utente}`
 }
 
-/** The service with the account of the session's town. */
+/** Opens the card service with the account of this town. */
 export function apriCarte(application: Application, app: Appl | null): Stripe {
   return openStripe(application, { key: chiaveCarte(application, app) })
 }
 
-/** Empty where a town takes no cards. */
+/** The key of the town's account. Empty when the town takes no cards. */
 export function chiaveCarte({ cloudServices }: Application, app: Appl | null): string {
   const own = usesTestAccounts(cloudServices) ? app?.StripeSecretKeyTest : app?.StripeSecretKey
   return own || cloudServices.stripeKey
@@ -68,7 +70,7 @@ export async function riserva(stripe: Stripe, addebito: Addebito): Promise<Riser
   }
 }
 
-/** The payments of a customer's order that aren't finished, newest first. */
+/** The unfinished payments of a customer, newest first. */
 export async function pagamentiAperti(stripe: Stripe, customer: string, ordine: string): Promise<Intent[]> {
   return (await pagamentiDi(stripe, customer, ordine)).filter(isAperto)
 }
@@ -79,12 +81,12 @@ async function pagamentiDi(stripe: Stripe, customer: string, ordine: string): Pr
   return all.filter(({ metadata }) => sameKey(metadata.ordine, ordine))
 }
 
-/** All of an account, newest first. `since`: seconds since 1970, as the service keeps them. */
+/** All payments of an account, newest first. `since`: seconds since 1970, as the service counts. */
 export function pagamentiDal(stripe: Stripe, since = inizioPrenotazioni()): Promise<Intent[]> {
   return everyEntry((page) => stripe.getPaymentIntentsList({ created: { gte: since }, ...page }))
 }
 
-/** It can still come to hold a customer's money, or does so. */
+/** Whether the payment holds the customer's money, or still may. */
 export function isAperto({ status }: Intent): boolean {
   return OPEN.has(status)
 }
@@ -93,7 +95,7 @@ function inizioPrenotazioni(): number {
   return Math.floor(Date.now() / 1000) - RESERVED_SECONDS
 }
 
-/** One that was begun with the same card and amount goes on; any other one lets go of the money. */
+/** Continues an unfinished payment with the same card and amount. All others of this order are cancelled. */
 async function trovaOCrea(stripe: Stripe, addebito: Addebito): Promise<Intent> {
   const { ordine, utente, importo, customer, carta, description, quota } = addebito
   let found: Intent | undefined
@@ -110,7 +112,7 @@ async function trovaOCrea(stripe: Stripe, addebito: Addebito): Promise<Intent> {
       customer,
       payment_method: carta,
       capture_method: 'manual',
-      // Otherwise the confirmation wants an address to come back to.
+      // With redirects the payment would need an address to come back to.
       automatic_payment_methods: { enabled: true, allow_redirects: 'never' },
       metadata: { ordine, utente },
       description,
@@ -152,7 +154,7 @@ export async function incassa(
   }
 }
 
-/** The money is there, whatever the payment is called. The connector logs why it can't be renamed. */
+/** Changes the description of a payment. If that fails, the money has still been taken, and the log has the reason. */
 async function descrivi(stripe: Stripe, id: string, description: string): Promise<void> {
   try {
     await stripe.updatePaymentIntent(id, { description })

@@ -1,5 +1,5 @@
-// An order before it is placed: the visitor's cart, what he has chosen, and what that costs. The checkout shows this
-// calculation, and the order is stored and charged by it.
+// Prepares an order: it reads the visitor's cart and choices and calculates the price. The checkout shows this
+// calculation. The order is stored and paid with the same one.
 
 import type { Session } from '../../../runtime'
 import type { Esito } from '../../library/esitoFx'
@@ -22,13 +22,13 @@ import type { ScelteOrdine, TotaliOrdine } from './scelteOrdine'
 export interface Preparazione {
   readonly righe: readonly Carrello[]
   readonly prenotazione: boolean
-  /** Those that count for this cart. */
+  /** The choices that are possible for this cart. */
   readonly scelte: ScelteOrdine
-  /** Of the first line. */
+  /** The shop of the first line. */
   readonly negozio: Negozio | null
-  /** The kind of delivery that was chosen, if the shop has it. */
+  /** The chosen kind of delivery, if the shop offers it. */
   readonly tipo: NegozioTipoConsegna | null
-  /** One that counts. */
+  /** A coupon that may be used. */
   readonly coupon: VCoupon | undefined
   readonly esitoCoupon: Esito
   readonly importi: Importi
@@ -91,7 +91,7 @@ function hasPosition({ Latitudine, Longitudine }: ScelteOrdine): boolean {
   return Latitudine !== null && Longitudine !== null
 }
 
-/** Nothing when there are several: nobody could say which one is meant. */
+/** The coupon with this code. Nothing when there are several, because nobody could say which one is meant. */
 async function cercaCoupon(
   session: Session,
   IDNegozio: string | null,

@@ -1,11 +1,11 @@
-// The ledger of a customer's points.
+// The points that a customer has earned and spent.
 
 import * as tables from '../../DBVyk/orderTables'
 import { dataClass } from '../dataClass'
 
 export class PuntoOrdine extends dataClass(tables.PuntoOrdine, {
   derived: {
-    /** Of the order that brought or took the points. */
+    /** The number of the order that has earned or cost the points. */
     NumOrdine: { type: 'vc', relation: 'Fk_PuntoOrdine_Ordine', column: 'Numero' },
     TotOrdine: { type: 'd', relation: 'Fk_PuntoOrdine_Ordine', column: 'Totale' },
   },

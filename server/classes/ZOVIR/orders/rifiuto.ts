@@ -1,4 +1,4 @@
-// Why an order can't be placed, in words for the customer. Thrown, it undoes what was begun.
+// Thrown when an order can't be placed. The message is written for the customer. Throwing it undoes the transaction.
 
 export class Rifiuto extends Error {
   override name = 'Rifiuto'

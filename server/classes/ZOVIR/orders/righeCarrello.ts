@@ -1,4 +1,4 @@
-// What the lines of a cart cost and say. The phone shows it at once, and the cloud stores its own answer.
+// Prices and texts of the lines in a cart. The phone shows them at once, and the cloud stores its own result.
 
 import type { Translate } from '../../library/translation'
 import { toCents, toEuro } from '../../library/money'
@@ -24,7 +24,7 @@ export interface ProdottoInVendita extends Prodotto {
 const TESTO_LUNGO = { t: 'Testo troppo lungo: al massimo @n caratteri.' }
 const LONGEST_DESCRIPTION = 500
 
-/** Describes the product in the line, and prices it. */
+/** Fills in the line's description of the product and its price. */
 export function compilaRiga(
   riga: Carrello,
   prodotto: ProdottoInVendita,
@@ -46,18 +46,18 @@ export function compilaRiga(
   calcolaRiga(riga)
 }
 
-/** After each change of the quantity. */
+/** Must be called after each change of the quantity. */
 export function calcolaRiga(riga: Pick<Carrello, 'Prezzo' | 'Quantita' | 'Totale'>): void {
   riga.Totale = toEuro(toCents(riga.Prezzo) * (riga.Quantita ?? 0))
 }
 
-/** Why the line can't be stored; empty when it can. */
+/** Why the line can't be stored. Empty when it can. */
 export function erroreRiga({ DescOpzioni }: Carrello, translate: Translate): string {
   const isLong = (DescOpzioni ?? '').length > LONGEST_DESCRIPTION
   return isLong ? translate(TESTO_LUNGO, { n: LONGEST_DESCRIPTION }) : ''
 }
 
-/** Nothing else can be in a cart with it. */
+/** Whether the product can only be reserved. A cart with such a product can't have any other. */
 export function isPrenotabile({ TipoProdotto }: { readonly TipoProdotto: string | null }): boolean {
   return TipoProdotto === vlTipoAssemblato.Prenotabile
 }

@@ -1,4 +1,4 @@
-// Who may have what of carts and orders. Orders are placed, read and changed by operations alone.
+// What visitors may do with carts and orders. Orders are only placed, read and changed through operations.
 
 import { cloudPart } from '../../../runtime'
 import type { CloudPart, Session } from '../../../runtime'
@@ -15,7 +15,7 @@ import { PuntoOrdine } from './puntoOrdine'
 import { leggiScelte } from './scelteOrdine'
 import { stampa } from './scontrino.cloud'
 
-/** `aperti`: what the caller means by open orders. */
+/** `aperti`: the states that count as open. */
 const elenco =
   (aperti: readonly string[]) =>
   (session: Session, ...sent: unknown[]) => {

@@ -1,4 +1,5 @@
-// The sweep: settles what lost processes and silent services have left behind orders. One runs at a time, over all hosts.
+// The sweep. It finishes orders that a lost process or a silent service has left unfinished. Only one sweep runs at a
+// time, on all hosts together.
 
 import { setTimeout as delay } from 'node:timers/promises'
 import { plainText } from '../../../../common/texts'
@@ -20,18 +21,24 @@ import { isDaIncassare } from './statoOrdine'
 
 const MINUTE = 60_000
 const INTERVAL = 3 * MINUTE
-/** Younger orders are still being told about. */
+/** Younger orders may still be in progress, so the sweep leaves them alone. */
 const SETTLED_AFTER = 2 * MINUTE
-/** A customer may take as long to prove to his bank who he is, and later nobody should hear of an old order as new. */
+/**
+ * A customer may take an hour to answer his bank. After that time, nobody should be told of the order as if it were
+ * new.
+ */
 const HOUR = 60 * MINUTE
-/** As long as a reservation holds. */
+/** A reservation of money lasts so long. */
 const WEEK = 7 * 24 * HOUR
 const SIDE_BY_SIDE = 8
 
-/** From when on the payments of a town may still be open, in the card service's seconds. All before are settled. */
+/**
+ * For each town, the time from which payments may still be open, in the card service's seconds. Earlier ones are
+ * finished.
+ */
 type DaRileggere = Map<string, number>
 
-/** As long as the session lives. */
+/** Runs for as long as the session lives. */
 export async function riordinaSempre(session: Session): Promise<void> {
   const daRileggere: DaRileggere = new Map()
   while (session.application.sessionMap.has(session.id)) {
@@ -59,7 +66,9 @@ export async function riordina(
   )
 }
 
-/** One that fails keeps no other waiting, and one whose services are silent only a few. */
+/**
+ * Does the work for each key. When one fails, the others go on. When its services don't answer, only a few wait for it.
+ */
 async function riprendi(
   session: Session,
   codici: readonly string[],
@@ -69,7 +78,7 @@ async function riprendi(
   const waiting = codici.values()
   const settleNext = async (): Promise<void> => {
     for (const Codice of waiting) {
-      // A server that stops ends what it has begun, and leaves the rest to the next one.
+      // When the server stops, this piece of work is finished, and the next server does the rest.
       if (!application.sessionMap.has(session.id)) return
       try {
         await inOwnSession(application, (own) => seguito(own, Codice))
@@ -81,7 +90,7 @@ async function riprendi(
   await Promise.all(Array.from({ length: SIDE_BY_SIDE }, settleNext))
 }
 
-/** Those whose money isn't taken yet, and young ones of which customer or shop hasn't heard. */
+/** Orders whose money hasn't been taken yet, and young orders whose customer or shop hasn't been told. */
 function ordiniDaSeguire(session: Session, now: number): Promise<string[]> {
   const ordine = source(tables.Ordine, 'O')
   const parte = source(tables.OrdineNegozio, 'P')
@@ -106,7 +115,7 @@ function ordiniDaSeguire(session: Session, now: number): Promise<string[]> {
   })
 }
 
-/** Answers to reservations of the last hour that the customer has not been written. */
+/** Answers to reservations of the last hour that haven't been sent to the customer. */
 function risposteDaDare(session: Session, now: number): Promise<string[]> {
   const parte = source(tables.OrdineNegozio, 'P')
   const voce = source(tables.StoricoStatoOrdine, 'S')
@@ -127,18 +136,18 @@ function before(now: number, age: number): QueryToken {
   return value(new Date(now - age))
 }
 
-/** Of a mail's outcome. */
+/** Whether a mail with this outcome still has to be sent. */
 function isDue(outcome: QueryToken): QueryToken {
   return op('=', fn('coalesce', outcome, value('')), value(''))
 }
 
-/** Each once. */
+/** The keys in the result, without repetitions. */
 async function keysIn(session: Session, query: QueryObject): Promise<string[]> {
   const rows = await dbVyk(session).rows({ dm: 'DBVyk', type: 's', ...query })
   return [...new Set(rows.map(({ Codice }) => plainText(Codice)))]
 }
 
-/** Lets go of the money that no order will ask for. */
+/** Releases reserved money that no order needs. */
 async function liberaImporti(
   session: Session,
   town: string,
@@ -156,7 +165,7 @@ async function liberaImporti(
     try {
       if (await liberaImporto(session, stripe, pagamento, now)) continue
     } catch (error) {
-      // What the service refuses for one payment keeps no other waiting.
+      // When the service refuses something for one payment, the others still go on.
       if (!(error instanceof StripeFailure) || error.type === 'no_answer') throw error
     }
     oldest = pagamento.created
@@ -164,7 +173,7 @@ async function liberaImporti(
   if (oldest !== undefined) daRileggere.set(town, oldest)
 }
 
-/** False while its order may still need it. */
+/** False while an order may still need the money. */
 async function liberaImporto(
   session: Session,
   stripe: Stripe,
@@ -176,10 +185,10 @@ async function liberaImporto(
     return ordine ? !isDaIncassare(ordine) : created * 1000 < now - HOUR
   }
   if (!(await isLeft())) return false
-  // Just now the customer may be sending the order after all.
+  // The customer may be sending the order at this moment, so his payments are locked.
   return dbVyk(session).exclusively(bloccoPagamenti(metadata.utente), async () => {
     if (!(await isLeft())) return false
-    // Whoever has taken the money meanwhile has noted it at the order only afterwards.
+    // Somebody may have taken the money, which the order only shows later. So the service is asked.
     if (isAperto(await stripe.getPaymentIntent(id))) await stripe.cancelPaymentIntent(id)
     return true
   })

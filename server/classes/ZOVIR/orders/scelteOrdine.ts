@@ -1,5 +1,5 @@
-// What a customer chooses at the checkout, and what the cloud answers to it. The phone sends choices; every amount is the
-// cloud's.
+// The customer's choices at the checkout, and the cloud's answers. The phone sends choices, and the cloud calculates
+// all amounts.
 
 import { isRecord } from '../../../../common/values'
 import type { Esito } from '../../library/esitoFx'
@@ -15,9 +15,9 @@ export const DATI_FATTURAZIONE = [
   'CapFatt',
   'PvFatt',
 ] as const
-/** By the names of the checkout's columns. */
+/** The names of the checkout's columns. */
 const TEXTS = [
-  /** Day of the town, "2026-12-31". */
+  /** A day in the town, such as "2026-12-31". */
   'Giorno',
   'IDNegozioTipoConsegna',
   'IDFasciaOraria',
@@ -47,39 +47,45 @@ export type ScelteOrdine = Readonly<
     Record<(typeof NUMBERS)[number], number | null>
 >
 
-/** Euro, as the checkout shows them. */
+/** The amounts in euro, as the checkout shows them. */
 export interface TotaliOrdine {
   readonly SubTotale: number
   readonly ImportoCoupon: number
   readonly CostoConsegna: number
   readonly Totale: number
-  /** Those of the coupon that counts; empty where none does. */
+  /** The coupon that is used. Empty without one. */
   readonly IDCoupon: string
   readonly CodCoupon: string
   readonly DescCoupon: string
-  /** Why the code that was sent doesn't count. */
+  /** Why the code can't be used. */
   readonly esitoCoupon: Esito
 }
 
-/** A line as the customer sees it. */
+/** A line of the cart as the customer sees it. */
 export interface RigaMostrata {
   readonly Codice: string
   readonly Quantita: number
 }
 
 export interface RichiestaOrdine {
-  /** Key of the order, drawn at the first try. With the same key it stays one order, however often it is sent. */
+  /**
+   * The order's key. The phone makes it for the first try. With the same key it stays the same order, however often it
+   * is sent.
+   */
   readonly Codice: string
   readonly scelte: ScelteOrdine
   readonly righe: readonly RigaMostrata[]
-  /** Euro. The customer never pays another sum. */
+  /** Euro, as the customer has seen it. He never pays another sum. */
   readonly Totale: number
-  /** The card to charge, as the card service calls it. */
+  /** The card service's id of the card. */
   readonly carta?: string
   readonly VersioneApp?: string
 }
 
-/** An order that is stored has its key here; one whose bank asks its customer has `clientSecret`. */
+/**
+ * The answer has the order's key once the order is stored. It has `clientSecret` when the bank has a question for the
+ * customer.
+ */
 export interface RispostaOrdine extends Esito {
   readonly Codice?: string
   readonly Numero?: string
@@ -98,7 +104,7 @@ export function leggiScelte(sent: unknown): ScelteOrdine {
   return Object.fromEntries(entries) as ScelteOrdine
 }
 
-/** A shop answers a reservation before anybody pays or delivers, so there is nothing else to choose. */
+/** A shop answers a reservation before anybody pays or delivers. So these are all the choices that it has. */
 export function scelteDiPrenotazione({ Giorno, NotaOrdine, NotaAltriProdotti }: ScelteOrdine): ScelteOrdine {
   return leggiScelte({ Giorno, NotaOrdine, NotaAltriProdotti })
 }

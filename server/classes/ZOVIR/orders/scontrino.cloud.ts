@@ -1,4 +1,4 @@
-// Reads what a receipt tells.
+// Reads what is printed on a receipt.
 
 import { sameKey } from '../../../../common/ids'
 import type { Session } from '../../../runtime'
@@ -10,7 +10,7 @@ import { OrdineDettaglio } from './ordineDettaglio'
 import { OrdineNegozio } from './ordineNegozio'
 import { testoScontrino } from './scontrino'
 
-/** A shop prints its own part alone. */
+/** A shop can only print its own part of an order. */
 export async function stampa(session: Session, IDOrdine: string, IDNegozio: string): Promise<string> {
   const isOwn = sameKey(IDNegozio, session.visitor.shop)
   const [parte, ...others] = isOwn ? await OrdineNegozio.loadCollection(session, { IDOrdine, IDNegozio }) : []

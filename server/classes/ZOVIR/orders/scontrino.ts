@@ -1,4 +1,5 @@
-// What a shop's receipt printer prints of its part of an order: lines of 30 columns with the printer's own commands.
+// The text for a shop's receipt printer, about its part of an order. It has lines of 30 characters and the printer's
+// own commands.
 
 import { formatData } from '../../library/dates'
 import { toCents } from '../../library/money'
@@ -10,7 +11,7 @@ import type { OrdineDettaglio } from './ordineDettaglio'
 import type { OrdineNegozio } from './ordineNegozio'
 
 export interface Scontrino {
-  /** With its texts for readers. */
+  /** The order with its texts for readers. */
   readonly ordine: Ordine
   readonly parte: OrdineNegozio
   readonly righe: readonly OrdineDettaglio[]
@@ -24,7 +25,7 @@ const LEFT = '\x1ba0'
 const CENTRE = '\x1ba1'
 const RIGHT = '\x1ba2'
 const BOLD = '\x1b!\x08'
-/** All ordinary text is bold. */
+/** Ordinary text is printed in bold. */
 const BASE = `\x1b!\x00${BOLD}`
 const LARGE = '\x1b!\x18'
 const LARGEST = '\x1b!\x38'
@@ -58,7 +59,7 @@ export function testoScontrino({ ordine, parte, righe, negozio, app }: Scontrino
   ].join('')
 }
 
-/** The right text is never cut. */
+/** Puts two texts into one line. Only the left one may be cut. */
 export function formatDetScontrino(left: string, right: string): string {
   return left.slice(0, LEFT_COLUMNS).padEnd(LEFT_COLUMNS) + right.padStart(RIGHT_COLUMNS)
 }
@@ -93,7 +94,7 @@ function consegna(ordine: Ordine): string {
   ].join('\n')
 }
 
-/** What people have typed commands no printer. */
+/** Removes control characters. What people have typed must not command the printer. */
 function plain(text: Text): string {
   return (text ?? '').replace(/\p{Cc}+/gu, ' ')
 }

@@ -1,5 +1,5 @@
-// What follows an order that is stored: the money is taken, and everybody is told. All of it may be done again: the sweep
-// does so for what a lost process, or a silent service, has left open.
+// What happens after an order is stored: the money is taken, and everybody is told. All of it can be repeated. The
+// sweep does that when a process was lost or a service didn't answer.
 
 import type { Application, Session } from '../../../runtime'
 import { inBackground } from '../../../session/inBackground'
@@ -19,7 +19,7 @@ import { Ordine } from './ordine'
 import { apriCarte, incassa } from './pagamento.cloud'
 import { isDaIncassare } from './statoOrdine'
 
-/** Nobody waits for it, and it goes on when the customer's phone has left. */
+/** Starts this without waiting for it. It goes on even when the customer's phone has left. */
 export function concludiOrdine(application: Application, Codice: string): void {
   inBackground({ id: Codice, application }, () =>
     inOwnSession(application, (session) => seguiOrdine(session, Codice)),
@@ -30,13 +30,13 @@ export async function seguiOrdine(session: Session, Codice: string): Promise<voi
   await dbVyk(session).exclusively(`seguiti di ${Codice}`, async () => {
     const ordine = await apriPerCliente(session, Codice)
     if (!ordine) return
-    // The money is reserved: a card service that doesn't answer keeps no supper waiting.
+    // The money is reserved already. So the shop is told even when the card service doesn't answer.
     if (isDaIncassare(ordine)) await incassaOrdine(session, ordine)
     await avvisa(session, ordine)
   })
 }
 
-/** The order, for whose customer the session acts from now on. Null when he has left. */
+/** Loads the order. From now on the session acts for its customer. Null when he has deleted his account. */
 export async function apriPerCliente(session: Session, Codice: string): Promise<Ordine | null> {
   const ordine = await Ordine.loadByKey(session, { Codice })
   const utente = ordine && (await Utente.loadByKey(session, { Codice: ordine.IDUtente }))
@@ -45,7 +45,7 @@ export async function apriPerCliente(session: Session, Codice: string): Promise<
   return ordine
 }
 
-/** Leaves it open while nobody can tell whether the money came. */
+/** When nobody can tell whether the money was taken, this stays open for the sweep. */
 async function incassaOrdine(session: Session, ordine: Ordine): Promise<void> {
   const { Codice, Numero, CodCliente } = ordine
   const cliente = await Cliente.loadByKey(session, { Codice: CodCliente })

@@ -1,4 +1,4 @@
-// How the states of an order's parts make the state of the whole.
+// Calculates the state of an order from the states of its parts.
 
 import { vlStatoOrdine } from '../../valueLists/app'
 
@@ -14,12 +14,12 @@ const {
 } = vlStatoOrdine
 const DI_PRENOTAZIONE: readonly unknown[] = [PrenotazioneAperta, PrenotazioneAccettata, PrenotazioneRifiutata]
 
-/** Only a request for a reservation can be in such a state. */
+/** Whether only a reservation can have this state. */
 export function isDiPrenotazione(stato: string | null): boolean {
   return DI_PRENOTAZIONE.includes(stato)
 }
 
-/** `parti`: the states of all parts as they are stored, the changed one among them. */
+/** `parti`: the stored states of all parts, including the changed one. */
 export function statoDelTotale(cambiato: string, attuale: string, parti: readonly string[]): string {
   switch (cambiato) {
     case InLavorazione:
@@ -40,7 +40,7 @@ interface Pagamento {
   readonly EsitoPagTesto: string | null
 }
 
-/** Paid by card: the money is reserved, but nobody knows yet whether it was taken. */
+/** Whether the money of a card payment is reserved, and it isn't known yet that it was taken. */
 export function isDaIncassare({ EsitoPagBool, EsitoPagTesto }: Pagamento): boolean {
   return EsitoPagBool === false && EsitoPagTesto === null
 }

@@ -1,4 +1,4 @@
-// When a shop's part of an order came into which state.
+// The history of a shop's part of an order: each state, and the time when it began.
 
 import * as tables from '../../DBVyk/orderTables'
 import { dataClass } from '../dataClass'

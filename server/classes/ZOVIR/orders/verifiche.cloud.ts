@@ -1,5 +1,5 @@
-// What must hold before an order is charged and stored. The checkout has asked most of it already, but time passes, and
-// not every request comes from there.
+// Checks an order before it is paid and stored. The checkout has checked most of this before. But time has passed
+// since, and not every request comes from there.
 
 import { sameKey } from '../../../../common/ids'
 import type { Document, Session } from '../../../runtime'
@@ -43,7 +43,7 @@ export interface Verificato {
   readonly premio: VPremio | undefined
 }
 
-/** Fails with a `Rifiuto` at the first thing that doesn't hold. */
+/** Throws a `Rifiuto` for the first thing that is wrong. */
 export async function verifica(
   session: Session,
   cliente: Cliente,
@@ -85,7 +85,10 @@ export async function verifica(
   return { app, cliente, negozio, TipoConsegna, carta, premio }
 }
 
-/** Texts that a column can't hold would undo the order after it was charged. */
+/**
+ * Texts that are too long for their columns would undo the order after the money was reserved. So they are checked
+ * before.
+ */
 export function verificaLunghezze(session: Session, documents: readonly Document[]): void {
   for (const document of documents)
     for (const { name, datatype, maxlength } of document.schema.properties) {
@@ -120,7 +123,7 @@ async function verificaPagamento(session: Session, { IDMetodoPagamento }: Scelte
   return metodo.Carta === true
 }
 
-/** Riders bring the rewards. */
+/** Riders bring the rewards, so there must be a delivery at home. */
 async function verificaPremio(
   session: Session,
   app: Appl,
@@ -146,7 +149,7 @@ async function verificaApertura(
   session: Session,
   app: Appl,
   { Codice: IDNegozio }: Negozio,
-  /** On which the order is wanted. */
+  /** The day for which the order is wanted. */
   giorno: string,
 ): Promise<void> {
   if (!app.MdlChiusura) return

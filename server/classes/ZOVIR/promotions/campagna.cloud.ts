@@ -1,4 +1,5 @@
-// Sends a push campaign to the devices of its town, and shows it to those who open the message. The back office starts it.
+// Sends a push campaign to the devices of its town, and shows it to people who open the message. The back office starts
+// it.
 
 import { cloudPart, op, source, subquery, tableOf, value } from '../../../runtime'
 import type { QueryToken, Session } from '../../../runtime'
@@ -18,7 +19,7 @@ const NO_TEXT = '...'
 
 const carrello = source(Carrello)
 
-/** Whom it reaches in its town, by `vlDestinatarioNotifica`. */
+/** The conditions for the users that a campaign reaches, by `vlDestinatarioNotifica`. */
 const DESTINATARI: ReadonlyMap<number, QueryToken[]> = new Map([
   [vlDestinatarioNotifica.Tutti, []],
   [vlDestinatarioNotifica.Loggati, [op('is not null', dispositivo.IDUtente)]],
@@ -49,7 +50,10 @@ async function apriNotifica(session: Session, Codice: string): Promise<VNotifica
   return null
 }
 
-/** In the town's language; without a text in it nothing is sent. `tokenDiProva`: only this device gets it. */
+/**
+ * Sends the campaign in the town's language. Without a text in that language nothing is sent. `tokenDiProva`: only this
+ * device gets it.
+ */
 export async function generaNotifica(session: Session, Codice: string, tokenDiProva?: string): Promise<void> {
   const campagna = await Notifica.loadByKey(session, { Codice })
   const app = campagna && (await Appl.loadByKey(session, { Codice: campagna.IDApp }))

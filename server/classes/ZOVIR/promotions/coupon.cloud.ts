@@ -1,4 +1,5 @@
-// Coupons leave the cloud only as answers, since a code is worth money.
+// What the cloud does with coupons. A code is worth money, so visitors can't load coupons, and only get those that an
+// operation answers.
 
 import { asc, cloudPart, op, param, source, value } from '../../../runtime'
 import type { Collection, Session } from '../../../runtime'
@@ -14,13 +15,13 @@ export const vCoupon = cloudPart(VCoupon, {
 
 const CODE_LENGTH = 10
 
-/** Gives the coupon a code that no other one has. */
+/** Gives the coupon a code that no other coupon has. */
 export async function setCodeCoupon(coupon: Coupon): Promise<void> {
   do coupon.CodeCoupon = getCoupon(CODE_LENGTH)
   while ((await Coupon.loadCollection(coupon.app, { CodeCoupon: coupon.CodeCoupon })).length > 0)
 }
 
-/** Those that anybody may use, and those of the visitor. */
+/** The coupons that anybody may use, and those for this visitor. */
 function getMyCoupon(session: Session): Promise<Collection<VCoupon>> {
   const { master, query } = VCoupon.viewQuery()
   const today = startOfDay()
@@ -32,7 +33,7 @@ function getMyCoupon(session: Session): Promise<Collection<VCoupon>> {
     narrowed(query, {
       where: [
         op('=', master.IDApp, value(session.appAttiva?.Codice)),
-        // As the view joins it.
+        // The view joins the shop under this name.
         op('=', source(Negozio, 'N').Attivo, value(true)),
         op('<', master.ValiditaDal, param(today.clone().add(1, 'day').toDate(), 'dt')),
         op('>=', master.ValiditaAl, param(today.toDate(), 'dt')),

@@ -1,9 +1,9 @@
-// What is published for a time: banners, news and offers.
+// Loads what is published for a limited time: banners, news and offers.
 
 import type { Collection, Document, DocumentClass, Session } from '../../../runtime'
 import { formatData } from '../../library/dates'
 
-/** Those of the town whose time has begun and isn't over; the oldest first. */
+/** The town's records whose time has begun and isn't over yet, the oldest first. */
 export function loadInCorso<D extends Document>(
   session: Session,
   Published: DocumentClass<D>,

@@ -12,7 +12,7 @@ import { testiDi } from '../testi'
 
 const PERIODO = { id: 'AVUU8hca+rriG4G5STTSJw==', t: 'Periodo non corretto' }
 const { UrlEsterno, SezioneInterna, Prodotto, Negozio } = vlTipoCollegamento
-/** What a link that leads nowhere lacks. */
+/** For each kind of link, the message when its destination is missing. */
 const DESTINAZIONI: ReadonlyMap<number, TranslatableText> = new Map([
   [UrlEsterno, { t: 'Specifica un url' }],
   ...[SezioneInterna, Prodotto, Negozio].map((tipo) => [tipo, { t: 'Specifica un opzione' }] as const),

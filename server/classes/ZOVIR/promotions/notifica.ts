@@ -23,7 +23,10 @@ export class VNotifica extends languageView(
   },
   {
     cloud: {
-      /** By its key, which only those know who have got the message. Who reads another language gets the town's text. */
+      /**
+       * Opens a campaign by its key, which only people know who have got the message. A reader of another language gets
+       * the town's text.
+       */
       apri: onCloud<[codice: string], VNotifica | null>(),
     },
   },

@@ -1,4 +1,4 @@
-// Offers that open over the home screen.
+// Offers that are shown over the home screen.
 
 import * as tables from '../../DBVyk/promotionTables'
 import { dataClass } from '../dataClass'

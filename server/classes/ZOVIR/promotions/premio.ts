@@ -22,7 +22,7 @@ export class VPremio extends languageView('ZOVIR.VPremio', tables.Premio, {
   by: 'IDPremio',
   show: ['Descrizione'],
 }) {
-  /** Those that are there today, the cheapest first. */
+  /** The rewards that can be chosen today, the cheapest first. */
   static inPalio(session: Session): Promise<Collection<VPremio>> {
     const today = formatData(new Date(), 'YYYY-MM-DD')
     const template = {
@@ -42,7 +42,7 @@ export class VPremio extends languageView('ZOVIR.VPremio', tables.Premio, {
   }
 }
 
-/** How customers come to points. */
+/** The sentence that tells customers how they get points. */
 export function regolaPunti(session: Session): string {
   return translatorOf(session)(REGOLA, { soglia: session.appAttiva?.FidelitySoglia ?? 0 })
 }

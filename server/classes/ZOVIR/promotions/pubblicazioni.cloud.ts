@@ -1,4 +1,5 @@
-// Banners, news, offers and campaigns: their texts go with them, and the pictures with the texts.
+// Deletes the texts of banners, news, offers and campaigns together with their records, and the pictures together with
+// the texts.
 
 import { cloudPart } from '../../../runtime'
 import type { CloudPart, Collection, Document, DocumentClass } from '../../../runtime'
@@ -23,7 +24,7 @@ interface Master extends Document {
   readonly collDelTesto: Collection
 }
 
-/** `by`: the column of the texts with the master's key. */
+/** `by`: the column of the texts with the record's key. */
 function conTesti<M extends Master>(
   kind: RecordKind,
   MasterClass: DocumentClass<M>,

@@ -1,4 +1,4 @@
-// When a coupon counts for an order, and what it takes off.
+// Whether a coupon can be used for an order, and how much cheaper it makes the goods.
 
 import { sameKey } from '../../../../common/ids'
 import { formatData, isBetWeen } from '../../library/dates'
@@ -13,16 +13,16 @@ export interface DatiCoupon {
   readonly Usato: boolean | null
   readonly ValiditaDal: Date | null
   readonly ValiditaAl: Date | null
-  /** Whom it is for; nobody in particular when empty. */
+  /** The customer who may use it. Empty: everybody. */
   readonly IDUtente: string | null
-  /** Euro, as `Valore` is, unless that is a share in percent. */
+  /** Euro. `Valore` is in euro, too, or in percent. */
   readonly SpesaMinima: number | null
   /** `vlTipoCoupon` */
   readonly Tipo: number | null
   readonly Valore: number | null
 }
 
-/** `subTotale`: of the goods, in cents. */
+/** `subTotale`: the price of the goods in cents. */
 interface Uso {
   readonly codice: string
   readonly utente: string | undefined
@@ -48,7 +48,7 @@ export function controllaCoupon(coupon: DatiCoupon | undefined, uso: Uso, transl
   return { EsitoBool: Testo === '', Testo }
 }
 
-/** Empty when the coupon counts. */
+/** Why the coupon can't be used. Empty when it can. */
 function rifiuto(
   coupon: DatiCoupon | undefined,
   { codice, utente, subTotale, now = Date.now() }: Uso,
@@ -67,7 +67,7 @@ function rifiuto(
   return ''
 }
 
-/** In cents. An amount may be more than the goods cost. */
+/** The value in cents. It can be higher than the price of the goods. */
 export function valoreCoupon({ Tipo, Valore }: DatiCoupon, subTotale: number): number {
   return Tipo === vlTipoCoupon.Percentuale ? shareOf(subTotale, Valore ?? 0) : toCents(Valore)
 }

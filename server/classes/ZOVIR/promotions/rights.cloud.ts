@@ -1,5 +1,5 @@
-// Who may have what of news, offers and rewards. Coupons leave the cloud only as answers, since a code is worth money, and
-// campaigns to those who have got their message: the next ones are nobody's business yet.
+// What visitors may read of news, offers and rewards. Coupons and campaigns can't be loaded here: a coupon's code is
+// worth money, and campaigns that haven't been sent yet are secret.
 
 import { cloudPart } from '../../../runtime'
 import type { CloudPart } from '../../../runtime'

@@ -1,10 +1,10 @@
-// In which time bands a shop delivers. A band that has begun is over for orders of today.
+// The time bands in which a shop delivers. Orders of today can't choose a band that has already begun.
 
 import type { Moment } from '../../../../common/moment'
 import { inTown, isSameDay, minuteOfDay, startOfDay } from '../../library/dates'
 import type { DateValue } from '../../library/dates'
 
-/** An active band of the app that a shop serves on a day of the week, 0 for Sunday. */
+/** An active band of the app on a weekday on which the shop delivers in it. Sunday is 0. */
 export interface FasciaServita {
   readonly Giorno: number | null
   readonly Dalle: Date | null
@@ -16,10 +16,10 @@ export interface ProssimaFascia<Fascia extends FasciaServita = FasciaServita> {
   readonly data: Moment
 }
 
-/** Days that are looked ahead, today among them. */
+/** How many days the search for the next band covers, beginning with today. */
 const DAYS_AHEAD = 7
 
-/** The earliest first. `now`: nothing, or the moment when the bands of that very day are asked for. */
+/** The bands of a day, the earliest first. `now`: when the day is today, leaves out bands that have begun. */
 export function fasceDelGiorno<Fascia extends FasciaServita>(
   fasce: readonly Fascia[],
   giorno: number,
@@ -30,7 +30,7 @@ export function fasceDelGiorno<Fascia extends FasciaServita>(
     .toSorted((a, b) => startOf(a) - startOf(b))
 }
 
-/** One that begins in this very minute has begun. */
+/** A band that begins in this minute has begun. */
 export function iniziata(fascia: Pick<FasciaServita, 'Dalle'>, now: DateValue = Date.now()): boolean {
   return startOf(fascia) <= minuteOfDay(now)
 }
@@ -39,7 +39,7 @@ function startOf({ Dalle }: Pick<FasciaServita, 'Dalle'>): number {
   return Dalle ? minuteOfDay(Dalle) : 0
 }
 
-/** The bands in which something ordered now can be delivered on that day. */
+/** The bands of that day for an order that is placed now. */
 export function fasceOrdinabili<Fascia extends FasciaServita>(
   fasce: readonly Fascia[],
   data: DateValue,
@@ -63,7 +63,7 @@ export function prossimaFascia<Fascia extends FasciaServita>(
   return undefined
 }
 
-/** Whether the shop is delivering at this moment. */
+/** Whether a band is running at this moment. */
 export function consegnaAdesso(fasce: readonly FasciaServita[], now: DateValue = Date.now()): boolean {
   const [today, minute] = [inTown(now).day(), minuteOfDay(now)]
   return fasce.some(

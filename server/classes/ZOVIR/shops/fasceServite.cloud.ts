@@ -1,4 +1,4 @@
-// The time bands in which shops deliver, with their names in the user's language.
+// The time bands in which shops deliver, with names in the user's language.
 
 import { asc, columnsIn, op, source, subquery, tableOf, value } from '../../../runtime'
 import type { Collection, Session } from '../../../runtime'
@@ -14,7 +14,7 @@ export interface FasciaDelNegozio extends FasciaServita {
   readonly Descrizione: string | null
 }
 
-/** Those of all weekdays, active ones alone. */
+/** The active bands of a shop on all weekdays. */
 export async function fasceServite(
   session: Session,
   IDNegozio: string | null,
@@ -23,7 +23,7 @@ export async function fasceServite(
   return (codice && (await fasceDeiNegozi(session, [codice])).get(codice)) || []
 }
 
-/** `codici`: in capitals. */
+/** `codici`: the keys of the shops in capitals. */
 export async function fasceDeiNegozi(
   session: Session,
   codici: readonly string[],
@@ -54,7 +54,7 @@ export async function fasceDeiNegozi(
   return served
 }
 
-/** What a customer chooses from, the earliest first. `oggi`: only bands that haven't begun. */
+/** The bands from which a customer can choose, the earliest first. `oggi`: leaves out bands that have begun. */
 export async function getCollFasceOrarie(
   session: Session,
   IDNegozio: string,

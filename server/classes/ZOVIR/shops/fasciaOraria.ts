@@ -1,4 +1,4 @@
-// The bands of the day in which a town's shops deliver.
+// The time bands of a town. Shops deliver in them.
 
 import * as tables from '../../DBVyk/shopTables'
 import { dataClass } from '../dataClass'

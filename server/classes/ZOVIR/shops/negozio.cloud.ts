@@ -1,4 +1,4 @@
-// What the cloud answers about shops. Only the back office changes them.
+// Operations on shops that visitors can call. Only the back office changes shops.
 
 import { cloudPart } from '../../../runtime'
 import { readCount, readKey } from '../../library/sent'
@@ -9,7 +9,7 @@ import { seguiNegozio, validaNegozio } from './negozioSalvataggio.cloud'
 import { apertureDi, statoNegozi } from './statoNegozi.cloud'
 import { getNegoziSub } from './vicini.cloud'
 
-/** More shops than any list shows. */
+/** No list shows so many shops. */
 const MOST_SHOPS = 1000
 
 export const negozio = cloudPart(Negozio, {

@@ -1,4 +1,4 @@
-// A shop of an app. Everything that customers see of it and everything about its deliveries hangs on this record.
+// A shop of an app. Its collections have everything that customers see of it, and everything about its deliveries.
 
 import { Negozio as table, NegozioLingua } from '../../DBVyk/shopTables'
 import { onCloud } from '../../../runtime'
@@ -12,10 +12,10 @@ import * as queries from './negozioQueries'
 import type { NegozioTipoConsegna } from './negozioTipoConsegna'
 import type { Cerchio } from './zone'
 
-/** What a list of shops shows of each besides its record. */
+/** What a list shows of each shop besides its record. */
 export interface StatoNegozio extends Apertura {
   readonly Codice: string
-  /** Those that customers can choose now. */
+  /** The kinds of delivery that customers can choose now. */
   readonly tipiConsegna: readonly Pick<
     NegozioTipoConsegna,
     'TipoConsegna' | 'TxtCostoMinimo' | 'ConsegnaGratuita'
@@ -36,14 +36,14 @@ export class Negozio extends dataClass(table, {
     bCanOrderNow: { type: 'b' },
     nextEnableTime: { type: 'vc' },
     DescCategoria: {},
-    /** Metres from the customer. */
+    /** The distance from the customer in metres. */
     Distanza: { type: 'i' },
-    /** Delivers today. */
+    /** True when the shop delivers today. */
     ConsegnaOggi: { type: 'b' },
-    /** When it opens or closes, as customers read it. */
+    /** When the shop opens or closes, in words for customers. */
     MsgApertura: { type: 'vc' },
     FasciaOraria: {},
-    /** Closed for a while. */
+    /** True when the shop is closed for some days. */
     Chiuso: { type: 'b' },
   },
   collections: {
@@ -86,16 +86,16 @@ export class Negozio extends dataClass(table, {
     { name: 'Fk_Negozio_Agenzia', class: 'ZOVIR.Agenzia', keys: { IDAgenzia: 'Codice' } },
   ],
   cloud: {
-    /** Of all shops of a list at once. */
+    /** The state of all shops in a list, in one answer. */
     statoNegozi: onCloud<[codici: readonly string[]], StatoNegozio[]>(),
-    /** The shop with its opening state. */
+    /** The shop with its present state. */
     sonoAperto: onCloud<[doNegozio: Negozio, doAppAttiva: Appl], Negozio>(),
-    /** Of a day of the week, 0 for Sunday. `bOggi`: it is today, so only bands that haven't begun. */
+    /** The bands for a weekday, 0 for Sunday. `bOggi`: the day is today, so bands that have begun are left out. */
     getCollFasceOrarie: onCloud<
       [codNegozio: string, nGiorno: number, bOggi: boolean],
       ListOf<VFasceOrarie>
     >(),
-    /** The active ones nearer to a point than the radius, with their distances. */
+    /** The active shops within the radius around a point, with their distances. */
     getNegoziSub: onCloud<[objFilter: Cerchio & { readonly IDApp: string }], ListOf<Negozio>>(),
   },
 }) {}

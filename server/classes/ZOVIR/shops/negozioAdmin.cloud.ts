@@ -1,4 +1,4 @@
-// What the back office does with shops. Nothing of it can be called from outside.
+// Operations of the back office on shops. Visitors can't call them.
 
 import type { Collection, Document, Session } from '../../../runtime'
 import type { Esito } from '../../library/esitoFx'
@@ -29,14 +29,14 @@ export function getNegLingua(negozio: Negozio): Promise<NegozioLingua> {
   return testoDellUtente(negozio.collTesto)
 }
 
-/** One of each kind, all switched off. */
+/** Gives a new shop all kinds of delivery, switched off. */
 export function creaTipoConsegna(negozio: Negozio): void {
   const { Domicilio, Asporto, Prenotazione } = vlTipoConsegna
   for (const TipoConsegna of [Domicilio, Asporto, Prenotazione])
     negozio.collTipoConsegna.insert({ TipoConsegna })
 }
 
-/** Stores what lists of shops tell of the fee, after its tiers have changed. */
+/** Lists of shops show the lowest cost of a delivery. This stores it after the tiers have changed. */
 export async function setScaglioneMinimo(tipo: NegozioTipoConsegna): Promise<void> {
   const [scaglioni, scaglioniDistanza] = await Promise.all([
     tipo.collScaglione.load(),
@@ -67,21 +67,21 @@ export async function checkTipoConsegna(negozio: Negozio): Promise<boolean> {
   return [...(await negozio.collTipoConsegna.load())].some(({ Attivo }) => Attivo)
 }
 
-/** Also kept in the shop's record. */
+/** Whether the shop takes orders now. The answer is also stored in its record. */
 export async function canOrderNow(negozio: Negozio): Promise<boolean> {
   const isOpen = consegnaAdesso(await fasceServite(negozio.app, negozio.Codice), inTown())
   negozio.assignValue('bCanOrderNow', isOpen)
   return isOpen
 }
 
-/** Whether the texts in the app's own language are complete. */
+/** Whether the shop's texts in the app's own language are complete. */
 export async function checkRequiredFieldsNegozio(negozio: Negozio): Promise<Esito> {
   const app = await appOf(negozio)
   const testi = [...negozio.collTesto].find(({ IDLingua }) => IDLingua === app.IDLinguaDefault)
   return testiCompleti(testi, translatorOf(negozio.app))
 }
 
-/** Makes the merchant who works for the shop; he learns his password by mail. */
+/** Makes the account of the merchant who works for the shop. He gets his password by mail. */
 export async function addEsercente(negozio: Negozio): Promise<Esito> {
   const { app: session, IDApp, Email, Codice: IDNegozio, Nome } = negozio
   const { IDLinguaDefault: IDLingua } = await appOf(negozio)
@@ -89,7 +89,7 @@ export async function addEsercente(negozio: Negozio): Promise<Esito> {
   return generaProfilo(esercente, { generato: ESERCENTE_GENERATO, aMano: ESERCENTE_A_MANO })
 }
 
-/** A row of the week in which a shop's time bands are chosen: all bands of the app, with a mark on those of the day. */
+/** A row of the table in which a shop chooses its bands. It has all bands of the app, and marks those of the day. */
 export async function fasceDaScegliere(
   session: Session,
   IDApp: string,
@@ -109,7 +109,7 @@ interface ConTag extends Document {
   readonly collTag: Collection<Document & { Tag: string | null }>
 }
 
-/** Of a shop or a product: writes the tags down where searches look for them. */
+/** Writes the tags of a shop or product into the column that is searched. */
 export function setJsonTags(record: ConTag): void {
   const kept = [...record.collTag].filter(({ deleted, hidden }) => !deleted && !hidden)
   record.jsnTags = JSON.stringify(kept.map(({ Tag }) => Tag))

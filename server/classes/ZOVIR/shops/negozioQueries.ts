@@ -1,4 +1,4 @@
-// The collections of a shop that are more than its children.
+// Queries for collections of a shop that need more than its key.
 
 import { as, asc, columnsIn, desc, join, joinIfThere, op, source, tableOf, value } from '../../../runtime'
 import type { QueryObject, Source } from '../../../runtime'
@@ -9,7 +9,7 @@ import { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
 import { VCoupon } from '../promotions/coupon'
 import { narrowed, ofParent, select } from '../queries'
 
-/** All shops, for lists with conditions and an order of their own. */
+/** All shops. Lists add their own conditions and order. */
 export function negozi(): { readonly shop: Source<typeof shops.Negozio>; readonly query: QueryObject } {
   const shop = source(shops.Negozio, 'N')
   const agency = source(Agenzia, 'A')
@@ -20,17 +20,17 @@ export function negozi(): { readonly shop: Source<typeof shops.Negozio>; readonl
   return { shop, query }
 }
 
-/** Delivery fees by the value of an order. */
+/** The tiers for the value of an order. */
 export function scaglioni(): QueryObject {
   return tiers(source(shops.Scaglione, 'S'))
 }
 
-/** Delivery fees by the way to the customer. */
+/** The tiers for the distance to the customer. */
 export function scaglioniDistanza(): QueryObject {
   return tiers(source(shops.ScaglioneDistanza, 'S'))
 }
 
-/** With the switch of the delivery type that each tier belongs to. */
+/** The tiers, each with the state of its kind of delivery. */
 function tiers(tier: Source<typeof shops.Scaglione> | Source<typeof shops.ScaglioneDistanza>): QueryObject {
   const kind = source(shops.NegozioTipoConsegna, 'T')
   return select({

@@ -1,4 +1,4 @@
-// What must hold of a shop and its texts before they are stored, and what goes with them.
+// Checks a shop and its texts before they are stored, and changes what depends on them.
 
 import { sameKey } from '../../../../common/ids'
 import { cloudPart } from '../../../runtime'
@@ -45,7 +45,7 @@ export async function seguiNegozio(negozio: Negozio, phase: SavePhase): Promise<
   eliminaFile(negozio, phase, 'Negozio', IDApp, [Immagine1, Immagine2, Immagine3])
 }
 
-/** The texts of an active shop are complete. */
+/** An active shop must have complete texts. */
 export const negozioLingua = cloudPart(NegozioLingua, {
   load: 'everybody',
   async onValidate(testo, reason) {

@@ -1,4 +1,4 @@
-// The ways in which a shop brings its goods to people: what each costs, and from which sum on.
+// The kinds of delivery that a shop offers, with the cost and the minimum order of each.
 
 import * as tables from '../../DBVyk/shopTables'
 import { dataClass } from '../dataClass'

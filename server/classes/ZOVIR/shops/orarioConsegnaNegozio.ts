@@ -1,4 +1,4 @@
-// The time bands that a shop serves on each weekday.
+// The time bands in which a shop delivers on each weekday.
 
 import * as tables from '../../DBVyk/shopTables'
 import { dataClass } from '../dataClass'

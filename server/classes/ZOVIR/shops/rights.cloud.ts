@@ -1,4 +1,4 @@
-// Who may have what of the shops. Only the back office changes them.
+// What visitors may read of the shops. Only the back office changes them.
 
 import { cloudPart } from '../../../runtime'
 import type { CloudPart } from '../../../runtime'

@@ -1,4 +1,4 @@
-// Delivery fees in tiers: by the value of the order, and by the way to the customer.
+// Costs of a delivery in tiers: some for the value of the order, and some for the distance.
 
 import * as tables from '../../DBVyk/shopTables'
 import { vlTipoConsegna } from '../../valueLists/app'

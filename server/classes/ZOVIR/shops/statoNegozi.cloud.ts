@@ -1,4 +1,4 @@
-// Whether shops are open, when they deliver next and how: for a whole list of them at once.
+// Whether shops are open, when they deliver next, and how. One call answers this for a whole list of shops.
 
 import { as, asc, columnsIn, fn, join, op, source, tableOf, value } from '../../../runtime'
 import type { QueryToken, Session } from '../../../runtime'
@@ -17,7 +17,7 @@ import type { StatoNegozio } from './negozio'
 
 const NO_PRODUCTS: ContoProdotti = { nProd: 0, nProdPren: 0, nProdNonPren: 0, nProdWhatsapp: 0 }
 
-/** `codici`: in capitals. Each has its answer, also one that no shop has. */
+/** `codici`: the keys in capitals. Each gets an answer, even if there is no such shop. */
 export async function statoNegozi(session: Session, codici: readonly string[]): Promise<StatoNegozio[]> {
   if (codici.length === 0) return []
   const [aperture, tipi] = await Promise.all([
@@ -76,7 +76,7 @@ function chiusureDi(session: Session, codici: readonly string[]): Promise<Iterab
   )
 }
 
-/** Those that customers can choose. */
+/** The kinds of delivery that customers can choose. */
 function tipiConsegna(session: Session, codici: readonly string[]): Promise<Iterable<NegozioTipoConsegna>> {
   const kind = source(tables.NegozioTipoConsegna)
   return loadSelected(

@@ -1,4 +1,4 @@
-// Words by which shops are found.
+// Words with which customers find shops.
 
 import * as tables from '../../DBVyk/shopTables'
 import { dataClass } from '../dataClass'

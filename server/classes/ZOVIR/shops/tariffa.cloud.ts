@@ -1,4 +1,4 @@
-// What a shop asks for one kind of delivery, as it is stored.
+// Loads the costs of one kind of delivery of a shop.
 
 import type { Session } from '../../../runtime'
 import type { Tariffa } from './costoConsegna'
@@ -9,7 +9,7 @@ export interface TariffaDelNegozio extends Tariffa {
   readonly tipo: NegozioTipoConsegna | null
 }
 
-/** Another shop's kind of delivery counts as none. */
+/** A kind of delivery of another shop counts as missing. */
 export async function caricaTariffa(
   session: Session,
   IDNegozio: string | null,

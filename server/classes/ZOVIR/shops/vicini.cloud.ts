@@ -1,4 +1,4 @@
-// The shops around a point.
+// Finds the shops around a point.
 
 import { isRecord } from '../../../../common/values'
 import { Collection, op, value } from '../../../runtime'
@@ -10,7 +10,7 @@ import { negozi } from './negozioQueries'
 import { negoziVicini } from './zone'
 import type { Cerchio } from './zone'
 
-/** The active ones of an app, each with its distance. */
+/** The active shops of an app around a point, each with its distance. */
 export async function getNegoziSub(session: Session, objFilter: unknown): Promise<Collection<Negozio>> {
   const IDApp = isRecord(objFilter) ? readText(objFilter.IDApp) : ''
   const { shop, query } = negozi()
@@ -18,7 +18,7 @@ export async function getNegoziSub(session: Session, objFilter: unknown): Promis
   return nelCerchio(session, await loadSelected(session, Negozio, narrowed(query, { where })), objFilter)
 }
 
-/** `objFilter`: centre and radius as a phone sends them. Without them no shop is near. */
+/** `objFilter`: the centre and the radius, as a phone has sent them. Without them no shop is near. */
 export function nelCerchio(
   session: Session,
   trovati: Collection<Negozio>,

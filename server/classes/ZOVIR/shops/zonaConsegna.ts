@@ -1,4 +1,4 @@
-// Where shops deliver: polygons of a shop, and of a whole tenant.
+// The areas in which shops deliver: polygons of a shop, and polygons of a whole tenant.
 
 import * as tables from '../../DBVyk/shopTables'
 import { dataClass } from '../dataClass'

@@ -1,4 +1,4 @@
-// An agency: the shops of several towns behind one address.
+// An agency. It has shops in several towns, and one app for all of them.
 
 import { Agenzia as table } from '../../DBVyk/tenantTables'
 import { dataClass } from '../dataClass'

@@ -1,4 +1,4 @@
-// The texts of a tenant's app in one language: conditions, contacts, openings of its mails.
+// The texts of a tenant's app in one language: conditions, contacts, and the first sentences of its mails.
 
 import * as tables from '../../DBVyk/tenantTables'
 import { dataClass } from '../dataClass'

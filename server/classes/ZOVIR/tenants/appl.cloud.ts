@@ -1,4 +1,4 @@
-// What the cloud does for the screens that list shops and what they sell. All of it is for everybody to read.
+// Operations for the screens that list shops and their products. Everybody may call them.
 
 import { isNull } from '../../../../common/values'
 import { cloudPart } from '../../../runtime'

@@ -1,4 +1,4 @@
-// What the back office does with tenants. Nothing of it can be called from outside.
+// Operations of the back office on tenants. Visitors can't call them.
 
 import { columnsIn, join, op, source, tableOf, value } from '../../../runtime'
 import type { SavePhase, Session, ValidationReason } from '../../../runtime'
@@ -28,7 +28,7 @@ const GESTORE_A_MANO = {
 }
 const PERCENTUALI = ['PercDelivery', 'PercTakeAway', 'PercPrenotazione'] as const
 
-/** A new app without a code gets the next one. */
+/** Checks the app. A new one without a code gets the next free code. */
 export async function validaApp(app: Appl, reason: ValidationReason): Promise<void> {
   if (reason !== 'save' || app.deleted) return
   const { app: session } = app
@@ -47,7 +47,7 @@ export async function validaApp(app: Appl, reason: ValidationReason): Promise<vo
   if (app.Commissione) richiedi(app, PERCENTUALI)
 }
 
-/** What ends with a module that is switched off. */
+/** For each module, the columns that are switched off with it. */
 const CON_IL_MODULO = {
   MdlTookan: ['TknAttivo', 'TookanAttivo'],
   MdlFidelity: ['FidelityAttiva'],
@@ -78,7 +78,7 @@ async function toglieProdottiWhatsapp({ app: session, Codice }: Appl): Promise<v
     }),
   )
   for (const item of products) Object.assign(item, { Whatsapp: false, Attivo: false })
-  // An old product that no form would take any more must not keep the others in the shops.
+  // The products are saved without being validated. An old one that isn't valid any more must not stop the others.
   if (!(await products.save({ revalidate: false }))) throw new Error('The products could not be switched off')
 }
 
@@ -89,7 +89,7 @@ export async function getNuovoCodice(session: Session): Promise<string> {
   return `vyk${pad(Math.max(0, ...numbers) + 1, 3)}`
 }
 
-/** From now on the app offers the language. */
+/** Offers a further language in the app. */
 export async function addLanguage({ app: session, Codice: IDApp }: Appl, IDLingua: string): Promise<boolean> {
   const known = await AppLingua.loadCollection(session, { IDApp, IDLingua })
   if (known.length === 0) known.insert({ IDApp, IDLingua })
@@ -97,7 +97,7 @@ export async function addLanguage({ app: session, Codice: IDApp }: Appl, IDLingu
   return known.save()
 }
 
-/** Makes the app's first manager; he learns his password by mail. */
+/** Makes the account of the app's first manager. He gets his password by mail. */
 export function addGestore({ app: session, Codice: IDApp, Email, IDLinguaDefault }: Appl): Promise<Esito> {
   const gestore = new GestoreApp(session, { IDApp, Email, IDLingua: IDLinguaDefault })
   return generaProfilo(gestore, { generato: GESTORE_GENERATO, aMano: GESTORE_A_MANO })

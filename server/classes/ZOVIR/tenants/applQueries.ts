@@ -1,4 +1,4 @@
-// The collections of a tenant that are more than its children.
+// Queries for collections of a tenant that need more than its key.
 
 import type { QueryObject } from '../../../runtime'
 import { VPremio } from '../promotions/premio'

@@ -1,5 +1,4 @@
-// The lists of the back office: the people and the news of the app for which somebody works, searched and page by page.
-// Nothing of it can be called from outside.
+// Lists for the back office, with a search and with pages: the people and the news of an app. Visitors can't call them.
 
 import { asc, desc, op, source, value } from '../../../runtime'
 import type {
@@ -58,14 +57,14 @@ export const getCollBanner = contenuti(
   ({ DataInizio }) => [DataInizio],
 )
 
-/** `datore`: only those for whom there is still somebody to work. */
+/** `datore`: leaves out people whose employer no longer exists. */
 function persone<D extends Document>(
   Profilo: DocumentClass<D>,
   table: TableDefinition,
   datore?: TableDefinition,
 ): Elenco<D> {
   return (session, maxResults, numOffset, testo = '') => {
-    // As the profiles' own queries call them.
+    // The queries of the profiles use this name for their table.
     const { Nome, Cognome, Codice }: Source = source(table, 'P')
     const { IDApp, Email, Username } = source(accounts.Utente, 'U')
     const { Codice: employer }: Partial<Source> = datore ? source(datore, 'E') : {}
@@ -90,7 +89,7 @@ interface Vista<D extends Document, M extends TableDefinition, T extends TableDe
   readonly prototype: D
 }
 
-/** The newest first. */
+/** The newest come first. */
 function contenuti<D extends Document, M extends TableDefinition, T extends TableDefinition>(
   View: DocumentClass<D> & Vista<D, M, T>,
   searched: (text: Source<T>) => readonly QueryToken[],

@@ -1,4 +1,4 @@
-// A code with its description and its value, for lists that no table keeps.
+// A code with a description and a value. It serves for lists that have no table.
 
 import { defineSchema, documentClass } from '../../../runtime'
 

@@ -1,4 +1,4 @@
-// Icons that categories choose from.
+// The icons from which categories can choose.
 
 import { joinIfThere, source } from '../../../runtime'
 import type { QueryToken } from '../../../runtime'
@@ -8,7 +8,7 @@ import type { Joined } from '../languageView'
 
 export class Icona extends dataClass(tables.Icona) {}
 
-/** For views of what carries an icon: the name under which the app finds its picture. */
+/** A column for views of records with an icon: the name of the icon's picture. */
 export const ICON_FIELDS = { Filename: { type: 'vc' } } as const
 
 export function withIcon({ IDIcona }: { readonly IDIcona: QueryToken }): Joined {

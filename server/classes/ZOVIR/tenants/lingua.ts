@@ -1,4 +1,4 @@
-// Languages, and those that a tenant's app offers.
+// Languages, and the languages that a tenant's app offers.
 
 import * as tables from '../../DBVyk/tenantTables'
 import { dataClass } from '../dataClass'

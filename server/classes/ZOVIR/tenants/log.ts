@@ -1,4 +1,4 @@
-// The app's own diary of what went wrong or is worth knowing.
+// The app's diary. It tells what went wrong, and other things worth knowing.
 
 import { onCloud } from '../../../runtime'
 import * as tables from '../../DBVyk/tenantTables'
@@ -6,7 +6,7 @@ import { dataClass } from '../dataClass'
 
 export class Log extends dataClass(tables.LogTable, {
   cloud: {
-    /** An entry of the app on a phone. */
+    /** Writes an entry of the app on a phone. */
     scriviLog: onCloud<[oggetto: string, descrizione: string], void>(),
   },
 }) {}

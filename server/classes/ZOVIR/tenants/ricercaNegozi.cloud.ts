@@ -1,5 +1,4 @@
-// The search of the shop lists. A text is looked for in a shop's name and tags, and in the names and tags of all that it
-// sells.
+// Searches for shops. A text is looked for in the name and tags of a shop, and in the names and tags of its products.
 
 import { asc, join, joinIfThere, op, source, subquery, tableOf, value } from '../../../runtime'
 import type { Collection, QueryObject, QueryToken, Session } from '../../../runtime'
@@ -11,16 +10,16 @@ import { negozi } from '../shops/negozioQueries'
 
 export interface Ricerca {
   readonly IDApp: string
-  /** Of the names that are searched. A shop whose category has no title in it isn't found. */
+  /** The language of the names. A shop isn't found when its category has no title in that language. */
   readonly IDLingua: string
-  /** "%" and "_" stand for any text and any sign. */
+  /** "%" stands for any text, and "_" for any character. */
   readonly testo: string
   readonly IDCategoria?: string | undefined
   /** Only shops that sell something now. */
   readonly vende: boolean
 }
 
-/** By name. */
+/** The shops that fit, sorted by name. */
 export function cercaNegozi(
   session: Session,
   ricerca: Ricerca,
@@ -38,7 +37,7 @@ export function cercaNegozi(
         op('=', shop.Attivo, value(true)),
         ...(IDCategoria === undefined ? [] : [op('=', shop.IDCategoria, value(IDCategoria))]),
         sells(''),
-        // What the shop itself says is looked at once, and not again for each of its products.
+        // The shop's own name and tags are checked only once, and not again for each of its products.
         ...(testo ? [op('or', ...contiene(testo, [shop.Nome, shop.jsnTags]), sells(testo))] : []),
       ],
       order: [asc(shop.Nome), asc(shop.Codice)],
@@ -47,7 +46,7 @@ export function cercaNegozi(
   )
 }
 
-/** The keys of the shops, as often as they have something with the text in it. */
+/** The keys of shops with a product that contains the text. A key can come several times. */
 function assortimento({ IDLingua, vende }: Ricerca, testo: string): QueryObject {
   const shop = source(shops.Negozio, 'S')
   const kind = source(shops.CategoriaNegozioLingua, 'K')

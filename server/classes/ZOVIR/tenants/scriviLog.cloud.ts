@@ -1,4 +1,4 @@
-// Writes the app's diary, which the people of a town read when something didn't arrive.
+// Writes the app's diary. People in the town read it when an order or a message hasn't arrived.
 
 import { generateUID36 } from '../../../../common/ids'
 import { cloudPart, set, value } from '../../../runtime'
@@ -11,7 +11,7 @@ import { readText } from '../../library/sent'
 import { vlTipoLog } from '../../valueLists/app'
 import { Log } from './log'
 
-/** `tipo`: `vlTipoLog`. Never fails, and stays when the caller's transaction doesn't. */
+/** `tipo`: one of `vlTipoLog`. This never fails. The entry stays even if the caller's transaction is undone. */
 export function scriviLog(
   session: Session,
   tipo: number,
@@ -28,7 +28,7 @@ export function scriviLog(
   })
 }
 
-/** A step of whoever uses the app, who is named with it. */
+/** Notes what a user of the app has done, with his name. */
 export function scriviLogApp(session: Session, oggetto: string, descrizione: string): Promise<void> {
   const { appAttiva, utente, visitor } = session
   const username = visitor.customer ? utente?.Username : 'guest'
@@ -36,7 +36,7 @@ export function scriviLogApp(session: Session, oggetto: string, descrizione: str
   return scriviLog(session, vlTipoLog.App, subject, descrizione)
 }
 
-/** What went wrong, if anything. */
+/** Writes the entry. Gives the error, if there was one. */
 async function scrivi(
   session: Session,
   Tipo: number,
@@ -53,7 +53,7 @@ async function scrivi(
   }
 }
 
-/** Of one connection: strangers can write, too. */
+/** The most entries of one connection, because strangers can write, too. */
 const MOST_ENTRIES = 200
 const LONGEST_SUBJECT = 200
 const LONGEST_TEXT = 4000

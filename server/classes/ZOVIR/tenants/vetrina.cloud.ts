@@ -27,7 +27,7 @@ export function lingueDellApp(session: Session, IDApp: string): Promise<Collecti
   )
 }
 
-/** Also those without shops. */
+/** All categories, even those without shops. */
 export function categorieNegozi(
   session: Session,
   IDApp: string,
@@ -36,7 +36,7 @@ export function categorieNegozi(
   return categorie(session, IDLingua, ({ IDApp: app }) => op('=', app, value(IDApp)))
 }
 
-/** Of the shops of an agency, in whatever app they are. */
+/** The categories of an agency's shops, in whatever app these are. */
 export function categorieAgenzia(
   session: Session,
   IDAgenzia: string,
@@ -64,15 +64,15 @@ function categorie(
   )
 }
 
-/** Which products count. */
+/** Which products are counted or listed. */
 export interface Offerta {
   /** Only active ones. */
   readonly attivi: boolean
-  /** Also those that are booked rather than bought. */
+  /** Also products that can only be reserved. */
   readonly prenotabili: boolean
 }
 
-/** The active categories of a shop in which there are such products. */
+/** The shop's active categories that have such products. */
 export function categorieProdotti(
   session: Session,
   IDNegozio: string,
@@ -100,7 +100,10 @@ export function categorieProdotti(
   )
 }
 
-/** In the order that the shop has given them. `nome`: a part of the name; "%" and "_" stand for any text and any sign. */
+/**
+ * Products in the order that the shop has chosen. `nome`: a text that their names must contain, in which "%" stands for
+ * any text and "_" for any character.
+ */
 export function prodotti(
   session: Session,
   IDCategoriaProdotto: string,

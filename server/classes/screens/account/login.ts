@@ -1,4 +1,4 @@
-// Signing in, for customers and merchants.
+// The screen where customers and merchants sign in.
 
 import { box, button, content, footer, inBackground, page, screenOf, text } from '../../../runtime'
 import type { Session } from '../../../runtime'
@@ -13,9 +13,9 @@ import { Actions } from '../shared/actions'
 import { topBar } from '../shared/topBar'
 
 interface Options {
-  /** From the checkout, to which the customer goes back. */
+  /** The customer has come from the checkout, and returns there. */
   readonly fromCarrello?: boolean
-  /** `vlRuolo`: whom the screen is for. */
+  /** The role for which the screen is made, one of `vlRuolo`. */
   readonly ruolo?: number
 }
 
@@ -25,7 +25,7 @@ declare module '../navigation/screens' {
   }
 }
 
-/** As the network answers. */
+/** The answer of the social network. */
 interface FacebookStatus {
   readonly status: string
   readonly authResponse?: { readonly accessToken: string }
@@ -96,7 +96,7 @@ export class Login extends screenOf('Login', {
     form.btnAccedi.onClick = () => actions.run(() => this.signIn())
   }
 
-  /** The network's script is there before the tap: browsers open its window for a tap alone. */
+  /** Loads the network's script ahead of the tap. Browsers only open its window during a tap. */
   private offerFacebook(appId: string, actions: Actions): void {
     const { cntFacebook } = this.page.footer
     cntFacebook.btnFacebook.onClick = () => actions.run(() => this.signInByFacebook())
@@ -112,13 +112,13 @@ export class Login extends screenOf('Login', {
     await this.enter(() => Utente.accedi(this.app, username, password, this.ruolo))
   }
 
-  /** Nothing happens when the user changes his mind over there. */
+  /** Does nothing when the user cancels at the network. */
   private async signInByFacebook(): Promise<void> {
     const token = await facebookToken(this.app)
     if (token) await this.enter(() => Utente.accediFacebook(this.app, token))
   }
 
-  /** The cloud greets new customers, and tells everybody else why he can't come in. */
+  /** Signs in. The cloud's answer greets new customers, and explains refusals. */
   private async enter(ask: () => Promise<LoginAnswer>): Promise<void> {
     const { EsitoBool, Testo } = await whileWaiting(this.app, IN_CORSO, async () => {
       const answer = await ask()
@@ -128,14 +128,14 @@ export class Login extends screenOf('Login', {
     if (Testo) await showMessage(this.app, Testo)
     if (!EsitoBool) return
     Main.hideItems(this.app)
-    // Merchants order nothing: from the checkout they leave as well.
+    // Merchants don't order. One who has come from the checkout leaves it, too.
     if (this.app.esercente) Main.push(this.app, 'MenuAccountEsercente', { remove: this.fromCarrello ? 2 : 1 })
     else if (this.fromCarrello) Main.pop(this.app)
     else Main.openFirst(this.app)
   }
 }
 
-/** False where the network doesn't answer. */
+/** False when the network doesn't answer. */
 async function isThere({ device, dttobj }: Session, appId: string): Promise<boolean> {
   try {
     await device.facebook.init(appId)
@@ -146,7 +146,7 @@ async function isThere({ device, dttobj }: Session, appId: string): Promise<bool
   }
 }
 
-/** Nothing unless the user has signed in there. */
+/** Nothing when the user hasn't signed in at the network. */
 async function facebookToken({ device: { facebook }, dttobj }: Session): Promise<string | undefined> {
   try {
     await facebook.login(PERMISSIONS)

@@ -1,4 +1,4 @@
-// What customers and merchants find under their account.
+// The menus that customers and merchants have for their accounts.
 
 import { box, button, content, icon, item, label, list, page, screenOf, text, toggle } from '../../../runtime'
 import type { Session } from '../../../runtime'
@@ -138,7 +138,7 @@ export class MenuAccountEsercente extends screenOf('MenuAccountEsercente', {
   }),
 }) {
   private shop: Negozio | undefined
-  /** In the merchant's language, if there are any. */
+  /** The shop's texts in the merchant's language. Null when there are none. */
   private texts: NegozioLingua | null = null
 
   override async onLoad(): Promise<void> {
@@ -179,7 +179,7 @@ export class MenuAccountEsercente extends screenOf('MenuAccountEsercente', {
   }
 }
 
-/** Only the edition for tests has a light look as well. */
+/** Only the edition for tests also has a light look. */
 function switchesDarkMode(
   session: Session,
   entry: MenuAccountUtente['page']['content']['list']['itmDarkMode'],

@@ -1,4 +1,4 @@
-// A forgotten password, and a new one in place of the old.
+// The screens for a forgotten password and for a new one.
 
 import { htmlEscape } from '../../../../common/texts'
 import { box, button, content, footer, page, screenOf, text } from '../../../runtime'
@@ -35,7 +35,7 @@ const actionButton = (label: string) =>
     },
   })
 
-/** Opened over the login screen. */
+/** A box over the login screen. */
 export class RecuperaPassword extends screenOf('RecuperaPassword', {
   page: page({
     children: {
@@ -73,7 +73,7 @@ export class RecuperaPassword extends screenOf('RecuperaPassword', {
   }
 }
 
-/** In the order of the form. */
+/** The fields in the order of the form. */
 const PASSWORDS = {
   fldOldPwd: passwordField('Vacchia password *', 'current-password'),
   fldNewPwd: passwordField('Nuova password *', 'new-password'),
@@ -109,7 +109,7 @@ export class CambiaPassword extends screenOf('CambiaPassword', {
   }
 }
 
-/** The phone keeps the new login, and stays signed in. */
+/** Changes the password. The phone stores the new login, so the user stays signed in. */
 async function changePassword(
   session: Session,
   ...passwords: [oldPwd: string, newPwd: string, confPwd: string]
@@ -121,7 +121,7 @@ async function changePassword(
   return answer
 }
 
-/** When the answer was lost: the old login counts no longer, but whoever can sign in with the new password has it. */
+/** The answer got lost, and the old login may no longer work. If the new password does, it was changed. */
 async function findChanged(session: Session, password: string, error: unknown): Promise<LoginAnswer> {
   const { Username, Ruolo } = session.utente!
   const answer = await Utente.accedi(session, Username ?? '', password, Ruolo ?? 0)

@@ -1,4 +1,4 @@
-// The first screen: the town's kinds of shops, the shops that it features, and its banners.
+// The first screen. It shows the town's kinds of shops, some featured shops, and banners.
 
 import {
   badge,
@@ -45,7 +45,7 @@ declare module '../navigation/screens' {
 }
 
 const CARICAMENTO = { t: 'Caricamento dati...' }
-/** Milliseconds that a banner stays when there are several. */
+/** Milliseconds until the next banner comes. */
 const BANNER_TIME = 4000
 
 export class Home extends screenOf('Home', {
@@ -157,7 +157,7 @@ export class Home extends screenOf('Home', {
   private categorie!: Collection<VCategoriaNegozio>
   private negozi!: Collection<Negozio>
   private banner!: Collection<VBanner>
-  /** In which the screen's texts are; nothing until they have come. */
+  /** The language of the texts that the screen shows. Undefined before there are any. */
   private language: string | null | undefined
 
   override onBuild(): void {

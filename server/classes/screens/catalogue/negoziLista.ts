@@ -1,4 +1,4 @@
-// Shops as cards: all of them, those of one kind, or those that a search has found.
+// Shops as cards: all shops, those of one kind, or those that a search has found.
 
 import { box, content, page, screenOf, text } from '../../../runtime'
 import type { Collection } from '../../../runtime'
@@ -16,7 +16,7 @@ import { listOn } from '../shared/rows'
 import { searchField } from '../shared/searchField'
 import { cartBar } from '../shared/topBar'
 
-/** The kind counts before the search. */
+/** When both are given, the kind counts and the search doesn't. */
 interface Options {
   readonly objCat?: VCategoriaNegozio
   readonly strSearch?: string
@@ -137,7 +137,7 @@ export class NegoziLista extends screenOf('NegoziLista', {
     cntImage.onClick = () => this.actions.open('Negozio', { obj: shop })
   }
 
-  /** By name, among those that are there. */
+  /** Shows only shops whose names contain the text. It searches those that are loaded. */
   private filter(): void {
     const text = String(this.page.content.cntSearchbar.field.value ?? '').toLowerCase()
     for (const [shop, card] of this.cards) card.visible = (shop.Nome ?? '').toLowerCase().includes(text)

@@ -1,4 +1,4 @@
-// All that a customer may want to know about a shop before he orders there.
+// Everything that a customer may want to know about a shop before he orders.
 
 import { box, content, icon, image, item, label, list, page, screenOf, slider, text } from '../../../runtime'
 import type { Collection } from '../../../runtime'
@@ -21,7 +21,7 @@ import { cartBar } from '../shared/topBar'
 
 interface Options {
   readonly objNeg: Negozio
-  /** Nothing for a shop without texts in the user's language. */
+  /** Null when the shop has no texts in the user's language. */
   readonly objLin: NegozioLingua | null
 }
 

@@ -31,7 +31,7 @@ declare module '../navigation/screens' {
 }
 
 const CARICAMENTO = { t: 'Caricamento dati...' }
-/** Products that one call brings, and rows that the list grows by. */
+/** The number of products in one request, and the number of rows that the list shows at first and then adds. */
 const PAGE = 100
 const ROWS = 20
 
@@ -103,7 +103,7 @@ export class ProdottiList extends screenOf('ProdottiList', {
   private readonly actions = new Actions(this.app)
   private categoria!: VCategoriaProdotto
   private prodotti!: Collection<VProdotto>
-  /** As the list has them; a search begins anew. */
+  /** The products that the list shows. A search replaces them. */
   private loaded: Collection<VProdotto> | undefined
   private isComplete = false
 
@@ -165,7 +165,7 @@ export class ProdottiList extends screenOf('ProdottiList', {
     )
   }
 
-  /** Before the rows run out. */
+  /** Loads more products before the user reaches the last row. */
   private async loadMore(shown: number): Promise<void> {
     const { loaded } = this
     if (!loaded || this.isComplete || loaded.length - shown > PAGE / 2) return

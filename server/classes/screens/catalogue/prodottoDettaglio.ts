@@ -1,4 +1,4 @@
-// One product, as the customer wants it: how many, and with which options.
+// The page of a product. The customer chooses options and the quantity.
 
 import {
   box,
@@ -148,7 +148,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
   protected prodotto!: VProdotto
   private gruppi!: Collection<VCategoriaOpzioni>
 
-  /** Customers tick as many options as they like. */
+  /** True when customers can tick any number of options. */
   protected get hasVariants(): boolean {
     return false
   }
@@ -195,7 +195,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     const isBundle = Boolean(prodotto.FilePdf)
     InfoProdotto.txtNome.innerText = prodotto.Nome ?? ''
     InfoProdotto.txtSottotitolo.innerText = prodotto.Sottotitolo ?? ''
-    // Many shops write the same words in both.
+    // Many shops write the same text into both columns.
     const isRepeated = prodotto.DescrizioneSintetica === prodotto.Sottotitolo
     InfoProdotto.txtDescBreve.innerText = isRepeated ? '' : (prodotto.DescrizioneSintetica ?? '')
     InfoProdotto.txtDescrizione.innerText = prodotto.Descrizione ?? ''
@@ -227,7 +227,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     return !Assemblato || Tipo === vlTipoAssemblato.Fisso
   }
 
-  /** Of one piece, in cents. */
+  /** The price of one piece in cents. */
   protected priceOf(prodotto: VProdotto): number {
     return prezzoUnitario(prodotto, chosenOptions(prodotto))
   }
@@ -287,7 +287,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
       })
   }
 
-  /** The same option several times. */
+  /** Whether the customer can take the same option several times. */
   protected canTakeSeveral({ QtaVisibile }: VCategoriaOpzioni): boolean {
     return this.prodotto.Tipo === vlTipoAssemblato.Variabile && QtaVisibile === true
   }
@@ -305,7 +305,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     }
   }
 
-  /** At most one of each group. Nothing when the customer leaves everything as it is. */
+  /** Lets the customer choose at most one option of a group. Nothing when he cancels. */
   protected async askForOptions(
     { Nome, Obbligatorio, collOpzioni }: VCategoriaOpzioni,
     [before]: readonly VOpzione[],

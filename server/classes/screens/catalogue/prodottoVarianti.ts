@@ -1,4 +1,4 @@
-// One product of which customers tick as many options as they like. These make its price.
+// The page of a product with any number of options, which make its price.
 
 import { screenOf } from '../../../runtime'
 import type { VCategoriaOpzioni, VOpzione } from '../../ZOVIR/catalogue/opzione'
@@ -30,7 +30,7 @@ export class ProdottoVarianti extends screenOf('ProdottoVarianti', {}, ProdottoD
     return false
   }
 
-  /** Of a group where something must be chosen it is one. */
+  /** In a group where the customer must choose, he chooses exactly one option. */
   protected override askForOptions(
     gruppo: VCategoriaOpzioni,
     before: readonly VOpzione[],

@@ -1,4 +1,4 @@
-// The first screen of an app for the shops of several towns: where the customer is comes before everything else.
+// The first screen of an app for several towns. It asks first where the customer is.
 
 import { box, button, content, footer, page, screenOf } from '../../../runtime'
 import { resMap } from '../../resMap'
@@ -50,7 +50,7 @@ export class SplashHome extends screenOf('SplashHome', {
       Main.push(this.app, 'GoogleMaps', { objIndirizzo: new Indirizzo(this.app) })
   }
 
-  /** From the map. */
+  /** The map has closed, and gives the address that was chosen. */
   override onBack(_map: unknown, info: unknown): void {
     const { objIndirizzo } = info as Partial<IndirizzoScelto>
     if (!objIndirizzo) return

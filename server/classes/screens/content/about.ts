@@ -1,4 +1,4 @@
-// Who is behind the app, how to reach the town's office, and how to tell friends of the app.
+// Information about the app and its makers, the town's contacts, and buttons to share the app.
 
 import {
   box,
@@ -231,7 +231,7 @@ export class Condividi extends screenOf('Condividi', {
 
 interface Stores {
   readonly LinkPlayStore: string | null
-  /** Empty for an app that isn't there. */
+  /** Empty when the app isn't in this store. */
   readonly LinkAppleStore: string | null
 }
 

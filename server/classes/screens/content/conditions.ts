@@ -1,4 +1,4 @@
-// When the town's shops deliver, and under which conditions.
+// The screen with the town's delivery times and conditions.
 
 import {
   box,
@@ -28,9 +28,9 @@ import { listOn } from '../shared/rows'
 import { BACK, topBar } from '../shared/topBar'
 
 interface Options {
-  /** The town's texts, where the opener has them already. */
+  /** The town's texts, if the caller has loaded them already. */
   readonly objAppTesto?: AppTesto
-  /** With a button to close it in place of the way back. */
+  /** True: the screen has a button to close it instead of one to go back. */
   readonly modal?: boolean
 }
 
@@ -109,7 +109,7 @@ const section = (name: string, invitation: string) =>
     },
   })
 
-/** Sections of the page, each with the columns of its text and of the address that may stand in its place. */
+/** The sections of the page. Each has a column with its text, and one with an address that can be shown instead. */
 const SECTIONS = [
   ['cntPrivacy', 'Privacy', 'LinkPrivacy'],
   ['cntVendita', 'CondizioniVendita', 'LinkCondizioni'],

@@ -1,4 +1,4 @@
-// The coupons that somebody can use today. One tap copies the code and leads to the shop.
+// The coupons that the visitor can use today. A tap copies the code and opens the shop.
 
 import { box, button, content, page, screenOf, text } from '../../../runtime'
 import type { Collection } from '../../../runtime'
@@ -109,7 +109,7 @@ export class CouponLista extends screenOf('CouponLista', {
   }
 
   private async use({ CodeCoupon, IDNegozio }: VCoupon): Promise<void> {
-    // At once: browsers only let a tap write there.
+    // This comes first, because browsers allow copying only during the tap.
     this.app.device.keyboard.copy(CodeCoupon)
     const shop = await Negozio.loadByKey(this.app, { Codice: IDNegozio })
     if (shop) Main.push(this.app, 'Negozio', { obj: shop })

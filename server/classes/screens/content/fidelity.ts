@@ -1,4 +1,4 @@
-// A customer's points, what they are good for, and where they come from.
+// A customer's points: how many he has, what he can get for them, and how he has earned them.
 
 import { box, button, content, image, item, label, list, page, screenOf, text } from '../../../runtime'
 import type { Collection } from '../../../runtime'

@@ -1,4 +1,4 @@
-// The town's news, and one of them with what it leads to.
+// The town's news, and the page of a single one with its link.
 
 import { box, button, content, page, screenOf, text } from '../../../runtime'
 import type { Collection } from '../../../runtime'

@@ -73,14 +73,14 @@ export class Main extends screenOf(
     frameOf(session)?.stack.push(name, options ?? {})
   }
 
-  /** As it was before the page was loaded again. */
+  /** Opens a screen again as it was before the page was loaded again. */
   static reopen(session: Session, { name, options }: OpenScreen): void {
-    // The order has been sent, or its shop has closed.
+    // The cart is empty because the order was sent, or because its shop has closed.
     if (name === 'Carrello' && !session.carrello?.length) return
     frameOf(session)?.stack.push(name, { ...options, animate: false })
   }
 
-  /** One step back, or to the lowest screen of that name. `info` reaches the screen that comes to light. */
+  /** Goes one step back, or back to the lowest screen with this name. `info` is passed to the screen that appears. */
   static pop(session: Session, name?: ScreenName, info?: unknown): void {
     frameOf(session)?.stack.pop(name, info)
   }
@@ -89,20 +89,20 @@ export class Main extends screenOf(
     frameOf(session)?.showMenu()
   }
 
-  /** The home screen, or the shop of a town that has only one. No other stays open. */
+  /** Opens the home screen, or the shop of a town that has only one. All other screens close. */
   static openFirst(session: Session, options: { readonly animate?: boolean } = {}): void {
     const { negozioAttivo: obj } = session
     if (obj) Main.push(session, 'Negozio', { ...options, obj, remove: true })
     else Main.push(session, 'Home', { ...options, remove: true })
   }
 
-  /** The menu of whoever has signed in; a guest can do so. */
+  /** Opens the user's menu. A guest is asked to sign in. */
   static openAccount(session: Session): void {
     const isMerchant = session.esercente !== null
     frameOf(session)?.open(isMerchant ? MENU_ENTRIES.AreaRiservata : MENU_ENTRIES.Profilo)
   }
 
-  /** After another user has signed in or out. */
+  /** Must be called after somebody has signed in or out. */
   static hideItems(session: Session): void {
     frameOf(session)?.hideItems()
   }
@@ -132,7 +132,7 @@ export class Main extends screenOf(
   open(entry: MenuEntry): void {
     if (entry.online && !retePresente(this.app)) return
     const [name, options] = entry.opens(this.app)
-    // A second tap finds no menu any more.
+    // The menu closes at once, so that a second tap can't open another screen.
     this.hideMenu()
     this.stack.push(name, options ?? {})
   }
@@ -142,7 +142,7 @@ export class Main extends screenOf(
   }
 }
 
-/** Opened by whoever needs it first. */
+/** The frame. The first caller opens it. */
 export function frameOf(session: Session): Main | undefined {
   return session.getDefaultInstance('Main') as Main | undefined
 }

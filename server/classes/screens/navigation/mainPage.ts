@@ -1,5 +1,5 @@
-// The frame that all other screens are opened in: a side menu and the pages. It turns the ways back of every device into
-// steps of the navigation stack.
+// The frame in which all other screens are opened: a side menu and the pages. Whatever button or gesture a device has
+// for going back, it becomes a step of the navigation stack.
 
 import {
   content,
@@ -62,18 +62,18 @@ export class MainPage extends screenOf('Ionic.MainPage', {
     this.split.menu.visible = true
   }
 
-  /** One that stands beside the page stays, unless it is forced. */
+  /** Closes the menu. One that stands beside the page stays, unless `force` is true. */
   hideMenu(force = false): void {
     if (force || !this.split.exposed) this.split.menu.visible = false
   }
 
-  /** Lets the menu stand beside the page where there is room, and a finger pull it out. */
+  /** Decides whether the user can pull the menu out, and whether it stands beside the page on wide screens. */
   enableMenu(isEnabled: boolean): void {
     this.split.when = isEnabled ? 'lg' : 'never'
     this.isMenuDisabled = !isEnabled
   }
 
-  /** Marks that entry of the menu, and no other. */
+  /** Marks this entry of the menu and no other. */
   hilightMenu(name: string): void {
     for (const list of this.split.menu.menucontent.elements ?? [])
       for (const entry of (list instanceof RemElem && list.elements) || [])
@@ -88,12 +88,12 @@ export class MainPage extends screenOf('Ionic.MainPage', {
     this.split.page.header.navbar.title.innerText = text
   }
 
-  /** Whether a step back from the first screen ends the app. */
+  /** Whether a step back from the first screen may end the app. */
   canClose(): boolean | Promise<boolean> {
     return true
   }
 
-  /** To the top screen, or to all from the first one up. */
+  /** Sends a message to the top screen. With `bc`, to all screens from the first one up. */
   postMessage(message: { readonly type: string; readonly bc?: boolean }): void {
     const { views } = this.stack
     for (const view of message.bc ? views : views.slice(-1)) this.sendMessage(view, message)
@@ -102,7 +102,7 @@ export class MainPage extends screenOf('Ionic.MainPage', {
   private edgeSwipe(side: 'left' | 'right'): unknown {
     if (side !== 'left' || this.app.isSending) return undefined
     if (this.stack.length <= 1) return this.isMenuDisabled ? undefined : this.showMenu()
-    // The screen may have to put something in order before it goes.
+    // The screen may have something to do before it closes, so its own bar handles the step.
     const bar = this.stack.top && navBarOf(this.stack.top)
     return bar?.onBackButton ? bar.onBackButton({}, bar) : this.stack.pop()
   }
@@ -114,7 +114,7 @@ export class MainPage extends screenOf('Ionic.MainPage', {
       this.app.historyPush({})
     } else if (this.stack.length > 1) this.stack.pop()
     else if (this.app.device.isInsideShell() && (await this.canClose())) await this.app.terminate()
-    // A browser stays on the first screen.
+    // A browser can't end the app, so it stays on the first screen.
     else this.app.historyPush({})
   }
 }

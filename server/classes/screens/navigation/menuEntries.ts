@@ -1,4 +1,4 @@
-// What the side menu offers. Each entry opens a screen.
+// The entries of the side menu. Each opens a screen.
 
 import type { Session } from '../../../runtime'
 import { vlRuolo } from '../../valueLists/app'
@@ -10,9 +10,9 @@ type Target = { [Name in ScreenName]: readonly [Name, ...OptionsOf<Name>] }[Scre
 export interface MenuEntry {
   readonly text: string
   readonly icon: string
-  /** What it opens needs the cloud. */
+  /** The screen needs the cloud. */
   readonly online?: boolean
-  /** Everybody sees it without this. `ruolo`: null for a guest. */
+  /** Whether this user sees the entry. Without this function everybody does. `ruolo`: null for a guest. */
   readonly isFor?: (user: { readonly ruolo: number | null; readonly app: Appl }) => boolean
   opens(session: Session): Target
 }

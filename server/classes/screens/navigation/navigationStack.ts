@@ -1,5 +1,4 @@
-// The screens that are open, one upon the other, and the steps between them. A step waits until the one before it has come
-// to rest.
+// The stack of open screens, and the steps between them. Each step waits until the one before has ended.
 
 import { inBackground } from '../../../runtime'
 import type { Session, View } from '../../../runtime'
@@ -14,7 +13,7 @@ interface Entry extends OpenScreen {
   readonly isAnimated: boolean
 }
 
-/** Milliseconds until a page that leaves is out of sight, with the time that its commands take. */
+/** Milliseconds until a page that leaves is out of sight. This includes the time until its commands run. */
 const TURN_TIME = 500
 const JUMP_TIME = 50
 
@@ -36,7 +35,7 @@ export class NavigationStack {
     return this.entries.at(-1)?.view
   }
 
-  /** From the first one up. */
+  /** The open screens, from the first one up. */
   get views(): readonly View[] {
     return this.entries.map(({ view }) => view)
   }
@@ -58,8 +57,8 @@ export class NavigationStack {
   }
 
   /**
-   * One step back, so many, or as many as lead to the lowest screen of that name. `info` goes to the screen that comes to
-   * light.
+   * Goes back. `where`: a number of steps, or the name of a screen; of several with that name, the lowest. Without it,
+   * one step. `info` is passed to the screen that appears.
    */
   pop(where?: string | number, info?: unknown): void {
     this.step(() => {
@@ -76,7 +75,7 @@ export class NavigationStack {
     })
   }
 
-  /** Closes screens below the top: all, so many, or those above the lowest screen of that name. */
+  /** Closes screens below the top one. `which`: all, a number, or those above the lowest screen with this name. */
   remove(which: true | number | string): void {
     this.step(() => {
       const left = this.below(which)
@@ -91,12 +90,12 @@ export class NavigationStack {
     return this.entries.slice(Math.max(0, first), end)
   }
 
-  /** Of the lowest screen of that name, or -1. */
+  /** The index of the lowest screen with this name, or -1. */
   private indexOf(name: unknown): number {
     return this.entries.findIndex(({ view }) => view.className === name)
   }
 
-  /** Takes them out once they can't be seen any more. */
+  /** Closes screens once they are out of sight. */
   private async leave(left: readonly Entry[], isAnimated: boolean): Promise<void> {
     this.entries = this.entries.filter((entry) => !left.includes(entry))
     const dialogs = left.filter(({ isDialog }) => isDialog)
@@ -114,7 +113,7 @@ export class NavigationStack {
     this.pages.selectedPage = place
   }
 
-  /** Dialogs ask for something that is forgotten with the page. */
+  /** Remembers the open screens. Dialogs are left out, because their question belongs to the moment. */
   private keep(): void {
     const dialog = this.entries.findIndex(({ isDialog }) => isDialog)
     keepScreens(this.app, dialog < 0 ? this.entries : this.entries.slice(0, dialog))
@@ -129,7 +128,7 @@ export class NavigationStack {
     this.isMoving = true
     try {
       for (let run = this.waiting.shift(); run; run = this.waiting.shift()) {
-        // What needs no rest is done at once.
+        // A step that needs no time has ended already.
         const rest = run()
         if (rest) await rest
         this.keep()

@@ -1,5 +1,5 @@
-// The app's screens by their names, each with what it is opened with. Every screen adds itself, so that screens can open
-// each other without loading each other.
+// The app's screens by name, with the options that each is opened with. Every screen adds itself here. So screens can
+// open each other without importing each other.
 
 /** `declare module '../navigation/screens' { interface Screens { Negozio: { obj: Negozio } } }` */
 // oxlint-disable-next-line typescript/no-empty-object-type
@@ -8,14 +8,14 @@ export interface Screens {}
 export type ScreenName = keyof Screens
 
 export interface PushOptions {
-  /** Stands in a dialog over the page. */
+  /** Opens the screen in a dialog over the page. */
   popup?: boolean
-  /** Screens below that go: all, or so many. */
+  /** Closes screens below the new one: all, or so many. */
   remove?: true | number
   animate?: boolean
 }
 
-/** What has to be said when the screen is opened; nothing for one that takes nothing. */
+/** The arguments for opening a screen: its options, or nothing if it has none. */
 export type OptionsOf<Name extends ScreenName> = keyof Screens[Name] extends never
   ? [options?: PushOptions]
   : object extends Screens[Name]

@@ -1,4 +1,4 @@
-// Takes a new card. The card service draws the fields, so that no number ever passes through the app.
+// The screen for a new card. The card service shows the fields, so the app never sees the card's number.
 
 import {
   box,
@@ -27,7 +27,7 @@ declare module '../navigation/screens' {
   }
 }
 
-/** What the checkout gets back. */
+/** What the checkout gets from this screen. */
 export interface NewCard {
   readonly confermata: true
   readonly paymentMethodId: string
@@ -104,12 +104,12 @@ export class CartaDiCredito extends screenOf('CartaDiCredito', {
     )
     if (!EsitoBool) return showMessage(app, Testo || DATI_ERRATI, RIFIUTATA)
     await showMessage(app, SALVATA)
-    // Whoever has left meanwhile doesn't want to pay now.
+    // The user has left the screen, so he doesn't want to pay now.
     if (!this.hasGone) Main.pop(app, 'Carrello', { confermata: true, paymentMethodId } satisfies NewCard)
   }
 }
 
-/** Of the town's account that is in use. */
+/** The public key of the town's present account. */
 export function publishableKey(session: Session): string {
   const { PublishableKey, PublishableKeyTest } = session.appAttiva ?? {}
   const isTest = session.getParameter('testAccounts') === 'true'

@@ -1,4 +1,5 @@
-// The orders of a customer, or those that a merchant's shop has received: first what it has to do, by itself up to date.
+// The orders of a customer, or those that a merchant's shop has received. The merchant's open orders come first, and
+// the list updates itself.
 
 import { content, list, page, screenOf, text, timer } from '../../../runtime'
 import { Collection } from '../../../do/collection'
@@ -23,7 +24,7 @@ const CARICAMENTO = { t: 'Caricamento ordini in corso..' }
 const VUOTO = 'In questa pagina potrai visualizzare tutti i tuoi ordini.'
 const NAVIGA = "<br><br>Naviga all'interno dell'app per trovare quel che cerchi"
 const NON_AGGIORNATI = "Connessione non disponibile: l'elenco potrebbe non essere aggiornato."
-/** Orders that the cloud sends at once, and rows that the list grows by. */
+/** The number of orders in one request, and the number of rows that the list shows at first and then adds. */
 const PAGE = 30
 const ROWS = 10
 const REFRESH = 20_000
@@ -53,7 +54,7 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
   private readonly actions = new Actions(this.app)
   private aperti!: OpenOrders
   private ordini!: Collection<Ordine>
-  /** The newest first, as far as they have come; those that are still open stand apart. */
+  /** The orders loaded so far, the newest first. Open ones are shown in a list of their own. */
   private loaded: readonly Ordine[] = []
   private isComplete = false
   private lastShown = ''
@@ -98,7 +99,7 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
     ])
     this.loaded = [...ultimi, ...without(this.loaded, ultimi)]
     while (!this.isComplete && without(this.loaded, aperti).length < ROWS) await this.loadPage()
-    // What hasn't changed keeps its place under the reader's finger.
+    // The list is only shown again when something has changed. Otherwise it would move under the reader's finger.
     const now = JSON.stringify([aperti, this.loaded].map((orders) => orders.map(describe)))
     if (now === this.lastShown) return
     this.lastShown = now
@@ -115,7 +116,7 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
     cntNoOrdini.visible = !hasOpen && orders.length === 0
   }
 
-  /** Before the rows run out. */
+  /** Loads more orders before the user reaches the last row. */
   private async loadMore(shown: number): Promise<void> {
     const { collection } = this.ordini
     if (this.isComplete || collection.length - shown > PAGE / 2) return
@@ -124,7 +125,7 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
     if (collection === this.ordini.collection) for (const ordine of next) collection.add(ordine)
   }
 
-  /** Those behind the last one. Orders that have come meanwhile move them on, and some come twice. */
+  /** The next orders. New ones may have moved them to a later place, so some can come twice. */
   private async loadPage(): Promise<readonly Ordine[]> {
     const next = without(await this.loadOrdini(this.loaded.length), this.loaded)
     this.loaded = [...this.loaded, ...next]
@@ -165,7 +166,7 @@ function without(orders: readonly Ordine[], others: readonly Ordine[]): readonly
   return orders.filter(({ Codice }) => !keys.has(Codice))
 }
 
-/** What the list shows of it, and may change. */
+/** Everything that the list shows of an order and that can change. */
 function describe({ Codice, StatoAttuale, StatoNegozio }: Ordine): readonly unknown[] {
   return [Codice, StatoAttuale, StatoNegozio]
 }

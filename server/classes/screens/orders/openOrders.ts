@@ -1,4 +1,4 @@
-// The orders that a shop still has to answer or to bring out: by day, and within it by the hour for which they are wanted.
+// The orders that a shop still has to answer or deliver. They are grouped by day, and sorted by the wanted time.
 
 import { Collection, list } from '../../../runtime'
 import type { Session, View } from '../../../runtime'
@@ -57,7 +57,7 @@ export class OpenOrders {
   show(orders: readonly Ordine[]): void {
     const found = new Collection<Ordine>(this.session, Ordine)
     for (const ordine of orders.toReversed().toSorted((a, b) => this.startOf(a) - this.startOf(b))) {
-      // A reservation has its wish among the notes.
+      // A reservation has its wanted time in the notes, and not in this column.
       if (isDiPrenotazione(ordine.StatoNegozio)) ordine.DataConsegna = null
       found.add(ordine)
     }
@@ -87,7 +87,7 @@ export class OpenOrders {
   }
 }
 
-/** "Oggi", "giovedì 24 dicembre", and with its year where that is another one. */
+/** The heading for a day: "Oggi", or "giovedì 24 dicembre". Another year is added. */
 function headingOf(day: Date | null): string {
   if (!day) return PRENOTAZIONI
   const days = startOfDay(day).diff(startOfDay(), 'days')

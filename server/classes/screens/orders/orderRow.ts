@@ -1,4 +1,4 @@
-// An order in a list: as its customer finds it again, and as the shop works by it.
+// An order in a list, for the customer or for the shop.
 
 import { box, icon, item, label, text } from '../../../runtime'
 import type { Session } from '../../../runtime'
@@ -34,12 +34,12 @@ export const orderRow = () =>
     },
   })
 
-/** A customer reads the state of his reservations alone; the shop that of all its orders. */
+/** The customer only sees the state of reservations. The shop sees that of all its orders. */
 export function showOrderRow(
   session: Session,
   { icon: kind, label: texts, right }: ElementOf<typeof orderRow>,
   ordine: Ordine,
-  /** When and how the shop brings it, and its icon. */
+  /** When and how the shop delivers it, and the icon for that. */
   consegna?: { readonly text: string; readonly icon: string },
 ): void {
   const isMerchant = session.esercente !== null

@@ -1,4 +1,4 @@
-// What the checkout and the summary of an order share.
+// Parts that both the checkout and the summary of an order use.
 
 import { box, icon, item, label, text } from '../../../runtime'
 import type { Design } from '../../../runtime'
@@ -14,7 +14,7 @@ export const band = (name: string) =>
     children: { text: text({ type: 'p', text: name, className: 'font-13 text-uppercase m-0' }) },
   })
 
-/** One thing about an order: its name, what is missing, and how it stands. */
+/** One detail of an order. The row has its name, a text for when it is missing, and its value. */
 export const detailRow = (iconName: string, name: string, missing = '') =>
   item({
     type: missing ? 'button' : 'default',
@@ -62,7 +62,7 @@ export type ElementOf<D> = D extends (...parameters: never[]) => Design<infer El
 export type DetailRow = ElementOf<typeof detailRow>
 export type Amounts = ElementOf<typeof amounts>
 
-/** Shows only the missing part while nothing is chosen. */
+/** Shows the value. Without one, the text for a missing value is shown. */
 export function showDetail({ label }: DetailRow, value: string | null | undefined): void {
   label.missing.visible = !value
   label.chosen.innerText = value ?? ''
@@ -86,7 +86,7 @@ export function showAmounts(amounts: Amounts, sums: Sums): void {
   amounts.TotaleOrdine.row.amount.innerText = euro(sums.Totale)
 }
 
-/** In its colour, as far as that can be read on the page. */
+/** Shows the state in its colour. The colour is adapted so that it can be read on the page. */
 export function showState(place: { innerText?: string | null; style?: object }, stato: string): void {
   const { n, d } = vlStatoOrdine.decodeValue(stato) ?? {}
   place.innerText = n ?? ''

@@ -1,4 +1,4 @@
-// The cards that a customer has paid with before: he pays with one of them, enters a new one, or has one forgotten.
+// The customer's stored cards. He can pay with one of them, enter a new one, or delete one.
 
 import { button, content, DataMap, icon, item, label, list, page, screenOf, text } from '../../../runtime'
 import type { DataRow } from '../../../runtime'
@@ -94,7 +94,7 @@ export class BckCarteDiCredito extends screenOf('BckCarteDiCredito', {
     this.page.content.lstItem.itmNoData.visible = carte.length === 0
   }
 
-  /** It is the customer's usual one from now on. */
+  /** Pays with this card, which becomes the customer's usual one. */
   private async pay(paymentMethodId: string): Promise<void> {
     const { app } = this
     const { EsitoBool, Testo } = await whileWaiting(app, ATTENDI, () =>

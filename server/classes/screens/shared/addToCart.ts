@@ -1,4 +1,4 @@
-// Puts a product into the cart and leads on from there.
+// Puts a product into the cart, and then asks the customer where to go on.
 
 import type { Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'

@@ -1,4 +1,4 @@
-// The way to the cart, in the bars of the screens that sell.
+// The button that opens the cart. Screens that sell something have it in their bar.
 
 import { badge, box, button } from '../../../runtime'
 import type { Design, Session } from '../../../runtime'
@@ -18,7 +18,7 @@ export const cartButton = () =>
 
 type CartButton = ReturnType<typeof cartButton> extends Design<infer Button> ? Button : never
 
-/** With how much is in the cart. Merchants have none. */
+/** Shows the button with the number of products in the cart. Merchants have no cart. */
 export function showCart(session: Session, shown: CartButton): void {
   const pieces = [...(session.carrello ?? [])].reduce((sum, { Quantita }) => sum + (Quantita ?? 0), 0)
   shown.visible = !session.esercente

@@ -1,4 +1,4 @@
-// Lets the user choose among several things.
+// Lets the user choose from a list.
 
 import type { AlertInput } from '../../../../common/popups'
 import type { TranslatableText } from '../../../../common/texts'
@@ -11,7 +11,7 @@ interface Choices<Row> {
   readonly rows: readonly Row[]
   readonly label: (row: Row) => string
   readonly isChosen?: (row: Row) => boolean
-  /** What the user reads where there is nothing to choose. */
+  /** The message when the list is empty. */
   readonly empty: TranslatableText
 }
 
@@ -19,7 +19,7 @@ const ANNULLA = { t: 'Annulla' }
 const CONFERMA = { t: 'Conferma' }
 const CONFIRM = 1
 
-/** Nothing when the user leaves it. */
+/** Nothing when the user cancels. */
 export async function choose<Row>(session: Session, choices: Choices<Row>): Promise<Row | undefined> {
   const translate = translatorOf(session)
   const inputs = await inputsOf(session, choices, 'radio')
@@ -34,7 +34,7 @@ export async function choose<Row>(session: Session, choices: Choices<Row>): Prom
   return value === undefined ? undefined : choices.rows[Number(value)]
 }
 
-/** As many as the user likes, also none. */
+/** The user can choose any number, also none. */
 export async function chooseSeveral<Row>(
   session: Session,
   choices: Choices<Row>,
@@ -51,7 +51,7 @@ export async function chooseSeveral<Row>(
   return button === CONFIRM ? choices.rows.filter((_, at) => ticked[String(at)] === true) : undefined
 }
 
-/** Says so where there is nothing to choose. */
+/** The choices. When there are none, the user is told. */
 async function inputsOf<Row>(
   session: Session,
   { rows, label, isChosen, empty }: Choices<Row>,

@@ -1,4 +1,4 @@
-// In which ways a shop brings its goods to people, and from which sum on.
+// Shows the kinds of delivery that a shop offers, with the minimum order of each.
 
 import { box, icon, text } from '../../../runtime'
 import type { Design } from '../../../runtime'

@@ -1,4 +1,5 @@
-// Where banners, news, offers and messages lead: to an address, a section of the app, a shop or what it sells.
+// Opens the links of banners, news, offers and messages. They lead to an address, a section of the app, a shop or one
+// of its products.
 
 import type { Session } from '../../../runtime'
 import { formatHttpUrl } from '../../library/texts'
@@ -10,13 +11,13 @@ import { Main } from '../navigation/main'
 import type { ScreenName, Screens } from '../navigation/screens'
 import { showMessage } from './messages'
 
-/** `Tipo`: of `vlTipoCollegamento`; it says what `Link` holds. */
+/** `Tipo`: one of `vlTipoCollegamento`. It tells what `Link` contains. */
 export interface Collegamento {
   readonly Tipo: number | null
   readonly Link: string | null
 }
 
-/** Opens what the link names. False when it isn't there any more. */
+/** Opens the link. False when its destination no longer exists. */
 type Follow = (session: Session, link: string) => Promise<boolean> | boolean
 
 type OpenByItself = { [Name in ScreenName]: object extends Screens[Name] ? Name : never }[ScreenName]
@@ -71,7 +72,7 @@ const TIPI: ReadonlyMap<number, Follow> = new Map<number, Follow>([
   ],
 ])
 
-/** Whether a tap on it opens anything. */
+/** Whether a tap opens anything. */
 export function leadsSomewhere({ Tipo, Link }: Collegamento): boolean {
   if (!Link) return false
   return (
@@ -86,7 +87,7 @@ export async function followLink(session: Session, link: Collegamento): Promise<
   if (!(await follow(session, Link!))) await showMessage(session, SCOMPARSO)
 }
 
-/** Banners may hold an address whatever their kind says. */
+/** A banner can contain an address although its kind says something else. */
 function isAddress(link: string): boolean {
   return /^https?:\/\//i.test(link)
 }

@@ -10,7 +10,7 @@ interface FieldProperties {
   readonly type?: 'text' | 'email' | 'tel' | 'textarea'
   readonly maxLength?: number
   readonly disabled?: boolean
-  /** Of a row in a "form-grid". */
+  /** The width within a row of a "form-grid". */
   readonly width?: 'half' | 'quarter' | 'most'
 }
 
@@ -32,7 +32,7 @@ export const formField = ({ label, icon: iconName, type = 'text', width, ...more
     },
   })
 
-/** Something that is wanted or not. */
+/** A switch with its name. */
 export const switchRow = (label: string, iconName?: string) =>
   item({
     detail: 'none',
@@ -44,7 +44,7 @@ export const switchRow = (label: string, iconName?: string) =>
     },
   })
 
-/** Its button shows what is typed. */
+/** A field for a password. Its button shows the typed text. */
 export const passwordField = (
   label: string,
   autocomplete: 'current-password' | 'new-password',

@@ -1,4 +1,4 @@
-// What the app says over its screens: messages, questions and the cover of a wait. Titles are the tenant's name.
+// Messages, questions, and the cover that is shown while the user waits. Their title is the tenant's name.
 
 import type { LoadingOptions } from '../../../../common/popups'
 import type { TranslatableText } from '../../../../common/texts'
@@ -11,11 +11,14 @@ const ANNULLA = { t: 'Annulla' }
 const OK = { t: 'Ok' }
 export const SENZA_RETE = { t: 'Connessione non disponibile...' }
 const ERRORE = { t: 'Si è verificato un errore inatteso' }
-/** Without a network, or with one that carries no app. */
+/** With these connections the app can't reach the cloud. */
 const NO_NETWORK: ReadonlySet<string> = new Set(['none', 'unknown', 'cell', 'cell_2g'])
 const COVER = 'app-cover'
 
-/** Resolves when the user has closed it. May hold markup: whatever people have typed must be escaped in it. */
+/**
+ * Resolves when the user has closed the message. `text` may contain markup, so texts that people have typed must be
+ * escaped.
+ */
 export async function showMessage(
   session: Session,
   text: TranslatableText | string,
@@ -29,17 +32,17 @@ export async function showMessage(
   })
 }
 
-/** What the user reads of it. */
+/** What the user reads about an error. */
 export function failureText(error: unknown): TranslatableText {
   return error instanceof InterruptedError ? SENZA_RETE : ERRORE
 }
 
-/** Goes by itself; nobody waits for it. */
+/** Shows a short message that disappears by itself. */
 export function showToast(session: Session, text: TranslatableText | string, style = ''): void {
   inBackground(session, () => session.popup({ type: 'toast', message: textOf(session, text), style }))
 }
 
-/** False also when the question is left without an answer. */
+/** False when the user says no, and also when he closes the question. */
 export async function showConfirmMessage(
   session: Session,
   text: TranslatableText | string,
@@ -54,7 +57,10 @@ export async function showConfirmMessage(
   return answer === 1
 }
 
-/** Covers the screen while the routine runs, and whatever comes of it uncovers it again. `id`: of a cover by itself. */
+/**
+ * Covers the screen while the routine runs. The cover is removed in any case. `id`: for a cover that is independent of
+ * others.
+ */
 export async function whileWaiting<T>(
   session: Session,
   text: TranslatableText | string,
@@ -69,14 +75,14 @@ export async function whileWaiting<T>(
   }
 }
 
-/** False when there is no network, which the user then reads. */
+/** Whether there is a network. If not, the user is told. */
 export function retePresente(session: Session): boolean {
   const isThere = !NO_NETWORK.has(session.device.networkState ?? '')
   if (!isThere) showToast(session, SENZA_RETE)
   return isThere
 }
 
-/** One of the app's own: those of the channel come and go by themselves. */
+/** Shows one of the app's own covers. The channel's covers are independent of them. */
 function cover(session: Session, options: LoadingOptions): void {
   inBackground(session, () => session.popup({ type: 'loading', ...options }))
 }

@@ -1,4 +1,4 @@
-// What the app opens outside itself: directions, calls, and questions about a product.
+// Opens things outside the app: directions, calls, and chats about a product.
 
 import type { Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
@@ -13,12 +13,12 @@ export async function openDirections(session: Session, address: string | null): 
   if (address) await session.open(`${DIRECTIONS}?daddr=${encodeURIComponent(address)}`, '_system')
 }
 
-/** A blank in the number would end it for some phones. */
+/** On some phones, a blank would end the number. */
 export async function callNumber(session: Session, number: string): Promise<void> {
   await session.open(`tel:${number.replaceAll(' ', '')}`)
 }
 
-/** The shop answers, or the app where the shop has no number. */
+/** Opens a chat with the shop. If the shop has no number, the chat is with the app's office. */
 export async function chiediInformazioni(session: Session, { IDNegozio, Nome }: VProdotto): Promise<void> {
   const shop = await Negozio.loadByKey(session, { Codice: IDNegozio })
   const phone = shop?.NumeroWhatsapp || session.appAttiva?.NumeroWhatsapp || ''

@@ -1,9 +1,9 @@
-// Where the page finds the pictures of records.
+// Finds the pictures of records, and shows them.
 
 import type { Session } from '../../../runtime'
 import { recordFileAddress } from '../../library/recordFiles'
 
-/** Nothing for a record without that picture. */
+/** The address of a picture. Nothing when the record has none. */
 export function pictureOf(
   session: Session,
   kind: Parameters<typeof recordFileAddress>[0],
@@ -14,7 +14,7 @@ export function pictureOf(
   return `${server}/app/files/${recordFileAddress(kind, session.appAttiva?.Codice ?? '', name)}`
 }
 
-/** The style of a box that a picture fills. */
+/** The style for a box that is filled by a picture. */
 export function backgroundOf(address: string | undefined): Record<string, string> {
   return { backgroundImage: address ? `url('${address}')` : 'none' }
 }

@@ -1,4 +1,4 @@
-// How many of something.
+// Buttons for choosing a quantity.
 
 import { box, button, text } from '../../../runtime'
 

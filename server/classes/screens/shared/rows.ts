@@ -1,9 +1,9 @@
-// Lists on the screens: each document fills its own copy of an element.
+// Shows documents in a list. Each one fills its own copy of an element.
 
 import { Collection } from '../../../runtime'
 import type { Document, DocumentClass, View } from '../../../runtime'
 
-/** Elements are made for so many rows at first, and for as many again whenever the user comes near their end. */
+/** The list first makes elements for so many rows, and adds as many whenever the user comes near the end. */
 interface ListOptions {
   readonly pageSize?: number
 }

@@ -1,4 +1,4 @@
-// A field to search with.
+// A field for searching.
 
 import { box, searchbar } from '../../../runtime'
 

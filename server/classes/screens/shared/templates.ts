@@ -1,4 +1,4 @@
-// Pages that a new screen can start from: a list, a form, a login, and empty ones. No menu opens them.
+// Templates for new screens: a list, a form, a login, and empty pages. No menu opens them.
 
 import {
   button,
@@ -105,10 +105,10 @@ export class LoginTemplate extends screenOf('Ionic.Login', {
     },
   }),
 }) {
-  /** Who signs up types the password twice. */
+  /** True while somebody signs up, who must type the password twice. */
   signup = false
 
-  /** Signs in with what has been typed. */
+  /** Signs in with the typed name and password. */
   doLogin?(username: string, password: string): unknown
 
   override onLoad(): void {

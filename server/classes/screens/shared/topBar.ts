@@ -1,4 +1,4 @@
-// The bars of screens that lead one step back, and of those that lie over another and are closed.
+// The bars at the top of screens. Some have a button to go back, and others one to close the screen.
 
 import { button, buttons, header, navBar, title } from '../../../runtime'
 import { cartButton } from './cartButton'
@@ -8,7 +8,7 @@ export const BACK = { backButton: true, backButtonText: '<', noBorderBottom: tru
 export const topBar = (text: string) =>
   header({ children: { navbar: navBar({ ...BACK, children: { title: title({ text }) } }) } })
 
-/** With the way to the cart. Without a text the screen gives the title itself. */
+/** A bar with the button for the cart. Without a text, the screen sets the title itself. */
 export const cartBar = (text?: string) =>
   header({
     children: {

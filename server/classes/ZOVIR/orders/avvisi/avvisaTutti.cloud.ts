@@ -1,9 +1,9 @@
-// Sends several messages about an order side by side.
+// Sends several messages about an order at the same time.
 
 import type { Session } from '../../../../runtime'
 import type { Ordine } from '../ordine'
 
-/** The failure of one hinders no other. */
+/** When one fails, the others are still sent. */
 export async function avvisaTutti(
   session: Session,
   { Codice }: Ordine,

@@ -1,4 +1,4 @@
-// What fills the templates of the mails about an order. Whatever people have typed is escaped.
+// Fills the templates of the mails about an order. Texts that people have typed are made safe for HTML.
 
 import { sameKey } from '../../../../../common/ids'
 import { htmlEscape } from '../../../../../common/texts'
@@ -18,11 +18,11 @@ type Text = string | null | undefined
 
 export interface Corpo extends Fascicolo {
   readonly template: Modello['template']
-  /** The shop that reads it; nothing for the customer. */
+  /** The shop that gets the mail. Nothing when the customer gets it. */
   readonly lettore?: Parte | undefined
 }
 
-/** By the places of the templates, those of greeting, logo and the town's own texts apart. */
+/** The value for each place of the templates. The greeting, the logo and the town's own texts are added elsewhere. */
 export function riempimento(corpo: Corpo): Record<string, string> {
   const { ordine, app, cliente, parti, lettore, template } = corpo
   const mittente = lettore ? lettore.negozio : app
@@ -62,7 +62,7 @@ export function riempimento(corpo: Corpo): Record<string, string> {
   }
 }
 
-/** A label, and the text under it; nothing without a text. */
+/** A label with a text below it. Nothing when there is no text. */
 export function voce(etichetta: string, text: Text): string {
   return text ? `<b>${etichetta}</b><br>${typed(text)}` : ''
 }
@@ -111,7 +111,7 @@ function rigaProdotto(
   { NomeProdotto, DescOpzioni, DescBreveProdotto, Prezzo, Quantita, Totale }: OrdineDettaglio,
   prodotto: VProdotto | undefined,
 ): string {
-  // A product that has gone since stays what it was called.
+  // The product may have been deleted. The order still knows its name.
   const nome = typed(prodotto?.Nome || NomeProdotto || '-')
   const dettaglio =
     described(DescOpzioni) || typed(prodotto ? prodotto.DescrizioneSintetica : DescBreveProdotto)

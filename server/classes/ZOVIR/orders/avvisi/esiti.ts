@@ -1,4 +1,4 @@
-// How a shop has answered a reservation, in the words of the customer's messages.
+// A shop's answers to a reservation, in the words that the customer reads.
 
 import { vlStatoOrdine } from '../../../valueLists/app'
 
@@ -7,7 +7,7 @@ export const TUA_PRENOTAZIONE = { id: 'La tua prenotazione', t: 'La tua prenotaz
 export const ACCETTATA = { id: 'accettata', t: 'accettata' }
 export const RIFIUTATA = { id: 'rifiutata', t: 'rifiutata' }
 
-/** By the state of the shop's part; other states are no answers. */
+/** For each state of the shop's part that is an answer. Other states aren't. */
 export const ESITI: ReadonlyMap<string, typeof ACCETTATA> = new Map([
   [vlStatoOrdine.PrenotazioneAccettata, ACCETTATA],
   [vlStatoOrdine.PrenotazioneRifiutata, RIFIUTATA],

@@ -1,4 +1,4 @@
-// All that the messages about an order tell, read once for all of them.
+// Everything that the messages about an order need. It is read once for all of them.
 
 import { sameKey } from '../../../../../common/ids'
 import type { Session } from '../../../../runtime'
@@ -13,7 +13,7 @@ import type { Ordine } from '../ordine'
 import { OrdineDettaglio } from '../ordineDettaglio'
 import { OrdineNegozio } from '../ordineNegozio'
 
-/** What one shop has to do with the order. */
+/** One shop's part of the order. */
 export interface Parte {
   readonly parte: OrdineNegozio
   readonly negozio: Negozio | null
@@ -23,16 +23,16 @@ export interface Parte {
 export interface Fascicolo {
   readonly ordine: Ordine
   readonly app: Appl
-  /** Null when he has left since. */
+  /** Null when the customer has deleted his account since. */
   readonly cliente: Cliente | null
   readonly parti: readonly Parte[]
-  /** Those that the catalogue still has, as it describes them now. */
+  /** The products that are still in the catalogue, as they are described there now. */
   readonly prodotti: readonly VProdotto[]
-  /** To be paid by card. */
+  /** The order is paid by card. */
   readonly isCarta: boolean
 }
 
-/** For a session that acts for the order's customer. */
+/** The session must act for the order's customer. */
 export async function apriFascicolo(session: Session, ordine: Ordine): Promise<Fascicolo> {
   const { Codice: IDOrdine, IDCoupon, IDMetdotoPagamento, CodCliente } = ordine
   const parti = Array.from(await ordine.getColl('collOrdNegozio').load()).filter(

@@ -1,4 +1,4 @@
-// Calls a courier for each shop of an order that goes to the customer's door.
+// Orders a courier for each shop of an order that is delivered to the customer's door.
 
 import { createTask } from '../../../../connectors/dispatch'
 import type { Session } from '../../../../runtime'
@@ -32,7 +32,7 @@ export async function chiamaFattorino(
         richiestaSpedizione(key, { app, ordine, negozio, cliente, fascia, isPaid }),
       )
     : { status: vlTookanEsito.INVALID_KEY, message: 'Chiave mancante', text: '' }
-  // A silent service may have got the request: nobody asks twice for the same ride.
+  // A service that hasn't answered may have received the request, so it isn't sent again.
   await scriviColonne(session, tables.OrdineNegozio, parte.Codice, {
     TookanEsito: status,
     TookanMessaggio: message,

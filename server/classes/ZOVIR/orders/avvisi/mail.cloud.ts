@@ -1,7 +1,6 @@
-// Sends the mails about an order, and tells the town of those that could not leave.
-//
-// Their outcome (`EsitoMail`, `EsitoEmailPrenotazione`) is null before the first try and empty while another one is due;
-// else it is the service's status.
+// Sends the mails about an order, and tells the town when one can't be sent. The outcome of each mail is stored
+// (`EsitoMail`, `EsitoEmailPrenotazione`). It is null before the first try, empty while another try is due, and
+// otherwise the mail service's status.
 
 import { htmlEscape } from '../../../../../common/texts'
 import { Mailer, MailError } from '../../../../connectors/mailer'
@@ -52,7 +51,7 @@ export async function scriviAlNegozio(session: Session, fascicolo: Fascicolo, le
     await segnalaEmailNonInviata(session, fascicolo, esito, " all'esercente")
 }
 
-/** `risposta`: as the customer reads it. */
+/** `risposta`: the shop's answer in the words that the customer reads. */
 export async function scriviRisposta(
   session: Session,
   fascicolo: Fascicolo,
@@ -62,7 +61,7 @@ export async function scriviRisposta(
   const messaggio = Stato === vlStatoOrdine.PrenotazioneRifiutata ? MsgPrenotazioneRifiutata : null
   const esito = await invia(session, fascicolo, { modello: RISPOSTA_AL_CLIENTE, risposta, messaggio })
   const EsitoEmailPrenotazione = isDefinitivo(esito) ? esito : ''
-  // The shop may have changed its mind meanwhile.
+  // The outcome only counts if the shop hasn't changed its answer meanwhile.
   const isSame = op('=', source(tables.OrdineNegozio).Stato, value(Stato))
   await scriviColonne(session, tables.OrdineNegozio, Codice, { EsitoEmailPrenotazione }, isSame)
   if (EsitoEmailPrenotazione || prima === null)
@@ -72,12 +71,12 @@ export async function scriviRisposta(
 interface Lettera {
   readonly modello: Modello
   readonly lettore?: Parte
-  /** Of the shop, to a reservation. */
+  /** The shop's answer to a reservation. */
   readonly risposta?: string
   readonly messaggio?: string | null
 }
 
-/** The service's status; empty when nobody can tell whether the mail has left. */
+/** The mail service's status. Empty when nobody can tell whether the mail has been sent. */
 async function invia(session: Session, fascicolo: Fascicolo, lettera: Lettera): Promise<string> {
   const { ordine, app, cliente } = fascicolo
   const { modello, lettore } = lettera
@@ -106,7 +105,10 @@ async function invia(session: Session, fascicolo: Fascicolo, lettera: Lettera): 
   }
 }
 
-/** To, copy and hidden copy, in this order. The first one that there is counts as the addressee. */
+/**
+ * `people`: addresses for the recipient, the copy and the hidden copy. Empty ones are skipped, so the first address is
+ * always the recipient's.
+ */
 function indirizza(mailer: Mailer, { application }: Session, people: (string | null | undefined)[]): void {
   const testers = application.cloudServices.mailTestRecipients
   const [to, cc, bcc] = (testers ? testers.split(/\s+/) : people).filter(Boolean)
@@ -128,7 +130,7 @@ async function componi(session: Session, fascicolo: Fascicolo, lettera: Lettera)
     imageUrl: logo,
   }
   const testi = lettore ? null : await testiDi(session, app.Codice)
-  // The town's own texts are markup, and name places themselves.
+  // The town's own texts contain markup and places to fill.
   const testo = (text: string | null | undefined): string => fillPlaces(text ?? '', valori)
   return fillTemplate(session, template, {
     ...valori,
@@ -144,7 +146,7 @@ function saluto(session: Session, { cliente }: Fascicolo, { modello, risposta }:
   return translate(modello.saluto) + nome + frase
 }
 
-/** In the reader's language, or else in the town's. */
+/** The texts in the reader's language, or else in the town's. */
 async function testiDi(session: Session, IDApp: string | null): Promise<AppTesto | undefined> {
   const testi = [...(await AppTesto.loadCollection(session, { IDApp }))]
   const languages = [session.utente?.IDLinguaApp, session.appAttiva?.IDLinguaDefault]
@@ -153,12 +155,12 @@ async function testiDi(session: Session, IDApp: string | null): Promise<AppTesto
     .find((testo) => testo !== undefined)
 }
 
-/** A service that is down or overworked may take the mail the next time. */
+/** Whether another try makes no sense. A service that is down or overloaded may take the mail the next time. */
 function isDefinitivo(esito: string): boolean {
   return esito !== '' && esito !== vlSendGridStatusCode.TooManyRequests && !esito.startsWith('5')
 }
 
-/** Tells the town, which can call whoever has heard nothing. */
+/** Tells the town that a mail wasn't sent, so that it can call the recipient. */
 async function segnalaEmailNonInviata(
   session: Session,
   { ordine, app }: Fascicolo,
@@ -176,7 +178,10 @@ async function segnalaEmailNonInviata(
   )
 }
 
-/** The shop may be preparing the order already, so that somebody has to ask for the money. */
+/**
+ * Tells the town that the money of an order wasn't taken. The shop may already be preparing it, so somebody must ask
+ * for the money.
+ */
 export async function segnalaMancatoIncasso(
   session: Session,
   { Numero, EsitoPagTesto }: Ordine,

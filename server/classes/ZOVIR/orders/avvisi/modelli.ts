@@ -1,4 +1,4 @@
-// The five mails about an order: who gets each, how it begins, and what it is about.
+// The five mails about an order: who gets each of them, and how it begins.
 
 import type { TranslatableText } from '../../../../../common/texts'
 import type { MailTemplate } from '../../../mail/templates.cloud'
@@ -6,11 +6,11 @@ import type { MailTemplate } from '../../../mail/templates.cloud'
 export interface Modello {
   readonly template: Exclude<MailTemplate, 'templateEmailUtente'>
   readonly destinatario: 'cliente' | 'negozio'
-  /** Number, customer and town follow. */
+  /** The subject. The order's number, the customer and the town are added to it. */
   readonly oggetto: TranslatableText
-  /** The customer's name follows. */
+  /** The greeting. The customer's name is added to it. */
   readonly saluto: TranslatableText
-  /** Markup, on a line of its own. */
+  /** Markup that gets a line of its own. */
   readonly frase?: TranslatableText
 }
 

@@ -1,4 +1,5 @@
-// The push messages about an order: to the merchants of its shop, and to a customer whose reservation was answered.
+// The push messages about an order. They go to the merchants of its shop, and to a customer whose reservation was
+// answered.
 
 import { join, op, source, subquery, tableOf, value } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
@@ -27,7 +28,8 @@ export async function avvisaEsercenti(
   { ordine }: Fascicolo,
   { parte }: Parte,
 ): Promise<void> {
-  // Pushes leave no outcome of their own: once they have left, that of the mail is no longer null.
+  // Nothing is stored about push messages. But the mail is sent after them: once it has an outcome, they have been
+  // sent.
   if (parte.EsitoMail !== null) return
   const translate = translatorOf(session)
   const { avviso, title, body } = parte.Prenotazione ? PRENOTAZIONE : ORDINE
@@ -48,7 +50,7 @@ export async function avvisaEsercenti(
   )
 }
 
-/** `esito`: as the customer reads it. */
+/** `esito`: the answer in the words that the customer reads. */
 export async function avvisaCliente(
   session: Session,
   { app, ordine }: Fascicolo,
@@ -69,7 +71,7 @@ export async function avvisaCliente(
   )
 }
 
-/** Of all merchants who work there. */
+/** The devices of all merchants who work for the shop. */
 function tokensDiNegozio(session: Session, IDNegozio: string | null): Promise<string[]> {
   const utente = source(accounts.Utente, 'U')
   const esercente = source(accounts.Esercente, 'E')

@@ -13,18 +13,21 @@ import { apriFascicolo } from './fascicolo.cloud'
 import { scriviRisposta } from './mail.cloud'
 import { avvisaCliente } from './notifiche.cloud'
 
-/** Of a part whose new state is about to be saved: the answer leaves once that is stored, and the shop doesn't wait for it. */
+/**
+ * Called while the part's new state is being saved. The answer is sent once the state is stored, and the shop doesn't
+ * wait for it.
+ */
 export function annunciaRisposta(parte: OrdineNegozio): void {
   const { app, Codice, Stato } = parte
   if (!ESITI.has(Stato ?? '')) return
-  // Whatever the customer has heard before, this is news.
+  // The answer is new, whatever the customer has been told before.
   parte.EsitoEmailPrenotazione = null
   dbVyk(app).afterCommit(() =>
     inBackground(app, () => inOwnSession(app.application, (session) => rispondi(session, Codice ?? ''))),
   )
 }
 
-/** Leaves out what he has been told already. */
+/** Tells the customer only what he hasn't been told yet. */
 export async function rispondi(session: Session, Codice: string): Promise<void> {
   await dbVyk(session).exclusively(`risposta di ${Codice}`, async () => {
     const parte = await OrdineNegozio.loadByKey(session, { Codice })

@@ -1,4 +1,4 @@
-// The text message by which a shop without a computer at hand learns of an order.
+// The text message about a new order, for shops that aren't looking at a screen.
 
 import { usesTestAccounts } from '../../../../../common/serviceSettings'
 import { sendSms } from '../../../../connectors/sms'
@@ -26,7 +26,7 @@ export async function inviaSms(
   await scriviColonne(session, tables.OrdineNegozio, parte.Codice, { EsitoSms })
 }
 
-/** Tries the account of the session's town with an invented order, and tells what the service made of it. */
+/** Sends a sample order with the account of the session's town, and gives the service's answer. */
 export function testTwilioAndroidIos(session: Session, to: string): Promise<string> {
   const { TwlApi, TwlToken, TwlTelefonoTest } = session.appAttiva ?? {}
   return sendSms(

@@ -1,4 +1,4 @@
-// What customers read in their own language: messages about their orders. Greetings to shops stay Italian.
+// Translations of the messages that customers get about their orders. Messages to shops are always in Italian.
 
 import type { Translations } from '../../../describeApplication'
 import { ORDINE_AL_CLIENTE, PRENOTAZIONE_AL_CLIENTE, RISPOSTA_AL_CLIENTE } from './modelli'

@@ -1,5 +1,4 @@
-// The cart on its way to an order: its lines, where and when they go, how they are paid, and what that costs. All amounts
-// are the cloud's.
+// The checkout. It shows the lines of the cart, and asks for place, time and payment. The cloud calculates all amounts.
 
 import type { Moment } from '../../../../../common/moment'
 import { htmlEscape } from '../../../../../common/texts'
@@ -100,13 +99,13 @@ export class Carrello extends screenOf('Carrello', design) {
       if (objIndirizzo) prendiIndirizzo(this.app.doDatiOrdine!, objIndirizzo)
       await this.prepare()
       await this.refresh()
-      // He may have signed in meanwhile, and has points now.
+      // The customer may have signed in meanwhile, and now has points for rewards.
       if (this.app.doDatiOrdine!.TipoConsegna) await this.extras.showPremi()
       if (paymentMethodId) await this.send(paymentMethodId)
     })
   }
 
-  /** The cart as the cloud has it, and what it costs. */
+  /** Loads the cart and its price from the cloud. */
   async refresh(): Promise<void> {
     const { carrello, doDatiOrdine } = this.app
     this.righe.collection = carrello ?? undefined
@@ -114,7 +113,7 @@ export class Carrello extends screenOf('Carrello', design) {
     this.showCheckout()
   }
 
-  /** An order that doesn't go is shown as the cloud sees it now. */
+  /** Sends the order. If it isn't placed, the screen shows the cart as the cloud now has it. */
   private async send(carta?: string): Promise<void> {
     const { app } = this
     app.isSending = true
@@ -132,7 +131,7 @@ export class Carrello extends screenOf('Carrello', design) {
     else Main.push(this.app, 'CategorieNegozio')
   }
 
-  /** What the customer had chosen before stays, unless its day has passed. */
+  /** Fills in the checkout. The customer's earlier choices stay, unless their day has passed. */
   private async prepare(): Promise<void> {
     const { app } = this
     const dati = app.doDatiOrdine!
@@ -227,7 +226,7 @@ export class Carrello extends screenOf('Carrello', design) {
     await this.extras.showPremi()
   }
 
-  /** `value` begins with the day, whichever time zone the phone is in. Another day has other bands. */
+  /** `value` begins with the day, in whatever time zone the phone is. Another day has other time bands. */
   private takeDay(value: string): void {
     const day = value ? startOfDay(value.slice(0, DAY.length)).toDate() : null
     Object.assign(this.app.doDatiOrdine!, { DataConsegna: day, IDFasciaOraria: null, DescFasciaOraria: null })

@@ -1,4 +1,4 @@
-// What the checkout looks like.
+// The design of the checkout.
 
 import {
   box,

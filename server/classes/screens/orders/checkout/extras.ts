@@ -1,4 +1,4 @@
-// What a customer can add to an order: notes, a gift, a reward for his points, a coupon, an invoice.
+// Further parts of an order: notes, a gift, a reward for points, a coupon, an invoice.
 
 import { box, button, Collection, input, item, text } from '../../../../runtime'
 import type { Session, View } from '../../../../runtime'
@@ -28,7 +28,7 @@ const NESSUN_PREMIO = { t: 'Nessun premio disponibile' }
 
 const note = (title: string) => formField({ label: title, type: 'textarea', maxLength: LONGEST_NOTE })
 
-/** Fields have the names of the checkout's columns. */
+/** The fields have the names of the checkout's columns. */
 export const extras = () =>
   box({
     children: {
@@ -128,11 +128,11 @@ const FATTURAZIONE = [
 interface Checkout {
   readonly view: View
   readonly actions: Actions
-  /** Has the amounts computed and shown anew. */
+  /** Calculates the amounts again and shows them. */
   readonly refresh: () => Promise<void>
 }
 
-/** What is typed goes to the session's checkout by itself; whatever concerns money asks the cloud. */
+/** Typed texts are stored in the session's checkout. For everything that changes the price, the cloud is asked. */
 export class Extras {
   private readonly dati: Collection<DatiOrdine>
   private premi: readonly VPremio[] = []
@@ -158,7 +158,7 @@ export class Extras {
     btnApplicaCoupon.onClick = () => actions.run(() => this.applyCoupon())
   }
 
-  /** Shows the checkout as it was left. */
+  /** Shows the checkout as the customer has left it. */
   open(): void {
     const { Note, Altro, Coupon, Fattura } = this.shown
     const isToBook = isReservation(this.session)
@@ -170,7 +170,7 @@ export class Extras {
     Coupon.visible = this.session.appAttiva?.MdlCoupon === true && !isToBook
   }
 
-  /** Rewards come with a delivery at home; the customer sees his points with the others too. */
+  /** Rewards can only be chosen with a delivery at home. The customer's points are always shown. */
   async showPremi(): Promise<void> {
     const { session, record } = this
     if (!session.appAttiva?.FidelityAttiva || isReservation(session)) return

@@ -1,4 +1,4 @@
-// Sends the order, as often as it takes to know what became of it.
+// Sends the order, and repeats that until the outcome is known.
 
 import type { TranslatableText } from '../../../../../common/texts'
 import { generateUID36 } from '../../../../../common/ids'
@@ -39,7 +39,7 @@ const CARTA_NUOVA = { t: 'No, inserisci nuova' }
 const CONFERMA = { t: 'Conferma' }
 const ALTRA_CARTA = "<br>Prova con un'altra carta o scegli un altro metodo di pagamento"
 
-/** `carta`: a new one, which the customer has just entered for this order. False while there is no order. */
+/** `carta`: a card that the customer has just entered for this order. False when no order was placed. */
 export async function sendOrder(session: Session, handler: StripeHandler, carta?: string): Promise<boolean> {
   const problem = missing(session)
   if (problem) return refuse(session, problem)
@@ -66,7 +66,7 @@ export async function sendOrder(session: Session, handler: StripeHandler, carta?
   return refuse(session, answer?.Testo ?? SENZA_RISPOSTA)
 }
 
-/** `carta`: empty where none is charged. Nothing when the cloud stays silent for too long. */
+/** `carta`: empty when the customer doesn't pay by card. Nothing when the cloud doesn't answer in time. */
 export async function placeOrder(
   session: Session,
   handler: StripeHandler,
@@ -93,13 +93,13 @@ async function refuse(session: Session, text: TranslatableText | string): Promis
   return false
 }
 
-/** The order waits until the customer comes back from there. */
+/** Leads the customer to another screen. The order waits until he returns. */
 function lead<Name extends ScreenName>(session: Session, name: Name, ...options: OptionsOf<Name>): false {
   Main.push(session, name, ...options)
   return false
 }
 
-/** The first thing that an order still needs. Empty when there is all of it. */
+/** The first thing that is missing. Empty when the order is complete. */
 function missing(session: Session): string {
   const { scelte, SubTotale, TipoConsegna, DoNegozio } = session.doDatiOrdine!
   const { Testo } = verificaDati(
@@ -116,7 +116,7 @@ function missing(session: Session): string {
   return Testo
 }
 
-/** Before anybody enters a card for a place where nobody delivers. */
+/** This is checked early, so that nobody enters a card for a place without delivery. */
 async function refusalOfPlace(session: Session): Promise<string> {
   const { scelte, TipoConsegna, DoNegozio } = session.doDatiOrdine!
   if (TipoConsegna !== vlTipoConsegna.Domicilio) return ''
@@ -131,8 +131,8 @@ async function refusalOfPlace(session: Session): Promise<string> {
 }
 
 /**
- * The customer's last one, if he wants to pay with it again, or the screen where he finds another one. Nothing when the
- * card service can't tell now.
+ * The card to pay with. The customer confirms his last one, or chooses another on a further screen. Nothing when the
+ * card service doesn't answer.
  */
 async function cardInUse(
   session: Session,
@@ -150,7 +150,7 @@ async function cardInUse(
   return { screen: carte.length > 1 ? 'BckCarteDiCredito' : 'CartaDiCredito' }
 }
 
-/** With the same key until the order is placed, also when the customer changes it meanwhile. */
+/** The key stays the same until the order is placed, even if the customer changes the order meanwhile. */
 function requestOf({ doDatiOrdine, carrello, norbexParameters }: Session): RichiestaOrdine {
   const dati = doDatiOrdine!
   dati.CodiceOrdine ??= generateUID36()

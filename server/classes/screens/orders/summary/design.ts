@@ -1,4 +1,4 @@
-// What an order looks like once it is placed.
+// The design of an order's summary.
 
 import {
   box,

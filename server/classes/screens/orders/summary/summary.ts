@@ -1,4 +1,5 @@
-// One order as it was placed: after the checkout, from its customer's history, and for the shop that works on it.
+// The summary of an order. Customers see it after the checkout and from their history, and the shop uses it for its
+// work.
 
 import { Collection, screenOf } from '../../../../runtime'
 import { formatData } from '../../../library/dates'
@@ -18,7 +19,7 @@ import { Work } from './work'
 
 interface Options {
   readonly objOrd: Ordine
-  /** From the history. */
+  /** True when the customer has opened it from his history. */
   readonly bMyOrder?: boolean
 }
 
@@ -40,14 +41,14 @@ const DI_PRENOTAZIONE = {
   Nota: 'Puoi indicare una data e un orario di preferenza.',
   NotaAltriProdotti: 'Per qualsiasi dubbio o informazione scrivi qui.',
 }
-/** The shop has nothing to ask for. */
+/** The titles of the notes, as a shop reads them. */
 const DEL_NEGOZIO = { Nota: 'Note del cliente', NotaAltriProdotti: 'Altri prodotti richiesti' }
 
 export class ThankYouPage extends screenOf('ThankYouPage', design) {
   private readonly actions = new Actions(this.app)
   private work!: Work
   private dettaglio!: Collection<OrdineDettaglio>
-  /** A request for something that has no price yet. */
+  /** True for a reservation of something that has no price yet. */
   private isWithoutPrice = false
 
   override onBuild(): void {
@@ -110,7 +111,7 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     await this.showPremio(ordine, !bMyOrder && !isToBook)
   }
 
-  /** The state, and why a reservation was refused. */
+  /** Shows the state of a reservation, and the reason for a refusal. */
   private showAnswer({ Stato, MsgPrenotazioneRifiutata }: OrdineNegozio, isShown: boolean): void {
     const { cntStatoOrdine } = this.page.content
     const { cntMsgRifiutata } = cntStatoOrdine

@@ -1,5 +1,5 @@
-// What a merchant does with an order: he sees who gets it and what has to be paid, calls or finds him, and takes the order
-// from state to state.
+// The merchant's part of the summary. He sees who gets the order and what has to be paid, can call or find the
+// customer, and changes the state.
 
 import { box, button, text } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
@@ -66,7 +66,7 @@ interface Step {
 interface Screen {
   readonly session: Session
   readonly actions: Actions
-  /** Shows the order as it has become. */
+  /** Loads the order again and shows it. */
   readonly reload: (ordine: string) => Promise<void>
 }
 
@@ -145,7 +145,7 @@ export class Work {
   }
 }
 
-/** Nothing follows an order that is done. */
+/** The next state of an order. None when it is finished. */
 function stepAfter(stato: string | null, TipoConsegna: number | null): Step | undefined {
   switch (stato) {
     case Nuovo:
@@ -163,7 +163,7 @@ function stepAfter(stato: string | null, TipoConsegna: number | null): Step | un
   }
 }
 
-/** What the rider has to bring home, or has brought. */
+/** The money that the rider still has to collect, or has collected. */
 async function incasso(session: Session, ordine: Ordine, parte: OrdineNegozio): Promise<string> {
   const { Totale, IDMetdotoPagamento: Codice } = ordine
   if (!Totale || parte.Stato === PrenotazioneRifiutata) return ''
