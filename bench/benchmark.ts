@@ -8,13 +8,13 @@ export interface Benchmark {
 }
 
 export interface Measurement {
-  /** Time of ours by the time of the plain yardstick, both measured in this run. */
+  /** Our time divided by that of the plain yardstick. Both are measured in this run. */
   ratio: number
   /** What else was measured: "longest frame 9 ms". */
   notes?: string
 }
 
-/** The middle one of the values, which a single hiccup of the machine doesn't move. */
+/** The middle one of the values. A single hiccup of the machine doesn't change it. */
 export function median(values: readonly number[]): number {
   const sorted = [...values].sort((a, b) => a - b)
   return sorted[Math.floor(sorted.length / 2)] ?? Number.NaN

@@ -1,4 +1,4 @@
-// The yardstick: what a server of `socket.io` and `pg` alone does for the same pages.
+// The yardstick: a server that sends the same pages with nothing but `socket.io` and `pg`.
 
 import { createServer } from 'node:http'
 import pg from 'pg'

@@ -1,4 +1,5 @@
-// Two hundred phones load pages of shops at once, against a bare server of the same libraries that answers the same rows.
+// Two hundred phones load pages of shops at once. The yardstick is a plain server with the same libraries that answers
+// the same rows.
 
 import { fork } from 'node:child_process'
 import type { ChildProcess } from 'node:child_process'
@@ -17,14 +18,14 @@ import type { Benchmark, Measurement } from './benchmark'
 import { withPostgres } from './postgres'
 
 const PHONES = 200
-/** The phones run apart from the server, in several processes, so that it is the server that is measured. */
+/** The phones run in several processes of their own, so that only the server is measured. */
 const CROWDS = 4
 const ROUNDS = 7
 const ROUND_TIME = 1500
 const FIRST_IDLE_PHONES = 500
 const IDLE_PHONES = 2000
 const SHOPS = 2000
-/** To the database, for each of the two servers. */
+/** Database connections of each of the two servers. */
 const CONNECTIONS = 40
 
 export const benchmarks: Benchmark[] = [
@@ -36,7 +37,7 @@ export interface CrowdOrder {
   url: string
   kind: 'app' | 'bare'
   phones: number
-  /** Milliseconds of loading; 0 to stay idle. */
+  /** Milliseconds of loading. 0: the phones stay idle. */
   time: number
 }
 
@@ -118,7 +119,7 @@ async function startServer(
   throw new Error(`${script} did not start`)
 }
 
-/** Pages that all crowds together have got. */
+/** The pages that all crowds together have loaded. */
 async function loadAll(crowds: readonly ChildProcess[], order: CrowdOrder): Promise<number> {
   const stop = new AbortController()
   const { signal } = stop
@@ -136,7 +137,7 @@ async function loadAll(crowds: readonly ChildProcess[], order: CrowdOrder): Prom
   return counts.reduce((sum, count) => sum + count, 0)
 }
 
-/** Kilobytes of memory that each connected phone adds to the server's processes, once they have got going. */
+/** The memory that each connected phone adds to the server's processes, in kilobytes, once they are warm. */
 async function idleCost(crowds: readonly ChildProcess[], url: string, pid: number): Promise<number> {
   const joinIdle = (phones: number): Promise<number> =>
     loadAll(crowds, { url, kind: 'app', phones: phones / CROWDS, time: 0 })
@@ -146,7 +147,7 @@ async function idleCost(crowds: readonly ChildProcess[], url: string, pid: numbe
   return ((await memory(pid)) - before) / IDLE_PHONES
 }
 
-/** Of the process and its children. */
+/** The memory of a process and its children. */
 async function memory(pid: number): Promise<number> {
   let sum = 0
   for (const name of await readdir('/proc')) {

@@ -64,7 +64,7 @@ async function joinBare(socket: Socket): Promise<Load> {
     })
 }
 
-/** As the phone's channel speaks, without the application side behind it. */
+/** Speaks like a phone's channel, without the application side. */
 async function joinApp(socket: Socket): Promise<Load> {
   const send = (id: string, params: unknown): void =>
     void socket.emit('sync', { sid: {}, cnt: { id, params } })

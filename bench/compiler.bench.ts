@@ -1,4 +1,4 @@
-// Writing the SQL of a query, against kysely with the same one.
+// Writes the SQL of a query. The yardstick is kysely with the same query.
 
 import { DummyDriver, Kysely, PostgresAdapter, PostgresIntrospector, PostgresQueryCompiler } from 'kysely'
 import { definition } from '../server/classes/DBVyk/definition'
@@ -99,7 +99,7 @@ function kyselyQuery(): { compile(): { sql: string } } {
     .limit(20)
 }
 
-/** The statement without what the two write differently: line breaks, quotes, "outer", a bound limit. */
+/** Removes differences that don't matter: line breaks, quotes, "outer", a bound limit. */
 function plain(text: string): string {
   return text
     .replaceAll(/"|outer |limit.*/g, '')

@@ -1,4 +1,4 @@
-// Loading documents, against the client library alone with the same statement.
+// Loads documents. The yardstick is the client library alone with the same statement.
 
 import { Negozio as shops } from '../server/classes/DBVyk/shopTables'
 import { Agenzia as agencies } from '../server/classes/DBVyk/tenantTables'

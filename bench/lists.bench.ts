@@ -1,4 +1,4 @@
-// A long list is composed on a phone while its user goes on tapping.
+// A phone builds a long list while its user goes on tapping.
 
 import { launchBrowser } from '../test/support/browser'
 import { addModule } from '../test/support/page'
@@ -10,7 +10,7 @@ declare const kit: typeof ListsPage
 
 const ROUNDS = 15
 const ROWS = 1000
-/** Milliseconds in which people take an answer for immediate. */
+/** Milliseconds. People take a faster answer for immediate. */
 const IMMEDIATE = 50
 
 export const benchmarks: Benchmark[] = [

@@ -1,4 +1,4 @@
-// What the benchmark of lists runs in the page: renderer and application side together, as on a phone.
+// The code of the list benchmark that runs in the page. Renderer and application side run together, as on a phone.
 
 import { startClient } from '../client/objects/base/widgets.fixture'
 import { Application } from '../server/application'
@@ -76,14 +76,14 @@ export async function compose(count: number): Promise<Composition> {
   const planned: number[] = []
   const start = performance.now()
   const observer = new MutationObserver(() => {
-    // One change may answer several taps. To read `innerText` would cost a layout of the whole list.
+    // One change can answer several taps. `textContent` is read because `innerText` would lay out the whole list.
     while (answers.length < Number(answer.textContent))
       answers.push(performance.now() - planned[answers.length]!)
   })
   observer.observe(answer, { childList: true, characterData: true, subtree: true })
   for (let i = 0; i < count; i++)
     view.rows.add({ Nome: `Prodotto ${i}`, Prezzo: `${i},50 €`, Pezzi: String(i % 3) })
-  // A tap counts from when it was due, also if the page was too busy to take it then.
+  // A tap counts from the time when it was due, even if the page was too busy to take it then.
   const timer = setInterval(() => {
     while (start + (planned.length + 1) * TAP_INTERVAL <= performance.now()) {
       planned.push(start + (planned.length + 1) * TAP_INTERVAL)

@@ -1,4 +1,4 @@
-// The yardstick of orders: the same rows by the same rules, as somebody would write them who has nothing but `pg`.
+// The yardstick for orders: the same rows by the same rules, written with `pg` alone.
 
 import { randomUUID } from 'node:crypto'
 import type pg from 'pg'

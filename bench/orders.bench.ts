@@ -1,4 +1,4 @@
-// Customers place orders, against the same rows by the same rules in bare SQL.
+// Customers place orders. The yardstick writes the same rows by the same rules in plain SQL.
 
 import { randomUUID } from 'node:crypto'
 import { setTimeout as delay } from 'node:timers/promises'
@@ -26,7 +26,7 @@ const ROUND_TIME = 3000
 const ORDERS_ALONE = 40
 const COUPON = 'VENERDI'
 const PIECES = 5
-/** To the database, for the server and for the yardstick. */
+/** Database connections of the server and of the yardstick. */
 const CONNECTIONS = 45
 
 export const benchmarks: Benchmark[] = [
@@ -44,7 +44,7 @@ interface Buyer extends BareCustomer {
   Totale: number
 }
 
-/** The same order again and again, with a full cart each time. */
+/** Two ways to place the same order again and again, with a full cart each time. */
 interface Ways {
   ours: (buyer: Buyer) => Promise<unknown>
   bare: (buyer: Buyer) => Promise<unknown>
@@ -120,7 +120,7 @@ async function findBuyer(pool: pg.Pool, origin: string, index: number, town: num
   return { ...buyer, scelte, Totale }
 }
 
-/** Gives the key of the line. */
+/** Fills the cart and gives the key of its line. */
 async function fillCart(pool: pg.Pool, { IDUtente, IDApp }: Omit<BareCustomer, 'scelte'>): Promise<string> {
   const { rows } = await pool.query<{ Codice: string }>(
     `insert into "Carrello" ("Codice", "Tipo", "IDNegozio", "IDUtente", "IDProdotto", "Quantita", "Prezzo", "Sconto", "Totale",
@@ -154,7 +154,7 @@ async function compareRates(
   }
 }
 
-/** Orders a second, when everybody sends the next one as soon as he can. */
+/** Orders in a second, when each customer sends the next one as soon as he can. */
 async function rate(buyers: readonly Buyer[], place: Ways['ours']): Promise<number> {
   const start = performance.now()
   let count = 0
@@ -165,7 +165,7 @@ async function rate(buyers: readonly Buyer[], place: Ways['ours']): Promise<numb
   return count / ((performance.now() - start) / 1000)
 }
 
-/** What follows the orders is no matter of the yardstick. */
+/** Removes the work that follows the orders, because the yardstick has none. */
 async function settle(pool: pg.Pool): Promise<void> {
   for (;;) {
     const { rowCount } = await pool.query(

@@ -1,4 +1,4 @@
-// Page changes and taps on a phone of little power: the processor is slowed four times.
+// Changes of pages and taps on a weak phone. The processor is slowed down four times.
 
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -51,7 +51,7 @@ export const benchmarks: Benchmark[] = [
   },
 ]
 
-/** Milliseconds that the page's thread has worked meanwhile, whatever else the machine does. */
+/** Milliseconds that the page's thread has worked. Other work of the machine doesn't count. */
 type BusyTime = (work: () => Promise<unknown>) => Promise<number>
 
 async function onPhone(run: (page: Page, busyTime: BusyTime) => Promise<Measurement>): Promise<Measurement> {

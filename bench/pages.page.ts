@@ -1,11 +1,11 @@
-// What the benchmark of page changes runs in the page: pages with long lists take each other's place.
+// The code of the page benchmark that runs in the page. Pages with long lists replace each other.
 
 import { startClient } from '../client/objects/ionic/mobile.fixture'
 import type { Fixture } from '../client/client.fixture'
 
 const ROWS = 150
 const DURATION = 350
-/** Frames after the movement still belong to it: what it leaves behind is cleared there. */
+/** Milliseconds after the movement whose frames still count, because something may be cleared then. */
 const AFTER = 100
 
 let fixture: Fixture
@@ -25,7 +25,7 @@ export function open(): void {
   ])
 }
 
-/** The longest frame in ms, there and back. */
+/** The longest frame in milliseconds, there and back. */
 export async function changePages(): Promise<number> {
   const longest = []
   for (const selectedPage of [1, 0])

@@ -1,4 +1,4 @@
-// Reading rows through the PostgreSQL driver, against the client library alone.
+// Reads rows through our PostgreSQL driver. The yardstick is the client library alone.
 
 import { Ordine } from '../server/classes/DBVyk/orderTables'
 import { field, table } from '../server/database/query'

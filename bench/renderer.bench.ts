@@ -1,4 +1,4 @@
-// The renderer in Chromium: its commands against the same writes made directly on the page's nodes.
+// The renderer in Chromium. The yardstick makes the same changes directly on the page's nodes.
 
 import { launchBrowser } from '../test/support/browser'
 import { addModule } from '../test/support/page'

@@ -1,4 +1,4 @@
-// What the renderer's benchmarks run in the page: the same work through commands and by hand.
+// The code of the renderer's benchmarks that runs in the page. It does the same work through commands and by hand.
 
 import { startClient } from '../client/client.fixture'
 import type { ElementDescription } from '../client/description'
@@ -16,7 +16,7 @@ const ROWS = 100
 const CELLS = 9
 const ELEMENTS = ROWS * (CELLS + 1)
 const UPDATES = 5000
-/** What the updates change, one kind after the other over all elements. */
+/** What the updates change. All elements get one kind of change before the next kind begins. */
 const KINDS = ['innerText', 'style', 'className', 'title', 'innerText'] as const
 
 /** How long the renderer held each display frame, in ms. */

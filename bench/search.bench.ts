@@ -1,4 +1,5 @@
-// The three searches for shops in a town that sells 10,000 products, each against the same question as one plain select.
+// The three searches for shops, in a town that sells 10,000 products. The yardstick for each is one plain select with
+// the same question.
 
 import pg from 'pg'
 import { Application } from '../server/application'
@@ -20,7 +21,7 @@ import { withPostgres } from './postgres'
 const ROUNDS = 15
 const PRODUCTS = 10_000
 
-/** Found in a shop's name, in many products, and nowhere. */
+/** One text is in a shop's name, one in many products, and one nowhere. */
 const TEXTS = ['vesuvio', 'pane', 'no such thing']
 
 const SELECT = `
@@ -35,7 +36,7 @@ const SELECT = `
     and (n."Nome" ilike $1 or n."jsnTags" ilike $1 or ct."Descrizione" ilike $1 or pt."Nome" ilike $1 or p."jsnTags" ilike $1)`
 
 const PAGE = 20
-/** All of the town lie in it. */
+/** The whole town lies inside. */
 const CIRCLE = { Lat: 44.5, Lng: 10.5, Raggio: 100_000 }
 
 interface Search {
@@ -115,7 +116,7 @@ async function timed(search: () => Promise<number>): Promise<[milliseconds: numb
   return [performance.now() - start, count]
 }
 
-/** The town's own, again and again, under names of their own. */
+/** Adds copies of the town's products with other names. */
 async function addProducts(client: pg.Client): Promise<void> {
   const { rows } = await client.query<{ columns: string }>(
     `select string_agg(quote_ident(column_name), ',') columns from information_schema.columns

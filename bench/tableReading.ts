@@ -1,4 +1,4 @@
-// What reading a table costs us, against the client library alone.
+// Measures how long we take to read a table, compared with the client library alone.
 
 import pg from 'pg'
 import { Application } from '../server/application'
@@ -25,7 +25,7 @@ interface Reading {
 type Tables = readonly [TableDefinition, ...TableDefinition[]]
 type Prepare = (database: Database, session: Session) => Reading
 
-/** Fills the first of the tables, and reads it in turns in our way and with the client library alone. */
+/** Fills the first table. Then reads it in turns in our way and with the client library alone. */
 export function measureReading(tables: Tables, prepare: Prepare): Promise<Measurement> {
   return withPostgres((url) => measure(url, tables, prepare))
 }

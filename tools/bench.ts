@@ -1,5 +1,5 @@
-// Runs every benchmark of bench/ and prints how it compares with its yardstick. It only measures: a ratio above its
-// target fails nothing.
+// Runs all benchmarks in bench/ and prints their results beside those of their yardsticks. It only measures, and never
+// fails because of a ratio.
 
 import { readdir } from 'node:fs/promises'
 import { resolve } from 'node:path'

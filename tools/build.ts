@@ -19,13 +19,13 @@ import { writeWidgetSheets } from './widgetSheets'
 
 const DEFAULT_APP = 'server/classes'
 
-/** What the pages load, by its path under dist/public/. Each page is a script and the HTML file beside it. */
+/** What the pages load, by its path in dist/public/. Each page has a script and an HTML file with the same name. */
 const PAGES = {
   'client/offlineLocal': 'client/page/offlineLocal.ts',
   'client/index': 'client/page/index.ts',
 }
 
-/** What the first screen is written with, relative to the page. */
+/** The fonts of the first screen, relative to the page. */
 const FIRST_FONTS = [
   ...[400, 600, 700].map((weight) => `../resources/montserrat-latin-${weight}-normal.woff2`),
   resMap.get('icomoon-woff')!,
@@ -42,23 +42,23 @@ const DEVELOPMENT_SCRIPTS = {
 }
 
 /**
- * The scripts of the application side in the order in which the phone's page loads them. A class whose base stands in
- * another script comes later than its base.
+ * The application side's scripts in the order in which the phone's page loads them. A script with a base class comes
+ * before those that derive from it.
  */
 const classScripts = (app: string): Record<string, string> => ({
   'server/phone': 'server/entry/phone.ts',
   'server/app': `${app}/app.ts`,
 })
 
-/** The cloud's processes, by their path under dist/cloud/. */
+/** The cloud's processes, by their path in dist/cloud/. */
 const processes = (app: string): Record<string, string> => ({
   host: 'host/main.ts',
   app: 'server/entry/cloud.ts',
-  // The app's classes, which that process loads from beside itself.
+  // The app's classes. The application's process loads them from its own folder.
   classes: `${app}/cloud.ts`,
 })
 
-/** Run beside the pages, also while none is open. */
+/** Scripts that run outside the pages, even while no page is open. */
 const WORKERS = {
   'client/notifications/worker': 'client/notifications/worker.ts',
 }
@@ -66,17 +66,17 @@ const WORKERS = {
 const CHUNKS = 'client/chunks'
 
 export interface BuildSettings {
-  /** Where everything goes. */
+  /** The folder for everything that is built. */
   folder?: string
-  /** Folder of the app: its `app.ts` is for phones, its `cloud.ts` for the cloud. */
+  /** The app's folder. `app.ts` in it is for phones, and `cloud.ts` for the cloud. */
   app?: string
-  /** Adds the pages that run code sent by a development server. */
+  /** Also builds the pages that run code of a development server. */
   development?: boolean
-  /** Writes compressed forms beside what browsers load, which takes longer than all the rest. */
+  /** Also writes compressed forms of the files that browsers load. That takes longer than all the rest. */
   compressed?: boolean
   /**
-   * Origins, parted by blanks, of the pages that may hold the phone's page in a frame as its native shell. Its own
-   * origin always may.
+   * Origins, parted by blanks, of pages that may show the app in a frame as its native shell. The app's own origin
+   * always may.
    */
   shellOrigins?: string
 }
@@ -119,7 +119,7 @@ function bundles(settings: BuildSettings): [pages: BuildOptions, cloud: BuildOpt
     target: 'es2022',
     splitting: true,
     sourcemap: true,
-    // Names stay, so that the stacks in trace and log can be read.
+    // Names aren't shortened, so that people can read the stacks in traces and logs.
     minifySyntax: true,
     minifyWhitespace: true,
     logLevel: 'warning',
@@ -129,9 +129,9 @@ function bundles(settings: BuildSettings): [pages: BuildOptions, cloud: BuildOpt
   const pages = { ...PAGES, ...(development ? DEVELOPMENT_PAGES : {}) }
   const page: BuildOptions = {
     ...shared,
-    // One run for all scripts of the pages: whatever two of them need goes into a chunk of its own that both import
-    // under the same address. A script that is loaded with the app's version in its address is therefore never
-    // imported without it, which would give every class in it a twin.
+    // One run builds all scripts of the pages. Code that two of them need goes into a chunk, which both import under
+    // the same address. If an address had the app's version in one script and not in the other, the browser would load
+    // the chunk twice, and each class in it would exist twice.
     entryPoints: [
       ...entries(pages),
       ...entries(pages, '.html'),
@@ -158,7 +158,7 @@ function bundles(settings: BuildSettings): [pages: BuildOptions, cloud: BuildOpt
     platform: 'node',
     packages: 'external',
   }
-  // They share nothing with the pages, and import nothing.
+  // The workers share no code with the pages and have no imports.
   const workers: BuildOptions = {
     ...shared,
     splitting: false,
@@ -182,7 +182,7 @@ function entries(table: Record<string, string>, extension = '.ts'): { in: string
   return Object.entries(table).map(([out, path]) => ({ in: path.replace(/\.ts$/, extension), out }))
 }
 
-/** Chunks carry a hash in their names, so that those of earlier builds would pile up. */
+/** The names of chunks contain a hash. Without this, chunks of earlier builds would pile up. */
 async function removeOldChunks(folder: string, { outputs }: Metafile): Promise<void> {
   const chunks = join(folder, CHUNKS)
   const current = new Set(Object.keys(outputs).map((path) => relative(chunks, resolve(path))))

@@ -1,4 +1,4 @@
-// The record by which a build is known later: in the trace, in analytics and in the users' feedback.
+// Makes the record by which people recognise a build later: in traces, in analytics and in the users' feedback.
 
 import { readFileSync } from 'node:fs'
 import { generateUID36 } from '../common/ids'
@@ -7,7 +7,7 @@ import type { BuildRecord } from '../server/classes/describeApplication'
 const EDITION = 'vyk'
 const EDITION_NAME = 'Consegne in città'
 
-/** `BUILD_NUMBER` numbers the builds of a release. */
+/** `BUILD_NUMBER` distinguishes the builds of a release. */
 export function createBuildRecord(): BuildRecord {
   const { version } = JSON.parse(readFileSync('package.json', 'utf8')) as { version: string }
   return {

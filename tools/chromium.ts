@@ -1,4 +1,4 @@
-// Finds the Chromium that the browser tests drive: the setting CHROMIUM, else on the PATH.
+// Finds the Chromium for the browser tests: the one that CHROMIUM names, or else one on the PATH.
 
 import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'

@@ -1,5 +1,5 @@
-// Bundles what the data classes have for the cloud alone: the module `cloudFiles.ts` becomes the imports of all files named
-// `*.cloud.ts` in its folder.
+// Bundles the files of the data classes that only the cloud loads. The plugin replaces the module `cloudFiles.ts` by
+// imports of all files named `*.cloud.ts` in its folder.
 
 import type { Plugin } from 'esbuild'
 import { readdir } from 'node:fs/promises'
@@ -17,7 +17,7 @@ export const cloudFiles: Plugin = {
       const names = files.map((_file, i) => `file${i}`)
       return {
         contents: [...imports, `export const cloudFiles = [${names.join()}]`].join('\n'),
-        // While the build watches, it takes new files, too.
+        // While the build watches, it also takes new files.
         watchDirs: [...new Set(files.map(dirname))],
       }
     })

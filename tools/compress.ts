@@ -1,4 +1,4 @@
-// Compresses what browsers load, once for each build: the host then sends the smaller file that stands beside a file.
+// Compresses the files that browsers load, once for each build. The host then sends the smaller file.
 
 import { readdir, readFile, stat, writeFile } from 'node:fs/promises'
 import { extname, join } from 'node:path'

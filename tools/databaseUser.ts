@@ -1,5 +1,5 @@
-// As whom the embedded PostgreSQL runs, and where that user can reach what it needs. PostgreSQL refuses to run as root,
-// as which a container often starts us, and root's own folders are closed to everybody else.
+// Chooses the user who runs the embedded PostgreSQL, and places where he finds what he needs. PostgreSQL refuses to run
+// as root. Containers often start us as root, and nobody else can open root's own folders.
 
 import { execFileSync, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
@@ -13,10 +13,10 @@ export interface DatabaseUser {
 }
 
 const NAME = 'postgres'
-/** Holds what can't stay where it is. */
+/** The place for files that the database's user couldn't reach elsewhere. */
 const OPEN_FOLDER = '/var/lib/town-delivery'
 
-/** Nobody else unless this is root. */
+/** The present user, unless that is root. */
 export function databaseUser(): DatabaseUser {
   if (process.getuid?.() !== 0) return {}
   if (spawnSync('id', [NAME]).status !== 0) execFileSync('useradd', ['--system', '--user-group', NAME])
@@ -24,7 +24,7 @@ export function databaseUser(): DatabaseUser {
   return { uid: id('-u'), gid: id('-g') }
 }
 
-/** The folder itself, or the one that stands for it where the user can go. */
+/** The folder itself, or another one in its place if the user can't open it. */
 export async function openFolder(folder: string, user: DatabaseUser): Promise<string> {
   await mkdir(folder, { recursive: true })
   if (canReach(folder, user)) return folder
@@ -34,7 +34,7 @@ export async function openFolder(folder: string, user: DatabaseUser): Promise<st
   return substitute
 }
 
-/** A folder of programs that the user can run: the given one, or a copy, which is made once for each version. */
+/** A folder with programs that the user can run: the given one or a copy. Each version is copied only once. */
 export async function openPrograms(folder: string, version: string, user: DatabaseUser): Promise<string> {
   if (canReach(folder, user)) return folder
   const copy = join(OPEN_FOLDER, `postgresql-${version}`)
@@ -44,7 +44,7 @@ export async function openPrograms(folder: string, version: string, user: Databa
   await chmod(OPEN_FOLDER, 0o755)
   execFileSync('cp', ['-r', folder, fresh])
   execFileSync('chmod', ['-R', 'a+rX', fresh])
-  // Another start may have been quicker.
+  // Another start may have made the copy already.
   await rename(fresh, copy).catch(() => execFileSync('rm', ['-r', fresh]))
   return copy
 }

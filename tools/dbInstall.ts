@@ -1,4 +1,5 @@
-// `npm run db:install`: run it once for the database that DATABASE_URL names, and again when the definition has changed.
+// `npm run db:install`: prepares the database that DATABASE_URL names. Run it once, and again whenever the definition
+// has changed.
 
 import { installDatabase } from './installDatabase'
 
@@ -9,7 +10,7 @@ try {
   const changed = await installDatabase(DATABASE_URL)
   console.log(changed ? 'The tables are ready.' : 'The tables were up to date.')
 } catch (error) {
-  // The message alone: other parts of the error may repeat the address with its password.
+  // Only the message is printed, because other parts of the error may contain the address with its password.
   fail(`The tables were left as they are: ${error instanceof Error ? error.message : String(error)}`)
 }
 

@@ -1,5 +1,5 @@
-// Draws the pictures in `resources/` out of icons and the app's font, once: `tsx tools/drawPictures.ts`. They are kept
-// with the sources, because mails and shared links need real pictures, not drawings.
+// Draws the pictures in `resources/` from icons and the app's font: `tsx tools/drawPictures.ts`. The pictures are kept
+// with the sources, because mails and shared links need real picture files.
 
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
@@ -15,7 +15,9 @@ interface Picture {
   html: string
 }
 
-/** A scene of icons on a coloured ground: the first one large, the others around it. */
+/**
+ * For each picture, the colours of its ground and its icons. The first icon is large, and the others stand around it.
+ */
 const SHOPS: Record<string, [colours: string, ...icons: string[]]> = {
   pizzeria: ['#f6d365, #e8743b', 'pizza', 'tomato', 'cheese-wedge', 'herb'],
   piante: ['#d4f1c5, #5aa469', 'potted-plant', 'seedling', 'tulip', 'sunflower'],
@@ -38,7 +40,7 @@ const SHOPS: Record<string, [colours: string, ...icons: string[]]> = {
 
 const NAME = 'Consegne in città'
 const BAG = 'shopping-bags'
-/** Drawn in lines, so that it still shows in one colour. */
+/** Only lines, so that it can be recognised in a single colour. */
 const PLAIN_BAG = 'line:shopping-bag'
 
 const PICTURES: Record<string, Picture> = {

@@ -16,23 +16,23 @@ import { databaseUser, openPrograms } from './databaseUser'
 import type { DatabaseUser } from './databaseUser'
 
 export interface PostgresServer {
-  /** Connection text of the server's own database; other databases take its place in the path. */
+  /** The address of the server's own database. For another one, replace the name in its path. */
   url: string
   stop(): Promise<void>
 }
 
 export interface PostgresOptions {
-  /** Created by the first start. Its parent must be open to the database's user. */
+  /** The first start creates the folder. The database's user must be able to open its parent. */
   folder: string
-  /** That the first start was given. */
+  /** The password from the first start. */
   password: string
-  /** Whether what is stored must outlive a loss of power. Without that the server is quicker. */
+  /** True: stored data survives a power failure. Without this the server is faster. */
   durable: boolean
 }
 
 /**
- * Runs the server as long as something holds our end of the pipe, so it ends with us, whatever ends us. In a session of
- * its own it doesn't hear a Ctrl+C that is meant for us, who still need it then.
+ * Runs the server for as long as our process holds its end of a pipe. So the server ends whenever we do, for whatever
+ * reason. It runs in a session of its own, where a Ctrl+C doesn't reach it: we still need it then.
  */
 const KEEPER = `
 : > "$1/server.log"
@@ -44,13 +44,16 @@ read -r _
 const SETTINGS = [
   'listen_addresses=127.0.0.1',
   'unix_socket_directories=',
-  // Failed statements hold what users have typed.
+  // Logged statements would contain what users have typed.
   'log_min_messages=fatal',
   'log_min_error_statement=panic',
   'log_line_prefix=',
 ]
 
-/** Texts are searched and sorted as Italians do, by the server's own tables: a machine may know no language. */
+/**
+ * The server searches and sorts texts by the rules of Italian. It uses its own tables, because the machine may not have
+ * any.
+ */
 const LANGUAGE = ['--encoding=UTF8', '--locale=C', '--locale-provider=icu', '--icu-locale=it']
 
 const MOST_ATTEMPTS = 5
@@ -74,13 +77,13 @@ export async function startPostgres({ folder, password, durable }: PostgresOptio
       return { url, stop: () => stop(keeper) }
     }
     const reason = await readFile(join(folder, 'server.log'), 'utf8')
-    // Somebody may have taken the port since we looked.
+    // Another program may have taken the port since we looked for a free one.
     if (attempt === MOST_ATTEMPTS || !reason.includes('TCP/IP'))
       throw new Error(`PostgreSQL: ${reason.trim()}`)
   }
 }
 
-/** An empty server that leaves nothing behind. */
+/** An empty server that deletes its files at the end. */
 export async function startTemporaryPostgres(): Promise<PostgresServer> {
   const parent = await mkdtemp(join(tmpdir(), 'postgres-'))
   await chmod(parent, 0o755)
@@ -108,7 +111,7 @@ async function findPrograms(user: DatabaseUser): Promise<string> {
   return join(await openPrograms(join(root, 'native'), version, user), 'bin')
 }
 
-/** Takes its final name only when it is complete. */
+/** The folder only gets its final name when it is complete. */
 async function createCluster(
   programs: string,
   folder: string,
@@ -133,7 +136,7 @@ async function createCluster(
 
 type Keeper = ChildProcessByStdio<Writable, Readable, null>
 
-/** False when the server couldn't start. */
+/** False when the server couldn't be started. */
 async function isReady(keeper: Keeper): Promise<boolean> {
   let output = ''
   for await (const piece of keeper.stdout.iterator({ destroyOnReturn: false })) {

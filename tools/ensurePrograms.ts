@@ -1,9 +1,9 @@
-// Run before the tests: installs the programs that they need where that can be done, else says which are missing.
+// Runs before the tests. It installs missing programs if it can, and otherwise names them.
 
 import { execFileSync } from 'node:child_process'
 import { findChromium, findProgram } from './chromium'
 
-/** By the name of their Debian package. */
+/** The missing programs, by the names of their Debian packages. */
 function missingPrograms(): string[] {
   return [...(findChromium() ? [] : ['chromium']), ...(findProgram('openssl') ? [] : ['openssl'])]
 }

@@ -1,4 +1,4 @@
-// The font converters bring no types of their own.
+// Types for the font converters, which have none of their own.
 
 declare module 'svg2ttf' {
   export default function svg2ttf(svg: string, options?: { ts?: number }): { buffer: Uint8Array }

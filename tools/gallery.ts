@@ -1,5 +1,5 @@
-// Serves the page that shows all widgets, at PORT. With a folder as argument it puts a picture of every group there, in
-// all looks, and ends: `npm run gallery -- /tmp/pictures Buttons Texts` takes those of two groups.
+// Serves the page with all widgets at PORT. With a folder as argument it only writes pictures of all groups in all
+// looks into it: `npm run gallery -- /tmp/pictures Buttons Texts` does so for two groups.
 
 import { mkdir } from 'node:fs/promises'
 import { createServer } from 'node:http'

@@ -1,4 +1,4 @@
-// Makes the icon font out of its drawings, in every format that the app offers.
+// Makes the icon font from its drawings, in all formats that browsers need.
 
 import { Readable } from 'node:stream'
 import { text } from 'node:stream/consumers'
@@ -25,7 +25,7 @@ export async function buildIconFont(): Promise<Record<Format, Uint8Array | strin
   }
   stream.end()
   const svg = await font
-  // The same drawings must always give the same file.
+  // Without a fixed time, the same drawings would give a different file each time.
   const ttf = svg2ttf(svg, { ts: 0 }).buffer
   return { svg, ttf, eot: ttf2eot(ttf), woff: ttf2woff(ttf) }
 }

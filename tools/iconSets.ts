@@ -26,12 +26,12 @@ export function drawIcon(icon: string): string {
   return drawing('colourful', name)
 }
 
-/** A plain line icon, as a font needs it. */
+/** A plain icon of lines, in the form that a font needs. */
 export function drawGlyph(name: string): string {
   return drawing('line', name, '#000')
 }
 
-/** A document with several line icons, which the page shows by their ids in the colour of the text around them. */
+/** A document with several icons. The page shows them by their ids, in the colour of the surrounding text. */
 export function drawSprites(icons: ReadonlyMap<string, string>): string {
   const symbols = [...icons].map(([id, name]) => {
     const { viewBox, body } = findIcon('line', name)

@@ -1,4 +1,4 @@
-// The app's tables in a PostgreSQL database that somebody names by its address.
+// Creates and checks the app's tables in a PostgreSQL database.
 
 import { defineDBVyk } from '../server/classes/DBVyk/dbVyk'
 import { PostgresPools } from '../server/database/postgres/pools'
@@ -18,7 +18,7 @@ export function installDatabase(url: string): Promise<boolean> {
   })
 }
 
-/** Fails where the app can't work on the database. Changes nothing: that is for `npm run db:install` alone. */
+/** Fails if the app can't work with the database. Changes nothing, because only `npm run db:install` may do that. */
 export async function checkDatabase(url: string): Promise<void> {
   switch (await inDatabase(url, (database) => database.compareSchema())) {
     case 'incomplete':

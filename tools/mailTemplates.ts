@@ -1,5 +1,6 @@
-// Writes the templates of the app's mails. A name between two pairs of percent signs is filled by whoever sends the mail.
-// Mail programs know no style sheets worth the name, so every element carries its own style, and tables make the layout.
+// Writes the templates of the app's mails. A name between two pairs of percent signs is a place that is filled when the
+// mail is sent. Mail programs hardly support style sheets, so each element has its own style, and tables make the
+// layout.
 
 import { cell, row } from '../server/classes/mail/markup'
 import type { MAIL_TEMPLATES } from '../server/classes/resMap'
@@ -10,7 +11,7 @@ type OrderMail = Exclude<MailTemplate, 'templateEmailUtente'>
 const FONT = "font-family: Lato, 'Helvetica Neue', Arial, sans-serif"
 const SMALL = 'font-size: 13px; line-height: 1.5; color: #888'
 const TABLE = 'cellpadding="0" cellspacing="0" style="width: 100%; border-collapse: collapse'
-/** Seen on white and on black. */
+/** These colours can be seen on white and on black. */
 const HEADING = 'padding: 8px 6px; background: rgba(128, 128, 128, 0.2); font-weight: bold; text-align: left'
 const RIGHT = `${HEADING}; text-align: right`
 
@@ -78,14 +79,14 @@ function address(): string {
   return '<b>Dati di spedizione</b><br>%%ragSocSped%%<br>%%indSped%%<br>%%telSped%%<br>%%notaSped%%'
 }
 
-/** Side by side, and one under the other where that is too narrow. */
+/** Places contents side by side, or below each other when there isn't enough room. */
 function beside(...contents: string[]): string {
   const style =
     'display: inline-block; width: 49%; min-width: 260px; padding-bottom: 8px; vertical-align: top'
   return contents.map((content) => `<div style="${style}">${content}</div>`).join('')
 }
 
-/** A table of its own: on a phone its columns need another width than those of the products. */
+/** The delivery has its own table, because on a phone its columns need other widths than those of the products. */
 function delivery(): string {
   const titles = ['Data consegna', 'Orario', 'Tipo consegna', 'Modalità di pagamento']
   const places = ['dataConsegna', 'fasciaOraria', 'tipoConsegna', 'modalitaPagamento']
@@ -105,7 +106,7 @@ function heading(columns: number, text: string, style = HEADING): string {
   return `<th colspan="${columns}" style="${style}">${text}</th>`
 }
 
-/** Without a background of its own the mail takes the colours of its reader's screen, light or dark. */
+/** The mail has no background colour. So it gets the light or dark colours of its reader's screen. */
 function page(title: string, width: number, content: string, background?: string): string {
   const scheme = background ? 'light' : 'light dark'
   const colours = background

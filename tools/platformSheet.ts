@@ -1,16 +1,20 @@
-// Makes the sheet of one platform from the one that the published kit has for all: in the words of our widgets, with the
-// colours of our theme. A grey becomes a share of the text's colour in the surface's, and that is the whole dark mode.
+// Makes the style sheet of one platform from the published kit's common one. It replaces the kit's class names by ours
+// and its colours by those of our theme. A grey becomes a mixture of the text's colour and the surface's. Dark mode
+// needs nothing else.
 
 import postcss from 'postcss'
 import type { Declaration, Rule } from 'postcss'
 
 export type Platform = 'ios' | 'md'
 
-/** Parts of the kit that no widget of ours uses, icons that come with their own sheet, and colours that follow from one. */
+/**
+ * Parts of the kit that aren't needed: other widgets, icons that have their own sheet, and colours that are calculated
+ * from others.
+ */
 const UNUSED =
   /\.ion-(md|ios|logo)-|swiper|(\.|ion-)slide|hairlines|fab\b|infinite|reorder|statusbar|ion-(img|footer::|header::)|\[(push|pull|text-[^w]|margin)|\bwp\b|rtl|:host|::?-m|-(primary|secondary|danger|light|dark)(?![a-z])/
 
-/** Hosts that the kit knows by a class, our pages only by their tag. */
+/** The kit finds these elements by a class. Ours only have the tag. */
 const TAGS =
   'alert action-sheet loading modal popover backdrop page header footer content title list list-header label note badge item-divider split-pane tabs tabbar card card-content card-header card-title ' +
   'chip checkbox radio toggle range input select datetime searchbar segment'
@@ -34,12 +38,12 @@ const OUR_WORDS: ReadonlyMap<string, string> = new Map([
   ['[icon-end]', '.button-icon-right'],
 ])
 
-/** What the app's node, its direction and the platform add in front of most selectors. */
+/** Most selectors of the kit begin with the app's node, its direction or the platform. */
 const PREFIX = /^(\[dir="?ltr"?\]|ion-app(\.\w+)?|\.(md|ios|toast(-\w+)?)) /
-/** The kit ends most class words in the platform's name. */
+/** Most class names of the kit end with the platform's name. */
 const ENDING = /(\.(?!spinner|searchbar-\w+-cancel)[\w-]+?)-(md|ios)(?!\w)/g
 
-/** Rules of other layers win: the app's own sheet over that of the widgets, and that one over the kit. */
+/** The rules are in a layer. So those of our widgets win over them, and the app's own win over both. */
 export function platformSheet(css: string, platform: Platform): string {
   const other = new RegExp(String.raw`\.(?!spinner)[\w-]*\b${platform === 'md' ? 'ios' : 'md'}\b`)
   const sheet = postcss.parse(css)
@@ -69,7 +73,8 @@ function translateColours(rule: Rule): void {
   const isOnTint = rule.toString().includes('#327eff') || /checked .*inner/.test(rule.selector)
   rule.walkDecls((declaration) => {
     const { prop, value } = declaration
-    // The kit shrinks the page's unit of text, and with it all sheets around it; and it repeats itself for old browsers.
+    // The kit changes the page's unit for text, which would affect all other sheets. It also repeats rules for old
+    // browsers.
     if (value === '62.5%' || /^-(webkit-[^at]|m)/.test(prop) || /^-[wm]/.test(value)) declaration.remove()
     else declaration.value = translated(declaration, isOnTint && !rule.selector.includes('backdrop'), rule)
   })
@@ -86,7 +91,7 @@ function translated({ prop, value }: Declaration, isOnTint: boolean, { selector 
     .replace(/#\w{3,6}|rgba?\([^)]*\)/g, (colour) => ourColour(colour, prop === 'color', isOnTint))
 }
 
-/** The least share of the text's colour that still reads well, at 4.5 to 1. */
+/** With a smaller part of the text's colour, the contrast would be less than 4.5 to 1. */
 const READABLE = 65
 
 function ourColour(colour: string, isText: boolean, isOnTint: boolean): string {

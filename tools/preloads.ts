@@ -1,5 +1,4 @@
-// Names in a page all that it will ask for at its start, so that the browser fetches it at once and not script by
-// script.
+// Lists in a page all files that it needs at its start. So the browser loads them at once, and not one after the other.
 
 import type { Metafile } from 'esbuild'
 import { readFile, writeFile } from 'node:fs/promises'
@@ -8,9 +7,9 @@ import { dirname, relative, resolve } from 'node:path'
 export interface Preloads {
   /** The source of the page's own script. */
   script: string
-  /** Sources of the scripts that it imports later, under addresses that end as its own does. */
+  /** Sources of scripts that are imported later. Their addresses end in the same way as the page's own. */
   laterScripts: readonly string[]
-  /** Files that the page reads by itself, relative to it. */
+  /** Files that the page itself loads, relative to it. */
   reads: readonly string[]
   fonts: readonly string[]
 }
@@ -40,7 +39,7 @@ export async function addPreloads(page: string, preloads: Preloads, { outputs }:
   ]
   const tags = [laterPreloads(later.map(address)), ...links.map((link) => `<link ${link} />`)]
   const html = await readFile(page, 'utf8')
-  // Ahead of the style sheet, for which a script in the page would wait.
+  // These must come before the style sheet, because a script in the page waits for that.
   const sheet = '<link rel="stylesheet"'
   await writeFile(page, html.replace(sheet, `${tags.join('\n    ')}\n    ${sheet}`))
 }

@@ -1,4 +1,4 @@
-// Compiles the app's style sheet and hands it to the bundles as a text: `import sheet from './app.scss?inline'`.
+// Compiles the app's style sheet. Scripts get it as a text: `import sheet from './app.scss?inline'`.
 
 import type { Plugin } from 'esbuild'
 import { stat } from 'node:fs/promises'
@@ -25,7 +25,7 @@ interface CompiledSheet {
   startedAt: number
 }
 
-/** By the sheet's path. Compiling takes longer than all the rest of a build. */
+/** The compiled sheets by their paths. Compiling takes longer than the rest of a build. */
 const compiled = new Map<string, Promise<CompiledSheet>>()
 
 /** Compiles the sheet again only when one of its files has changed since, and once for all bundles. */

@@ -1,5 +1,5 @@
-// Gives the phone's page a date library with few time zones. The app's dates have the zone of the town, which comes
-// whole; the others, which only tell what the device says of itself, know the years around this one.
+// Gives the phone's page a date library with little data about time zones. The town's zone is complete, because the
+// app's dates use it. The others only describe the device, and have the years around this one.
 
 import type { Plugin } from 'esbuild'
 import { createRequire } from 'node:module'

@@ -1,4 +1,4 @@
-// Writes the sheets of the mobile widgets: one for each platform, and one with the icon font.
+// Writes the style sheets of the mobile widgets: one for each platform, and one for the icon font.
 
 import { transform } from 'esbuild'
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
@@ -44,7 +44,10 @@ export async function writeWidgetSheets(publicFolder: string): Promise<void> {
   ])
 }
 
-/** Two fonts: the small one is enough for most screens, the whole one is loaded with the first other icon. */
+/**
+ * Writes two icon fonts. The small one is enough for most screens. The whole one is loaded when another icon is first
+ * needed.
+ */
 async function writeIcons(folder: string): Promise<void> {
   const icons = join(packageFolder('ionicons'), 'dist')
   const [css, font] = await Promise.all([

@@ -1,5 +1,5 @@
-// A small app that shows what the runtime does: fields of every kind, a list, pop-ups and a screen that needs scripts.
-// `npm start` serves it until the real app has its screens, and the browser tests drive it.
+// A small app that shows and tests what the runtime does: all kinds of fields, a list, popups, and a screen that needs
+// scripts. The browser tests use it.
 
 import type { Application } from '../../server/application'
 import { registerDataClasses } from '../../server/classes/ZOVIR/register'

@@ -1,4 +1,4 @@
-// What the cloud does with the sample's shops, and what phones may do with them.
+// The sample's shops on the cloud, and what phones may do with them.
 
 import { becomeUser, loginKeyOf } from '../../server/classes/session/identity.cloud'
 import { comparePassword } from '../../server/classes/ZOVIR/accounts/password'

@@ -1,5 +1,5 @@
-// The sample's own view of a shop: everybody reads it, the people of its town may rename it. The real app's phones only
-// read shops.
+// The sample's own class for shops. Everybody can read them, and people of their town can rename them. Phones of the
+// real app can only read shops.
 
 import { Negozio as table } from '../../server/classes/DBVyk/shopTables'
 import { dataClass } from '../../server/classes/ZOVIR/dataClass'
@@ -9,11 +9,11 @@ import type { File } from '../../server/runtime'
 export class Bottega extends dataClass(table, {
   name: 'Prova.Bottega',
   cloud: {
-    /** Signs in. Gives what proves it at the next connection, or null. */
+    /** Signs somebody in. Gives a key for the next connection, or null. */
     entra: onCloud<[username: string, password: string], string | null>(),
     /** The town whose shops the user may change; null for a guest. */
     town: onCloud<[], string | null>(),
-    /** Bytes of a file that the cloud has got. */
+    /** The number of bytes of a file that the cloud has received. */
     pesa: onCloud<[file: File], number>(),
   },
 }) {}

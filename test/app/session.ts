@@ -1,4 +1,4 @@
-// The session of the fixture app.
+// The session of the sample app.
 
 import type { ClientSettings } from '../../common/screens'
 import { AppSession } from '../../server/classes/session/appSession'
@@ -17,7 +17,7 @@ export class SampleSession extends AppSession {
   }
 
   override openApp(): void {
-    // Pages that are served alone have no cloud behind them.
+    // Some tests serve the pages alone. There is no cloud then.
     if (!this.runsLocally() || this.getParameter('syncServerUrl')) {
       joinCloud(this, { launcher: launcherOf(this) })
     }
@@ -28,7 +28,7 @@ export class SampleSession extends AppSession {
     return sendScript(this, query?.script)
   }
 
-  /** Whoever joins may edit as well. */
+  /** Everybody who joins may change things, too. */
   override onConnectingClient(settings: ClientSettings): void {
     settings.clientRole = 'rw'
   }

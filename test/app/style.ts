@@ -1,4 +1,4 @@
-// How the fixture app looks. "$" names are entries of the session's theme.
+// The look of the sample app. Names with "$" are entries of the session's theme.
 
 export const css = `
 .frame {

@@ -1,5 +1,5 @@
-// Shows every mobile widget in all its states. The development build serves it as "client/gallery.html", in four looks
-// side by side; a single look of a group is "client/gallery.html?group=Buttons&platform=ios&dark=true".
+// Shows every mobile widget in all its states. In the development build it is "client/gallery.html", with four looks
+// side by side. "client/gallery.html?group=Buttons&platform=ios&dark=true" shows one group in one look.
 
 import type { Application } from '../../server/application'
 import { MobileSession } from '../../server/classes/session/mobileSession'

@@ -18,7 +18,7 @@ import type { Design } from '../../server/runtime'
 
 const row = (field: Design) => item({ children: { field } })
 
-/** As the app's own screens show them. */
+/** A field as the app's own screens show it. */
 const boxed = (image: string, field: Design) =>
   item({
     className: 'input-stacked',

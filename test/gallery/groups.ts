@@ -40,5 +40,5 @@ export const groups = [
   ...keypadGroups,
 ] as const
 
-/** What the groups open. */
+/** Screens that the groups open. */
 export const openedScreens = [HintBox, Level, PasswordPage] as const

@@ -37,7 +37,7 @@ export class Level extends screenOf('Level', {
 
 export class Navigation extends screenOf('Navigation', {}, MainPage) {
   override onLoad(): void {
-    // Once it is known as the frame of the others.
+    // The frame must first be registered, because pages are opened through it.
     setTimeout(() => this.stack.push('Level', {}))
   }
 }

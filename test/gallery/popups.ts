@@ -4,7 +4,7 @@ import { samplePage } from './sample'
 
 const CHOICES = ['Normale', 'Integrale (+1,00 €)', 'Senza glutine (+2,50 €)', 'Kamut (+1,50 €)', 'Napoletana']
 
-/** Each opens at once, over a page of its own. */
+/** Each popup opens at once, over its own page. */
 const POPUPS = {
   Alert: {
     type: 'alert',
@@ -64,7 +64,7 @@ export const popupGroups = Object.entries(POPUPS).map(
       override async onLoad(): Promise<void> {
         const { open } = this.page.samples
         open.onClick = () => this.open()
-        // Some stand beside an element, which must be on the page.
+        // Some popups stand beside an element, which must be on the page first.
         await this.app.sleep(1)
         await this.open()
       }

@@ -2,7 +2,7 @@ import { button, cardInput, item, label, list, map, screenOf, text } from '../..
 import { TOWN } from '../../tools/town/streets'
 import { samplePage } from './sample'
 
-/** Where `tools/gallery.ts` has the stand-ins of the services. */
+/** The addresses at which `tools/gallery.ts` serves the stand-ins. */
 export const SERVICES = {
   stripeScriptUrl: '/standIns/cards/stripe.js',
   mapsScriptUrl: '/standIns/maps/script.js',

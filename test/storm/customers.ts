@@ -8,7 +8,7 @@ import { testCloud } from '../support/services'
 
 export interface Customer {
   username: string
-  /** As the card service calls it. */
+  /** The card's id at the card service. */
   carta: string
 }
 

@@ -1,4 +1,4 @@
-// What is left after a storm: by the rows of the database and by what the services outside have been asked.
+// Judges the result of a storm, by the rows in the database and by the requests that the outside services got.
 
 import type pg from 'pg'
 import { sameKey } from '../../common/ids'
@@ -9,7 +9,7 @@ import { CARD_KEYS } from '../../tools/standIns/accounts'
 import type { StandIn } from '../../tools/standIns/standIn'
 import { testCloud } from '../support/services'
 
-/** An order as its customer was answered. */
+/** An order, as the answer to its customer described it. */
 export interface Placed {
   readonly Codice: string
   readonly Numero: string
@@ -18,9 +18,9 @@ export interface Placed {
 }
 
 export interface Verdict {
-  /** None when all is well. */
+  /** Everything that is wrong. Empty when all is well. */
   readonly faults: readonly string[]
-  /** What there was to judge. */
+  /** A summary of what was checked. */
   readonly notes: string
 }
 
@@ -28,7 +28,7 @@ export interface Evidence {
   sql: pg.Client
   cards: StandIn
   messages: readonly KeptMessage[]
-  /** When processes were killed. */
+  /** The times when processes were killed. */
   kills: readonly Date[]
   placed: readonly Placed[]
 }

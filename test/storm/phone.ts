@@ -13,7 +13,7 @@ import { PASSWORDS } from '../support/borgochiaro'
 import { TOWN_LAUNCHER } from '../support/customers'
 
 const PAUSE = 300
-/** Nobody waits longer for an answer, whatever breaks. */
+/** Milliseconds. Nobody may have to wait longer for an answer, whatever breaks. */
 const PATIENCE = 240_000
 
 export async function openPhone(
@@ -22,7 +22,7 @@ export async function openPhone(
   launcher = TOWN_LAUNCHER,
 ): Promise<Session> {
   const application = new Application({ offline: true })
-  // Broken connections are what these phones are for.
+  // These phones exist to lose their connections, so the warnings about that aren't shown.
   application.logWriter = () => undefined
   registerDataClasses(application)
   application.classes.register('DataMap', DataMap)
@@ -38,7 +38,7 @@ export async function openPhone(
   return phone
 }
 
-/** As people do: again, until there is an answer. */
+/** Repeats the question until there is an answer, as people do. */
 export async function untilAnswered<T>(ask: () => Promise<T>): Promise<T> {
   const latest = performance.now() + PATIENCE
   for (;;) {

@@ -1,4 +1,5 @@
-// `npx tsx test/storm/run.ts [seed]`: 300 orders from 50 phones in a storm. Ends with what went wrong, if anything did.
+// `npx tsx test/storm/run.ts [seed]`: sends 300 orders from 50 phones while things break. At the end it prints
+// everything that went wrong.
 
 import { startTemporaryPostgres } from '../../tools/embeddedPostgres'
 import { runStorm } from './storm'

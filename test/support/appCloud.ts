@@ -1,4 +1,4 @@
-// The app's classes on a cloud with a database of its own, and phones that connect to it in the same process.
+// A cloud with the app's classes and its own database. Phones connect to it in the same process.
 
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -28,17 +28,17 @@ import { PATIENCE } from './patience'
 
 export interface AppCloud {
   sql: pg.Client
-  /** A phone; it leaves with the test. */
+  /** Connects a phone. It is disconnected at the end of the test. */
   connect(claim?: Claim): Promise<PhoneAndCloud>
   close(): Promise<void>
 }
 
 export interface AppCloudOptions {
-  /** What a test adds on both sides. */
+  /** Classes that a test adds on phone and cloud. */
   register?: (application: Application) => void
-  /** Settings of the services outside, by the names of the environment. */
+  /** Settings of the outside services, by the names of their environment variables. */
   services?: Record<string, string>
-  /** Prepares the database: the tables alone, or `installTown`. */
+  /** Prepares the database: only with tables by default, or with the town by `installTown`. */
   install?: (databaseUrl: string) => Promise<unknown>
 }
 

@@ -1,4 +1,4 @@
-// The app's pages, built and served without a hosting process: the phone's page needs no other server.
+// Builds and serves the app's pages without a hosting process. The phone's page needs no other server.
 
 import { mkdtemp, rm } from 'node:fs/promises'
 import { createServer } from 'node:http'
@@ -30,7 +30,7 @@ export async function startPages(settings: { development?: boolean } = {}): Prom
   }
 }
 
-/** Answers with what was built into the folder. */
+/** Answers requests with the built files in the folder. */
 export function servePages(folder: string): RequestListener {
   const pages = { prefix: '/', root: publicFolder({ folder }), headers: {} }
   return (request, response) => {

@@ -4,7 +4,7 @@ import { installDatabase } from '../../tools/installDatabase'
 import { fillTown } from '../../tools/town/town'
 
 export const CIPHER_KEY = 'cipher-key-of-the-tests'
-/** Of the customer and the merchant who can sign in. */
+/** The passwords of the customer and the merchant who can sign in. */
 export const PASSWORDS = { ada: 'Ada-1234', gino: 'Gino-123' }
 
 export async function installTown(databaseUrl: string): Promise<void> {

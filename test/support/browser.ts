@@ -1,4 +1,4 @@
-// One headless Chromium for a test file.
+// A headless Chromium, shared by the tests of a file.
 
 import { chromium } from 'playwright-core'
 import type { Browser } from 'playwright-core'
@@ -9,9 +9,9 @@ export async function launchBrowser(): Promise<Browser> {
   if (!executablePath) throw new Error('The browser tests need Chromium: name it in the setting CHROMIUM.')
   return chromium.launch({
     executablePath,
-    // The parts of a date stand in the order of the browser's own language.
+    // The browser's language decides the order of day, month and year in its fields.
     env: { ...process.env, LANGUAGE: 'en' },
-    // Without these Chromium calls home, which a closed network refuses many times over.
+    // Otherwise Chromium asks its maker's servers again and again, which a closed network refuses.
     args: [
       '--disable-background-networking',
       '--disable-component-update',

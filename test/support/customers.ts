@@ -1,4 +1,4 @@
-// Customers of the invented town with their phones: they fill carts and choose as the checkout does.
+// Customers of the invented town with their phones. They fill carts and choose as in the checkout.
 
 import type pg from 'pg'
 import { generateUID36 } from '../../common/ids'
@@ -43,7 +43,7 @@ export async function signIn(
   return link
 }
 
-/** More of them, who live where Ada lives and have her password. Gives the names under which they sign in. */
+/** Adds customers who live at Ada's address and have her password. Gives their user names. */
 export async function addCustomers(sql: pg.Client, count: number): Promise<string[]> {
   const profile = await columnsOf(sql, 'Cliente', ['Codice'])
   const login = await columnsOf(sql, 'Utente', ['Codice', 'IDCodice', 'Username', 'Email'])
@@ -69,7 +69,7 @@ async function columnsOf(sql: pg.Client, table: string, without: readonly string
   return rows[0]!.columns
 }
 
-/** Simple ones of a pizzeria that brings orders from ten euro on, the cheapest first. */
+/** Products without options from a pizzeria that delivers from ten euro on, the cheapest first. */
 export async function findProducts({ sql }: AppCloud): Promise<Product[]> {
   const { rows } = await sql.query<Product>(
     `select p."Codice", p."IDNegozio", p."Prezzo"::float from "Prodotto" p join "Negozio" n on n."Codice" = p."IDNegozio"
@@ -78,7 +78,7 @@ export async function findProducts({ sql }: AppCloud): Promise<Product[]> {
   return rows
 }
 
-/** Adds the product to the phone's cart as its screen does, whatever it may cost. */
+/** Adds a product to the phone's cart as its screen does. The price may be anything. */
 export async function addLine(
   phone: Session,
   IDProdotto: string,
@@ -103,7 +103,7 @@ export function newLine(
   return riga
 }
 
-/** Home delivery to the main square in the first band of tomorrow or the next day on which the shop delivers. */
+/** The choices for a delivery to the main square, in the first time band of the next day with deliveries. */
 export async function choose(
   sql: pg.Client | pg.Pool,
   shop: string,
@@ -140,7 +140,7 @@ export async function choose(
   })
 }
 
-/** What the phone sends for the cart as it stands. */
+/** The request that the phone sends for its present cart. */
 export async function request(
   phone: Session,
   scelte: ScelteOrdine,

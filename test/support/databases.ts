@@ -1,4 +1,4 @@
-// The cloud's and the phone's kind of database, each empty, for tests of what must hold on both.
+// An empty database of each kind, the cloud's and the phone's. For tests of what must work on both.
 
 import initSqlJs from 'sql.js'
 import { createTestDatabase } from './postgres'
@@ -13,7 +13,7 @@ import { SqlJsEngine } from '../../server/database/sqlite/sqlJsEngine'
 import { sqliteClass } from '../../server/database/sqlite/sqlite'
 
 export interface TestStore {
-  /** A new instance with the definition that it shall have. */
+  /** Opens the database with this definition. */
   open(schema: DataModelSchema): Database
   close(): Promise<void>
 }
@@ -27,7 +27,7 @@ async function openPostgres(): Promise<TestStore> {
   return {
     open(schema) {
       const { session, application } = quietSession(false)
-      // The database is there: nobody has to be asked for it.
+      // The database exists already, so the hosting process needn't create it.
       application.host = null
       const database = new Postgres(session)
       database.setOptions(server.url)
@@ -53,7 +53,7 @@ async function openSqlite(): Promise<TestStore> {
   }
 }
 
-/** Failures that a test asks for belong in no log. */
+/** Tests cause failures on purpose. They aren't logged. */
 function quietSession(offline: boolean): TestSession {
   const opened = openSession({ offline })
   opened.application.logWriter = () => undefined

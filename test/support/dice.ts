@@ -1,13 +1,13 @@
-// Random programs that can be run again: the same seed rolls the same numbers. `PROGRAMS=500 SEED=1000 npx vitest run …`
-// tries more of them than each run of the tests does.
+// Random tests that can be repeated: the same seed gives the same numbers. `PROGRAMS=500 SEED=1000 npx vitest run …`
+// runs more of them than usual.
 
-/** One for each program. */
+/** A seed for each random test. */
 export function seeds(usual: number): number[] {
   const { PROGRAMS = usual, SEED = 1 } = process.env
   return Array.from({ length: Number(PROGRAMS) }, (_value, i) => Number(SEED) + i)
 }
 
-/** Rolls whole numbers below a limit. */
+/** Makes a function that gives random whole numbers below a limit. */
 export function dice(seed: number): (limit: number) => number {
   let state = seed
   return (limit) => {

@@ -1,4 +1,4 @@
-// The host's end of a socket, without a network.
+// The server's end of a socket, without a network.
 
 import { EventEmitter } from 'node:events'
 import type { Socket } from 'socket.io'

@@ -1,9 +1,9 @@
-// A stranger who sends masses, as a process of its own: they keep the server busy, and not the test.
+// A stranger who sends masses of messages. He has his own process, so that only the server is kept busy.
 
 import { connectStranger } from './stranger'
 
 export interface Flood {
-  /** A message of the phones' protocol as it travels. */
+  /** A message in the form of the phones' protocol. */
   text: string
   /** How often each socket sends it. */
   times: number

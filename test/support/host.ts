@@ -1,4 +1,4 @@
-// The whole server on a database of its own, for tests.
+// The whole server with its own database, for tests.
 
 import { mkdtemp, readdir, readFile, rm, symlink } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -26,9 +26,9 @@ export interface TestHost {
 
 export interface TestHostOptions {
   workers?: number
-  /** An empty database in place of one on the shared server. */
+  /** An empty database, if it shall not be on the shared server. */
   database?: TestDatabase
-  /** Folder of the app that it runs; the sample, which shows what the runtime does, without one. */
+  /** The folder of the app. Without it the sample app runs. */
   app?: string
   /** Prepares the database before the application runs. */
   install?: (databaseUrl: string) => Promise<void>
@@ -49,7 +49,7 @@ export async function startTestHost({
   const folder = await mkdtemp(join(tmpdir(), 'host-'))
   const dist = join(folder, 'dist')
   await buildAll({ folder: dist, app })
-  // The server's processes find the packages from where they lie.
+  // The processes look for packages beside their own files.
   await symlink(resolve('node_modules'), join(folder, 'node_modules'))
   const database = given ?? (await createTestDatabase())
   await install?.(database.url)

@@ -1,4 +1,4 @@
-// A server that shows how requests arrive and answers as badly as servers can.
+// A server that answers with the request that it got, and can fail in all the ways in which servers do.
 
 import { createServer } from 'node:http'
 import type { IncomingMessage, Server, ServerResponse } from 'node:http'

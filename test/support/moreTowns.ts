@@ -1,4 +1,4 @@
-// Copies of the invented town in the same database: other apps with the same people, shops and goods.
+// Copies the invented town within its database. The copies are other apps with the same people, shops and products.
 
 import type pg from 'pg'
 import { definition } from '../../server/classes/DBVyk/definition'
@@ -10,7 +10,7 @@ export interface MoreTown {
 
 export const SECOND: MoreTown = { tenant: 'vyk002', launcher: 'second' }
 
-/** What belongs to no town, and so to all. */
+/** Tables whose rows belong to all towns. */
 const SHARED = new Set(['Lingua', 'Icona', 'Config', 'Tag', 'App'])
 
 export async function addTowns(sql: pg.Client, towns: readonly MoreTown[]): Promise<void> {

@@ -1,5 +1,5 @@
-// Orders of two shops with their lines, and a hook as the app has them: each change of a part's state leaves a row of
-// history. Hooks take their time and fail when a test says so.
+// Orders with lines and parts of two shops. Their hook works like the app's: each change of a part's state adds a row
+// of history. Tests can make hooks slow and let them fail.
 
 import type { Application } from '../../server/application'
 import type { DataModelSchema, TableDefinition } from '../../server/database/schema/definition'
@@ -68,7 +68,7 @@ export class History extends documentClass(
   defineSchema({ name: 'Orders.History', table: 'History', properties: columnsOf(historyTable), ...stored }),
 ) {}
 
-/** What hooks on the cloud do besides their work. */
+/** What hooks on the cloud do besides their normal work. Tests set it. */
 export const hookWork: { run: (phase: SavePhase) => unknown } = { run: () => undefined }
 
 export class Part extends documentClass(

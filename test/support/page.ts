@@ -1,16 +1,16 @@
-// A page in Chromium that runs a module of ours, for tests that need a browser but not the whole app.
+// Runs one of our modules in a page in Chromium, for tests that need a browser but not the whole app.
 
 import { build } from 'esbuild'
 import type { Frame, Page } from 'playwright-core'
 import { sheets } from '../../tools/sheets'
 
-/** Bundles the module and runs it in the page, with its styles. What it exports is there as the global `name`. */
+/** Bundles the module with its styles and runs it in the page. Its exports are then the global `name`. */
 export async function addModule(page: Page | Frame, entry: string, name: string): Promise<void> {
   const { outputFiles } = await build({
     entryPoints: [entry],
     bundle: true,
     write: false,
-    // Never written; styles need a place beside the script.
+    // Nothing is written there, but the bundler needs a place for the styles.
     outdir: 'out',
     format: 'iife',
     globalName: name,

@@ -1,2 +1,2 @@
-/** Milliseconds, for what a test waits for. Long, because a busy machine must not fail a sound test. */
+/** Milliseconds that a test waits for something. They are many, because a busy machine must not fail a correct test. */
 export const PATIENCE = 30_000

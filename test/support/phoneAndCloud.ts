@@ -1,5 +1,5 @@
-// A phone and its cloud in one process: two applications that talk as over a socket, through the messages that a hosting
-// process would relay.
+// A phone and its cloud in one process. They are two applications. Their messages are those that a hosting process
+// would pass on.
 
 import type { MessageToHost, SyncEnvelope } from '../../common/hostProtocol'
 import { generateUID36 } from '../../common/ids'
@@ -20,18 +20,18 @@ export interface PhoneAndCloud {
   cloudSession: () => Session
   /** Cuts the phone's connection; it may connect again. */
   cut: () => void
-  /** Envelopes in the order in which they travelled. */
+  /** All messages in the order in which they were sent. */
   traffic: string[]
-  /** While true no new connection comes up. */
+  /** While this is true, no new connection is possible. */
   unreachable: boolean
-  /** While true the cloud's answers get lost. */
+  /** While this is true, the cloud's answers get lost. */
   deaf: boolean
 }
 
 export interface LinkOptions {
   register?: (application: Application) => void
   clock?: Clock
-  /** Processes of the cloud. Each new connection reaches the next one. */
+  /** The number of cloud processes. Each new connection goes to the next one. */
   processes?: number
 }
 
@@ -118,7 +118,7 @@ export function linkPhoneAndCloud({
   return link
 }
 
-/** Notes all that leaves the cloud for the phone. */
+/** Records everything that the cloud sends to the phone. */
 export function listen(link: PhoneAndCloud, heard: string[]): PhoneAndCloud {
   const host = link.cloud.host!
   link.cloud.host = {
@@ -137,7 +137,7 @@ const NO_FILES = {
   },
 }
 
-/** Nothing of one side's memory reaches the other. */
+/** Copies the message, so that neither side can reach objects of the other. */
 function travelled<T>(message: T): T {
   return JSON.parse(JSON.stringify(message)) as T
 }

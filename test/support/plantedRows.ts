@@ -1,5 +1,5 @@
-// A row in each table of the app that belongs to nobody who asks. Its texts say which table and column they are of, so that
-// whatever gets out can be told. The database itself notes what changes.
+// Adds a row to each table that belongs to somebody else. Each text in it names its table and column, so that a test
+// sees what has got out. The database itself records all changes.
 
 import type pg from 'pg'
 import { definition } from '../../server/classes/DBVyk/definition'
@@ -7,7 +7,7 @@ import { secretColumns } from '../../server/classes/DBVyk/secretColumns'
 import type { FieldDefinition } from '../../server/database/schema/definition'
 import { TENANT } from '../../tools/town/tenant'
 
-/** Key of all of them, so that they belong together. */
+/** All of these rows have this key, so that they belong together. */
 export const PLANTED = 'EEEEEEEE-EEEE-4EEE-8EEE-EEEEEEEEEEEE'
 
 export async function plantRows(sql: pg.Client): Promise<void> {
@@ -17,7 +17,7 @@ export async function plantRows(sql: pg.Client): Promise<void> {
     await sql.query(`insert into "${name}" select * from json_populate_record(null::"${name}", $1)`, [
       JSON.stringify(row),
     ])
-    // The secrets of rows that everybody may see. Passwords stay, or nobody could sign in.
+    // Also marks the secrets in rows that everybody may see. Passwords stay, because people must be able to sign in.
     for (const { name: column, datatype } of fields)
       if (secretColumns.get(name)?.has(column) && datatype === 'vc' && column !== 'Pwd')
         await sql.query(`update "${name}" set "${column}" = $1`, [marker(name, column)])
@@ -25,12 +25,12 @@ export async function plantRows(sql: pg.Client): Promise<void> {
   await sql.query('set session_replication_role = origin')
 }
 
-/** All planted texts that are in it, as "Table.column". */
+/** All marked texts in it, as "Table.column". */
 export function plantedIn(text: string): string[] {
   return Array.from(text.matchAll(/¤([\w.]+)¤/g), ([, name]) => name!)
 }
 
-/** From now on `takeChanges` tells them. */
+/** Starts to record changes for `takeChanges`. */
 export async function noteChanges(sql: pg.Client): Promise<void> {
   await sql.query(`
     create table changes (change text);
@@ -50,7 +50,7 @@ export async function noteChanges(sql: pg.Client): Promise<void> {
     )
 }
 
-/** Those since the last time, each once: "UPDATE Cliente Nome Telefono". */
+/** The changes since the last call, without repetitions: "UPDATE Cliente Nome Telefono". */
 export async function takeChanges(sql: pg.Client): Promise<string[]> {
   const { rows } = await sql.query<{ change: string }>('delete from changes returning change')
   return [...new Set(rows.map(({ change }) => change))].toSorted()

@@ -1,4 +1,4 @@
-// Chance that comes again with its seed.
+// Random numbers that come again with the same seed.
 
 /** Each call gives the next number from 0 up to 1. */
 export function randomNumbers(seed: number): () => number {

@@ -1,5 +1,5 @@
-// Shops of the invented town whose fees, hours, closures and zones are drawn anew each time. Amounts and distances come
-// from few values, so that many lie exactly on a border.
+// Gives the town's shops random costs, opening hours, closures and zones. Amounts and distances have few possible
+// values, so that many lie exactly on a limit.
 
 import pg from 'pg'
 import { Rows } from '../../tools/town/rows'
@@ -9,11 +9,11 @@ import { installTown } from './borgochiaro'
 const MOST_TIERS = 4
 const EURO = [0, 5, 9.99, 10, 19.99, 20, 30.5, 80]
 const COSTS = [0, 0.1, 1.5, 2.2, 3, 4.99]
-/** Thousandths of a degree north of the customer, 111 metres each. */
+/** Thousandths of a degree north of the customer. Each is 111 metres. */
 const STEPS = [0, 1, 5, 10, 20]
 const METRES = [0, 111, 112, 555, 1111, 1112, 3000]
 const BANDS = ['00:00', '00:30', '08:00', '11:59', '12:00', '18:30', '23:00', '23:59']
-/** Around Christmas, and around the nights in which the clocks change. */
+/** Days around Christmas, and around the nights in which the clocks change. */
 const DAYS = [
   '2026-12-22',
   '2026-12-23',
@@ -24,7 +24,7 @@ const DAYS = [
   '2027-03-29',
 ]
 
-/** Where they deliver. */
+/** The place to which the shops deliver. */
 export const CUSTOMER = { lat: 44.5, lng: 10.5 }
 
 export async function installRandomShops(databaseUrl: string, count: number): Promise<void> {

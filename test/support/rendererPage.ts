@@ -1,4 +1,4 @@
-// A page with a renderer of its own and no application side: tests play that part.
+// A page with only a renderer. The tests act as its application side.
 
 import type { Browser, BrowserContextOptions, Page } from 'playwright-core'
 import { onTestFinished } from 'vitest'
@@ -14,15 +14,15 @@ type PageOptions = BrowserContextOptions & RendererPageOptions
 
 interface RendererPageOptions {
   fixture?: string
-  /** Scripts that the site has, by path. */
+  /** Scripts of the site, by their paths. */
   files?: Record<string, () => Promise<string>>
-  /** Stops the page's clock at this time; timers go on. */
+  /** Stops the page's clock at this time. Timers still run. */
   time?: number
-  /** The page serves several tests and goes with the browser. */
+  /** The page is shared by several tests, and closes with the browser. */
   stays?: boolean
 }
 
-/** Opens the page at an address that exists only for it, and runs the fixture module there as `kit`. */
+/** Opens the page at an address that only exists for it. The fixture module runs there as `kit`. */
 export async function openRendererPage(browser: Browser, options: PageOptions = {}): Promise<Page> {
   const { fixture = 'client/client.fixture.ts', files = {}, time, stays, ...contextOptions } = options
   const context = await browser.newContext(contextOptions)
@@ -41,7 +41,7 @@ export async function openRendererPage(browser: Browser, options: PageOptions = 
   return page
 }
 
-/** Opens a page with one screen, "view", of these elements. The renderer is there as the page's global `fixture`. */
+/** Opens a page with one screen, "view", and these elements. The page's global `fixture` is the renderer. */
 export async function openScreen(
   browser: Browser,
   elements: object[],
@@ -60,7 +60,7 @@ export async function openScreen(
   return page
 }
 
-/** The page may not ask this machine for anything: lets it reach a service there as a part of its own site. */
+/** The page can't reach other servers on this machine. This makes a service a part of the page's own site. */
 export async function bringService(page: Page, name: string, origin: string): Promise<string> {
   const place = `${SITE}/${name}`
   await page.route(`${place}/**`, async (route) => {

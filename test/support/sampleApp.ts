@@ -1,2 +1,2 @@
-/** Folder of the app that shows what the runtime does; `buildAll` takes it in place of the real one. */
+/** The folder of the sample app. `buildAll` can build it instead of the real one. */
 export const SAMPLE_APP = 'test/app'

@@ -1,4 +1,4 @@
-// The cloud's side of a call to outside services, with what it logs.
+// The cloud's side of calls to outside services, with its log.
 
 import { readServiceSettings } from '../../common/serviceSettings'
 import type { ServiceSettings } from '../../common/serviceSettings'
@@ -19,7 +19,7 @@ export function testCloud(services: Partial<ServiceSettings>): TestCloud {
   }
 }
 
-/** Nothing that a test does leaves this machine: where no stand-in answers, nobody does. */
+/** Settings that lead nowhere. So a test reaches no outside service unless it starts a stand-in. */
 export const NOTHING_OUTSIDE = Object.fromEntries(
   ['STRIPE_URL', 'SENDGRID_URL', 'TWILIO_URL', 'TOOKAN_URL', 'APN_URL', 'FCM_URL', 'TRANSLATE_URL'].map(
     (name) => [name, 'http://127.0.0.1:9'],

@@ -1,4 +1,4 @@
-// A session without a page: tests read the commands that a renderer would get.
+// A session without a page. Tests read the commands that a renderer would get.
 
 import type { MessageToHost } from '../../common/hostProtocol'
 import type { ClientCommand } from '../../common/protocol'
@@ -9,7 +9,7 @@ import type { Session } from '../../server/session/session'
 export interface TestSession {
   application: Application
   session: Session
-  /** The commands that have left since the last call. */
+  /** The commands since the last call. */
   sent: () => Promise<ClientCommand[]>
   /** What a session on the cloud has sent to the hosting process. */
   toHost: MessageToHost[]
@@ -38,7 +38,7 @@ export function openSession({
     session,
     toHost,
     async sent() {
-      // Changed elements queue their commands on one turn, and the queue leaves on the one after.
+      // Changed elements give their commands to the queue on one turn. The queue sends them on the next.
       await turnEnded()
       await turnEnded()
       return commands.splice(0)

@@ -29,9 +29,9 @@ const model: DataModelSchema = {
 
 export interface ShopStore extends TestSession {
   database: Database
-  /** A map of shops; `names`: the columns, all without them. */
+  /** Makes a map of shops. `names`: its columns; without them it has all. */
   shops: (definition?: DataMapDefinition, names?: readonly string[]) => DataMap
-  /** Adds shops by SQL, as somebody else would. */
+  /** Adds shops directly by SQL, as another program would. */
   insert: (...shops: Record<string, unknown>[]) => Promise<void>
   sql: (text: string) => Promise<Record<string, unknown>[]>
   close(): Promise<void>

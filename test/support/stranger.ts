@@ -1,4 +1,4 @@
-// A socket that speaks the phones' protocol without being a phone.
+// A socket that speaks the phones' protocol, without a phone.
 
 import { io } from 'socket.io-client'
 import type { Socket } from 'socket.io-client'

@@ -1,4 +1,4 @@
-// A town's shops with their tags and owners in a real database, and a session whose documents live there.
+// Shops with their tags and owners in a real database, and a session for their documents.
 
 import { openSession } from './session'
 import type { TestSession } from './session'
@@ -87,7 +87,7 @@ const shop = defineSchema({
 
 export class Shop extends documentClass(shop) {}
 
-/** A shop with more to say, in a table of its own. */
+/** A shop with further properties, which are in a second table. */
 export class Market extends documentClass(
   defineSchema({
     name: 'Town.Market',
@@ -110,12 +110,12 @@ declare module '../../server/do/documentSchema' {
 export interface Town extends TestSession {
   database: Database
   sql(text: string): Promise<Record<string, unknown>[]>
-  /** The statements since the last call. */
+  /** The SQL statements since the last call. */
   statements(): string[]
   close(): Promise<void>
 }
 
-/** On PostgreSQL the session is one of the cloud, on SQLite that of a phone. */
+/** With PostgreSQL the session is one of the cloud, and with SQLite that of a phone. */
 export async function openTown(kind: keyof typeof stores = 'PostgreSQL'): Promise<Town> {
   const store = await stores[kind]()
   const opened = openSession({

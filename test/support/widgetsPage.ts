@@ -34,9 +34,12 @@ export function update(page: Page, id: string, cnt: object): Promise<void> {
   ] as const)
 }
 
-/** What the application side was told since the last call: "id.property" with the value, or the event's name. */
+/**
+ * What was reported to the application side since the last call: "id.property" with the value, or the name of the
+ * event.
+ */
 export async function told(page: Page): Promise<unknown[]> {
-  // Events hold page events, which don't leave the page.
+  // The events contain page events, which can't leave the page.
   const events = await page.evaluate(() => JSON.stringify(fixture.sent.splice(0)))
   return (JSON.parse(events) as ClientEvent[]).map(({ obj, id, content }) => {
     if (id !== 'chgProp') return `${obj} ${id}`

@@ -1,4 +1,4 @@
-// The outbox's addresses at the host. Mails hold new passwords, so only people at this machine may read them.
+// Answers requests for the outbox. Mails contain new passwords, so only people at this machine may read them.
 
 import { readFile } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
@@ -25,7 +25,7 @@ const FILES: ReadonlyMap<string, { type: string; read(): Promise<string | Uint8A
   ['semibold.woff2', { type: 'font/woff2', read: () => font(600) }],
 ])
 
-/** Answers what belongs to the outbox; false for any other address. */
+/** Gives false when the address isn't one of the outbox. */
 export function outboxHandler(outbox: Outbox) {
   return async (request: IncomingMessage, response: ServerResponse): Promise<boolean> => {
     const { pathname, searchParams } = new URL(request.url ?? '/', 'http://localhost')
@@ -48,7 +48,10 @@ export function outboxHandler(outbox: Outbox) {
   }
 }
 
-/** Neither through a proxy nor from a page whose own name leads to this machine. */
+/**
+ * Whether somebody at this machine asks. The request must not come through a proxy, nor under the name of another site
+ * that leads to this machine.
+ */
 function isFromHere({ socket, headers }: IncomingMessage): boolean {
   const isForwarded = 'forwarded' in headers || 'x-forwarded-for' in headers
   const host = (headers.host ?? '').replace(/:\d+$/, '')

@@ -1,4 +1,4 @@
-// The mails, text messages and push messages that would have left, newest first.
+// The outbox. It keeps mails, text messages and push messages that would have been sent, newest first.
 
 export interface Recipient {
   address: string
@@ -15,7 +15,7 @@ export interface MailMessage {
   html?: string
   text?: string
   attachments: { name: string; type: string; content: Uint8Array; contentId?: string }[]
-  /** When it was to be delivered, if not at once. */
+  /** The wanted time of delivery. Missing when the message is to be sent at once. */
   sendAt?: Date
 }
 
@@ -39,7 +39,7 @@ export interface PushMessage {
 export type Message = MailMessage | SmsMessage | PushMessage
 export type KeptMessage = Message & { id: number; time: Date }
 
-/** A town that somebody tries for days must not fill the memory. */
+/** Somebody may use the app for days. Older messages are dropped, so that they don't fill the memory. */
 const MOST_MESSAGES = 500
 
 export class Outbox {

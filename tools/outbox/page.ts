@@ -1,4 +1,4 @@
-// The page that shows the messages as the people would see them to whom they were written.
+// The page with the messages, as their recipients would see them.
 
 import { htmlEscape } from '../../common/texts'
 import { recipientsOf } from './messages'
@@ -12,9 +12,9 @@ const ICONS = {
 const NAMES = { mail: 'Mail', sms: 'SMS', push: 'Push message' }
 
 interface Choice {
-  /** Only messages to this address; all without it. */
+  /** Only messages to this address. Null: all messages. */
   recipient: string | null
-  /** The message that is read; the newest without it. */
+  /** The message that is shown. Null: the newest one. */
   id: number | null
 }
 
@@ -23,7 +23,7 @@ export function outboxPage(messages: readonly KeptMessage[], { recipient, id }: 
     ? messages.filter((message) => recipientsOf(message).some(({ address }) => address === recipient))
     : messages
   const chosen = listed.find((message) => message.id === id) ?? listed[0]
-  // What a narrow screen shows.
+  // A narrow screen only has room for the list or for a message.
   const layout = chosen ? (id === null ? 'list' : 'reading') : 'nothing'
   return `<!doctype html>
 <html lang="en">
@@ -111,7 +111,7 @@ function pushView(push: PushMessage & KeptMessage): string {
 ${payload ? `<details><summary>What the app gets when it is opened</summary><pre>${htmlEscape(payload)}</pre></details>` : ''}</article>`
 }
 
-/** The mail's own page. Its pictures may lie anywhere, its links open beside it, and its scripts never run. */
+/** The page of a mail. It can load pictures from anywhere, and its links open in a new tab. Its scripts never run. */
 export function mailDocument({ html, text, attachments }: MailMessage): string {
   const begin = '<!doctype html><meta charset="utf-8"><base target="_blank">'
   if (html === undefined)

@@ -1,4 +1,4 @@
-// Runs in the outbox's page: shows new messages as they come, and leaves alone what stays.
+// Runs in the outbox's page. It adds new messages as they come, and doesn't touch the others.
 
 const PARTS = ['nav', 'main']
 const INTERVAL = 2000

@@ -1,5 +1,5 @@
-// Accounts of the invented town at the stand-ins. Its row in the database names them as a real town names its own; they
-// open nothing else.
+// The invented town's accounts at the stand-ins. The town's record in the database contains them, as a real town's
+// would. They don't work anywhere else.
 
 export const SMS_ACCOUNT = { id: 'AC00000000000000000000000000000001', token: 'demo-sms-token' }
 export const SMS_SENDER = '+390000000001'

@@ -1,4 +1,5 @@
-// Stands in for the courier service, which answers 200 to everything and says in the answer whether it did it.
+// The stand-in for the courier service. It answers every request with status 200. Only the text says whether it has
+// done the work.
 
 import { randomBytes } from 'node:crypto'
 import { plainText } from '../../common/texts'
@@ -8,7 +9,7 @@ import type { ServiceResponse } from './standIn'
 
 const MOMENT = /^(\d{2}\/\d{2}\/\d{4}|\d{4}-\d{2}-\d{2})( \d{2}:\d{2}(:\d{2})?)?$/
 
-/** What a task must say of each of its ends. */
+/** The fields that a task needs for its start and its end. */
 const ENDS = [
   { end: 'has_pickup', needs: ['job_pickup_address', 'job_pickup_phone', 'job_pickup_datetime'] },
   { end: 'has_delivery', needs: ['customer_address', 'customer_phone', 'job_delivery_datetime'] },

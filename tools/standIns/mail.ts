@@ -1,4 +1,4 @@
-// Stands in for the mail service: takes mails as it does, and refuses what it refuses.
+// The stand-in for the mail service. It accepts and refuses the same mails as the real one.
 
 import { randomBytes } from 'node:crypto'
 import { isRecord, parseObject } from '../../common/values'
@@ -31,7 +31,7 @@ interface Refusal {
   field: string | null
 }
 
-/** Takes mails with one of the keys and hands each over with its key. */
+/** Accepts mails with one of these keys, and passes each on with its key. */
 export function mailService(keys: readonly string[], onMail: (mail: SentMail, key: string) => void): StandIn {
   return new StandIn((request) => {
     const key = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1] ?? ''
@@ -61,7 +61,7 @@ function answer(status: number, message: string, field: string | null = null): S
   return { status, body: { errors: [{ message, field, help: null }] } }
 }
 
-/** The first thing that the service would refuse in the mail. */
+/** The first thing in the mail that the service refuses. */
 function refusalOf(mail: unknown): Refusal | null {
   if (!isRecord(mail)) return { message: 'Bad Request', field: null }
   const groups = records(mail.personalizations)

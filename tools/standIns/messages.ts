@@ -1,4 +1,5 @@
-// The services that carry messages to people. What they take is kept in the outbox, where it can be read.
+// The stand-ins for services that send messages to people. They keep the messages in the outbox, where people can read
+// them.
 
 import { plainText } from '../../common/texts'
 import { isRecord, parseObject } from '../../common/values'
@@ -19,7 +20,7 @@ const APPLE_IDS = { keyId: 'DEMOKEY001', teamId: 'DEMOTEAM01' }
 
 export interface MessageServices {
   services: Record<string, StandIn>
-  /** Settings of the server that lead to them. */
+  /** The settings with which the server finds these services. */
   environment: Record<string, string>
 }
 

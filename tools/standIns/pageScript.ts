@@ -1,10 +1,10 @@
-// The scripts that stand in for those of the services in a page are bundled when a service starts.
+// Bundles the scripts that stand in for those of outside services. Each stand-in does so when it starts.
 
 import { build } from 'esbuild'
 import { fileURLToPath } from 'node:url'
 import type { ServiceResponse } from './standIn'
 
-/** A script of the page in the classic way, as the real ones are. */
+/** A plain script without imports, as the real ones are. */
 export async function pageScript(entry: URL): Promise<ServiceResponse> {
   const { outputFiles } = await build({
     entryPoints: [fileURLToPath(entry)],

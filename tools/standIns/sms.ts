@@ -1,4 +1,4 @@
-// Stands in for the SMS service: an account for each town, and messages to numbers with their country.
+// The stand-in for the SMS service. Each town has an account. Numbers must have their country's prefix.
 
 import { randomBytes } from 'node:crypto'
 import { StandIn } from './standIn'
@@ -15,7 +15,7 @@ export interface SentSms {
   text: string
 }
 
-/** `accounts` are ids with their tokens. */
+/** `accounts`: for each account's id, its token. */
 export function smsService(accounts: ReadonlyMap<string, string>, onSms: (sms: SentSms) => void): StandIn {
   return new StandIn(({ method, path, headers, body }) => {
     const account = PATH.exec(path)?.[1]

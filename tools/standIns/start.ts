@@ -1,4 +1,4 @@
-// The services outside, as an app on its embedded database finds them: nobody pays, and nothing leaves this machine.
+// Starts the stand-ins for an app with an embedded database. Nobody pays anything, and no message leaves this machine.
 
 import { join } from 'node:path'
 import type { RequestHandler } from '../../host/host'
@@ -14,16 +14,16 @@ import { translationService } from './translation'
 const GOOGLE_KEY = 'demo'
 
 export interface RunningStandIns {
-  /** Settings of the server that lead to them. */
+  /** The settings with which the server finds these services. */
   environment: Record<string, string>
-  /** Lines for whoever starts the app, which answers at the address. */
+  /** Lines for the person who starts the app. `address`: the address of the app. */
   notes(address: string): string[]
-  /** What the host answers for them. */
+  /** Answers those requests to the host that are meant for the services. */
   answer: RequestHandler
   stop(): Promise<void>
 }
 
-/** What they must remember for longer than they run goes into the folder. */
+/** `folder`: where the services save what they must remember. */
 export async function startStandIns(folder: string): Promise<RunningStandIns> {
   const cards = await cardService({ accounts: ['demo'], file: join(folder, 'cards.json') }).start()
   const maps = await mapsService([GOOGLE_KEY]).start()

@@ -1,4 +1,4 @@
-// Stands in for the translation service: it names the language before the text, which stays as it is.
+// The stand-in for the translation service. It doesn't translate. It only puts the language's name before the text.
 
 import { StandIn } from './standIn'
 import type { ServiceResponse } from './standIn'

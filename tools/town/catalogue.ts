@@ -1,4 +1,4 @@
-// What each shop sells. Shops of one kind read the same menu; each leaves something out and has its own prices.
+// The products of each shop. Shops of one kind use the same menu. Each leaves something out and has its own prices.
 
 import { vlPathFiles } from '../../server/classes/valueLists/app'
 import { KINDS } from './kinds'
@@ -9,7 +9,7 @@ import type { Rows } from './rows'
 import type { Shop } from './shops'
 import { both, inBoth, shortened } from './texts'
 
-/** By the place of a shop among those of its kind. */
+/** Prices differ among the shops of a kind. The first shop has the first factor, and so on. */
 const PRICE_LEVELS = [1, 1.05, 0.95, 1.1, 0.9]
 const MOST_PRODUCTS = 40
 const LENGTHS = { subtitle: 100, short: 150, long: 255 }
@@ -23,7 +23,7 @@ export class Catalogue {
     private readonly pictures: Pictures,
   ) {}
 
-  /** `place`: of the shop among those of its kind. */
+  /** `place`: the shop's number among the shops of its kind. */
   addProducts(shop: Shop, IDNegozio: string, place: number): void {
     const sections = sectionsOf(shop, place)
     for (const [index, { name, icon, products }] of sections.entries()) {
@@ -42,7 +42,7 @@ export class Catalogue {
     }
   }
 
-  /** An icon of a category, known by its name in the app. */
+  /** The key of an icon for categories, by the icon's name in the app. */
   icon(name: string): string {
     const known = this.icons.get(name) ?? this.rows.add('Icona', name, { Filename: name, Descrizione: name })
     this.icons.set(name, known)
@@ -120,7 +120,7 @@ const PRICE_LIST = [
 function sectionsOf({ kind, takesBookingsOnly }: Shop, place: number): Section[] {
   const menu = readMenu(kind)
   if (takesBookingsOnly) return bookingsOf(menu)
-  // The first shop of a kind sells all, the others leave out one section in turn.
+  // The first shop of a kind sells everything. Each of the others leaves out another section.
   const kept = menu.filter(
     (_section, index) => place === 0 || menu.length < 4 || index !== place % menu.length,
   )
@@ -132,7 +132,7 @@ function sectionsOf({ kind, takesBookingsOnly }: Shop, place: number): Section[]
   })
 }
 
-/** The same goods, but each is made for a day that is agreed on. */
+/** The same products, but customers have to reserve each for a certain day. */
 function bookingsOf(menu: readonly Section[]): Section[] {
   return menu.map((section) => ({
     ...section,

@@ -1,4 +1,4 @@
-// When shops deliver, and what they ask for it.
+// When shops deliver, and what it costs.
 
 import { both } from './texts'
 import type { Text } from './texts'
@@ -88,7 +88,7 @@ export const HOURS = {
   },
 } satisfies Record<string, Hours>
 
-/** From, to and cost; the last one is open. */
+/** The lower limit, the upper limit and the cost. The last tier has no upper limit. */
 type Tier = readonly [from: number, to: number, cost: number]
 
 export interface Fees {

@@ -1,4 +1,4 @@
-// The kinds of shops: how the app presents each, and what its pictures are made of.
+// The kinds of shops: their texts in the app, and the icons and colours of their pictures.
 
 import { both } from './texts'
 import type { Text } from './texts'
@@ -8,11 +8,11 @@ export interface Kind {
   description: Text
   /** A category icon of the app. */
   icon: string
-  /** What a shop says of itself. */
+  /** The text with which a shop of this kind describes itself. */
   about: Text
   /** Words by which its shops are found. */
   tags: readonly string[]
-  /** Two of the ground, then icons: the large one first. */
+  /** The two colours of the background. */
   colours: readonly [string, string]
   scene: readonly [string, string, string, string]
 }

@@ -1,5 +1,5 @@
-// Reads what the shops sell from the text files in `menus/`, and the options from `options.txt`. A line that begins with
-// "#" is a heading; fields are parted by semicolons.
+// Reads the products of the shops from text files in `menus/`, and the options from `options.txt`. A line that begins
+// with "#" is a heading. Semicolons separate fields.
 
 import { readFileSync } from 'node:fs'
 import { both } from './texts'
@@ -17,12 +17,12 @@ export interface Product {
   price: number
   icon: string
   description: Text
-  /** `vlTipoAssemblato` for a product that is put together, and the groups of options that it offers. */
+  /** `vlTipoAssemblato` for a product with options, and the groups of options that it has. */
   kind: 'V' | 'F' | 'P' | 'M' | null
   options: string[]
-  /** Customers ask for it in a chat. */
+  /** Customers ask for the product in a chat. */
   isEnquiry: boolean
-  /** It comes with a price list, and customers write what they need. */
+  /** The product has a price list, and customers write what they need. */
   hasLeaflet: boolean
 }
 
@@ -42,7 +42,7 @@ export function readMenu(name: string): Section[] {
   }))
 }
 
-/** By the names that menus use. */
+/** The options by the names that menus use. */
 export function readOptions(): Map<string, OptionGroup> {
   return new Map(
     readBlocks('options.txt').map(([[heading = '', ...marks] = [], ...lines]) => {
@@ -76,7 +76,7 @@ function readProduct([name = '', price = '', icon = '', description = '', marks 
   }
 }
 
-/** Headings with the lines under them, each as its fields. */
+/** Each heading with the lines below it, divided into fields. */
 function readBlocks(file: string): string[][][] {
   const text = readFileSync(new URL(file, import.meta.url), 'utf8')
   return text

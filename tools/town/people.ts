@@ -12,13 +12,13 @@ import { LANGUAGES } from './texts'
 export const CUSTOMER = 'ada'
 export const MERCHANT = 'gino'
 
-/** By user name. */
+/** The passwords by user name. */
 export type Passwords = Readonly<Record<typeof CUSTOMER | typeof MERCHANT, string>>
 
-/** Enough for a reward or two. */
+/** This is enough for one or two rewards. */
 const POINTS = 25
 
-/** Gives the key of the customer's login. */
+/** Adds both and gives the key of the customer's login. */
 export async function addPeople(
   rows: Rows,
   passwords: Passwords,

@@ -1,4 +1,4 @@
-// Draws the pictures of the town's shops, products and offers, and puts them where the app looks for uploaded files.
+// Draws the pictures of the town's shops, products and offers, and writes them where the app expects uploaded files.
 
 import { copyFile, mkdir, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
@@ -14,12 +14,12 @@ const SCENE: readonly Place[] = [
   [640, 320, 130],
 ]
 
-/** Files by their paths below the tenant's folder. */
+/** The files by their paths in the tenant's folder. */
 export class Pictures {
   private readonly drawn = new Map<string, string>()
   private readonly copied = new Map<string, string>()
 
-  /** A large icon with others around it, as background of a shop or an offer. */
+  /** A large icon with others around it, for the background of a shop or an offer. */
   scene(folder: string, name: string, colours: Colours, icons: readonly string[]): string {
     const around = icons.map((icon, index) => placed(icon, SCENE[index]!)).join('')
     return this.add(folder, name, drawing(900, 500, colours, around))
@@ -31,13 +31,13 @@ export class Pictures {
     return this.add(folder, `${icon}-${from}-${to}`, drawing(400, 400, colours, placed(icon, [90, 90, 220])))
   }
 
-  /** A file of `resources/`. */
+  /** Copies a file of `resources/`. */
   copy(folder: string, file: string): string {
     this.copied.set(folder + file, join('resources', file))
     return file
   }
 
-  /** A page that tells a price list. */
+  /** A page with a price list. */
   leaflet(folder: string, name: string, lines: readonly string[]): string {
     this.drawn.set(`${folder}${name}.pdf`, pdf(lines))
     return `${name}.pdf`
@@ -67,7 +67,7 @@ function placed(icon: string, [x, y, size]: Place): string {
   return drawIcon(icon).replace('<svg ', `<svg x="${x}" y="${y}" width="${size}" height="${size}" `)
 }
 
-/** The smallest document that readers open: one page of text. */
+/** A very small PDF document: one page of text. */
 function pdf(lines: readonly string[]): string {
   const shown = lines.map((line) => `(${line.replace(/[()\\]/g, '\\$&')}) Tj T*`).join('\n')
   const content = `BT /F1 16 Tf 24 TL 60 780 Td\n${shown}\nET`

@@ -24,7 +24,7 @@ const shopKey = (name: string): string => keyOf('Negozio', name)
 interface Promotion {
   title: string
   text: string
-  /** Its colours and icons make the picture. */
+  /** The kind of shop whose colours and icons are used for the picture. */
   kind: KindName
   type: number
   link: string
@@ -124,7 +124,7 @@ const COUPONS: readonly Coupon[] = [
   { code: 'FINITO', shop: 'Da Gino', text: 'Già usato / Already used', euro: 3, isUsed: true },
 ]
 
-/** `customer`: key of the login that personal coupons belong to. */
+/** `customer`: the key of the login that gets the personal coupons. */
 export function addPromotions(rows: Rows, pictures: Pictures, now: Date, customer: string): void {
   const from = inTown(now).subtract(1, 'month').startOf('day').toISOString()
   const to = inTown(now).add(1, 'year').endOf('year').startOf('day').toISOString()

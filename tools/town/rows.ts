@@ -1,4 +1,4 @@
-// Rows on their way into the database: collected table by table, each table written by one statement.
+// Collects rows for the database, and writes those of each table with one statement.
 
 import { createHash } from 'node:crypto'
 import type pg from 'pg'
@@ -9,17 +9,17 @@ import type { Text } from './texts'
 export type Row<Table extends TableName> = { readonly [Column in ColumnName<Table>]?: unknown }
 
 export class Rows {
-  /** A table stands after those that its rows refer to, because their rows were added first. */
+  /** Rows must be added after those that they refer to. So the tables are in the right order for writing. */
   private readonly tables = new Map<TableName, object[]>()
 
-  /** Gives the row's key, which is made from what the row is called in its table. */
+  /** Adds a row and gives its key. The key is made from the table and `name`. */
   add<Table extends TableName>(table: Table, name: string, row: Row<Table>): string {
     const Codice = keyOf(table, name)
     this.addPlain(table, { Codice, ...row })
     return Codice
   }
 
-  /** A row with its texts in all languages, which lie in another table. */
+  /** Adds a row and its texts in all languages, which are in another table. */
   addTexts<Table extends TableName>(
     table: Table,
     by: ColumnName<Table>,
@@ -42,7 +42,7 @@ export class Rows {
     }
   }
 
-  /** A row without a key of its own, or with one that is no GUID. */
+  /** Adds a row without a key, or with a key that isn't a GUID. */
   addPlain<Table extends TableName>(table: Table, row: Row<Table>): void {
     const rows = this.tables.get(table) ?? []
     this.tables.set(table, rows)
@@ -64,7 +64,7 @@ export class Rows {
   }
 }
 
-/** Always the same for the same row, in the form that the database gives back. */
+/** Makes the key of a row, which is always the same for the same name. It has the form that the database gives back. */
 export function keyOf(table: TableName, name: string): string {
   const hex = createHash('sha256').update(`${table} ${name}`).digest('hex').toUpperCase()
   return [

@@ -1,4 +1,5 @@
-// The shops with all that hangs on them: texts, categories, tags, delivery types with their fees, hours, closures, zones.
+// The shops with everything that belongs to them: texts, categories, tags, kinds of delivery with their costs, hours,
+// closures, zones.
 
 import { costoMinimo } from '../../server/classes/ZOVIR/shops/costoConsegna'
 import { startOfDay } from '../../server/classes/library/dates'
@@ -17,7 +18,7 @@ import type { Place } from './streets'
 import { outline, TENANT } from './tenant'
 import { both, fileName, inBoth } from './texts'
 
-/** The old town between the avenue and the river. */
+/** The old town, between the avenue and the river. */
 const CENTRE: readonly Place[] = [
   [-660, -560],
   [-660, 520],
@@ -60,7 +61,7 @@ function addShop(rows: Rows, pictures: Pictures, shop: Shop, number: number, now
   const folder = vlPathFiles.Negozio
   const id = fileName(name)
   const phone = String(100_100 + number)
-  // Each shop of a kind shows another of its things in front.
+  // In the picture of each shop another icon of its kind is the large one.
   const icons = [...scene.slice(number % scene.length), ...scene.slice(0, number % scene.length)]
   const IDNegozio = rows.add('Negozio', name, {
     IDApp: TENANT,

@@ -10,15 +10,15 @@ export interface Shop {
   number: number
   hours: HoursName
   fees: FeesName
-  /** Shown on the home screen. */
+  /** The home screen shows the shop. */
   isFeatured?: boolean
-  /** A picture in `resources/`; the others are drawn. */
+  /** The shop's picture in `resources/`. For other shops one is drawn. */
   picture?: string
-  /** Days from today on which it is closed. */
+  /** The shop is closed from the first to the second of these days, counted from today. */
   closed?: readonly [from: number, to: number]
-  /** Delivers in the old town only. */
+  /** The shop only delivers in the old town. */
   staysInCentre?: boolean
-  /** Everything is made on order. */
+  /** The shop only makes things that customers have reserved. */
   takesBookingsOnly?: boolean
 }
 

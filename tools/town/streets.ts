@@ -1,4 +1,5 @@
-// The invented town: where it lies and its streets. The map, the search for addresses and the shops of the demo share it.
+// The invented town: its position on the earth and its streets. The map, the search for addresses and the town's shops
+// use them.
 
 export interface Position {
   lat: number
@@ -17,11 +18,11 @@ export const TOWN = {
   name: 'Borgochiaro',
   province: 'BC',
   postalCode: '00010',
-  /** Of the market square. */
+  /** The position of the market square. */
   centre: { lat: 44.5, lng: 10.5 },
 } as const
 
-/** The river south of the old town; "Via dei Mulini" follows it. */
+/** The river south of the old town. "Via dei Mulini" runs along it. */
 export const RIVER: readonly Place[] = [
   [-3000, -320],
   [-1400, -640],
@@ -33,7 +34,7 @@ export const RIVER: readonly Place[] = [
   [3000, -620],
 ]
 
-/** Outline of what is built. */
+/** The outline of the built-up area. */
 export const BUILT_UP: readonly Place[] = [
   [-660, 520],
   [-250, 560],
@@ -52,7 +53,7 @@ export const BUILT_UP: readonly Place[] = [
   [-690, 300],
 ]
 
-/** Parks as outlines. */
+/** The outlines of the parks. */
 export const PARKS: readonly (readonly Place[])[] = [
   [
     [225, 175],
@@ -68,7 +69,7 @@ export const PARKS: readonly (readonly Place[])[] = [
   ],
 ]
 
-/** The longest first lead out of the town: deliveries there cost more, or don't take place. */
+/** The longest streets come first. They lead out of the town, where a delivery costs more or isn't possible. */
 export const STREETS: readonly Street[] = [
   {
     name: 'Strada del Colle',

@@ -1,4 +1,4 @@
-// The town's app: its record, languages, texts, time bands, ways to pay and the border of its deliveries.
+// The town's app: its record, languages, texts, time bands, ways to pay, and the border of its deliveries.
 
 import { vlPathFiles } from '../../server/classes/valueLists/app'
 import { CARD_KEYS, DISPATCH_KEY, SMS_ACCOUNT, SMS_SENDER } from '../standIns/accounts'
@@ -11,12 +11,12 @@ import type { Place } from './streets'
 import { both, LANGUAGES } from './texts'
 
 export const TENANT = 'vyk001'
-/** By it the page of a plain browser knows which town it shows. */
+/** The page of a plain browser finds the town by this id. */
 export const LAUNCHER = 'borgochiaro'
 
 const APP_NAME = `${TOWN.name} a casa`
 
-/** As far as couriers ride: not up the hill, and not to the end of the valley. */
+/** Couriers only ride inside this border: neither up the hill nor to the end of the valley. */
 const BORDER: readonly Place[] = [
   [-1900, -900],
   [-1900, 700],
@@ -101,7 +101,7 @@ const MODULES = [
   'MdlOrarioPreordina',
 ] as const
 
-/** A zone as its column holds it. */
+/** A zone in the form in which its column stores it. */
 export function outline(corners: readonly Place[]): string {
   return corners
     .map(toPosition)

@@ -5,23 +5,23 @@ export type Language = (typeof LANGUAGES)[number]
 
 export type Text = Readonly<Record<Language, string>>
 
-/** "Pane / Bread"; a text without a slash is the same in both languages. */
+/** Reads "Pane / Bread". A text without a slash is the same in both languages. */
 export function both(text: string): Text {
   const [ITA = '', ENG = ITA] = text.split(' / ')
   return { ITA, ENG }
 }
 
-/** One text made of several. */
+/** Makes a text in both languages. */
 export function inBoth(write: (language: Language) => string): Text {
   return { ITA: write('ITA'), ENG: write('ENG') }
 }
 
-/** At most so many characters, without a half word at the end. */
+/** Cuts the text after so many characters, but never within a word. */
 export function shortened(text: string, length: number): string {
   return text.length <= length ? text : `${text.slice(0, length - 1).replace(/\s+\S*$/, '')}…`
 }
 
-/** "Da Gino" is "da-gino". */
+/** Makes the name of a file: "Da Gino" becomes "da-gino". */
 export function fileName(text: string): string {
   return text.toLowerCase().replaceAll(/[^a-z]+/g, '-')
 }

@@ -1,4 +1,4 @@
-// Fills the town at the first start of the app and tells whoever starts it how to sign in, then and later.
+// Fills the town when the app first starts. At each start it tells how people can sign in.
 
 import { existsSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
@@ -9,11 +9,11 @@ import { fillTown } from './town'
 import type { TownOptions } from './town'
 
 interface Place extends Omit<TownOptions, 'passwords'> {
-  /** Keeps the passwords beside the database. */
+  /** The file with the passwords, beside the database. */
   keptIn: string
 }
 
-/** Lines to show. None when the database had a town of its own. */
+/** Lines to print. None when somebody else has filled the database. */
 export async function welcomeVisitors(databaseUrl: string, { keptIn, ...options }: Place): Promise<string[]> {
   const file = join(keptIn, 'town-passwords.json')
   const drawn: Passwords = { ada: getRandomPwd(), gino: getRandomPwd() }

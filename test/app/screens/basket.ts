@@ -1,4 +1,4 @@
-// A list that grows and shrinks: each row is a copy of the one in the design. A row opens in a dialog.
+// A list to which rows can be added. Each row is a copy of the one in the design, and opens in a dialog.
 
 import { box, plainButton, plainInput, screenOf } from '../../../server/runtime'
 import type { View } from '../../../server/runtime'
@@ -78,7 +78,7 @@ export class Basket extends screenOf('Basket', {
 
   private edit(text: { innerText?: string | null }): void {
     const options = { mode: 'popup', modal: true, autoclose: true, owner: this.id, article: text.innerText }
-    // The one dialog of its kind, so that a second tap doesn't open another.
+    // There is only one dialog of this kind, so a second tap doesn't open another one.
     const dialog = ItemDialog.show(this.app, options)
     if (!dialog) return
     dialog.onSaved = (article) => {

@@ -1,4 +1,4 @@
-// One field of every kind, and below them what the application knows of each.
+// All kinds of fields, and below them the values that the application side has.
 
 import { box, screenOf } from '../../../server/runtime'
 import type { Input } from '../../../server/view/widgets'
@@ -18,7 +18,7 @@ export class Fields extends screenOf('Fields', {
     children: {
       heading: box({ tag: 'h1', text: 'La consegna' }),
       form: box({
-        // Radio fields exclude each other within one form.
+        // Within a form, only one radio field of a group can be chosen.
         tag: 'form',
         className: 'fields',
         children: {
@@ -51,7 +51,7 @@ export class Fields extends screenOf('Fields', {
 }) {
   override onBuild(): void {
     const { form, known } = this.card
-    // The entry of the design is the pattern; each field gets a copy of its own.
+    // The entry in the design is only a template. Each field gets its own copy.
     known.removeChild(known.entry)
     const fields = [
       form.customer,
@@ -74,12 +74,12 @@ export class Fields extends screenOf('Fields', {
       known.appendChild(entry)
       return { input, text: entry.text }
     })
-    // One change can change others: a radio field that is chosen clears the rest of its group.
+    // One change can cause others: choosing a radio field clears the rest of its group.
     const update = (): void => {
       for (const { input, text } of entries) text.innerText = knownText(input)
     }
     for (const { input } of fields) input.onChange = update
-    // Each key press counts, so that whoever shares the session can read along.
+    // Each key press is reported, so that others in the session can read along.
     form.customer.input.onInput = update
     form.photo.input.onUpload = async ([photo]) => {
       if (!photo) return

@@ -1,4 +1,5 @@
-// A list from the database: it grows as it is scrolled, and what is changed in a row or above the list is the same record.
+// A list from the database. It grows while the user scrolls. A change in a row and a change above the list reach the
+// same record.
 
 import { DataMap } from '../../../server/data/dataMap'
 import { dbVyk } from '../../../server/classes/DBVyk/dbVyk'
@@ -77,7 +78,7 @@ export class Rewards extends screenOf('Rewards', {
   override async onLoad(): Promise<void> {
     const { rewards } = this
     await rewards.load()
-    // Only a phone's own store is filled with invented rows.
+    // Invented rows are only added to a phone's own database.
     if (rewards.length > 0 || !this.app.runsLocally()) return
     for (let i = 1; i <= COUNT; i++) rewards.insert({ Immagine: `Premio ${i}`, Punti: 10 * i })
     await dbVyk(this.app).transaction(() => rewards.save())

@@ -1,5 +1,5 @@
-// Needs three scripts before it shows: one that comes late, one that isn't there and one that never says it is ready.
-// The application itself answers for them.
+// A screen that needs three scripts. One comes late, one is missing, and one never says that it is ready. The
+// application side answers the requests for them.
 
 import type { RequirementList } from '../../../common/screens'
 import type { Session } from '../../../server/session/session'
@@ -25,7 +25,7 @@ export class Scripts extends screenOf('Scripts', {
   }
 }
 
-/** Milliseconds after which each script is sent; none does anything. */
+/** Milliseconds until each script is sent. The scripts do nothing. */
 const DELAYS: ReadonlyMap<string | undefined, number> = new Map([
   ['slow', 1500],
   ['silent', 0],

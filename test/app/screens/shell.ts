@@ -1,4 +1,4 @@
-// The frame around all pages: a bar with one button for each, and the place where the chosen one stands.
+// The frame around all pages: a bar with a button for each page, and the chosen page.
 
 import { box, plainButton, screenOf, widgetSheets } from '../../../server/runtime'
 import type { View } from '../../../server/view/view'

@@ -1,5 +1,5 @@
-// The shops of the cloud: the list comes page by page as it is scrolled, and the chosen shop can be renamed by whoever has
-// logged in as one of its town.
+// The cloud's shops. The list loads its pages while the user scrolls. Somebody who has signed in for a town can rename
+// its shops.
 
 import { claimIdentity, launcherOf } from '../../../server/classes/session/cloudChannel'
 import { dataMapLists } from '../../../server/lists/runtime'

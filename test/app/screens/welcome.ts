@@ -1,4 +1,4 @@
-// Greets by name, after thinking about it for a moment, and invites others to look on.
+// Greets the user by name after a moment, and lets him invite others to the session.
 
 import { box, plainInput, plainButton, screenOf } from '../../../server/runtime'
 

@@ -1,4 +1,4 @@
-// What the card service keeps for one account, in test or in live mode. No other account knows any of it.
+// What the card service stores for one account in test mode or in live mode. Other accounts can't see any of it.
 
 import { randomBytes } from 'node:crypto'
 import type { Stripe } from 'stripe'
@@ -17,10 +17,10 @@ export interface PaymentMethod extends Pick<
 }
 
 export interface Card {
-  /** As the service shows it. */
+  /** The card in the form in which the service describes it. */
   method: PaymentMethod
   number: string
-  /** Taken from its customer, or used without one: it never pays again. */
+  /** The card was removed from its customer, or was used without one. It can't pay again. */
   isSpent: boolean
 }
 
@@ -65,7 +65,7 @@ export interface SetupIntent extends Pick<
 
 export type Intent = PaymentIntent | SetupIntent
 
-/** Each map is in the order in which its objects were made. */
+/** The data of an account. Each map has its objects in the order in which they were made. */
 export class Account {
   readonly customers = new Map<string, Customer>()
   readonly cards = new Map<string, Card>()
@@ -78,7 +78,7 @@ export class Account {
     readonly now: () => number,
   ) {}
 
-  /** What every new object has. */
+  /** The fields of every new object. */
   begin(prefix: string) {
     return {
       id: `${prefix}_${randomBytes(12).toString('hex')}`,

@@ -51,7 +51,7 @@ export const NEW_CARD = {
   billing_details: group({ email: text, name: text, phone: text }),
 } satisfies Shape
 
-/** Only a page may send a card's number. */
+/** Only pages may send the number of a card. */
 export function createCard(account: Account, { card, type }: Values<typeof NEW_CARD>): PaymentMethod {
   required(type, 'type')
   const number = required(card?.number, 'card[number]').replaceAll(' ', '')
@@ -70,7 +70,7 @@ export function createCard(account: Account, { card, type }: Values<typeof NEW_C
   return addCard(account, known, exp_month, fullYear).method
 }
 
-/** The card of an id, which may be that of a test card. */
+/** The card with this id, which may be one of the test cards. */
 export function findCard(account: Account, id: string, param?: string): Card {
   const testCard = TEST_CARDS.find(({ token }) => token === id)
   if (testCard && !account.livemode) return addCard(account, testCard, 12, new Date().getFullYear() + 1)

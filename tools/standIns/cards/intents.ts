@@ -1,5 +1,5 @@
-// Payments and the checks of cards that customers keep, each with its states. What the service calls an intent outlives
-// several attempts: a refused card leaves it open for another one.
+// Payments, and checks of cards that customers want to store. The service calls both intents. An intent can have
+// several attempts: when a card is refused, another one can be tried.
 
 import type { Account, Card, Intent, PaymentIntent, SetupIntent } from './account'
 import { findCard, findCustomer, refuseSpent, testCardOf } from './customers'
@@ -87,11 +87,13 @@ export const PAYMENT_CHANGE = {
   ...SHARED,
   amount: whole,
   receipt_email: text,
-  // Who gets the share is fixed when the payment is made.
+  // The recipient of the share can't change after the payment was made.
   transfer_data: group({ amount: whole }),
 } satisfies Shape
 
-/** What is on the receipt can change at any time, money and card only before they are confirmed. */
+/**
+ * The texts on the receipt can always be changed. Amount and card can only be changed before the payment is confirmed.
+ */
 export function updatePayment(
   account: Account,
   { payment_method, transfer_data, ...values }: Values<typeof PAYMENT_CHANGE>,
@@ -196,7 +198,7 @@ export function find<T extends Intent>(intents: ReadonlyMap<string, T>, id: stri
   return intent
 }
 
-/** Has the card pay, unless the bank wants to hear from its owner first. */
+/** Pays with the card, unless the bank first has a question for its owner. */
 export function confirm<T extends Intent>(
   account: Account,
   intent: T,
@@ -225,7 +227,7 @@ export function confirm<T extends Intent>(
   return intent
 }
 
-/** The owner has answered the bank. */
+/** The card's owner has answered the bank's question. */
 export function authenticate<T extends Intent>(account: Account, intent: T, isOwner: boolean): T {
   expectState(intent, 'authenticated', ['requires_action'])
   const card = findCard(account, intent.payment_method!)
@@ -252,7 +254,7 @@ function settle<T extends Intent>(account: Account, intent: T, card: Card): T {
     intent.status = 'succeeded'
     return intent
   }
-  // Without a customer a card pays once.
+  // A card without a customer can only pay once.
   card.isSpent = card.method.customer === null
   const isReserved = intent.capture_method === 'manual'
   intent.status = isReserved ? 'requires_capture' : 'succeeded'
@@ -321,7 +323,7 @@ function nameOf({ object }: Intent): string {
   return object === 'payment_intent' ? 'PaymentIntent' : 'SetupIntent'
 }
 
-/** Cards with redirects, unless told otherwise. */
+/** Payments allow cards and redirects unless the caller says otherwise. */
 function automaticOf(
   values: Values<{ enabled: typeof flag; allow_redirects: () => 'always' | 'never' }> = {},
 ): PaymentIntent['automatic_payment_methods'] {

@@ -1,4 +1,4 @@
-// Customers of a town that somebody tries for days keep their cards when the service starts again.
+// Saves customers and their cards in a file, so that they are still there after the stand-in was started again.
 
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import type { Account } from './account'

@@ -1,4 +1,4 @@
-// Lists of the card service come page by page, the newest first.
+// Lists of the card service. They come page by page, with the newest objects first.
 
 import { group, text, whole } from './parameters'
 import type { Shape, Values } from './parameters'

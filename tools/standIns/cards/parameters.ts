@@ -1,5 +1,5 @@
-// Reads the parameters of a request, which travel as forms with names like "transfer_data[amount]", and refuses what
-// the service refuses before it begins to work.
+// Reads the parameters of requests. They are sent as forms, with names like "transfer_data[amount]". Whatever the
+// service refuses before it begins to work is refused here.
 
 import { invalid } from './refusal'
 
@@ -36,7 +36,7 @@ export function readParameters<S extends Shape>(shape: S, form: Form, within = '
   return values as Values<S>
 }
 
-/** An empty text takes back what was set. */
+/** An empty text removes the earlier value. */
 export const text: Reader<string> = (value, name) => {
   if (typeof value !== 'string') throw invalid('Invalid string', undefined, name)
   return value
@@ -62,7 +62,7 @@ export function oneOf<T extends string>(...known: T[]): Reader<T> {
   }
 }
 
-/** Names and texts as the caller likes. */
+/** Any names with any texts. */
 export const metadata: Reader<Record<string, string>> = (value, name) => {
   if (!(value instanceof Map)) throw invalid('Invalid hash', undefined, name)
   return Object.fromEntries([...value].map(([key, entry]) => [key, text(entry, `${name}[${key}]`)]))
@@ -75,7 +75,7 @@ export function group<S extends Shape>(shape: S): Reader<Values<S>> {
   }
 }
 
-/** For parameters that the service no longer takes. */
+/** The service no longer accepts this parameter. */
 export function refused(code: string, message: string): Reader<never> {
   return (_value, name) => {
     throw invalid(message, code, name)

@@ -1,4 +1,4 @@
-// What the card service says when it doesn't do what it was asked.
+// The errors with which the card service answers.
 
 import type { ServiceResponse } from '../standIn'
 
@@ -29,7 +29,10 @@ export function invalid(message: string, code?: string, param?: string): Refusal
   return new Refusal(400, { type: 'invalid_request_error', message, code, param })
 }
 
-/** An object of another account is as unknown as one that never was. `param` is missing when the address names it. */
+/**
+ * The object doesn't exist, or belongs to another account; the answer is the same. `param`: missing when the object's
+ * id stands in the address.
+ */
 export function unknown(kind: string, id: string, param?: string): Refusal {
   const message = `No such ${kind}: '${id}'`
   const content = { type: 'invalid_request_error', message, code: 'resource_missing' } as const

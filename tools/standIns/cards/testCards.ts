@@ -1,15 +1,15 @@
-// The cards that the service knows in test mode, and what happens to them.
+// The test cards of the service, and what happens when somebody uses them.
 
 export interface TestCard {
   number: string
-  /** Names the card where no page has made one of it. */
+  /** The id of the card, for callers without a page. */
   token: string
   brand: 'visa' | 'mastercard'
-  /** Why the bank refuses each payment. */
+  /** The reason with which the bank refuses each payment. */
   declined?: string
-  /** The bank refuses it as soon as a customer shall keep it. */
+  /** The bank already refuses when the card is to be stored for a customer. */
   declinedAtOnce?: true
-  /** The bank asks its owner. */
+  /** The bank asks the card's owner to confirm. */
   authentication?: true
 }
 
@@ -43,7 +43,7 @@ export const TEST_CARDS: readonly TestCard[] = [
   },
 ]
 
-/** Every card number has one, so that a wrong digit is found at once. */
+/** Every card number has a check digit, by which typing errors are found. */
 export function hasRightChecksum(number: string): boolean {
   const digits = Array.from(number).reverse().map(Number)
   const sum = digits.reduce((total, digit, i) => total + (i % 2 === 0 ? digit : ((digit * 2 - 1) % 9) + 1), 0)

@@ -1,4 +1,5 @@
-// The map of the invented town: drawn, not photographed, but moved, zoomed and tapped as the real one.
+// The map of the invented town. It is drawn instead of photographed, but people move, zoom and tap it like the real
+// one.
 
 import { toPlace, toPosition } from '../../town/addresses'
 import { BUILT_UP, PARKS, RIVER, STREETS, TOWN } from '../../town/streets'
@@ -10,10 +11,10 @@ import type { LatLngLiteral } from './positions'
 const SVG = 'http://www.w3.org/2000/svg'
 const EARTH_CIRCUMFERENCE = 40_075_016
 const TILE = 256
-/** Pixels that a finger may move and still tap. */
+/** A finger that moves by so many pixels still taps. */
 const TAP_TOLERANCE = 6
 const [LEAST_ZOOM, MOST_ZOOM] = [3, 21]
-/** From here on streets have room for their names. */
+/** From this zoom on, there is room for the names of streets. */
 const NAMES_ZOOM = 15
 
 const STYLE = `
@@ -43,7 +44,7 @@ export class MapView extends Observed {
   /** Fingers on the map, by their ids. */
   private readonly fingers = new Map<number, Place>()
   private moved = 0
-  /** Between two fingers, when they last changed the zoom. */
+  /** The distance between two fingers when they last changed the zoom. */
   private spread = 0
 
   constructor(
@@ -117,7 +118,7 @@ export class MapView extends Observed {
     this.set('zoom', Math.floor(Math.log2(Math.max(room, 1e-9) / pixelsAMetre(0))))
   }
 
-  /** A change to the same value tells nobody. */
+  /** Setting the same value again causes no event. */
   override set(name: string, value: unknown): void {
     if (name === 'center') {
       const center = new LatLng(value as LatLngLiteral)
@@ -130,7 +131,7 @@ export class MapView extends Observed {
     }
   }
 
-  /** Pixels from the middle of the map. */
+  /** The distance from the middle of the map, in pixels. */
   offsetOf(position: LatLng | LatLngLiteral): { x: number; y: number } {
     const [east, north] = toPlace(toLiteral(position))
     const [centreEast, centreNorth] = toPlace(this.getCenter().toJSON())
@@ -231,7 +232,7 @@ function pixelsAMetre(zoom: number): number {
   return (TILE * 2 ** zoom) / (EARTH_CIRCUMFERENCE * Math.cos((TOWN.centre.lat * Math.PI) / 180))
 }
 
-/** In metres from the town's centre, to the south as pictures have it. */
+/** The drawing of the town. It is measured in metres from the centre, and south is positive, as in all pictures. */
 function townDrawing(): string {
   const points = (line: readonly Place[]): string =>
     line.map(([east, north]) => `${east},${-north}`).join(' ')
@@ -240,7 +241,7 @@ function townDrawing(): string {
   const names = STREETS.map(({ name, line }) => {
     const [start, end] = longestPart(line)
     const [east, north] = [end[0] - start[0], end[1] - start[1]]
-    // Away from the crossings of the market square.
+    // Names stand beside the market square, where streets cross.
     const middle = Math.abs(east) < Math.abs(north) ? 0.42 : 0.5
     const angle = (Math.atan2(-north, east) * 180) / Math.PI
     const place = `${start[0] + east * middle} ${-start[1] - north * middle}`
@@ -256,7 +257,7 @@ function townDrawing(): string {
   ].join('')
 }
 
-/** From left to right, as its name is read. */
+/** Gives the longest part of a line from left to right, in which its name can be read. */
 function longestPart(line: readonly Place[]): [Place, Place] {
   const parts = line.slice(1).map((end, index): [Place, Place] => [line[index]!, end])
   const length = ([a, b]: [Place, Place]): number => Math.hypot(a[0] - b[0], a[1] - b[1])

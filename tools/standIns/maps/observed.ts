@@ -1,4 +1,4 @@
-// Properties and events as all objects of the maps script have them.
+// The properties and events that all objects of the maps script have.
 
 export type Listener = (event?: unknown) => void
 
@@ -39,11 +39,11 @@ export class Observed {
     else this.listeners.delete(name)
   }
 
-  /** For the object's own part in a change. */
+  /** Objects override this to react to their own changes. */
   protected changed(_name: string): void {}
 }
 
-/** The script's functions for the events of any object. */
+/** The script's functions for events. They work with every object. */
 export const event = {
   addListener: (object: Observed, name: string, listener: Listener) => object.addListener(name, listener),
   addListenerOnce(object: Observed, name: string, listener: Listener): MapsEventListener {

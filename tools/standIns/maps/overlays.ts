@@ -1,4 +1,4 @@
-// What lies on the map: markers, windows with a text, and lines.
+// What can lie on the map: markers, windows with a text, and lines.
 
 import { plainText } from '../../../common/texts'
 import type { MapView } from './map'
@@ -18,7 +18,7 @@ const ANIMATIONS = new Map<unknown, string>([
   [Animation.DROP, 'drop'],
 ])
 
-/** An object with a place on the map, drawn again when the map or one of its properties changes. */
+/** An object on the map. It is drawn again when the map or one of its properties changes. */
 abstract class Overlay extends Observed {
   private watching: MapsEventListener | undefined
 
@@ -101,7 +101,7 @@ export class Marker extends Overlay {
   }
 }
 
-/** One text at a time, above a marker or a position. */
+/** A window with a text above a marker or a position. Only one is open at a time. */
 export class InfoWindow extends Overlay {
   private node: HTMLElement | undefined
 

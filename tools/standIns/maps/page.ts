@@ -1,5 +1,5 @@
-// The script that stands in for that of the maps service. Its address carries the key and the name of the function to
-// call when it is ready, as there.
+// The stand-in for the maps service's script. As with the real one, its address contains the key and the name of the
+// function to call when it is ready.
 
 import { Animation, InfoWindow, Marker, Polyline } from './overlays'
 import { MapView } from './map'

@@ -1,4 +1,4 @@
-// Positions and bounds as the maps service's own script has them.
+// Positions and bounds, with the same functions as in the maps service's script.
 
 export interface LatLngLiteral {
   lat: number

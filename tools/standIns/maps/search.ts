@@ -1,4 +1,4 @@
-// The search for addresses, which the script leaves to its server.
+// The search for addresses. The script sends it to the service.
 
 import { LatLng, toLiteral } from './positions'
 import type { LatLngLiteral } from './positions'
@@ -32,7 +32,7 @@ export interface Prediction {
 
 type Ask = <Answer>(path: string, query: Record<string, string>) => Promise<Answer>
 
-/** The script's classes for searches, with `ask` as their way to the server. */
+/** The script's classes for searches. `ask`: sends a question to the service. */
 export function searchClasses(ask: Ask) {
   const geocode = async (query: Record<string, string>) => {
     const { status, results } = await ask<GeocoderAnswer>('geocode', query)
@@ -44,7 +44,7 @@ export function searchClasses(ask: Ask) {
   }
 
   class Geocoder {
-    /** Rejects when there is no result, and tells the callback as well. */
+    /** When there is no result, this rejects and also tells the callback. */
     async geocode(
       request: { address?: string; location?: LatLng | LatLngLiteral; placeId?: string },
       callback?: (results: unknown[] | null, status: string) => void,

@@ -1,4 +1,4 @@
-// Stands in for the Android push service and for the one that gives its senders their access.
+// The stand-in for the Android push service, and for the one where its senders get their access.
 
 import { generateKeyPairSync, randomUUID } from 'node:crypto'
 import { isRecord, parseObject } from '../../../common/values'
@@ -31,7 +31,7 @@ export class AndroidPushService extends StandIn {
     super((request) => (request.path === '/token' ? this.giveAccess(request) : this.takeMessage(request)))
   }
 
-  /** The key of a project as the service gives it to its owner. */
+  /** The key of a project, in the form in which the service gives it to the owner. */
   serviceAccount(project: string): string {
     this.projects.add(project)
     return JSON.stringify({

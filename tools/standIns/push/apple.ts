@@ -1,4 +1,4 @@
-// Stands in for Apple's push service. It speaks HTTP/2 alone.
+// The stand-in for Apple's push service. It only speaks HTTP/2.
 
 import { generateKeyPairSync, randomUUID } from 'node:crypto'
 import { isRecord, parseObject } from '../../../common/values'
@@ -23,7 +23,7 @@ export class ApplePushService extends StandIn {
   private readonly keys = generateKeyPairSync('ec', { namedCurve: 'prime256v1' })
 
   constructor(
-    /** Of the signing key and of its owner. */
+    /** The ids of the signing key and of its owner. */
     private readonly ids: { keyId: string; teamId: string },
     private readonly onMessage: (message: AppleMessage) => void,
   ) {

@@ -1,5 +1,5 @@
-// Stands in for the push services of browsers, and for the browsers themselves: it makes their subscriptions and reads
-// what only they can read.
+// The stand-in for the push services of browsers. It also acts as the browsers: it makes their subscriptions and
+// deciphers their messages.
 
 import { createDecipheriv, createECDH, createPublicKey, hkdfSync, randomBytes } from 'node:crypto'
 import type { ECDH } from 'node:crypto'
@@ -12,7 +12,7 @@ const DAY = 86_400
 const MOST_BYTES = 4096
 
 interface Browser {
-  /** Of the sender that the browser has agreed to. */
+  /** The public key of the sender whose messages the browser accepts. */
   senderKey: string
   keys: ECDH
   secret: Buffer
@@ -25,7 +25,7 @@ export class BrowserPushService extends StandIn {
     super((request) => this.take(request))
   }
 
-  /** A browser agrees to messages from the sender with this public key. */
+  /** Makes a browser accept messages from the sender with this public key. */
   subscribe(senderKey: string): PushSubscription {
     const [id, keys, secret] = [randomBytes(8).toString('hex'), createECDH('prime256v1'), randomBytes(16)]
     const p256dh = keys.generateKeys('base64url')
@@ -64,7 +64,7 @@ export class BrowserPushService extends StandIn {
   }
 }
 
-/** RFC 8291 over RFC 8188, for the one record that a push message is. */
+/** Deciphers a push message by RFC 8291 and RFC 8188. It has only one record. */
 function decipher(body: Buffer, { keys, secret }: Browser): string {
   const salt = body.subarray(0, 16)
   const senderKey = body.subarray(21, 21 + body[20]!)
@@ -76,6 +76,6 @@ function decipher(body: Buffer, { keys, secret }: Browser): string {
   const cipher = createDecipheriv('aes-128-gcm', derive('aes128gcm', 16), derive('nonce', 12))
   cipher.setAuthTag(content.subarray(-16))
   const padded = Buffer.concat([cipher.update(content.subarray(0, -16)), cipher.final()])
-  // The last record ends with a 2 and what fills it up.
+  // A 2 marks the end of the last record. Everything after it only fills it up.
   return padded.subarray(0, padded.lastIndexOf(2)).toString()
 }

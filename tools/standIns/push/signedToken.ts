@@ -1,4 +1,4 @@
-// Reads the signed tokens by which senders show who they are.
+// Reads the signed tokens with which senders prove who they are.
 
 import { verify } from 'node:crypto'
 import type { KeyObject } from 'node:crypto'
@@ -9,7 +9,7 @@ export interface TokenContent {
   claims: Record<string, unknown>
 }
 
-/** Null when the key didn't sign the token. */
+/** Null when the token wasn't signed with this key. */
 export function readToken(token: string, key: KeyObject): TokenContent | null {
   const [header = '', claims = '', signature = ''] = token.split('.')
   const signed = { key, dsaEncoding: 'ieee-p1363' } as const

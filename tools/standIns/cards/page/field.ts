@@ -1,5 +1,5 @@
-// A card field as pages get it from the service: it lives in a container of the page, out of reach of the page's own
-// style, and tells of its state by events and class words.
+// A card field as the service provides it. It stands in a container of the page, whose style doesn't affect it. It
+// reports its state by events and class words.
 
 import { TEST_CARDS } from '../testCards'
 import { PARTS } from './parts'
@@ -14,7 +14,7 @@ export const FIELDS = {
 
 export type FieldType = keyof typeof FIELDS
 
-/** Properties as in CSS, but in camel case, and below ":focus" or "::placeholder" further ones. */
+/** CSS properties in camel case. Below ":focus" or "::placeholder" there can be more. */
 interface Style {
   [name: string]: string | number | Style
 }
@@ -33,7 +33,7 @@ type Handler = (event?: object) => void
 
 const BASE_CLASS = 'StripeElement'
 
-/** Nobody should think of a real card here. */
+/** The field suggests test cards, so that nobody enters a real one. */
 const SUGGESTIONS = TEST_CARDS.map(({ number, authentication, declined }) => {
   const outcome = declined ? 'rifiutata' : authentication ? 'chiede conferma' : 'accettata'
   return `<option value="${PARTS.number.write(number)}">${outcome}</option>`
@@ -59,7 +59,7 @@ export class CardField {
 
   constructor(
     readonly elementType: FieldType,
-    /** With this one they make a card. */
+    /** The other fields of the same card. */
     readonly group: readonly CardField[],
     private options: FieldOptions = {},
   ) {
@@ -142,7 +142,7 @@ export class CardField {
     return input && digitsOf(input)
   }
 
-  /** What keeps the field from being a card, the first problem in its order. */
+  /** Why this field isn't complete. When there are several reasons, the first one. */
   problem(): FieldError | null {
     for (const [name, input] of this.inputs) {
       const digits = digitsOf(input)
@@ -183,7 +183,7 @@ export class CardField {
     if (next) this.inputs.get(next)?.focus()
   }
 
-  /** Somebody who still types makes no mistake yet. */
+  /** While somebody is still typing, an incomplete text isn't an error. */
   private shownError(): FieldError | undefined {
     const problem = this.problem()
     const isBeginning = problem?.code.startsWith('incomplete') && (this.isEmpty() || this.root.activeElement)

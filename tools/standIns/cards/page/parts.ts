@@ -1,4 +1,4 @@
-// What a card field asks for: how each part is written, and what can be wrong with it.
+// The parts of a card: how people write each of them, and what can be wrong with it.
 
 import { hasRightChecksum } from '../testCards'
 
@@ -12,11 +12,11 @@ interface CardPart {
   label: string
   placeholder: string
   mostDigits: number
-  /** Fewer are only a beginning. */
+  /** With fewer digits the part isn't complete yet. */
   leastDigits: number
   incomplete: FieldError
   write: (digits: string) => string
-  /** What is wrong with a part that is all there. */
+  /** What is wrong with a complete part. */
   problem: (digits: string) => FieldError | null
 }
 
