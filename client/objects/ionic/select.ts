@@ -160,6 +160,7 @@ export class IonSelect extends Element {
     const { field, settings, selectedText } = this
     field.show(selectedText, plainText(settings.placeholder ?? ''))
     const hasChips = settings.useChips === true && selectedText !== ''
+    field.text.classList.toggle('has-chips', hasChips)
     if (hasChips) field.text.replaceChildren(...this.chosen().map((option) => this.createChip(option)))
     // The names of the chips' buttons are no part of the value.
     field.text.ariaLabel = hasChips ? selectedText : null
