@@ -5,9 +5,12 @@ import type { PoolClient, PoolConfig, QueryResult } from 'pg'
 import type { DriverConnection, Row, StatementResult } from '../driver'
 import { UnknownOutcomeError } from '../statementError'
 import { wasCommitted } from './lostCommit'
+import type { PreparedTexts } from './preparedTexts'
 
 /** Error codes of a server that closes the connection. They don't tell whether the statement was done. */
 const LAST_WORDS = /^(?:08|57P|25P03|25P04)/
+/** Error codes for a prepared statement that no longer fits its tables, or that the server has forgotten. */
+const OUTDATED = new Set(['0A000', '26000'])
 
 export class PostgresConnection implements DriverConnection {
   usable = true
@@ -23,6 +26,7 @@ export class PostgresConnection implements DriverConnection {
   constructor(
     private readonly client: PoolClient,
     private readonly options: PoolConfig,
+    private readonly prepared: PreparedTexts,
   ) {
     client.on('error', this.onError)
   }
@@ -83,14 +87,21 @@ export class PostgresConnection implements DriverConnection {
 
   private async send(sql: string, parameters: readonly unknown[]): Promise<QueryResult<Row>[]> {
     this.mustBeUsable()
+    const prepared = this.prepared.find(sql, parameters)
     try {
-      const results: QueryResult<Row> | QueryResult<Row>[] = await this.client.query<Row>(sql, [
-        ...parameters,
-      ])
+      const results: QueryResult<Row> | QueryResult<Row>[] = await this.client.query<Row>(
+        prepared ?? { text: sql, values: [...parameters] },
+      )
       return [results].flat()
     } catch (error) {
+      const { code = '' } = error instanceof pg.DatabaseError ? error : {}
+      if (prepared && OUTDATED.has(code)) {
+        this.prepared.forget()
+        // The statement hasn't run, so it can be sent again. Only a transaction is lost with it.
+        if (this.client.getTransactionStatus() === 'I') return this.send(sql, parameters)
+      }
       // Without an answer from the server nobody knows whether the statement still runs.
-      if (!(error instanceof pg.DatabaseError) || LAST_WORDS.test(error.code ?? '')) this.usable = false
+      if (!(error instanceof pg.DatabaseError) || LAST_WORDS.test(code)) this.usable = false
       throw error
     }
   }

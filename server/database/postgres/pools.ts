@@ -6,6 +6,7 @@ import type { Application } from '../../application'
 import type { DriverConnection } from '../driver'
 import { PostgresConnection } from './connection'
 import { NamedLocks } from './namedLocks'
+import { PreparedTexts } from './preparedTexts'
 
 type Log = Pick<Application, 'log'>
 
@@ -29,10 +30,11 @@ const KEEP_ALIVE = { keepAlive: true, keepAliveInitialDelayMillis: 10_000 }
 export class PostgresPools {
   private readonly pools = new Map<string, pg.Pool>()
   private readonly locks = new Map<string, NamedLocks>()
+  private readonly prepared = new PreparedTexts()
 
   async connect(options: PoolConfig, log?: Log): Promise<DriverConnection> {
     try {
-      return new PostgresConnection(await this.get(options).connect(), options)
+      return new PostgresConnection(await this.get(options).connect(), options, this.prepared)
     } catch (cause) {
       if (!log) throw cause
       // Users read this error. They needn't know where the database is or who connects to it.

@@ -123,9 +123,15 @@ test('values keep their types', async () => {
     columns.map((name) => set(name, param(row[name], types[name]))),
     columns.map((name) => set(name, sql(database.toSql(row[name], types[name], undefined, 2)))),
   ]
-  for (const select of writings) {
+  const comparable = columns.filter((name) => name !== 'data')
+  const where = comparable.map((name) =>
+    op('=', field(name), sql(database.toSql(row[name], types[name], undefined, 2))),
+  )
+  // Those that come again and again are prepared.
+  for (const select of Array.from({ length: 5 }, () => writings).flat()) {
     await run({ type: 'i', table: 'shop', select })
-    const result = await run({ type: 's', select: columns.map((name) => field(name)), from: [table('shop')] })
+    const all = columns.map((name) => field(name))
+    const result = await run({ type: 's', select: all, from: [table('shop')], where })
     const read = database.getRow(result, 0, schema)
     expect({ ...read, photo: new Uint8Array(read.photo as Uint8Array) }).toEqual(row)
     await run({ type: 'd', table: 'shop' })
@@ -143,6 +149,25 @@ test('each write answers with its own result', async () => {
     ).toMatchObject({
       affectedRows: 1,
     })
+  }
+})
+
+test('a statement that comes again and again is prepared, and goes on when its table has changed', async () => {
+  const find = async (...names: string[]): Promise<readonly unknown[]> => {
+    const where = [op('in', field('name'), sql(database.toSql(names)))]
+    return (await run({ type: 's', select: [field('name')], from: [table('shop')], where })).rows
+  }
+  await run(insert("L'oste"))
+  for (const other of ['a', "b', 'c", '$1', '"', '']) expect(await find("L'oste", other)).toHaveLength(1)
+  const { rows } = await database.executeSQL('select statement from pg_prepared_statements', true)
+  expect(JSON.stringify(rows)).toContain('in ($1,$2)')
+  expect(JSON.stringify(rows)).not.toContain('oste')
+
+  for (const type of ['varchar(20)', 'varchar(30)']) {
+    await database.executeSQL(`alter table shop alter name type ${type}`, false)
+    if (type === 'varchar(20)') expect(await find("L'oste", 'a')).toHaveLength(1)
+    else await expect(database.transaction(() => find("L'oste", 'a'))).rejects.toThrow('cached plan')
+    for (const other of ['a', 'b', 'c', 'd']) expect(await find("L'oste", other)).toHaveLength(1)
   }
 })
 

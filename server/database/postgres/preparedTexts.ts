@@ -1,0 +1,78 @@
+// Chooses the statements that each connection prepares.
+//
+// The compiler writes values into its texts, so hardly any text comes twice. The server would have to parse and plan each
+// one anew, which takes longer than running it. This module replaces the values by placeholders. The texts that are left
+// come again and again, so preparing them pays.
+
+import type { QueryConfig } from 'pg'
+
+/** A text is prepared when it comes for the third time, since many never come again. */
+const TIMES = 3
+/** Each connection keeps a plan for every prepared text, which takes the server's memory. */
+const MOST_PREPARED = 400
+/** Most texts that are counted. After that the counting starts again. */
+const MOST_COUNTED = 5000
+
+const STATEMENT = /^(?:select|insert|update|delete)\s/
+/** Signs of a text by hand in which a quote may mean something else, or which holds several statements. */
+const UNUSUAL = /--|\/\*|\$\$|\$\w*\$|\b[eux]&?'|;/i
+/**
+ * Matches quoted names, quoted values with what stands before them, and the numbers of a new row. Only values that are
+ * compared with something or written to a column are replaced: there a placeholder gets the same type as a quoted value.
+ * As an operand of a function it might get none.
+ */
+const VALUES = /"[^"]*"|((?:[=<>]| in \() ?|,|\n {2})?'((?:[^']|'')*)'|\n {2}(-?\d+(?:\.\d+)?)(?=,?\n)/g
+
+export class PreparedTexts {
+  private readonly counts = new Map<string, number>()
+  private readonly names = new Map<string, string>()
+  /** Part of the names, so that a text gets a new one after `forget`. */
+  private generation = 0
+
+  /** The prepared form of a statement. Undefined for a statement that is to be sent as it is. */
+  find(sql: string, parameters: readonly unknown[]): QueryConfig | undefined {
+    if (!STATEMENT.test(sql)) return undefined
+    const values = [...parameters]
+    const text = takeOutValues(sql, values)
+    const name = this.names.get(text) ?? this.count(text)
+    return name === undefined ? undefined : { name, text, values }
+  }
+
+  /** Call this when tables have changed. All statements are prepared again under new names. */
+  forget(): void {
+    this.generation++
+    this.names.clear()
+  }
+
+  /** Counts the text. Gives it a name once it has come often enough. */
+  private count(text: string): string | undefined {
+    if (this.names.size >= MOST_PREPARED) return undefined
+    const count = (this.counts.get(text) ?? 0) + 1
+    if (count < TIMES || UNUSUAL.test(text)) {
+      if (this.counts.size >= MOST_COUNTED) this.counts.clear()
+      this.counts.set(text, count)
+      return undefined
+    }
+    this.counts.delete(text)
+    const name = `text ${this.generation}.${this.names.size}`
+    this.names.set(text, name)
+    return name
+  }
+}
+
+/** Moves values from the text to `values` and leaves placeholders in their places. */
+function takeOutValues(sql: string, values: unknown[]): string {
+  const isNewRow = sql.startsWith('insert') && !sql.includes('\nselect')
+  /** The end of the last replaced value. The value that follows it in a list is replaced, too. */
+  let end = -1
+  return sql.replace(
+    VALUES,
+    (found: string, before: string | undefined, text: string, number: string | undefined, start: number) => {
+      if (number !== undefined) return isNewRow ? `\n  $${values.push(number)}::numeric` : found
+      const hasType = before === ',' ? start === end : before === '\n  ' ? isNewRow : before !== undefined
+      if (!hasType) return found
+      end = start + found.length
+      return `${before}$${values.push(text.replaceAll("''", "'"))}`
+    },
+  )
+}
