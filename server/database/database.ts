@@ -4,10 +4,10 @@
 import type { Session } from '../session/session'
 import type { DataMap } from '../data/dataMap'
 import type { View } from '../view/view'
-import type { Row } from './driver'
 import { getClientRefs } from './findClientRefs'
-import type { QueryObject } from './query'
+import type { QueryObject, QueryToken } from './query'
 import type { ColumnDefinition } from './rows'
+import type { RowOf } from './source'
 import { SchemaUpdate } from './schema/schemaUpdate'
 
 /** A query, and what its data map needs besides. */
@@ -54,11 +54,14 @@ export abstract class Database extends SchemaUpdate {
     return map
   }
 
-  /** The rows of a select, as plain records. */
-  async rows(qry: QueryObject): Promise<readonly Row[]> {
+  /** The rows of this query, as plain records. */
+  async rows<Token extends QueryToken>(
+    query: QueryObject & { readonly select: Token[] },
+  ): Promise<readonly RowOf<Token>[]> {
     const parameters: unknown[] = []
-    const text = this.createSqlStatement(qry, parameters)
-    return this.getRows(await this.executeSQL(text, true, parameters))
+    const text = this.createSqlStatement({ dm: this.schema.name, type: 's', ...query }, parameters)
+    // The database gives exactly the selected columns.
+    return this.getRows(await this.executeSQL(text, true, parameters)) as readonly RowOf<Token>[]
   }
 
   /** A data map that is still to be loaded. */

@@ -135,7 +135,10 @@ export function subquery(query: QueryObject): QueryToken {
 }
 
 /** The token under another name in the result. */
-export function as(token: QueryToken, alias: string): QueryToken {
+export function as<const Alias extends string>(
+  token: QueryToken,
+  alias: Alias,
+): QueryToken & { readonly alias: Alias } {
   return { ...token, alias }
 }
 

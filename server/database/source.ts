@@ -7,8 +7,17 @@ import type { TableDefinition } from './schema/definition'
 const TABLE = Symbol('table')
 
 export type Source<T extends TableDefinition = TableDefinition> = {
-  readonly [F in T['fields'][number] as F['name']]: QueryToken
+  readonly [F in T['fields'][number] as F['name']]: QueryToken & { readonly expr: F['name'] }
 } & { readonly [TABLE]: TableToken }
+
+type NameIn<Token> = Token extends { readonly alias: infer Alias extends string }
+  ? Alias
+  : Token extends { readonly expr: infer Column extends string }
+    ? Column
+    : string
+
+/** A row of the result. The compiler knows the names of the selected columns. */
+export type RowOf<Token> = { readonly [Name in NameIn<Token>]: unknown }
 
 /** `alias`: names the table where a query has several. */
 export function source<const T extends TableDefinition>(definition: T, alias = ''): Source<T> {

@@ -1,5 +1,6 @@
 // The lists of the widgets: values that screens give to their properties, one record for each widget class.
 
+import { LAYOUTS } from '../../common/screens'
 import { bilingual, nameList, valueList } from './valueList'
 
 /** Sizes of a device that a screen is designed for. */
@@ -34,7 +35,7 @@ export const themeLists = {
   }),
 }
 
-export const containerLists = { Layouts: nameList('horizontal', 'vertical', 'absolute', 'table', 'none') }
+export const containerLists = { Layouts: nameList(...LAYOUTS, 'none') }
 
 export const splitViewLists = {
   VisibilityStatus: valueList({ Auto: 'auto', Never: 'never', Always: 'always', DeviceDependant: 'device' }),

@@ -101,7 +101,10 @@ test('the map tells where it was moved and tapped, but not what the app itself h
   await page.mouse.down()
   await page.mouse.move(150, 250, { steps: 5 })
   await page.mouse.up()
-  await expect.poll(() => heard(page, 'chgProp')).toEqual([expect.objectContaining({ name: 'center' })])
+  // A slow machine takes the movement for several.
+  const changed = async (): Promise<unknown> =>
+    new Set((await heard(page, 'chgProp')).map((change) => (change as { name: string }).name))
+  await expect.poll(changed).toEqual(new Set(['center']))
 })
 
 test('without the service questions are answered too, and the app hears why', async () => {

@@ -127,8 +127,6 @@ async function apreOpzioni(session: Session, password: string): Promise<boolean>
 async function getSaldoPunti(session: Session): Promise<number> {
   const entry = source(PuntoOrdine)
   const rows = await dbVyk(session).rows({
-    dm: 'DBVyk',
-    type: 's',
     select: [as(fn('sum', entry.Punti), 'tot')],
     from: [tableOf(entry)],
     where: [op('=', entry.IDUtente, value(session.visitor.user))],

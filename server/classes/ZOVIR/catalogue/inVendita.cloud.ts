@@ -5,7 +5,6 @@ import type { Session } from '../../../runtime'
 import { plainText } from '../../../../common/texts'
 import * as tables from '../../DBVyk/catalogueTables'
 import { dbVyk } from '../../DBVyk/dbVyk'
-import { select } from '../queries'
 
 /**
  * The keys of the shop's active products in active categories, in capitals. Products that are only sold by chat aren't
@@ -17,17 +16,15 @@ export async function prodottiInVendita(
 ): Promise<ReadonlySet<string>> {
   const product = source(tables.Prodotto, 'P')
   const category = source(tables.CategoriaProdotto, 'C')
-  const rows = await dbVyk(session).rows(
-    select({
-      select: [product.Codice],
-      from: [tableOf(product), join(category, category.Codice, product.IDCategoriaProdotto)],
-      where: [
-        op('=', product.IDNegozio, value(IDNegozio)),
-        op('=', product.Attivo, value(true)),
-        op('=', product.Whatsapp, value(false)),
-        op('=', category.Attivo, value(true)),
-      ],
-    }),
-  )
+  const rows = await dbVyk(session).rows({
+    select: [product.Codice],
+    from: [tableOf(product), join(category, category.Codice, product.IDCategoriaProdotto)],
+    where: [
+      op('=', product.IDNegozio, value(IDNegozio)),
+      op('=', product.Attivo, value(true)),
+      op('=', product.Whatsapp, value(false)),
+      op('=', category.Attivo, value(true)),
+    ],
+  })
   return new Set(rows.map(({ Codice }) => plainText(Codice).toUpperCase()))
 }

@@ -25,8 +25,6 @@ export async function numera(session: Session, ordine: Ordine): Promise<string> 
 async function ultimo(session: Session, IDApp: string | null, year: string): Promise<number> {
   const ordine = source(tables.Ordine)
   const rows = await dbVyk(session).rows({
-    dm: 'DBVyk',
-    type: 's',
     select: [as(fn('max', ordine.Numero), 'nMax')],
     from: [tableOf(ordine)],
     where: [op('=', ordine.IDApp, value(IDApp)), op('like', ordine.Numero, value(`${year}%`))],

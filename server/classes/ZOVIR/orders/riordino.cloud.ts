@@ -142,8 +142,11 @@ function isDue(outcome: QueryToken): QueryToken {
 }
 
 /** The keys in the result, without repetitions. */
-async function keysIn(session: Session, query: QueryObject): Promise<string[]> {
-  const rows = await dbVyk(session).rows({ dm: 'DBVyk', type: 's', ...query })
+async function keysIn(
+  session: Session,
+  query: QueryObject & { readonly select: (QueryToken & { readonly expr: 'Codice' })[] },
+): Promise<string[]> {
+  const rows = await dbVyk(session).rows(query)
   return [...new Set(rows.map(({ Codice }) => plainText(Codice)))]
 }
 
