@@ -51,16 +51,21 @@ describe('an item with options behind it', () => {
     await expect.poll(() => page.evaluate(() => fixture.client.mainFrame.isClickPrevented())).toBe(false)
   })
 
-  /** Slowly, so that the distance counts. */
-  async function slide(id: string, ...way: number[]): Promise<void> {
-    const { x, y } = (await page.locator(`#${id}`).boundingBox())!
-    await page.mouse.move(x + 280, y + 26)
-    await page.mouse.down()
-    for (const at of way) {
-      await page.mouse.move(x + 280 + at, y + 26)
-      await page.waitForTimeout(110)
-    }
-    await page.mouse.up()
+  /** Slowly, so that the distance counts. The events carry their own times: the machine's speed plays no part. */
+  function slide(id: string, ...way: number[]): Promise<void> {
+    return page.locator(`#${id}`).evaluate((node, places) => {
+      const { x, y } = node.getBoundingClientRect()
+      let timeStamp = performance.now()
+      const send = (type: string, at: number): void => {
+        const place = { clientX: x + 280 + at, clientY: y + 26 }
+        const event = new MouseEvent(type, { ...place, bubbles: true, cancelable: true })
+        node.dispatchEvent(Object.defineProperty(event, 'timeStamp', { value: timeStamp }))
+        timeStamp += 110
+      }
+      send('mousedown', 0)
+      for (const at of places) send('mousemove', at)
+      send('mouseup', places.at(-1)!)
+    }, way)
   }
   const place = (id: string): Promise<number> =>
     page.locator(`#${id}`).evaluate((node) => new DOMMatrix(getComputedStyle(node).transform).e)

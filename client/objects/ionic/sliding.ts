@@ -47,7 +47,7 @@ export class Sliding {
         this.limit = Math.max(this.width(side) + SLACK, root.offsetWidth / 2 - SLACK)
         return true
       },
-      move: ({ dx }) => this.follow(side, start + dx),
+      move: ({ dx, event }) => this.follow(side, start + dx, event.timeStamp),
       end: (drag) => this.release(side, drag),
     })
     root.addEventListener('pointerdown', (press) => this.awaitLongPress(press))
@@ -88,17 +88,17 @@ export class Sliding {
     return width
   }
 
-  private follow(side: Side, to: number): void {
+  private follow(side: Side, to: number, time: number): void {
     const width = this.width(side)
     const way = Math.max(side === 'right' ? -to : to, 0)
     const strip = this.visible(side).find(({ defaultButton }) => defaultButton)
-    if (strip) this.arm(side, way)
+    if (strip) this.arm(side, way, time)
     // After the last option, the item moves only half as far as the finger.
     const free = strip || way <= width ? way : width + (way - width) / 2
     this.placeAt(side, this.armed ? this.root.offsetWidth * 0.95 : free)
   }
 
-  private arm(side: Side, way: number): void {
+  private arm(side: Side, way: number, time: number): void {
     const { armed } = this
     if (armed) {
       armed.farthest = Math.max(armed.farthest, way)
@@ -106,19 +106,19 @@ export class Sliding {
       this.armed = undefined
     } else {
       if (way <= this.limit + SLACK) return
-      this.armed = { since: performance.now(), farthest: way }
+      this.armed = { since: time, farthest: way }
     }
     this.root.classList.toggle(`active-swipe-${side}`, this.armed !== undefined)
     haptic(this.client, { type: '>m' })
   }
 
-  private release(side: Side, { speed }: Drag): void {
+  private release(side: Side, { speed, event }: Drag): void {
     const { armed } = this
     this.armed = undefined
     this.root.classList.remove('active-swipe-left', 'active-swipe-right')
     const opening = side === 'right' ? -speed : speed
     const isOpen = Math.abs(speed) > FAST ? opening > 0 : Math.abs(this.place) > this.width(side) / 2
-    if (armed && performance.now() - armed.since > SEEN) {
+    if (armed && event.timeStamp - armed.since > SEEN) {
       const strip = this.visible(side).find(({ defaultButton }) => defaultButton)
       strip?.choose(strip.defaultButton)
       if (strip?.autoClose) return
