@@ -3,8 +3,8 @@
 
 import type { BuildOptions, Metafile } from 'esbuild'
 import { build, context } from 'esbuild'
-import { readdir, rm } from 'node:fs/promises'
-import { join, relative, resolve } from 'node:path'
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { basename, dirname, join, relative, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { COMPRESSED } from '../host/publicFiles'
 import { resMap } from '../server/classes/resMap'
@@ -19,11 +19,14 @@ import { writeWidgetSheets } from './widgetSheets'
 
 const DEFAULT_APP = 'server/classes'
 
-/** What the pages load, by its path in dist/public/. Each page has a script and an HTML file with the same name. */
+/** The scripts of the pages, by their path in dist/public/. Each page is written beside its script. */
 const PAGES = {
   'client/offlineLocal': 'client/page/offlineLocal.ts',
   'client/index': 'client/page/index.ts',
 }
+
+/** Every page is this document. "PAGE" in it stands for the name of the page's script and style sheet. */
+const PAGE_TEMPLATE = 'client/page/page.html'
 
 /** The fonts of the first screen, relative to the page. */
 const FIRST_FONTS = [
@@ -85,6 +88,7 @@ export async function buildAll(settings: BuildSettings = {}): Promise<void> {
   const [pages, ...others] = bundles(settings)
   const [{ metafile }] = await Promise.all([
     build({ ...pages, metafile: true }),
+    writePages(settings),
     ...others.map((bundle) => build(bundle)),
   ])
   await Promise.all([removeOldChunks(publicFolder(settings), metafile), addPhonePreloads(settings, metafile)])
@@ -126,15 +130,13 @@ function bundles(settings: BuildSettings): [pages: BuildOptions, cloud: BuildOpt
     plugins: [sheets],
     define: { BUILD_RECORD: JSON.stringify(createBuildRecord()) },
   }
-  const pages = { ...PAGES, ...(development ? DEVELOPMENT_PAGES : {}) }
   const page: BuildOptions = {
     ...shared,
     // One run builds all scripts of the pages. Code that two of them need goes into a chunk, which both import under
     // the same address. If an address had the app's version in one script and not in the other, the browser would load
     // the chunk twice, and each class in it would exist twice.
     entryPoints: [
-      ...entries(pages),
-      ...entries(pages, '.html'),
+      ...entries(pagesOf(settings)),
       ...entries(classScripts(app)),
       ...entries(development ? DEVELOPMENT_SCRIPTS : {}),
     ],
@@ -143,7 +145,7 @@ function bundles(settings: BuildSettings): [pages: BuildOptions, cloud: BuildOpt
     assetNames: 'client/assets/[name]-[hash]',
     platform: 'browser',
     plugins: [sheets, timeZones],
-    loader: { '.html': 'copy', '.svg': 'file', '.wasm': 'file', '.woff': 'file', '.woff2': 'file' },
+    loader: { '.svg': 'file', '.wasm': 'file', '.woff': 'file', '.woff2': 'file' },
     define: {
       ...shared.define,
       CLASSES_TO_LOAD: JSON.stringify(Object.keys(classScripts(app)).map((path) => `../${path}.js`)),
@@ -175,11 +177,28 @@ async function watch(settings: BuildSettings): Promise<void> {
     bundles(settings).map((bundle) => context({ ...bundle, logLevel: 'info' })),
   )
   await Promise.all(contexts.map((running) => running.watch()))
-  await Promise.all([writeResources(publicFolder(settings)), writeWidgetSheets(publicFolder(settings))])
+  await Promise.all([
+    writePages(settings),
+    writeResources(publicFolder(settings)),
+    writeWidgetSheets(publicFolder(settings)),
+  ])
 }
 
-function entries(table: Record<string, string>, extension = '.ts'): { in: string; out: string }[] {
-  return Object.entries(table).map(([out, path]) => ({ in: path.replace(/\.ts$/, extension), out }))
+function pagesOf({ development }: BuildSettings): Record<string, string> {
+  return { ...PAGES, ...(development ? DEVELOPMENT_PAGES : {}) }
+}
+
+async function writePages(settings: BuildSettings): Promise<void> {
+  const template = await readFile(PAGE_TEMPLATE, 'utf8')
+  for (const path of Object.keys(pagesOf(settings))) {
+    const file = join(publicFolder(settings), `${path}.html`)
+    await mkdir(dirname(file), { recursive: true })
+    await writeFile(file, template.replaceAll('PAGE', basename(path)))
+  }
+}
+
+function entries(table: Record<string, string>): { in: string; out: string }[] {
+  return Object.entries(table).map(([out, path]) => ({ in: path, out }))
 }
 
 /** The names of chunks contain a hash. Without this, chunks of earlier builds would pile up. */

@@ -1,8 +1,7 @@
-// The base class of every widget: one element stands for one element of a screen and owns one node of the page.
-//
-// A widget class overrides `createNode`, takes its own properties out of the set in `updateElement` before it calls
-// the base, and lists the operations that commands may call in `commands`. What the base doesn't handle either is
-// assigned to the node's property of the same name, so the application side can drive any of them.
+// The base class of all widgets. One element stands for one element of a screen and owns one node of the page. A widget
+// class overrides `createNode`. In `updateElement` it removes its own properties from the set before it calls the base.
+// In `commands` it lists the operations that commands may call. Properties that nobody handles are assigned to the
+// node, so the application side can set any property of it.
 
 import type { AnimationDefinition, AnimationTrigger } from '../../common/animations'
 import type { Client } from '../client'
@@ -41,6 +40,8 @@ export type ElementParent = Element | View
 
 export type NodeClass<T extends TreeNode> = abstract new (...args: never[]) => T
 
+const NO_EVENTS: ReadonlySet<string> = new Set()
+
 export const elementCommands = declareCommands<Element>([
   'updateElement',
   'insertBefore',
@@ -68,18 +69,18 @@ export abstract class Element implements ClientObject {
   readonly name: string
   readonly view: View
   parent: ElementParent
-  /** The element's node, there from `build` on. */
+  /** The element's node. It exists from `build` on. */
   domObj!: HTMLElement
   elements: TreeNode[] | undefined
 
-  /** Last visibility applied; undefined until there was one. */
+  /** Whether the element was last shown or hidden. Undefined before that. */
   visible: boolean | undefined
   enabled: boolean | undefined
   /** The key that activates the element, in upper case. */
   cmdKey: string | undefined
   /** Row in a list that shows only a window of its rows. */
   rownum: number | undefined
-  /** A list that shows a window of its rows has a count of them. */
+  /** The number of all rows, in a list that only shows some of them. */
   rowCount: number | undefined
   errorMessage: string | undefined
   srvError: ServerError | undefined
@@ -94,22 +95,26 @@ export abstract class Element implements ClientObject {
   ds: boolean | undefined
   /** The class words that the application side has given the node. */
   classWords: string | undefined
-  /** Place inside a list item. */
+  /** The element's place inside a list item. */
   itemSide: string | undefined
   /** False switches the element's animations off. */
   animate: boolean | undefined
   animations: AnimationDefinition[] | undefined
-  /** The animations that show it, hide it or take it out of the page just now. */
+  /** Animations that are just showing the element, hiding it or taking it out of the page. */
   appearance: ReadonlySet<{ finish(): void }> | undefined
   /** The last animation that a command played. */
   currentAnimation: AnimationPlayer | undefined
-  /** Waits to be shown with its enter animation. */
+  /** The element is hidden until its enter animation begins. */
   startHidden: boolean | undefined
   /** The node's display value from before it was hidden. */
   oldDisplay: string | undefined
   /** The application side wants to know when an animation ends. */
   sendEndAnimation: boolean | undefined
   design: DesignMarks | undefined
+  /** Shows the error, where the widget has a place for it. */
+  errorLine: { showError(message: string | undefined): void } | undefined
+  /** The events that the application side wants. */
+  asked: ReadonlySet<string> = NO_EVENTS
   /** The node's properties that hold handlers: "onclick". */
   pageHandlers: string[] | undefined
   /** Gestures that the element listens to. */
@@ -117,7 +122,7 @@ export abstract class Element implements ClientObject {
   keyListeners: KeyListener[] | undefined
   focusRetry: FocusRetry | undefined
 
-  /** Only records and registers; the factory calls `build` next. */
+  /** Only records the arguments and registers the element. The factory then calls `build`. */
   constructor(description: ElementDescription, parent: ElementParent, view: View) {
     this.client = view.client
     this.id = description.id
@@ -135,12 +140,12 @@ export abstract class Element implements ClientObject {
     return elementProperties
   }
 
-  /** A style sheet says how it hides, so that it is back at once. */
+  /** True for an element that a style sheet hides. It keeps its layout, so that it can be shown at once. */
   get keepsLayout(): boolean {
     return false
   }
 
-  /** What it says and hears stays out of the log. */
+  /** True when the log must not show what the element sends and receives. */
   get isSecret(): boolean {
     return false
   }
@@ -157,12 +162,12 @@ export abstract class Element implements ClientObject {
 
   protected abstract createNode(description: ElementDescription): HTMLElement
 
-  /** Applies a set of properties; the set is the callee's to change. */
+  /** Applies properties. The set may be changed on the way. */
   updateElement(props: PropertySet): void {
     applyProperties(this, props)
   }
 
-  /** Takes out of the set what this very renderer's user changed: it is on the page already. */
+  /** Removes properties that this renderer's own user has changed: the page shows them already. */
   purgeMyProp(props: PropertySet): void {
     if (!props.clid) return
     for (const [name, sender] of Object.entries(props.clid)) {
@@ -170,12 +175,23 @@ export abstract class Element implements ClientObject {
     }
   }
 
-  /** Captures the events; the list is the callee's to change. */
-  attachEvents(events: string[] | undefined): void {
-    attachEvents(this, events)
+  /** Events that the widget sends itself. They aren't taken from the page's node. */
+  protected get ownEvents(): readonly string[] {
+    return []
   }
 
-  /** Answers "prevent" where the page's own scripts must see the click too. */
+  /** Listens to events. */
+  attachEvents(events: readonly string[] = []): void {
+    if (events.length === 0) return
+    this.asked = new Set([...this.asked, ...events])
+    const { ownEvents } = this
+    attachEvents(
+      this,
+      events.filter((name) => !ownEvents.includes(name)),
+    )
+  }
+
+  /** Gives "prevent" where the page's own scripts must also get the click. */
   preventClickPolicy(): 'prevent' | undefined {
     return undefined
   }
@@ -189,12 +205,17 @@ export abstract class Element implements ClientObject {
     this.client.mainFrame.sendEvents([{ obj: this.id, id, content }])
   }
 
+  /** An event for a list that is sent together. The list is empty when the application side doesn't want the event. */
+  eventIfAsked(id: string, content?: unknown): ClientEvent[] {
+    return this.asked.has(id) ? [{ obj: this.id, id, content }] : []
+  }
+
   /** Answers a command that waits for a result. */
   sendResult(res: unknown, cbId: unknown): void {
     this.sendEvent('cb', { res, cbId })
   }
 
-  /** The change events for these properties, from the element's field or its node's; the caller sends them. */
+  /** The change events for these properties, with the present values of the field or node. The caller sends them. */
   sendProp(...names: string[]): ClientEvent[] {
     const own = this as unknown as Record<string, unknown>
     const node = this.domObj as unknown as Record<string, unknown>
@@ -221,7 +242,7 @@ export abstract class Element implements ClientObject {
     removeChild(this, content)
   }
 
-  /** Leaves the tree. Only the topmost closed element takes its node out of the page. */
+  /** Removes the element from the tree. Only the topmost element removes its node from the page. */
   close(firstLevel = false, triggerAnimation = false): void {
     closeElement(this, firstLevel, triggerAnimation)
   }
@@ -232,12 +253,12 @@ export abstract class Element implements ClientObject {
   /** A child was placed before a sibling. */
   onPositionChildObject(_position: number): void {}
 
-  /** The outermost node; widgets made of several nodes name theirs. */
+  /** The outermost node. Widgets that consist of several nodes override this. */
   getRootObject(): HTMLElement {
     return this.domObj
   }
 
-  /** The nodes that stand for this child in its parent's node. */
+  /** The child's nodes that stand in its parent's node. */
   rootNodes(): HTMLElement[] {
     return [this.getRootObject()]
   }
@@ -253,7 +274,7 @@ export abstract class Element implements ClientObject {
     if (ancestor && 'moveToListPosition' in ancestor) ancestor.moveToListPosition(this)
   }
 
-  /** Places the element of a row; lists that show a window of their rows do it. */
+  /** Places a row's element. Only lists that show some of their rows need it. */
   moveToListPosition(_element: Element): void {}
 
   focus(): void {
@@ -272,7 +293,7 @@ export abstract class Element implements ClientObject {
     activate(this)
   }
 
-  /** True when the element needs the key itself: for its own editing, or as a press. */
+  /** True when the element uses the key itself, for editing or as a press. */
   handleKeyDown(event: KeyboardEvent): boolean {
     return pressByKey(this, event) || claimsKey(this.domObj, event)
   }
@@ -286,7 +307,7 @@ export abstract class Element implements ClientObject {
     return firstOf(this.elements, (child) => child.findElementToActivate(key, checked))
   }
 
-  /** Whether Tab and Enter move the focus by the app's own rules. */
+  /** Whether the app's own rules decide where Tab and Enter move the focus. */
   handleCustomNavigation(): boolean {
     this.customNavigation ??=
       'handleCustomNavigation' in this.parent ? this.parent.handleCustomNavigation() : true
@@ -370,7 +391,7 @@ export abstract class Element implements ClientObject {
     attachAnimations(this, definitions)
   }
 
-  /** The first animation for this trigger has come. */
+  /** Called with the first animation for this trigger. */
   addTrigger(trigger: AnimationTrigger): void {
     listenForTrigger(this, trigger)
   }
@@ -386,7 +407,7 @@ export abstract class Element implements ClientObject {
     this.currentAnimation.play()
   }
 
-  /** Backwards; without an animation the last one. */
+  /** Plays an animation backwards. Without an argument it is the last one. */
   revertAnimation(animation: unknown): void {
     this.stopAnimation()
     const given = readAnimation(animation)
@@ -410,7 +431,7 @@ export abstract class Element implements ClientObject {
     this.currentAnimation?.resume()
   }
 
-  /** In a shared session the owner's renderer tells it for all. */
+  /** In a shared session only the owner's renderer reports it. */
   onEndAnimation(segment: number, final: boolean, stopped: boolean, id = ''): void {
     if (this.sendEndAnimation && this.client.clientType !== 'guest')
       this.sendEvent('onEndAnimation', { segment, final, stopped, id })
@@ -446,7 +467,7 @@ export abstract class Element implements ClientObject {
     if (this.rownum !== undefined) this.updateListPosition()
   }
 
-  /** A message of the native shell that the element registered for at the device object. */
+  /** A message of the native shell for which the element has registered. */
   handleRegisteredEvent(_message: unknown): void {}
 
   /** The properties that a recorded test may check. */

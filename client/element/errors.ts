@@ -17,6 +17,7 @@ export function setError(element: Element, message: string | undefined, fromServ
   element.domObj.classList.toggle(INVALID, Boolean(message))
   if (!message) element.closePopup()
   element.errorMessage = message
+  element.errorLine?.showError(message)
   if (!fromServer) return
   element.srvError = message ? { message, value: valueInError(element) } : undefined
 }

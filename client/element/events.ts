@@ -38,8 +38,7 @@ const NODE_FIELDS = ['target', 'relatedTarget'] as const
 /** The launcher's page reads this to make taps faster. */
 const CLICK_DELAY = '40'
 
-export function attachEvents(element: Element, events: string[] | undefined): void {
-  if (!events || events.length === 0) return
+export function attachEvents(element: Element, events: readonly string[]): void {
   const { gestures } = element.client.mainFrame
   let handler: ((event: Event) => void) | undefined
   for (const name of events) {

@@ -1,5 +1,5 @@
-// Shows one of its children at a time, its pages. The application side chooses the page; the user can turn pages with a
-// finger, if the design says so.
+// Shows one of its children, the pages, at a time. The application side chooses the page. The user can also turn pages
+// with a finger, if the design allows it.
 
 import type { AnimationDefinition, AnimationTrigger } from '../../../common/animations'
 import type { Happening } from '../../animation/triggers'
@@ -19,13 +19,12 @@ const properties = declareProperties<AltContainer>({
 })
 
 export class AltContainer extends Container {
-  /** Index of the page that is shown; none before the first selection. */
+  /** The index of the page that is shown. Undefined before the first selection. */
   selectedPage: number | undefined
-  /** Ends at once the page change that is seen just now. */
+  /** Ends a running page change at once. */
   endChange: (() => void) | undefined
-  private reportsChanges = false
   private stopSwipes: (() => void) | undefined
-  /** Elements that hide with their page, and appear with it again. */
+  /** Elements that were hidden with their page, and will appear with it again. */
   private readonly hidden = new WeakSet<TreeNode>()
 
   override get properties(): PropertyTable {
@@ -35,17 +34,16 @@ export class AltContainer extends Container {
   override build(description: ElementDescription): void {
     const { selectedPage } = description
     super.build(description)
-    // There are pages only now.
+    // Before this there were no pages, so none can be selected.
     this.selectedPage = undefined
     if (selectedPage !== undefined) this.select(selectedPage)
   }
 
-  override attachEvents(events: string[] = []): void {
-    this.reportsChanges = events.includes('onChangePage')
-    super.attachEvents(events.filter((name) => name !== 'onChangePage'))
+  protected override get ownEvents(): readonly string[] {
+    return [...super.ownEvents, 'onChangePage']
   }
 
-  /** Anything but a number means the first page. */
+  /** Selects a page. Anything but a number means the first one. */
   select(value: unknown): void {
     const page = Number.parseInt(String(value), 10) || 0
     const oldPage = this.selectedPage
@@ -54,10 +52,10 @@ export class AltContainer extends Container {
     const animation = this.animations?.find(({ trigger }) => trigger === 'change')
     const isSeen = oldPage !== undefined && animation && this.animate !== false
     if (!isSeen || !this.turn(oldPage, page, animation)) this.showSelected()
-    if (this.reportsChanges) this.sendEvent('onChangePage', { oldPage, newPage: page })
+    if (this.asked.has('onChangePage')) this.sendEvent('onChangePage', { oldPage, newPage: page })
   }
 
-  /** The user has turned to the page. */
+  /** The user has turned to this page. */
   takeTurn(oldPage: number, newPage: number): void {
     this.selectedPage = newPage
     this.client.mainFrame.sendEvents([
@@ -66,7 +64,7 @@ export class AltContainer extends Container {
     ])
   }
 
-  /** Lets the change from one page to another be seen; false when one of them has no single node to move. */
+  /** Shows the change from one page to another. False when one of them has no single node that could be moved. */
   turn(from: number, to: number, animation: AnimationDefinition): boolean {
     const [leaving, arriving] = [this.pageNode(from), this.pageNode(to)]
     if (!leaving || !arriving) return false
@@ -89,7 +87,7 @@ export class AltContainer extends Container {
     return true
   }
 
-  /** The one node of a page that can be moved. */
+  /** The only node of a page, which can be moved. */
   pageNode(index: number): HTMLElement | undefined {
     const nodes = this.elements?.[index]?.rootNodes() ?? []
     return nodes.length === 1 ? nodes[0] : undefined
@@ -103,7 +101,7 @@ export class AltContainer extends Container {
 
   showPage(page: TreeNode, isShown: boolean): void {
     if ('updateElement' in page) page.updateElement({ visible: isShown })
-    // What the application side has hidden in a screen stays hidden.
+    // Elements that the application side has hidden stay hidden.
     else for (const element of page.elements) this.showWithPage(element, isShown)
   }
 
@@ -117,7 +115,7 @@ export class AltContainer extends Container {
     }
   }
 
-  /** The same page stays selected, whatever comes before it. */
+  /** The same page stays selected, whatever is inserted before it. */
   override insertBefore(entry: InsertEntry): TreeNode | undefined {
     const selected = this.elements?.[this.selectedPage ?? -1]
     const page = super.insertBefore(entry)
@@ -137,11 +135,11 @@ export class AltContainer extends Container {
     if (selectedPage === undefined || index < 0) return
     this.endChange?.()
     if (index < selectedPage) this.selectedPage = selectedPage - 1
-    // The next one takes its place once it has left the list.
+    // The next page is shown once this one has left the list.
     else if (index === selectedPage) nextTurn(() => this.domObj.isConnected && this.showSelected())
   }
 
-  /** Changes and swipes are those of pages, not of the container itself. */
+  /** These animations belong to the pages, not to the container. */
   override addTrigger(trigger: AnimationTrigger): void {
     if (trigger !== 'change' && trigger !== 'swipe') super.addTrigger(trigger)
   }
@@ -172,7 +170,7 @@ export class AltContainer extends Container {
     if (this.animate === false || !this.elements?.[to]) return
     this.selectedPage = to
     if (!this.turn(from, to, animation)) this.showSelected()
-    if (this.reportsChanges) this.sendEvent('onChangePage', { oldPage: from, newPage: to })
+    if (this.asked.has('onChangePage')) this.sendEvent('onChangePage', { oldPage: from, newPage: to })
   }
 }
 

@@ -1,5 +1,5 @@
-// Holds other elements and lays them out in a row, in a column, in the cells of a table, each at its own place, or
-// just one after the other. Most widgets that hold others derive from it.
+// Holds other elements and lays them out: in a row, in a column, in the cells of a table, each at its own place, or
+// simply one after the other. Most widgets with children derive from it.
 
 import { declareCommands } from '../../clientObject'
 import type { ElementDescription, InsertEntry, PropertySet } from '../../description'
@@ -30,7 +30,7 @@ export class Container extends Element implements ListBox {
   scrollSetTime: number | undefined
   /** Least time between two reports of the user's scrolling, in milliseconds. */
   scrollPause = 0
-  /** There once the container is the box of a list with more rows than it shows. */
+  /** Set when the container is a list that has more rows than it shows. */
   private paging: ListPaging | undefined
   private ownRow: CurrentRow | undefined
   private ownScrolling: Scrolling | undefined
@@ -50,17 +50,21 @@ export class Container extends Element implements ListBox {
     updateContainer(this, props, (others) => super.updateElement(others))
   }
 
-  override attachEvents(events: string[] = []): void {
+  protected override get ownEvents(): readonly string[] {
+    return ['onScroll', 'onNavigate']
+  }
+
+  override attachEvents(events: readonly string[] = []): void {
+    super.attachEvents(events)
     if (events.includes('onScroll') || reportsAlways(this.client)) reportScrolling(this)
     if (events.includes('onNavigate')) this.currentRow.listenToKeys()
-    super.attachEvents(events.filter((name) => name !== 'onScroll' && name !== 'onNavigate'))
   }
 
   get currentRow(): CurrentRow {
     return (this.ownRow ??= new CurrentRow(this))
   }
 
-  /** The node that scrolls, in widgets that have another one for it. */
+  /** The node that scrolls. Some widgets have another one for it. */
   get scroller(): HTMLElement {
     return this.domObj
   }
@@ -78,7 +82,7 @@ export class Container extends Element implements ListBox {
     if (this.layout === 'table') table.removeEmptiedCells(this, child)
   }
 
-  /** The new child landed in the cell of its sibling; it needs one of its own. */
+  /** The new child is in the cell of its sibling, and needs its own. */
   override onPositionChildObject(_position: number): void {
     if (this.layout === 'table') this.changeLayout()
   }

@@ -28,8 +28,12 @@ export class ImageWidget extends Element {
     if (src !== undefined) this.show(plainText(src ?? ''))
   }
 
-  override attachEvents(events: string[] = []): void {
-    super.attachEvents(events.filter((name) => name !== 'onLoad'))
+  protected override get ownEvents(): readonly string[] {
+    return ['onLoad']
+  }
+
+  override attachEvents(events: readonly string[] = []): void {
+    super.attachEvents(events)
     if (events.includes('onLoad')) this.image.addEventListener('load', (event) => this.report(event))
   }
 

@@ -11,7 +11,7 @@ import { Element, elementCommands } from '../../element/element'
 import type { PropertyChangeOptions } from '../../element/attributes'
 import { holdCaret } from '../../caret'
 import { takeCommandKey } from './commandKey'
-import { FIELD_EVENTS, SelectionWatch, listenToField, selectionOf } from './inputEvents'
+import { SelectionWatch, listenToField, selectionOf } from './inputEvents'
 import { takeOptions } from './inputOptions'
 import { editedProperty, errorText, fieldText, isField, isPresent } from './inputValue'
 import { acceptNumber, tidyNumber } from './numberField'
@@ -26,17 +26,17 @@ const TAGS: ReadonlyMap<unknown, string> = new Map([
   ['textarea', 'textarea'],
   ['select', 'select'],
 ])
-/** The browser changes or drops a value that doesn't fit these, so they are set before it. */
+/** The browser changes or drops values that don't fit these properties. They are therefore set before the value. */
 const CONSTRAINTS = ['type', 'min', 'max', 'step', 'maxLength', 'multiple']
-/** Shown in place of a password, which never comes back from the application side. */
+/** Marks that stand for a password. The application side never sends the password itself. */
 const PASSWORD_MARKS = /^§+$/
 
 export class Input extends Element {
-  /** What the field shows, as the application side or the user has last set it. */
+  /** The field's value, as the application side or the user has last set it. */
   value: unknown
   /** A longer text that grows with its content. */
   autosize: boolean | undefined
-  private asked!: ReadonlySet<string>
+  private isListening = false
   private reported: string | undefined
   private selection: SelectionWatch | undefined
 
@@ -47,12 +47,12 @@ export class Input extends Element {
   override build(description: ElementDescription): void {
     super.build(description)
     const { browserName, isMobile } = this.client.mainFrame.device
-    // Its lists of old entries would cover the app's own.
+    // The browser's list of earlier entries would cover the app's own list.
     if (browserName === 'Chrome' && !isMobile && !this.domObj.hasAttribute('autocomplete'))
       this.domObj.setAttribute('autocomplete', 'off')
   }
 
-  /** The tag of the node for a type. */
+  /** The tag of the node for this type of field. */
   getDOMObjectType(type: unknown): string {
     return TAGS.get(type) ?? 'input'
   }
@@ -81,13 +81,17 @@ export class Input extends Element {
     if (height === 'auto') this.startGrowing()
   }
 
-  override attachEvents(events: string[] = []): void {
-    this.asked = new Set(events)
-    super.attachEvents(events.filter((name) => !FIELD_EVENTS.has(name)))
+  protected override get ownEvents(): readonly string[] {
+    return ['onChange', 'onInput', 'onSelectionChange', 'onUpload']
+  }
+
+  override attachEvents(events: readonly string[] = []): void {
+    super.attachEvents(events)
+    this.isListening = true
     listenToField(this, this.domObj, this.asked)
   }
 
-  /** What the user has entered: the error text and the value. */
+  /** What the user has entered, as events with the error text and the value. */
   changeValueEvent(): ClientEvent[] {
     if (!isField(this.domObj)) return []
     const { name, value } = editedProperty(this.domObj)
@@ -96,31 +100,31 @@ export class Input extends Element {
     return [this.changeEvent('errorText', errorText(this.domObj)), this.changeEvent(name, value)]
   }
 
-  /** True when the application side has not been told of the field as it is now. */
+  /** Whether the application side doesn't know the field's present state yet. */
   hasNews(): boolean {
     return this.reported !== this.currentState()
   }
 
-  /** Keeps a number field's text a number; false while it still needs a digit. */
+  /** Corrects the text of a number field. False while a digit is still missing. */
   validate(isFinal = false): boolean {
     const { domObj } = this
     if (!(domObj instanceof HTMLInputElement) || domObj.type !== 'number') return true
     return tidyNumber(domObj, isFinal)
   }
 
-  /** The browser keeps the field invalid for as long as the message stands. */
+  /** The browser treats the field as invalid until the message is cleared. */
   override setError(message: string | undefined, fromServer = false): void {
     super.setError(message, fromServer)
     if (isField(this.domObj)) this.domObj.setCustomValidity(message ?? '')
   }
 
   override checkError(final = false): void {
-    // An older message would hide what the browser says of the new value.
+    // The older message would hide what the browser says of the new value.
     if (isField(this.domObj)) this.domObj.setCustomValidity('')
     super.checkError(final)
   }
 
-  /** Types a text for the user, so that the field sees each letter come. */
+  /** Enters a text in the way in which a user types it, letter by letter. */
   override setProperty(options: PropertyChangeOptions): void {
     const { propName, propValue } = options
     if (propName === 'value' && typeof propValue === 'string') {
@@ -137,7 +141,7 @@ export class Input extends Element {
 
   setSelection(start: number, end: number): void {
     const field = this.domObj as HTMLInputElement
-    // Fields such as numbers have none.
+    // Number fields, for example, have no selection.
     if (isField(field) && field.selectionStart !== null) field.setSelectionRange?.(start, end)
   }
 
@@ -160,7 +164,7 @@ export class Input extends Element {
     super.close(firstLevel, triggerAnimation)
   }
 
-  /** A field of another kind takes the node's place; to the user it stays the same field. */
+  /** The node is replaced by another kind of field. The user must not notice that. */
   private changeType(type: unknown): void {
     const tag = this.getDOMObjectType(type)
     const before = this.domObj
@@ -168,13 +172,13 @@ export class Input extends Element {
     this.stopGrowing()
     const node = this.createNode({ id: this.id, type })
     for (const { name, value } of before.attributes) if (name !== 'type') node.setAttribute(name, value)
-    for (const name of this.asked ?? []) {
+    for (const name of this.asked) {
       const handler = name.toLowerCase()
       Reflect.set(node, handler, Reflect.get(before, handler))
     }
     before.replaceWith(node)
     this.domObj = node
-    if (this.asked) listenToField(this, node, this.asked)
+    if (this.isListening) listenToField(this, node, this.asked)
     this.showValue()
   }
 
@@ -195,9 +199,9 @@ export class Input extends Element {
       return
     }
     const text = fieldText(domObj.type, value)
-    // The page may not name a file for the user.
+    // A page may not choose a file for the user.
     if (domObj.type === 'file' && text !== '') return
-    // Writing the same again would move the caret.
+    // Writing the same text again would move the caret.
     if (text === '' || domObj.value !== text) holdCaret(domObj, () => super.updateElement({ value: text }))
     if (domObj instanceof HTMLInputElement) acceptNumber(domObj)
     if (this.autosize) autosize.update(domObj)
@@ -215,7 +219,7 @@ export class Input extends Element {
     else if (value !== undefined) this.domObj.setAttribute(attribute, plainText(value))
   }
 
-  /** Waits for the field to stand in the page, where it has a width. */
+  /** The field can't be measured before it is in the page. */
   private startGrowing(): void {
     if (!(this.domObj instanceof HTMLTextAreaElement)) return
     this.autosize = true
@@ -230,7 +234,7 @@ export class Input extends Element {
   }
 }
 
-/** The user starts from an empty field. */
+/** Removes the marks, so that the user starts with an empty field. */
 function clearPasswordMarks(field: HTMLInputElement): void {
   if (field.type === 'password' && PASSWORD_MARKS.test(field.value)) field.value = ''
 }

@@ -10,14 +10,6 @@ import type { Field } from './inputValue'
 import { takeSeparators } from './numberField'
 import { uploadFiles } from './upload'
 
-/** Events that `listenToField` reports itself. Elements in general don't report them for fields. */
-export const FIELD_EVENTS: ReadonlySet<string> = new Set([
-  'onChange',
-  'onInput',
-  'onSelectionChange',
-  'onUpload',
-])
-
 const SELECTION_EVENTS = ['keyup', 'touchend', 'select', 'input', 'mouseup']
 const SELECTION_DELAY = 100
 

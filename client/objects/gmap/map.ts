@@ -1,4 +1,4 @@
-// A map with markers and lines on it. Through it the application side also asks the maps service for addresses.
+// A map with markers and lines. The application side also uses it to ask the maps service for addresses.
 
 import { nextTurn } from '../../../common/turns'
 import { plainText } from '../../../common/texts'
@@ -25,7 +25,7 @@ interface MapSettings {
   options?: google.maps.MapOptions
 }
 
-/** What lies on the map, once it is there. */
+/** The parts of the map, once it is loaded. */
 interface Shown {
   map: google.maps.Map
   markers: Markers
@@ -38,9 +38,9 @@ interface AddedMarker {
   options?: MarkerOptions | string
 }
 
-/** Between two addresses that the service is asked for, in ms. */
+/** Milliseconds between two addresses that are looked up. */
 const PAUSE = 200
-/** A movement is told when it has stood still so long. */
+/** A movement is reported when the map has stood still for so many milliseconds. */
 const REST = 100
 
 const commands = declareCommands<MapWidget>(
@@ -67,14 +67,13 @@ const commands = declareCommands<MapWidget>(
 
 export class MapWidget extends Container {
   private component!: WrappedComponent<google.maps.Map, MapSettings>
-  private readonly asked = new Set<string>()
   private showMap: (shown: Shown) => void = () => undefined
   private readonly shown = new Promise<Shown>((resolve) => (this.showMap = resolve))
   private readonly addresses = new AddressQueue(() => this.load(), PAUSE)
-  /** Ids of markers whose addresses were still looked up when they were removed. */
+  /** Markers whose addresses are being looked up. One that is removed meanwhile disappears from here. */
   private awaited = new Map<object, string>()
   private autoMarker: google.maps.Marker | undefined
-  /** The application side moves the map just now. */
+  /** True while the application side moves the map. */
   private isMovedByApp = false
   private readonly moved = new Map<string, unknown>()
   private timer: ReturnType<typeof setTimeout> | undefined
@@ -108,8 +107,8 @@ export class MapWidget extends Container {
     if (marker !== undefined) this.try('updateElement', () => this.markCentre(marker === true))
   }
 
-  override attachEvents(events: string[] = []): void {
-    for (const name of events) this.asked.add(name)
+  override attachEvents(events: readonly string[] = []): void {
+    this.asked = new Set(events)
   }
 
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
@@ -125,7 +124,7 @@ export class MapWidget extends Container {
     this.try('addMarker', () => this.placeMarker({ id, pos: position, ...(options && { options }) }))
   }
 
-  /** Shows all of them, if asked, from no nearer than `maxZoom`. */
+  /** Adds markers. `fitBounds` moves the map so that all can be seen, but not nearer than `maxZoom`. */
   addMarkers(markers: readonly AddedMarker[], fitBounds?: boolean, maxZoom?: number): void {
     this.try('addMarker', async () => {
       await Promise.all(markers.map((marker) => this.placeMarker(marker)))
@@ -166,7 +165,7 @@ export class MapWidget extends Container {
     this.try('enableMarkerClustering', async () => (await this.shown).markers.cluster(options))
   }
 
-  // --- What else lies on it ---
+  // --- Lines, routes and the size ---
 
   polyLine(line: LineOptions): void {
     this.try('polyLine', async () => (await this.shown).lines.draw(line))
@@ -177,14 +176,14 @@ export class MapWidget extends Container {
     this.try('setBounds', async () => fit((await this.shown).map, places))
   }
 
-  /** The map follows the size of its node by itself; the middle stays where it is. */
+  /** The map follows the size of its node by itself. Its middle stays the same. */
   resizeMap(): void {
     const { current } = this.component
     const center = current?.getCenter()
     if (center) nextTurn(() => current?.setCenter(center))
   }
 
-  // --- Questions. Each is answered, also when the service isn't there ---
+  // --- Questions. Each gets an answer, even when the service doesn't respond ---
 
   geocodeLocation(location: unknown, cbId: unknown): void {
     this.answer('geocodeLocation', cbId, (maps) => geocode(maps, placeOf(location) ?? ''))
@@ -325,7 +324,6 @@ export class MapWidget extends Container {
   private report(): void {
     const events = [...this.moved].map(([name, value]) => this.changeEvent(name, value))
     this.moved.clear()
-    const change = this.asked.has('onChange') ? [{ obj: this.id, id: 'onChange', content: {} }] : []
-    this.client.mainFrame.sendEvents([...events, ...change])
+    this.client.mainFrame.sendEvents([...events, ...this.eventIfAsked('onChange', {})])
   }
 }

@@ -1,5 +1,5 @@
-// A field to type into that suggests what could be meant. It has a value, and shows that value's text. The choices lie in
-// the page, or the application side finds new ones for each text that is typed.
+// A field that suggests choices for what the user types. It has a value, and shows the text of that value. The page
+// knows the choices, or the application side finds some for each typed text.
 
 import { plainText } from '../../../common/texts'
 import { nextTurn } from '../../../common/turns'
@@ -15,17 +15,17 @@ import { isSameValue, OptionList } from '../kit/optionList'
 import type { Places } from '../kit/optionList'
 
 const SWITCHES = [
-  /** A text that no choice has can become the value. */
+  /** Lets the user enter a text that isn't among the choices. */
   'acceptNewValues',
-  /** Whoever leaves the field takes the selected choice, or the first one. */
+  /** When the user leaves the field, it takes the selected choice, or the first one. */
   'autoAccept',
-  /** A tap on the field offers all choices. */
+  /** Shows all choices when the user taps the field. */
   'openOnFocus',
-  /** Offers an empty choice. */
+  /** Adds an empty choice. */
   'allowNull',
-  /** The list stays when the user leaves the field. */
+  /** Keeps the list open when the user leaves the field. */
   'dontClose',
-  /** The user can only choose. */
+  /** The user can't type, only choose. */
   'noFilter',
 ] as const
 type Switch = (typeof SWITCHES)[number]
@@ -44,7 +44,7 @@ const properties = declareProperties<IonAutoComplete>({
 
 const commands = declareCommands<IonAutoComplete>(['openCombo', 'setSelection'], elementCommands)
 
-/** Asks the application side for all choices. */
+/** This text asks the application side for all choices. */
 const ALL = ' '
 
 export class IonAutoComplete extends Element {
@@ -57,15 +57,14 @@ export class IonAutoComplete extends Element {
   private readonly arrow = create('div', 'select-icon', create('div', 'select-icon-inner'))
   private readonly choices = new OptionList(placesByName)
   private combo: Combo | undefined
-  private reportsChange = false
-  /** The application side finds the choices. */
+  /** True when the application side finds the choices. */
   private asksForChoices = false
-  /** What the field shows while nothing is typed, where the application side has said so. */
+  /** A text that the application side shows in the field while the user types nothing. */
   private filter: string | undefined
-  /** What the field had when it was last looked at. */
+  /** The field's text when it was last read. */
   private text = ''
   private isOpen = false
-  /** The user has left before there were choices: the first one counts when they come. */
+  /** The user has left the field before there were choices. It takes the first one when they come. */
   private takesFirst = false
   private isRefreshing = false
 
@@ -97,10 +96,13 @@ export class IonAutoComplete extends Element {
     return node
   }
 
-  override attachEvents(events: string[] = []): void {
-    this.reportsChange = events.includes('onChange')
+  protected override get ownEvents(): readonly string[] {
+    return ['onChange', 'onFilter']
+  }
+
+  override attachEvents(events: readonly string[] = []): void {
+    super.attachEvents(events)
     this.asksForChoices ||= events.includes('onFilter')
-    super.attachEvents(events.filter((name) => name !== 'onChange' && name !== 'onFilter'))
   }
 
   override updateElement(props: PropertySet): void {
@@ -114,7 +116,7 @@ export class IonAutoComplete extends Element {
     if (value !== undefined) {
       this.filter = undefined
       this.setValue(value)
-      // Somebody else has chosen.
+      // The value was changed in another renderer.
       if (clid) this.hide()
     }
     if (filter !== undefined) this.filter = plainText(filter ?? '')
@@ -131,7 +133,7 @@ export class IonAutoComplete extends Element {
     else this.arrow.remove()
   }
 
-  /** Without a text only what surrounds the list is dimmed. */
+  /** Opens the list for a text. Without a text, only the page around the list is dimmed. */
   openCombo(text?: string | null, takesFocus = false): void {
     if (takesFocus) this.domObj.focus()
     if (typeof text === 'string') this.open(text)
@@ -140,11 +142,6 @@ export class IonAutoComplete extends Element {
 
   setSelection(start: number, end: number): void {
     this.domObj.setSelectionRange(start, end)
-  }
-
-  override setError(message: string | undefined, fromServer = false): void {
-    super.setError(message, fromServer)
-    this.field.showError(message)
   }
 
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
@@ -199,12 +196,12 @@ export class IonAutoComplete extends Element {
     if (entry) this.choose(entry)
   }
 
-  /** The field shows again what it had. */
+  /** Shows the field's earlier text again. */
   private dismiss(): void {
     if (this.filter !== undefined) this.showText(this.filter)
     else if (!this.setValue(this.value)) this.showText('')
     this.hide()
-    // The application side knows what was typed, and must know that it is gone.
+    // The application side knows what was typed, and must learn that it no longer counts.
     if (this.asksForChoices) this.client.mainFrame.sendEvents([this.changeEvent('filter', this.text)])
   }
 
@@ -212,12 +209,10 @@ export class IonAutoComplete extends Element {
     this.hide()
     if (!this.setValue(v)) this.showText('')
     if (isNew) this.filter = this.text
-    const { client, id } = this
     const news = [this.changeEvent('value', this.value), this.changeEvent('selectedText', this.text)]
     const how: object = event ? this.saveEvent(event) : { fromAccept: true }
     if (isNew) Object.assign(how, { newValue: true })
-    const change = this.reportsChange ? [{ obj: id, id: 'onChange', content: how }] : []
-    client.mainFrame.sendEvents([...news, ...change])
+    this.client.mainFrame.sendEvents([...news, ...this.eventIfAsked('onChange', how)])
   }
 
   private ask(filter: string): void {
@@ -241,7 +236,7 @@ export class IonAutoComplete extends Element {
     const entries = this.entriesFor(filter)
     const exact = entries.findLastIndex(({ n }) => n !== '' && n === filter)
     const known = exact >= 0 ? exact : entries.findIndex(({ isChosen, isNew }) => isChosen || isNew)
-    // Those who use the keys see what Enter would take.
+    // People who use keys see which choice Enter would take.
     const usual = this.client.mainFrame.device.isMobile ? -1 : 0
     this.show(entries, known >= 0 ? known : usual)
   }
@@ -277,19 +272,19 @@ export class IonAutoComplete extends Element {
     this.combo?.hide()
   }
 
-  /** New choices often come one by one. */
+  /** New choices often arrive one by one, so the list is shown once for all of them. */
   private refresh(): void {
     if (this.isRefreshing) return
     this.isRefreshing = true
     nextTurn(() => {
       this.isRefreshing = false
       if (!this.isOpen) {
-        // The value may have come before its text.
+        // The value may have arrived before the choice with its text.
         if (this.filter === undefined) this.setValue(this.value)
         return
       }
       const takesFirst = this.takesFirst
-      // The application side has found them for this text.
+      // When the application side has found the choices, they fit the text already.
       this.open(this.asksForChoices ? '' : this.text)
       if (!takesFirst) return
       if (this.combo?.isShowing) this.accept()
@@ -299,7 +294,7 @@ export class IonAutoComplete extends Element {
 
   // --- Value and text ---
 
-  /** False when nobody knows the value's text: the field keeps what it had. */
+  /** Sets the value. False when its text isn't known: the field then keeps its earlier text. */
   private setValue(value: unknown): boolean {
     this.value = value ?? (this.on.has('allowNull') ? null : '')
     const isEmpty = this.value === '' || this.value === null
@@ -313,14 +308,14 @@ export class IonAutoComplete extends Element {
 
   private showText(text: string): void {
     this.text = text
-    // Writing the same again would move the caret.
+    // Writing the same text again would move the caret.
     if (this.domObj.value !== text) this.domObj.value = text
     this.field.mark({ hasValue: text !== '' })
     this.checkError()
   }
 }
 
-/** By names such as "id", "code" and "value", "name", "image", "detail" and "style". */
+/** Columns can have names such as "id", "code" and "value", "name", "image", "detail" and "style". */
 function placesByName(columns: readonly string[]): Places {
   const names = columns.map((name) => name.toLowerCase())
   const last = (pattern: RegExp): number => names.findLastIndex((name) => pattern.test(name))

@@ -15,7 +15,6 @@ const properties = declareProperties<IonGrid>({
 export class IonGrid extends Container {
   private headers: boolean | number = false
   private keys: GridKeys | undefined
-  private reportsNavigation = false
 
   override get properties(): PropertyTable {
     return properties
@@ -25,19 +24,18 @@ export class IonGrid extends Container {
     return rowNode(mobileWidgets.IonGrid, description)
   }
 
-  override attachEvents(events: string[] = []): void {
-    this.reportsNavigation = events.includes('onNavigation')
-    super.attachEvents(events.filter((name) => name !== 'onNavigation'))
+  protected override get ownEvents(): readonly string[] {
+    return [...super.ownEvents, 'onNavigation']
   }
 
-  /** A number is that of the rows at the top which the keys leave out. */
+  /** Switches the keys on or off. A number leaves out so many rows at the top. */
   navigate(headers: boolean | number): void {
     this.headers = headers
     if (headers || this.keys) this.follow().catch(reportError)
   }
 
   private async follow(): Promise<void> {
-    // Few grids need it.
+    // Few grids need this code, so it is loaded on demand.
     const { watchGridKeys } = await import('./gridKeys')
     const headers = Number(this.headers === true ? 0 : this.headers)
     if (this.headers === false || this.headers === 0) {
@@ -47,7 +45,7 @@ export class IonGrid extends Container {
       this.keys.headers = headers
     } else {
       this.keys = watchGridKeys(this.domObj, headers, (from, to, dir) => {
-        if (this.reportsNavigation) this.sendEvent('onNavigation', { from: from.id, to: to.id, dir })
+        if (this.asked.has('onNavigation')) this.sendEvent('onNavigation', { from: from.id, to: to.id, dir })
       })
     }
   }

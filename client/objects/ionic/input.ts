@@ -30,7 +30,7 @@ export class IonInput extends Input {
     return type === 'textarea' ? 'textarea' : 'input'
   }
 
-  /** Also for a change between a line and a text area. */
+  /** Also called when a line becomes a text area, or a text area a line. */
   protected override createNode(description: ElementDescription): HTMLElement {
     const node = super.createNode(description)
     if (this.field) {
@@ -53,11 +53,6 @@ export class IonInput extends Input {
   override updateElement(props: PropertySet): void {
     super.updateElement(props)
     this.showState()
-  }
-
-  override setError(message: string | undefined, fromServer = false): void {
-    super.setError(message, fromServer)
-    this.field.showError(message)
   }
 
   override close(firstLevel = false, triggerAnimation = false): void {
@@ -86,7 +81,7 @@ export class IonInput extends Input {
     this.field.mark({ hasValue: value !== '' })
   }
 
-  /** As if the user had deleted the text. */
+  /** Empties the field as if the user had deleted the text. */
   private clear(): void {
     this.updateElement({ value: '' })
     this.domObj.dispatchEvent(new InputEvent('input', { bubbles: true }))

@@ -46,7 +46,7 @@ export class IonItem extends Container {
     if (this.domObj !== before) this.prepare(this.domObj)
   }
 
-  override attachEvents(events: string[] = []): void {
+  override attachEvents(events: readonly string[] = []): void {
     super.attachEvents(events)
     if (events.includes('onClick')) makePressable(this.domObj)
   }

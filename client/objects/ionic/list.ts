@@ -29,7 +29,6 @@ const listCommands = declareCommands<IonList>(['refreshCompleted'], containerCom
 export class IonList extends Container {
   /** The value of the chosen radio button. */
   value: unknown
-  private reportsChange = false
   private refresher: Refresher | undefined
 
   override get commands(): ReadonlySet<string> {
@@ -44,9 +43,8 @@ export class IonList extends Container {
     return create(tagOf(itemGroup))
   }
 
-  override attachEvents(events: string[] = []): void {
-    this.reportsChange = events.includes('onChange')
-    super.attachEvents(events.filter((name) => name !== 'onChange'))
+  protected override get ownEvents(): readonly string[] {
+    return [...super.ownEvents, 'onChange']
   }
 
   choose(value: unknown): void {
@@ -86,9 +84,11 @@ export class IonList extends Container {
       if (!radio.domObj.matches('ion-radio') || !('updateElement' in radio)) continue
       radio.updateElement({ checked: valueOf(radio.domObj) === this.value })
     }
-    const change = this.reportsChange ? [{ obj: this.id, id: 'onChange' }] : []
-    const events = [this.changeEvent('errorText', ''), this.changeEvent('value', this.value), ...change]
-    this.client.mainFrame.sendEvents(events)
+    this.client.mainFrame.sendEvents([
+      this.changeEvent('errorText', ''),
+      this.changeEvent('value', this.value),
+      ...this.eventIfAsked('onChange'),
+    ])
   }
 }
 

@@ -1,4 +1,4 @@
-// The side menu. It slides over the page or pushes it aside; a split pane can show it beside the page for good.
+// The side menu. It slides over the page or pushes it aside. In a split pane it can stand beside the page all the time.
 
 import { mobileWidgets } from '../../../common/widgetTable'
 import { declareProperties, move, onDrag } from '../../widget'
@@ -11,7 +11,7 @@ import { rowProperties } from '../kit/tableWidgets'
 const SLIDE = { duration: 200, easing: 'ease' }
 /** Opacity of the backdrop behind the open menu. */
 const DIMMED = { overlay: 0.35, reveal: 0.26 }
-/** Pulled aside so far, in pixels, it closes. */
+/** The menu closes when it is pulled aside by so many pixels. */
 const ENOUGH = 40
 
 const properties = declareProperties<IonMenu>({
@@ -23,13 +23,12 @@ const properties = declareProperties<IonMenu>({
 
 export class IonMenu extends Container {
   type: 'overlay' | 'reveal' = platformOf(this.client) === 'md' ? 'overlay' : 'reveal'
-  /** Beside the page there is no sliding and no backdrop. */
+  /** The menu stands beside the page. Then it neither slides nor has a backdrop. */
   private isBeside = false
-  /** The share of it that is out of sight. */
+  /** The part of the menu that is out of sight, from 0 to 1. */
   private hidden = 1
   private motion: Animation | undefined
   private focusedBefore: Element | null = null
-  private reportsVisibility = false
   private readonly backdrop = create('ion-backdrop')
   private readonly root = create('ion-menu')
 
@@ -80,9 +79,8 @@ export class IonMenu extends Container {
     if (typeof visible === 'boolean' && visible !== (this.visible ?? false)) this.setVisible(visible, false)
   }
 
-  override attachEvents(events: string[] = []): void {
-    this.reportsVisibility = events.includes('onVisibilityChange')
-    super.attachEvents(events.filter((name) => name !== 'onVisibilityChange'))
+  protected override get ownEvents(): readonly string[] {
+    return [...super.ownEvents, 'onVisibilityChange']
   }
 
   setVisible(isVisible: boolean, isReported: boolean): void {
@@ -91,11 +89,13 @@ export class IonMenu extends Container {
     else this.slide(isVisible)
     this.visibilityChanged(isVisible)
     if (!isReported) return
-    const event = this.reportsVisibility ? [{ obj: this.id, id: 'onVisibilityChange' }] : []
-    this.client.mainFrame.sendEvents([this.changeEvent('visible', isVisible), ...event])
+    this.client.mainFrame.sendEvents([
+      this.changeEvent('visible', isVisible),
+      ...this.eventIfAsked('onVisibilityChange'),
+    ])
   }
 
-  /** The split pane has room for it, or no more. */
+  /** The split pane now has room for the menu, or no longer has. */
   standBeside(isBeside: boolean): void {
     this.motion?.finish()
     this.isBeside = isBeside
@@ -129,7 +129,7 @@ export class IonMenu extends Container {
     Object.assign(this.page()?.style ?? {}, page)
   }
 
-  /** The menu lies above the page in either case; it only looks as if the page moved away from above it. */
+  /** The menu always lies above the page. With "reveal" it looks as if the page above it moved away. */
   private stylesAt(hidden: number): Record<'menu' | 'page' | 'backdrop', Record<string, string>> {
     const way = `${hidden * 100}%`
     return {
@@ -142,14 +142,16 @@ export class IonMenu extends Container {
     }
   }
 
-  /** The page that a revealed menu pushes aside. */
+  /** The page that the menu pushes aside. */
   private page(): HTMLElement | null {
     return this.type === 'reveal' && !this.isBeside
       ? (this.root.parentElement?.querySelector('ion-nav, ion-page') ?? null)
       : null
   }
 
-  /** Over the page the menu is all that there is; afterwards the focus is where it was. */
+  /**
+   * While the menu lies over the page, nothing else can have the focus. Afterwards the focus returns to where it was.
+   */
   private holdFocus(isHeld: boolean): void {
     const { root, domObj, focusedBefore } = this
     for (const other of root.parentElement?.children ?? [])
@@ -160,7 +162,8 @@ export class IonMenu extends Container {
       domObj.focus({ preventScroll: true })
       return
     }
-    // Unless the user is elsewhere by now. A press beside the menu gives the focus to the app itself.
+    // The focus only returns if the user hasn't moved it since. A press beside the menu moves it to the app's root,
+    // which doesn't count.
     const isFree = activeElement === this.client.root || root.contains(activeElement)
     if (isFree && focusedBefore instanceof HTMLElement) focusedBefore.focus({ preventScroll: true })
   }

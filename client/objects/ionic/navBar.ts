@@ -28,7 +28,6 @@ export class IonNavBar extends IonToolbar {
   private backText = '<Back'
   private backButton: HTMLElement | undefined
   private menuButton: HTMLElement | undefined
-  private readonly asked = new Set<string>()
 
   protected override get row() {
     return mobileWidgets.IonNavBar
@@ -43,10 +42,8 @@ export class IonNavBar extends IonToolbar {
     super.build(hasMenu ? { ...description, menuButton: true } : description)
   }
 
-  override attachEvents(events: string[] = []): void {
-    const own = ['onBackButton', 'onMenuButton']
-    for (const name of own) if (events.includes(name)) this.asked.add(name)
-    super.attachEvents(events.filter((name) => !own.includes(name)))
+  protected override get ownEvents(): readonly string[] {
+    return [...super.ownEvents, 'onBackButton', 'onMenuButton']
   }
 
   /** Whether the page handles steps back itself. */

@@ -54,7 +54,6 @@ export class IonRange extends Element {
   private readonly knobs: Readonly<Record<End, HTMLElement>> = { lower: createKnob(), upper: createKnob() }
   private readonly slider = create('div', 'range-slider')
   private ticks: readonly HTMLElement[] = []
-  private hears: ReadonlySet<string> = new Set()
   /** The knob that a finger pulls, and the value that was last reported during the pull. */
   private pull: { end: End; told: string | undefined } | undefined
 
@@ -91,9 +90,8 @@ export class IonRange extends Element {
     this.draw()
   }
 
-  override attachEvents(events: string[] = []): void {
-    this.hears = new Set(events)
-    super.attachEvents(events.filter((name) => name !== 'onChange' && name !== 'onInput'))
+  protected override get ownEvents(): readonly string[] {
+    return ['onChange', 'onInput']
   }
 
   take(value: unknown): void {
@@ -132,7 +130,7 @@ export class IonRange extends Element {
     if (this.hasTwo && this.span)
       pull.end = value < this.span.lower ? 'lower' : value > this.span.upper ? 'upper' : pull.end
     this.knobs[pull.end].focus({ preventScroll: true })
-    if (!this.set(pull.end, value) || !this.hears.has('onInput')) return
+    if (!this.set(pull.end, value) || !this.asked.has('onInput')) return
     // The end of the pull is always reported.
     pull.told = undefined
     this.tell(event, 'onInput')
@@ -171,10 +169,9 @@ export class IonRange extends Element {
 
   private tell(event: Event, ...names: string[]): void {
     const content = this.saveEvent(event)
-    const asked = names.filter((name) => this.hears.has(name))
     this.client.mainFrame.sendEvents([
       this.changeEvent('value', this.value()),
-      ...asked.map((id) => ({ obj: this.id, id, content })),
+      ...names.flatMap((name) => this.eventIfAsked(name, content)),
     ])
   }
 

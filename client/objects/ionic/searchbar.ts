@@ -1,4 +1,4 @@
-// A field to search with.
+// A field for searching.
 
 import { plainText } from '../../../common/texts'
 import { COLOURS } from '../../../common/widgetTable'
@@ -28,18 +28,17 @@ const properties = declareProperties<IonSearchbar>({
   preventClick: (element, isOn: unknown) => (element.keepsTaps = isOn === true),
 })
 
-/** In ms: as long as the field has the focus. */
+/** Milliseconds. Taps beside the field are ignored for as long as it has the focus, which is less than a day. */
 const A_DAY = 86_400_000
 
 export class IonSearchbar extends Input {
   declare domObj: HTMLInputElement
   bar!: HTMLElement
   clearsOnFocus = false
-  /** Taps beside the field only leave it. */
+  /** A tap beside the field leaves the field and does nothing else. */
   keepsTaps = false
   private readonly cancel = create('button')
-  private hears!: ReadonlySet<string>
-  /** The user has emptied the field and may still type something else. */
+  /** The user has emptied the field, and may still type something else. */
   private hasCleared = false
 
   override get properties(): PropertyTable {
@@ -73,9 +72,8 @@ export class IonSearchbar extends Input {
     showState(this.bar, this.domObj)
   }
 
-  override attachEvents(events: string[] = []): void {
-    this.hears = new Set(events)
-    super.attachEvents(events.filter((name) => name !== 'onClear' && name !== 'onCancel'))
+  protected override get ownEvents(): readonly string[] {
+    return [...super.ownEvents, 'onClear', 'onCancel']
   }
 
   override close(firstLevel = false, triggerAnimation = false): void {
@@ -83,7 +81,7 @@ export class IonSearchbar extends Input {
     super.close(firstLevel, triggerAnimation)
   }
 
-  /** On Android an arrow takes the place of the picture. */
+  /** Android shows an arrow instead of the text. */
   setCancelText(text: string): void {
     if (platformOf(this.client) === 'ios') this.cancel.textContent = text
     else this.cancel.ariaLabel = text
@@ -110,7 +108,7 @@ export class IonSearchbar extends Input {
     })
   }
 
-  /** The end of the edit is told when the user leaves the field without typing anything else. */
+  /** Empties the field. The end of the edit is only reported when the user leaves the field without typing again. */
   private clear(): void {
     this.domObj.focus()
     if (this.domObj.value !== '') this.empty()
@@ -118,12 +116,12 @@ export class IonSearchbar extends Input {
     this.sendEvent('onClear')
   }
 
-  /** As if the user had deleted the text. */
+  /** Empties the field as if the user had deleted the text. */
   private empty(end?: 'change'): void {
     this.updateElement({ value: '' })
     this.domObj.dispatchEvent(new InputEvent('input', { bubbles: true }))
     if (end) this.domObj.dispatchEvent(new Event('change', { bubbles: true }))
-    else if (!this.hears.has('onInput')) this.client.mainFrame.sendEvents([this.changeEvent('value', '')])
+    else if (!this.asked.has('onInput')) this.client.mainFrame.sendEvents([this.changeEvent('value', '')])
   }
 
   private onEnter(): void {
@@ -142,7 +140,10 @@ export class IonSearchbar extends Input {
   }
 }
 
-/** Whoever writes something and then taps a button wants what the button does, not the search before it. */
+/**
+ * Somebody who types and then taps a button wants what the button does. So the search that follows the typing has to
+ * wait for the tap.
+ */
 function letTapsGoFirst(field: HTMLInputElement): void {
   let isPressed = false
   const onPress = (): void => {
@@ -155,11 +156,11 @@ function letTapsGoFirst(field: HTMLInputElement): void {
   field.addEventListener(
     'change',
     (event) => {
-      // Those that the field makes itself have no press to wait for.
+      // Events that the field makes itself have no press to wait for.
       if (!isPressed || !event.isTrusted) return
       event.stopImmediatePropagation()
       const tell = (): void => void field.dispatchEvent(new Event('change', { bubbles: true }))
-      // The click comes with the release.
+      // The click comes right after the release.
       window.addEventListener('mouseup', () => setTimeout(tell), { once: true })
     },
     true,

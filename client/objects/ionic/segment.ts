@@ -21,7 +21,6 @@ const segmentProperties = declareProperties<IonSegment>({
 
 export class IonSegment extends Container {
   private value: unknown
-  private reportsChange = false
 
   override get properties(): PropertyTable {
     return segmentProperties
@@ -33,9 +32,8 @@ export class IonSegment extends Container {
     return node
   }
 
-  override attachEvents(events: string[] = []): void {
-    this.reportsChange = events.includes('onChange')
-    super.attachEvents(events.filter((name) => name !== 'onChange'))
+  protected override get ownEvents(): readonly string[] {
+    return [...super.ownEvents, 'onChange']
   }
 
   /** Chooses a button. The application side is told, except for the first choice. */
@@ -47,8 +45,10 @@ export class IonSegment extends Container {
     nextTurn(() => {
       for (const button of this.getElements(IonSegmentButton)) button.mark(button.value === this.value)
       if (isFirst) return
-      const change = this.reportsChange ? [{ obj: this.id, id: 'onChange' }] : []
-      this.client.mainFrame.sendEvents([this.changeEvent('value', this.value), ...change])
+      this.client.mainFrame.sendEvents([
+        this.changeEvent('value', this.value),
+        ...this.eventIfAsked('onChange'),
+      ])
     })
   }
 }

@@ -1,5 +1,5 @@
-// Lets the user choose one value of several, or several, in a box over the page. Several values are one text, with commas
-// between them.
+// Lets the user choose one or several values in a box over the page. Several values are one text with commas between
+// them.
 
 import type { AlertOptions } from '../../../common/popups'
 import { htmlEscape, plainText } from '../../../common/texts'
@@ -13,7 +13,7 @@ import { PickField } from '../kit/pickField'
 import { platformOf } from '../kit/platform'
 import { showAlert } from './popups/alert'
 
-/** What the box takes as it is. */
+/** Properties that the box takes unchanged. */
 const BOX_SETTINGS = [
   'subtitle',
   'multiple',
@@ -72,7 +72,6 @@ export class IonSelect extends Element {
   selectedText = ''
   readonly settings: Settings = {}
   private readonly list = new OptionList()
-  private reportsChange = false
 
   override get properties(): PropertyTable {
     return properties
@@ -95,7 +94,7 @@ export class IonSelect extends Element {
     const { value = this.value, multiple = this.settings.multiple } = props
     const isNew = hasOptions || 'value' in props || 'multiple' in props
     delete props.value
-    // The options say it themselves.
+    // The options already have the text.
     if (isNew) delete props.selectedText
     this.settings.multiple = multiple === true
     if (isNew) {
@@ -107,14 +106,8 @@ export class IonSelect extends Element {
     this.show()
   }
 
-  override attachEvents(events: string[] = []): void {
-    this.reportsChange = events.includes('onChange')
-    super.attachEvents(events.filter((name) => name !== 'onChange'))
-  }
-
-  override setError(message: string | undefined, fromServer = false): void {
-    super.setError(message, fromServer)
-    this.field.showError(message)
+  protected override get ownEvents(): readonly string[] {
+    return ['onChange']
   }
 
   private take(value: string): void {
@@ -125,7 +118,7 @@ export class IonSelect extends Element {
     this.checkError(true)
   }
 
-  /** By the user. */
+  /** The user has changed the value. */
   private change(value: string): void {
     if (this.field.cover.disabled) return
     this.take(value)
@@ -133,11 +126,11 @@ export class IonSelect extends Element {
     this.client.mainFrame.sendEvents([
       this.changeEvent('value', value),
       this.textChange(),
-      ...(this.reportsChange ? [{ obj: this.id, id: 'onChange' }] : []),
+      ...this.eventIfAsked('onChange'),
     ])
   }
 
-  /** Nobody needs to hear that it changes in a hidden or disabled field. */
+  /** The event for the changed text. A hidden or disabled field doesn't report it. */
   private textChange() {
     return { ...this.changeEvent('selectedText', this.selectedText), warn: false }
   }
@@ -162,7 +155,7 @@ export class IonSelect extends Element {
     const hasChips = settings.useChips === true && selectedText !== ''
     field.text.classList.toggle('has-chips', hasChips)
     if (hasChips) field.text.replaceChildren(...this.chosen().map((option) => this.createChip(option)))
-    // The names of the chips' buttons are no part of the value.
+    // The chips contain buttons. Their names aren't part of the value that is read out.
     field.text.ariaLabel = hasChips ? selectedText : null
     field.mark({ hasValue: this.value !== '' })
   }
@@ -212,7 +205,7 @@ export class IonSelect extends Element {
     )
   }
 
-  /** Just below the field, or over it where the box has a title to take its place. */
+  /** The box opens below the field. One with a title opens over it, since the title says what the field is. */
   private placeOfBox(): NonNullable<AlertOptions['rect']> {
     const { domObj, client, settings } = this
     const anchor = domObj.closest('.input-wrapper') ?? domObj

@@ -32,7 +32,6 @@ const properties = declareProperties<IonSplitPane>({
 export class IonSplitPane extends Container {
   exposed: boolean | undefined
   private minWidth = WIDTHS.get('md')!
-  private reportsChange = false
   private readonly sizes = new ResizeObserver(() => this.check())
 
   override get commands(): ReadonlySet<string> {
@@ -48,9 +47,8 @@ export class IonSplitPane extends Container {
     return create('ion-split-pane')
   }
 
-  override attachEvents(events: string[] = []): void {
-    this.reportsChange = events.includes('onChange')
-    super.attachEvents(events.filter((name) => name !== 'onChange'))
+  protected override get ownEvents(): readonly string[] {
+    return [...super.ownEvents, 'onChange']
   }
 
   override appendChildObject(child: TreeNode, node: HTMLElement): void {
@@ -90,7 +88,9 @@ export class IonSplitPane extends Container {
     const isExposed = this.client.root.clientWidth > this.minWidth
     if (isExposed === this.exposed) return
     this.expose(isExposed)
-    const event = this.reportsChange ? [{ obj: this.id, id: 'onChange' }] : []
-    this.client.mainFrame.sendEvents([this.changeEvent('exposed', isExposed), ...event])
+    this.client.mainFrame.sendEvents([
+      this.changeEvent('exposed', isExposed),
+      ...this.eventIfAsked('onChange'),
+    ])
   }
 }

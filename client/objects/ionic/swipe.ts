@@ -38,7 +38,6 @@ export class IonSwipe extends Container {
   options: SwipeOption[] = []
   defaultButton: HTMLElement | undefined
   private iconPosition = ''
-  private reportsChoice = false
 
   override get commands(): ReadonlySet<string> {
     return commands
@@ -57,8 +56,8 @@ export class IonSwipe extends Container {
     this.sliding()?.strips.push(this)
   }
 
-  override attachEvents(events: string[] = []): void {
-    this.reportsChoice = events.includes('onSwipeSelected')
+  override attachEvents(events: readonly string[] = []): void {
+    this.asked = new Set(events)
   }
 
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
@@ -104,7 +103,7 @@ export class IonSwipe extends Container {
   }
 
   report(at: number): void {
-    if (this.reportsChoice) this.sendEvent('onSwipeSelected', this.options[at]?.code)
+    if (this.asked.has('onSwipeSelected')) this.sendEvent('onSwipeSelected', this.options[at]?.code)
   }
 
   private createButton(option: SwipeOption, at: number): HTMLElement {

@@ -1,4 +1,4 @@
-// What is on or off: a checkbox, a toggle, and a radio button, which is one of several in its list.
+// Switches: a checkbox, a toggle, and a radio button, which is one of several in its list.
 
 import { nextTurn } from '../../../common/turns'
 import { plainText } from '../../../common/texts'
@@ -27,13 +27,12 @@ const properties = declareProperties<Switch>({
 abstract class Switch extends Element {
   isIndeterminate = false
   protected abstract readonly kind: Kind
-  /** Nothing stands for "not known". */
+  /** Undefined while it isn't known. */
   protected isOn: boolean | undefined
   private readonly icon = create('div')
-  /** Takes the taps, the keys and the focus. */
+  /** A button over the item, which takes the taps, the keys and the focus. */
   private readonly cover = create('button', 'item-cover disable-hover item-cover-default')
   private labelled: { readonly row: HTMLElement; readonly label: HTMLElement } | undefined
-  private reportsChange = false
 
   override get properties(): PropertyTable {
     return properties
@@ -47,9 +46,9 @@ abstract class Switch extends Element {
     makePressable(cover, (event) => this.tap(event))
     const node = create(`ion-${kind}`, '', icon, cover)
     goOnWithEnter(this, node)
-    // With a text of its own it fills the item.
+    // A switch with its own text fills the item.
     if (label && itemSide === undefined) this.itemSide = 'wrapper'
-    // The item's label may come after it.
+    // The item's label may be added after the switch.
     nextTurn(() => this.takeName())
     return node
   }
@@ -63,9 +62,8 @@ abstract class Switch extends Element {
     return this.labelled?.row ?? this.domObj
   }
 
-  override attachEvents(events: string[] = []): void {
-    this.reportsChange = events.includes('onChange')
-    super.attachEvents(events.filter((name) => name !== 'onChange'))
+  protected override get ownEvents(): readonly string[] {
+    return ['onChange']
   }
 
   setLabel(text: string): void {
@@ -110,7 +108,7 @@ abstract class Switch extends Element {
     this.check(isOn)
     this.client.mainFrame.sendEvents([
       this.changeEvent('checked', isOn),
-      ...(this.reportsChange ? [{ obj: this.id, id: 'onChange', content: this.saveEvent(event) }] : []),
+      ...this.eventIfAsked('onChange', this.saveEvent(event)),
     ])
   }
 
@@ -128,12 +126,12 @@ export class IonToggle extends Switch {
   protected readonly kind = 'toggle'
 }
 
-/** Only its group unchecks it. */
+/** A radio button. Only its group can uncheck it. */
 export class IonRadio extends Switch {
   protected readonly kind = 'radio'
 
   override updateElement(props: PropertySet): void {
-    // The group asks for it as soon as the button is checked.
+    // The group needs the value as soon as the button is checked.
     if ('value' in props) Object.assign(this.domObj, { value: props.value })
     super.updateElement(props)
   }

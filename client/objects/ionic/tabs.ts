@@ -114,7 +114,6 @@ const tabProperties = declareProperties<IonTab>({
 export class IonTab extends Container {
   readonly button = create('button', 'tab-button disable-hover')
   private readonly look = { title: '', icon: '', badge: '', colour: 'danger' }
-  private reportsClick = false
 
   override get properties(): PropertyTable {
     return tabProperties
@@ -134,9 +133,8 @@ export class IonTab extends Container {
     super.updateElement(props)
   }
 
-  override attachEvents(events: string[] = []): void {
-    this.reportsClick = events.includes('onClick')
-    super.attachEvents(events.filter((name) => name !== 'onClick'))
+  protected override get ownEvents(): readonly string[] {
+    return [...super.ownEvents, 'onClick']
   }
 
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
@@ -170,6 +168,6 @@ export class IonTab extends Container {
   }
 
   tellClick(event: Event): void {
-    if (this.reportsClick) this.sendEvent('onClick', this.saveEvent(event))
+    if (this.asked.has('onClick')) this.sendEvent('onClick', this.saveEvent(event))
   }
 }

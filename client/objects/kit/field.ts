@@ -57,6 +57,7 @@ export class Field {
   ) {
     this.shown = shown
     this.root = create(tag, '', control, createClearButton(element.client, kind, onClear))
+    element.errorLine = this
     this.errorLine.className = `${kind}-error-message`
     this.errorLine.id = `${element.id}-message`
     this.errorLine.setAttribute('role', 'alert')

@@ -74,7 +74,6 @@ export class CardInput extends Element {
   /** Counts the changes. A token only belongs to the card from which it was made. */
   private edits = 0
   private isBuilding = false
-  private reportsChange = false
   private readonly errorBox = create('div', 'stripe-input-error')
 
   override get commands(): ReadonlySet<string> {
@@ -95,9 +94,8 @@ export class CardInput extends Element {
     return create('div', 'stripe-input')
   }
 
-  override attachEvents(events: string[] = []): void {
-    this.reportsChange = events.includes('onChange')
-    super.attachEvents(events.filter((name) => name !== 'onChange'))
+  protected override get ownEvents(): readonly string[] {
+    return ['onChange']
   }
 
   override setError(message: string | undefined, fromServer?: boolean): void {
@@ -232,7 +230,7 @@ export class CardInput extends Element {
     this.client.mainFrame.sendEvents([
       this.changeEvent('errorText', error),
       this.changeEvent('token', token),
-      ...(this.reportsChange ? [{ obj: this.id, id: 'onChange', content: {} }] : []),
+      ...this.eventIfAsked('onChange', {}),
     ])
   }
 

@@ -1,44 +1,28 @@
 // The slider's library. It is loaded when the first slider is seen.
 
 import Swiper from 'swiper'
-import {
-  A11y,
-  Autoplay,
-  EffectCards,
-  EffectCoverflow,
-  EffectCreative,
-  EffectCube,
-  EffectFade,
-  EffectFlip,
-  FreeMode,
-  Grid,
-  Keyboard,
-  Mousewheel,
-  Navigation,
-  Pagination,
-  Scrollbar,
-  Zoom,
-} from 'swiper/modules'
+import * as all from 'swiper/modules'
 import type { SwiperOptions } from 'swiper/types'
 import css from './slider.scss?inline'
 
+/** Only these are bundled. */
 const modules = [
-  A11y,
-  Autoplay,
-  EffectCards,
-  EffectCoverflow,
-  EffectCreative,
-  EffectCube,
-  EffectFade,
-  EffectFlip,
-  FreeMode,
-  Grid,
-  Keyboard,
-  Mousewheel,
-  Navigation,
-  Pagination,
-  Scrollbar,
-  Zoom,
+  all.A11y,
+  all.Autoplay,
+  all.EffectCards,
+  all.EffectCoverflow,
+  all.EffectCreative,
+  all.EffectCube,
+  all.EffectFade,
+  all.EffectFlip,
+  all.FreeMode,
+  all.Grid,
+  all.Keyboard,
+  all.Mousewheel,
+  all.Navigation,
+  all.Pagination,
+  all.Scrollbar,
+  all.Zoom,
 ]
 
 const sheet = new CSSStyleSheet()

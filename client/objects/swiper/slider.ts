@@ -1,5 +1,5 @@
-// Shows its children side by side, one or some at a time, to be turned by a finger or by themselves. Until its library is
-// there, the page itself scrolls them.
+// Shows its children side by side, one or several at a time. The user turns them with a finger, or they turn by
+// themselves. Until the library is loaded, the browser scrolls them.
 
 import type { Swiper, SwiperOptions } from 'swiper/types'
 import { nextTurn } from '../../../common/turns'
@@ -32,9 +32,8 @@ export class SliderWidget extends Container {
   private readonly wrapper = create('div', 'swiper-wrapper')
   private settings: SwiperOptions = {}
   private component!: WrappedComponent<Swiper, SwiperOptions>
-  private readonly asked = new Set<string>()
   private hasNewSlides = false
-  /** Of the slide that was turned to last. */
+  /** The index of the slide to which the slider was last turned. */
   private index: number | undefined
 
   override get commands(): ReadonlySet<string> {
@@ -65,10 +64,8 @@ export class SliderWidget extends Container {
     if (Object.keys(changes).length > 0) this.component.set(changes)
   }
 
-  override attachEvents(events: string[] = []): void {
-    const own = ['onChange', 'onDblclick']
-    for (const name of own) if (events.includes(name)) this.asked.add(name)
-    super.attachEvents(events.filter((name) => !own.includes(name)))
+  protected override get ownEvents(): readonly string[] {
+    return [...super.ownEvents, 'onChange', 'onDblclick']
   }
 
   override appendChildObject(_child: TreeNode, node: HTMLElement): void {
@@ -93,7 +90,7 @@ export class SliderWidget extends Container {
     super.close(firstLevel, triggerAnimation)
   }
 
-  /** Tells the slider of the slides that have come, gone or moved in this turn. */
+  /** Tells the library once of all slides that were added, removed or moved in this turn. */
   private arrange(): void {
     if (this.hasNewSlides) return
     this.hasNewSlides = true
@@ -101,7 +98,7 @@ export class SliderWidget extends Container {
       this.hasNewSlides = false
       const slider = this.component.current
       const index = slider?.realIndex
-      // In an endless loop the slider turns the nodes round.
+      // In an endless loop the library changes the order of the nodes. This restores it.
       slider?.loopDestroy()
       this.wrapper.append(...(this.elements ?? []).flatMap((child) => child.rootNodes()))
       slider?.loopCreate(index)
@@ -110,7 +107,7 @@ export class SliderWidget extends Container {
     })
   }
 
-  // --- Commands; without a slider yet they do nothing ---
+  // --- Commands; they do nothing until the library is loaded ---
 
   slideNext(speed?: number): void {
     this.component.current?.slideNext(speed)
@@ -157,7 +154,7 @@ export class SliderWidget extends Container {
     this.sendResult(this.component.current?.autoplay.running ?? false, cbId)
   }
 
-  /** A click on a zoomed picture tells the place in the picture's own pixels. */
+  /** For a click on an enlarged picture, the event has the place in the picture's own pixels. */
   override saveEvent(event: Event): ReturnType<Container['saveEvent']> {
     const saved = super.saveEvent(event)
     const slider = this.component.current
@@ -203,10 +200,9 @@ export class SliderWidget extends Container {
 
   private report({ realIndex, activeIndex, previousIndex }: Swiper): void {
     this.index = realIndex
-    const change = { obj: this.id, id: 'onChange', content: { realIndex, activeIndex, previousIndex } }
     this.client.mainFrame.sendEvents([
       this.changeEvent('index', realIndex),
-      ...(this.asked.has('onChange') ? [change] : []),
+      ...this.eventIfAsked('onChange', { realIndex, activeIndex, previousIndex }),
     ])
   }
 }

@@ -1,5 +1,5 @@
-// A field for a date, a time of day, or both. On phones and tablets it is chosen on wheels, elsewhere the browser has a
-// field of its own.
+// A field for a date, a time of day, or both. On phones and tablets the user turns wheels. Elsewhere the browser has
+// its own field.
 
 import { moment } from '../../../../common/moment'
 import type { Moment } from '../../../../common/moment'
@@ -33,7 +33,7 @@ const properties = declareProperties<IonDateTime>({
   min: (element, date: unknown) => (element.min = readDate(date)),
   max: (element, date: unknown) => (element.max = readDate(date)),
   disabled: (element, isDisabled: unknown) => element.disable(isDisabled === true),
-  // Known when the field is built, and never changed.
+  // Only read when the field is built.
   usePicker: () => undefined,
 })
 
@@ -46,10 +46,9 @@ export class IonDateTime extends Element {
   step = 1
   readonly texts: Partial<Record<(typeof TEXTS)[number] | 'title', string>> = {}
   private value: Moment | undefined
-  /** The browser's own, where there are no wheels. */
+  /** The browser's own field. Missing when there are wheels. */
   private input: HTMLInputElement | undefined
   private closePicker: (() => void) | undefined
-  private reportsChange = false
 
   override get properties(): PropertyTable {
     return properties
@@ -76,14 +75,8 @@ export class IonDateTime extends Element {
     this.show()
   }
 
-  override attachEvents(events: string[] = []): void {
-    this.reportsChange = events.includes('onChange')
-    super.attachEvents(events.filter((name) => name !== 'onChange'))
-  }
-
-  override setError(message: string | undefined, fromServer = false): void {
-    super.setError(message, fromServer)
-    this.field.showError(message)
+  protected override get ownEvents(): readonly string[] {
+    return ['onChange']
   }
 
   override close(firstLevel = false, triggerAnimation = false): void {
@@ -114,7 +107,7 @@ export class IonDateTime extends Element {
     input.value = value?.format(format) ?? ''
   }
 
-  /** By the user. */
+  /** The user has changed the value. */
   private change(value: Moment | undefined): void {
     if (Reflect.get(this.domObj, 'disabled')) return
     this.take(value)
@@ -122,7 +115,7 @@ export class IonDateTime extends Element {
     const text = value?.format() ?? ''
     this.client.mainFrame.sendEvents([
       this.changeEvent('value', text),
-      ...(this.reportsChange ? [{ obj: this.id, id: 'onChange', content: text }] : []),
+      ...this.eventIfAsked('onChange', text),
     ])
   }
 
@@ -143,7 +136,7 @@ export class IonDateTime extends Element {
     })
   }
 
-  /** While somebody types a year the browser tells of dates long gone. */
+  /** While somebody types a year, the browser reports dates in the distant past. */
   private listenTo(input: HTMLInputElement): void {
     const read = (): Moment | undefined =>
       readDate(input.value, NATIVE_FORMATS[input.type as keyof typeof NATIVE_FORMATS])
@@ -157,7 +150,7 @@ export class IonDateTime extends Element {
   }
 }
 
-/** Nothing for what is no date. */
+/** Nothing when the value isn't a date. */
 function readDate(value: unknown, format?: string): Moment | undefined {
   const date =
     typeof value === 'string'

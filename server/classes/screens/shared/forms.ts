@@ -1,7 +1,7 @@
 // Fields with their captions, as the app's forms have them.
 
 import { box, button, buttons, icon, input, item, label as itemLabel, text, toggle } from '../../../runtime'
-import type { Design } from '../../../runtime'
+import type { Design, Designs } from '../../../runtime'
 
 interface FieldProperties {
   readonly label: string
@@ -16,21 +16,30 @@ interface FieldProperties {
 
 const TEXT_ROWS = 5
 
-export const formField = ({ label, icon: iconName, type = 'text', width, ...more }: FieldProperties) =>
+/** The frame of a field: its caption, and an item with the field and whatever stands beside it. */
+export const captioned = <const Children extends Designs>(
+  caption: string,
+  children: Children,
+  { className = 'form-field', hint }: { readonly className?: string; readonly hint?: string } = {},
+) =>
   box({
-    className: width ? `form-field ${width}` : 'form-field',
+    className,
     children: {
-      caption: text({ text: label, className: 'd-block font-14' }),
-      item: item({
-        type: 'default',
-        className: 'input-stacked',
-        children: {
-          ...(iconName ? { icon: icon({ icon: iconName }) } : {}),
-          field: input({ type, title: label, ...(type === 'textarea' ? { rows: TEXT_ROWS } : {}), ...more }),
-        },
-      }),
+      caption: text({ text: caption, className: 'd-block font-14' }),
+      item: item({ type: 'default', className: 'input-stacked', children }),
+      ...(hint ? { hint: text({ text: hint, className: 'd-block quiet font-13 mt-1' }) } : {}),
     },
   })
+
+export const formField = ({ label, icon: iconName, type = 'text', width, ...more }: FieldProperties) =>
+  captioned(
+    label,
+    {
+      ...(iconName ? { icon: icon({ icon: iconName }) } : {}),
+      field: input({ type, title: label, ...(type === 'textarea' ? { rows: TEXT_ROWS } : {}), ...more }),
+    },
+    { className: width && `form-field ${width}` },
+  )
 
 /** A switch with its name. */
 export const switchRow = (label: string, iconName?: string) =>
@@ -50,24 +59,17 @@ export const passwordField = (
   autocomplete: 'current-password' | 'new-password',
   hint?: string,
 ) =>
-  box({
-    className: 'form-field',
-    children: {
-      caption: text({ text: label, className: 'd-block font-14' }),
-      item: item({
-        type: 'default',
-        className: 'input-stacked',
-        children: {
-          icon: icon({ icon: 'vyk-chiave' }),
-          field: input({ type: 'password', title: label, autocomplete }),
-          buttons: buttons({
-            children: { btnShowPwd: button({ icon: 'vyk-occhio-chiuso', title: 'Mostra la password' }) },
-          }),
-        },
+  captioned(
+    label,
+    {
+      icon: icon({ icon: 'vyk-chiave' }),
+      field: input({ type: 'password', title: label, autocomplete }),
+      buttons: buttons({
+        children: { btnShowPwd: button({ icon: 'vyk-occhio-chiuso', title: 'Mostra la password' }) },
       }),
-      ...(hint ? { hint: text({ text: hint, className: 'd-block quiet font-13 mt-1' }) } : {}),
     },
-  })
+    { hint },
+  )
 
 type PasswordField = ReturnType<typeof passwordField> extends Design<infer Field> ? Field : never
 

@@ -2,7 +2,7 @@
 // chooses there goes into the record, which also tells the field what is wrong.
 
 import { isRecord } from '../../../../common/values'
-import { box, button, buttons, Collection, input, item, select, text } from '../../../runtime'
+import { button, buttons, Collection, input, select } from '../../../runtime'
 import type { Design, Document, DocumentClass, Session, View } from '../../../runtime'
 import type { IonInput } from '../../../view/widgets/ionic/input'
 import { IonSelect } from '../../../view/widgets/ionic/select'
@@ -12,7 +12,7 @@ import { COLONNE_INDIRIZZO, indirizzoDi, prendiIndirizzo } from '../../ZOVIR/acc
 import type { ConIndirizzo, IndirizzoScelto } from '../../ZOVIR/accounts/indirizzo'
 import { Appl } from '../../ZOVIR/tenants/appl'
 import type { Actions } from './actions'
-import { formField } from './forms'
+import { captioned, formField } from './forms'
 import { showMessage, whileWaiting } from './messages'
 
 const SALVATAGGIO = { t: 'Salvataggio in corso...' }
@@ -92,25 +92,15 @@ interface Choice {
 }
 
 export const choiceField = (label: string, list: readonly Choice[] = []) =>
-  box({
-    className: 'form-field',
-    children: {
-      caption: text({ text: label, className: 'd-block font-14' }),
-      item: item({
-        type: 'default',
-        className: 'input-stacked',
-        children: {
-          field: select({
-            label,
-            labelPosition: 'hidden',
-            list,
-            title: label,
-            okText: 'Conferma',
-            cancelText: 'Annulla',
-          }),
-        },
-      }),
-    },
+  captioned(label, {
+    field: select({
+      label,
+      labelPosition: 'hidden',
+      list,
+      title: label,
+      okText: 'Conferma',
+      cancelText: 'Annulla',
+    }),
   })
 
 type ChoiceField = ReturnType<typeof choiceField> extends Design<infer Field> ? Field : never
@@ -130,22 +120,16 @@ export async function offerLanguages(session: Session, { item: { field } }: Choi
 
 /** Shows an address. A tap anywhere on it opens the map. */
 export const addressField = () =>
-  box({
-    className: 'form-field address-field',
-    children: {
-      caption: text({ text: 'Indirizzo *', className: 'd-block font-14' }),
-      item: item({
-        type: 'default',
-        className: 'input-stacked cursor-pointer',
-        children: {
-          field: input({ type: 'textarea', rows: 2, title: 'Indirizzo', disabled: true }),
-          buttons: buttons({
-            children: { btn: button({ icon: 'vyk-pin-mappa', title: 'Scegli sulla mappa', clear: true }) },
-          }),
-        },
+  captioned(
+    'Indirizzo *',
+    {
+      field: input({ type: 'textarea', rows: 2, title: 'Indirizzo', disabled: true }),
+      buttons: buttons({
+        children: { btn: button({ icon: 'vyk-pin-mappa', title: 'Scegli sulla mappa', clear: true }) },
       }),
     },
-  })
+    { className: 'form-field address-field' },
+  )
 
 export function openMap(session: Session, actions: Actions, record: ConIndirizzo): Promise<void> {
   return actions.open('GoogleMaps', { popup: true, objIndirizzo: indirizzoDi(session, record) })
