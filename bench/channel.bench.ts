@@ -29,7 +29,11 @@ const SHOPS = 2000
 const CONNECTIONS = 40
 
 export const benchmarks: Benchmark[] = [
-  { name: `${PHONES} phones loading pages of 20 shops`, target: 2, run: () => withPostgres(measure) },
+  {
+    name: `${PHONES} phones loading pages of 20 shops from one process`,
+    target: 2.5,
+    run: () => withPostgres(measure),
+  },
 ]
 
 /** What a crowd of phones is told to do. */
@@ -53,6 +57,8 @@ async function measure(databaseUrl: string): Promise<Measurement> {
       ...process.env,
       DATABASE_URL: databaseUrl,
       DATA_DIR: join(folder, 'data'),
+      // The bare server has no more.
+      WORKERS: '1',
       POOL: String(CONNECTIONS),
       DATABASE_CONNECTIONS: String(CONNECTIONS + HOST_CONNECTIONS),
     }

@@ -137,7 +137,10 @@ export abstract class Values {
   convertValue(value: unknown, dataType?: DataType): unknown {
     if (!this.app || !dataType || hasType(value, dataType)) return value
     const zone = dataType === 'dt' && this.zone
-    return this.app.locale.convertValue(value, { dstDT: dataType, ...(zone ? { moment: zone.moment } : {}) })
+    return this.app.locale.convertValue(
+      value,
+      zone ? { dstDT: dataType, moment: zone.moment } : { dstDT: dataType },
+    )
   }
 
   // --- Columns ---

@@ -225,7 +225,10 @@ function textToPoint(
   patterns: Patterns,
 ): Date | Moment | null {
   const time = dstDT === 'ti'
-  let formats = options.format === undefined ? defaultFormats(dstDT, patterns) : [options.format].flat()
+  let formats =
+    options.format === undefined
+      ? (databaseFormat(text, dstDT) ?? defaultFormats(dstDT, patterns))
+      : [options.format].flat()
   if (time)
     formats = formats.map((format) => (format.startsWith('YYYY-MM-DD') ? format : `YYYY-MM-DD ${format}`))
   const full = time && !text.startsWith('1970-01-01') ? `1970-01-01 ${text}` : text
@@ -233,6 +236,16 @@ function textToPoint(
   const value = strict.isValid() ? strict : factory(full, formats, false)
   if (!value.isValid()) return null
   return options.asMoment ? value : value.toDate()
+}
+
+/**
+ * Databases write nearly all texts that are converted, and always in the same format. The date library takes much longer
+ * to try all formats. Days after the 28th may not exist, so they are tried in all formats, too.
+ */
+function databaseFormat(text: string, dstDT: DataType): string[] | undefined {
+  if (dstDT === 'da' && /^\d{4}-(?:0[1-9]|1[0-2])-(?:0[1-9]|1\d|2[0-8])$/.test(text)) return ['YYYY-MM-DD']
+  if (dstDT === 'ti' && /^(?:[01]\d|2[0-3]):[0-5]\d:[0-5]\d$/.test(text)) return ['HH:mm:ss']
+  return undefined
 }
 
 function defaultFormats(dstDT: DataType, { dateFormat, timeFormat }: Patterns): string[] {

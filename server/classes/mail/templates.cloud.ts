@@ -1,6 +1,6 @@
 // The templates of the app's mails. A name between two pairs of percent signs is a place to fill.
 
-import type { Session } from '../../runtime'
+import type { Application, Session } from '../../runtime'
 import { resMap } from '../resMap'
 import type { MAIL_TEMPLATES } from '../resMap'
 
@@ -21,9 +21,18 @@ export function fillPlaces(text: string, values: Readonly<Record<string, string>
   return text.replace(PLACE, (place, name: string) => (Object.hasOwn(values, name) ? values[name]! : place))
 }
 
-async function readTemplate({ fs }: Session, name: MailTemplate): Promise<string> {
+/** The templates that were read already. They are part of the app, so they change only when it is started again. */
+const templates = new WeakMap<Application, Map<MailTemplate, Promise<string>>>()
+
+function readTemplate({ application, fs }: Session, name: MailTemplate): Promise<string> {
+  const known = templates.get(application) ?? new Map<MailTemplate, Promise<string>>()
+  templates.set(application, known)
   const path = resMap.get(name)!
-  return fs.file(path.slice(path.lastIndexOf('/') + 1), 'resource').readAll()
+  const text = known.get(name) ?? fs.file(path.slice(path.lastIndexOf('/') + 1), 'resource').readAll()
+  known.set(name, text)
+  // The next mail tries again.
+  text.catch(() => known.delete(name))
+  return text
 }
 
 /** The name and address of the service's operator, for the end of mails. */
