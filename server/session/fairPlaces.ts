@@ -71,6 +71,8 @@ export class FairPlaces {
       if (share >= least) continue
       next = owner
       least = share
+      // Nobody can have a smaller share.
+      if (least === 1) break
     }
     if (!next) {
       this.free++
