@@ -1,6 +1,6 @@
-// A customer opens the app, all 45 shops of the town and one of them, while everything that the cloud sends is late.
+// A customer opens the app's screens: on a slow line, and on a phone of little power.
 
-import type { Page } from 'playwright-core'
+import type { BrowserContext, Page } from 'playwright-core'
 import { installTown } from '../test/support/borgochiaro'
 import { launchBrowser } from '../test/support/browser'
 import { startTestHost } from '../test/support/host'
@@ -15,11 +15,46 @@ const ROUNDS = 5
 const PATIENCE = 1000
 const PHONE = { viewport: { width: 390, height: 780 }, hasTouch: true, isMobile: true, locale: 'it-IT' }
 
+/** How many times slower the processor runs. */
+const SLOWER = 4
+const SLOW_ROUNDS = 3
+/** In milliseconds. */
+const IMMEDIATE = 300
+/** What is tapped, one after the other, and a text that only the new screen has. */
+const PURCHASE = [
+  ['Bar Centrale', 'Caffetteria'],
+  ['Caffetteria', 'Espresso'],
+  ['Espresso', 'Prezzo:'],
+  ['Vai al Carrello', 'Invia ordine'],
+] as const
+const MENU = [
+  ['Account', 'Password dimenticata?'],
+  ['Categorie commerciali', 'Fatto a mano'],
+  ['Contatti', '0000 100100'],
+  ['Info', 'Come funziona'],
+  ['Coupon', 'usa ora'],
+  ['News', 'Il mercato del sabato'],
+  ['Condividi App', "Condividi l'app"],
+  ['Privacy e condizioni', 'Condizioni di vendita'],
+] as const
+
 export const benchmarks: Benchmark[] = [
-  { name: `the slowest of home, list and shop, ${LATE} ms from the cloud, by a second`, target: 1, run },
+  {
+    name: `the slowest of home, list and shop, ${LATE} ms from the cloud, by a second`,
+    target: 1,
+    run: () => inTown(LATE, measureLateCloud),
+  },
+  {
+    name: `the slowest screen after a tap, processor slowed ${SLOWER} times, by ${IMMEDIATE} ms`,
+    target: 1,
+    run: () => inTown(0, measureSlowPhone),
+  },
 ]
 
-function run(): Promise<Measurement> {
+type Open = (button: string, text: string) => Promise<void>
+type MeasureTown = (context: BrowserContext, address: string) => Promise<Measurement>
+
+function inTown(late: number, measure: MeasureTown): Promise<Measurement> {
   return withPostgres(async (url) => {
     const database = { url, drop: () => Promise.resolve() }
     const server = await startTestHost({
@@ -28,32 +63,10 @@ function run(): Promise<Measurement> {
       install: installTown,
       environment: { LAUNCHER_ID: LAUNCHER },
     })
-    const relay = await startRelay(() => Number(new URL(server.origin).port), LATE)
+    const relay = await startRelay(() => Number(new URL(server.origin).port), late)
     const browser = await launchBrowser()
     try {
-      const context = await browser.newContext(PHONE)
-      const times: Record<'home' | 'list' | 'shop', number[]> = { home: [], list: [], shop: [] }
-      for (let i = 0; i <= ROUNDS; i++) {
-        const page = await context.newPage()
-        await page.goto(`http://127.0.0.1:${relay.port}/`, { waitUntil: 'commit' })
-        const home = await timeUntil(page, '.shop-tile', 12)
-        await page.waitForTimeout(PATIENCE)
-        await page.getByText('Chiudi', { exact: true }).last().tap()
-        const list = await timeOfTap(page, ':text("Vedi tutto")', '.shop-card', 45)
-        const shop = await timeOfTap(page, '.shop-card', '.shop-hero ~ ion-list .category-circle', 2)
-        // Otherwise the next round begins where this one ends.
-        await page.evaluate(() => localStorage.clear())
-        await context.clearCookies()
-        await page.close()
-        // The first round has nothing in the browser's cache.
-        if (i > 0)
-          for (const [name, time] of Object.entries({ home, list, shop })) times[name as 'home'].push(time)
-      }
-      const middles = Object.entries(times).map(([name, all]) => [name, median(all)] as const)
-      return {
-        ratio: Math.max(...middles.map(([, time]) => time)) / 1000,
-        notes: middles.map(([name, time]) => `${name} ${time.toFixed(0)} ms`).join(', '),
-      }
+      return await measure(await browser.newContext(PHONE), `http://127.0.0.1:${relay.port}/`)
     } finally {
       await browser.close()
       await relay.close()
@@ -62,11 +75,99 @@ function run(): Promise<Measurement> {
   })
 }
 
+async function measureLateCloud(context: BrowserContext, address: string): Promise<Measurement> {
+  const times: Record<'home' | 'list' | 'shop', number[]> = { home: [], list: [], shop: [] }
+  for (let i = 0; i <= ROUNDS; i++) {
+    const page = await context.newPage()
+    await page.goto(address, { waitUntil: 'commit' })
+    const home = await timeUntil(page, '.shop-tile', 12)
+    await page.waitForTimeout(PATIENCE)
+    await page.getByText('Chiudi', { exact: true }).last().tap()
+    const list = await timeOfTap(page, ':text("Vedi tutto")', '.shop-card', 45)
+    const shop = await timeOfTap(page, '.shop-card', '.shop-hero ~ ion-list .category-circle', 2)
+    // Otherwise the next round begins where this one ends.
+    await page.evaluate(() => localStorage.clear())
+    await context.clearCookies()
+    await page.close()
+    // The first round has nothing in the browser's cache.
+    if (i > 0)
+      for (const [name, time] of Object.entries({ home, list, shop })) times[name as 'home'].push(time)
+  }
+  const middles = Object.entries(times).map(([name, all]) => [name, median(all)] as const)
+  return {
+    ratio: Math.max(...middles.map(([, time]) => time)) / 1000,
+    notes: middles.map(([name, time]) => `${name} ${time.toFixed(0)} ms`).join(', '),
+  }
+}
+
+async function measureSlowPhone(context: BrowserContext, address: string): Promise<Measurement> {
+  const times = new Map<string, number[]>()
+  const visit = async (work: (page: Page, open: Open) => Promise<void>): Promise<void> => {
+    const page = await context.newPage()
+    const devTools = await context.newCDPSession(page)
+    await page.goto(address)
+    await page.getByText('Chiudi', { exact: true }).last().tap()
+    await work(page, async (button, text) => {
+      await page.waitForTimeout(PATIENCE)
+      await devTools.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
+      const time = await timeOfScreen(page, button, text)
+      await devTools.send('Emulation.setCPUThrottlingRate', { rate: 1 })
+      times.set(button, [...(times.get(button) ?? []), time])
+    })
+    // Otherwise the next visit begins where this one ends.
+    await page.evaluate(() => localStorage.clear())
+    await context.clearCookies()
+    await page.close()
+  }
+  for (let i = 0; i < SLOW_ROUNDS; i++) {
+    await visit(async (page, open) => {
+      for (const [button, text] of PURCHASE) {
+        if (button === 'Vai al Carrello') {
+          // Until the product stands in its place, taps count for nothing.
+          await page.waitForTimeout(PATIENCE)
+          await page.getByText('Aggiungi al tuo ordine').last().tap()
+        }
+        await open(button, text)
+      }
+    })
+    await visit(async (page, open) => {
+      for (const [button, text] of MENU) {
+        await page.waitForTimeout(PATIENCE)
+        await page.locator('.bar-button-menutoggle:visible').tap()
+        await open(button, text)
+        await page.goBack()
+      }
+    })
+  }
+  const middles = [...times].map(([button, all]) => [button, median(all)] as const)
+  return {
+    ratio: Math.max(...middles.map(([, time]) => time)) / IMMEDIATE,
+    notes: middles.map(([button, time]) => `${button} ${time.toFixed(0)} ms`).join(', '),
+  }
+}
+
+/** From the tap to the frame that shows a screen with the text. */
+async function timeOfScreen(page: Page, button: string, text: string): Promise<number> {
+  await markTap(page)
+  await page.getByText(button, { exact: true }).filter({ visible: true }).last().tap()
+  const found = await page.waitForFunction(
+    (wanted) => {
+      const screens = [...document.querySelectorAll<HTMLElement>('nav-pages > ion-nav')]
+      const isThere = screens.some(
+        ({ style, textContent }) => style.display !== 'none' && textContent.includes(wanted),
+      )
+      if (!isThere || document.querySelector('ion-loading')) return undefined
+      return performance.now() - performance.getEntriesByName('tap').at(-1)!.startTime
+    },
+    text,
+    { polling: 'raf' },
+  )
+  return found.jsonValue() as Promise<number>
+}
+
 async function timeOfTap(page: Page, button: string, shown: string, count: number): Promise<number> {
   await page.waitForTimeout(PATIENCE)
-  await page.evaluate(() =>
-    document.addEventListener('pointerdown', () => performance.mark('tap'), { once: true, capture: true }),
-  )
+  await markTap(page)
   await page.locator(button).filter({ visible: true }).first().tap()
   return timeUntil(page, shown, count)
 }
@@ -84,4 +185,10 @@ function timeUntil(page: Page, shown: string, count: number): Promise<number> {
       { polling: 'raf' },
     )
     .then((found) => found.jsonValue() as Promise<number>)
+}
+
+function markTap(page: Page): Promise<void> {
+  return page.evaluate(() =>
+    document.addEventListener('pointerdown', () => performance.mark('tap'), { once: true, capture: true }),
+  )
 }
