@@ -21,8 +21,11 @@ interface Cover {
 }
 
 const USUAL_ID = 'std-loading'
-/** In milliseconds. Nobody can read the message of a shorter wait, and showing it would slow down the page that opens. */
-const PATIENCE = 250
+/**
+ * In milliseconds. Nobody can read the message of a shorter wait. A page that opens has come to its place by then, and the
+ * cover doesn't slow down its movement.
+ */
+const PATIENCE = 400
 
 const covers = new WeakMap<Client, Map<string, Cover>>()
 
