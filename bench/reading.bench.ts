@@ -12,7 +12,7 @@ const FIELDS: readonly FieldDefinition[] = Ordine.fields
 export const benchmarks: Benchmark[] = [
   {
     name: 'reading 10,000 orders',
-    target: 1.5,
+    target: 1.2,
     run: () =>
       measureReading([Ordine], (database) => {
         const select = FIELDS.map(({ name }) => field(name))
