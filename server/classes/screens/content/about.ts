@@ -87,6 +87,7 @@ export class Info extends screenOf('Info', {
           txtTitolo2: text({ type: 'h5', textColor: 'primary' }),
           cntParagrafo: box({
             className: card,
+            visible: false,
             children: { txtParagrafo2: paragraph(), txtParagrafo3: paragraph() },
           }),
           cntVerdil: presentation(
@@ -116,7 +117,7 @@ export class Info extends screenOf('Info', {
     shown.cntInfo.cntPhone.lblPhone.innerText = phone ?? ''
     showSite(app, shown.cntVerdil.btnSito, 'productSite')
     showSite(app, shown.cntZentaro.btnSito, 'makerSite')
-    await this.actions.fill(shown, async () => {
+    await this.actions.fill(shown.cntInfo, async () => {
       const texts = await whileWaiting(app, CARICAMENTO, () => app.appAttiva!.getAppTesto())
       shown.txtTitolo1.innerText = texts.Titolo1 ?? ''
       shown.txtTitolo2.innerText = texts.Titolo2 ?? ''
