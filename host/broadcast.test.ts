@@ -4,7 +4,7 @@ import { Server } from 'socket.io'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createTestDatabase } from '../test/support/postgres'
 import { connectHosts } from './broadcast'
-import { Parameters } from './parameters'
+import { Parameters, readParameters } from './parameters'
 
 test('hosts on one database hear each other, however often their connections are lost', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => undefined)
@@ -14,13 +14,13 @@ test('hosts on one database hear each other, however often their connections are
   const hosts = await Promise.all(
     [0, 1].map(async () => {
       const io = new Server(createServer())
-      return { io, disconnect: await connectHosts(io, database.url) }
+      return { io, connections: await connectHosts(io, database.url) }
     }),
   )
   onTestFinished(async () => {
-    for (const { io, disconnect } of hosts) {
+    for (const { io, connections } of hosts) {
       await io.close()
-      await disconnect()
+      await connections.end()
     }
     await sql.end()
     await database.drop()
@@ -48,24 +48,31 @@ test('hosts on one database hear each other, however often their connections are
   }
 })
 
-test('a host that joins others learns the parameters that have changed', async () => {
+test('parameters that are changed reach all hosts, and those that start later', async () => {
   const database = await createTestDatabase()
-  const join = async (): Promise<Parameters> => {
+  const join = async (): Promise<{ parameters: Parameters; leave: () => Promise<void> }> => {
     const io = new Server(createServer())
-    const disconnect = await connectHosts(io, database.url)
-    const parameters = new Parameters({ mailFrom: 'start' }, io, () => undefined)
-    onTestFinished(async () => {
-      parameters.stop()
-      await io.close()
-      await disconnect()
-    })
-    return parameters
+    const connections = await connectHosts(io, database.url)
+    const values = { mailFrom: 'start', ...(await readParameters(connections)) }
+    const parameters = new Parameters(values, io, connections, () => undefined)
+    return {
+      parameters,
+      async leave() {
+        await parameters.stop()
+        await io.close()
+        await connections.end()
+      },
+    }
   }
   onTestFinished(() => database.drop())
   const first = await join()
-  first.change({ par: 'mailFrom', new: 'a@b.it' })
+  first.parameters.change({ par: 'mailFrom', new: 'a@b.it' })
   const second = await join()
-  await expect.poll(() => second.values).toEqual({ mailFrom: 'a@b.it' })
-  second.change({ par: 'mailFrom', new: 'c@d.it' })
-  await expect.poll(() => first.values).toEqual({ mailFrom: 'c@d.it' })
+  await expect.poll(() => second.parameters.values).toEqual({ mailFrom: 'a@b.it' })
+  second.parameters.change({ par: 'mailFrom', new: 'c@d.it' })
+  await expect.poll(() => first.parameters.values).toEqual({ mailFrom: 'c@d.it' })
+  for (const { leave } of [first, second]) await leave()
+  const third = await join()
+  expect(third.parameters.values).toEqual({ mailFrom: 'c@d.it' })
+  await third.leave()
 })

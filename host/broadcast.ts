@@ -4,6 +4,7 @@ import { createAdapter } from '@socket.io/postgres-adapter'
 import pg from 'pg'
 import type { Server } from 'socket.io'
 import { log } from './log'
+import { PARAMETER_TABLE } from './parameters'
 
 // The hosts' own table stands apart from the app's.
 const SCHEMA = 'host'
@@ -13,8 +14,8 @@ export const HOST_CONNECTIONS = 4
 /** Milliseconds to wait for a server that doesn't answer. */
 const PATIENCE = 30_000
 
-/** Gives a function that closes the connections again. */
-export async function connectHosts(io: Server, databaseUrl: string): Promise<() => Promise<void>> {
+/** Gives the connections that the hosting process uses. Whoever connects must end them. */
+export async function connectHosts(io: Server, databaseUrl: string): Promise<pg.Pool> {
   const pool = new pg.Pool({
     connectionString: databaseUrl,
     max: HOST_CONNECTIONS,
@@ -26,11 +27,11 @@ export async function connectHosts(io: Server, databaseUrl: string): Promise<() 
   const lost = (error: Error): void => log('WARN', `Connection to the other hosts lost: ${error.message}`)
   pool.on('error', lost)
   pool.on('connect', (client) => client.on('error', lost))
-  await createTable(pool)
+  await createTables(pool)
   const errorHandler = (error: Error): void =>
     log('WARN', `Message to the other hosts not sent: ${error.message}`)
   io.adapter(createAdapter(listening(pool), { tableName: TABLE, errorHandler }))
-  return () => pool.end()
+  return pool
 }
 
 /**
@@ -46,7 +47,7 @@ function listening(pool: pg.Pool): pg.Pool {
   return { connect, query: pool.query.bind(pool) } as unknown as pg.Pool
 }
 
-async function createTable(pool: pg.Pool): Promise<void> {
+async function createTables(pool: pg.Pool): Promise<void> {
   const client = await pool.connect()
   try {
     // Hosts that start together take turns: two of them creating at once would collide in spite of "if not exists".
@@ -54,6 +55,9 @@ async function createTable(pool: pg.Pool): Promise<void> {
     await client.query(`create schema if not exists ${SCHEMA}`)
     await client.query(
       `create table if not exists ${TABLE} (id bigserial unique, created_at timestamptz default now(), payload bytea)`,
+    )
+    await client.query(
+      `create table if not exists ${PARAMETER_TABLE} (name text primary key, value text not null)`,
     )
     await client.query('commit')
     client.release()

@@ -18,7 +18,7 @@ import { createDatabase } from './databases'
 import { Intake } from './intake'
 import { hideInLog, log } from './log'
 import type { LogLevel } from './log'
-import { Parameters } from './parameters'
+import { Parameters, readParameters } from './parameters'
 import { Phones } from './phones'
 import { sendPublicFile } from './publicFiles'
 import type { FileFolder } from './publicFiles'
@@ -84,7 +84,8 @@ export async function startHost(
   })
   const intake = new Intake()
   io.engine.on('connection', (connection) => intake.guard(connection))
-  const disconnectHosts = await connectHosts(io, settings.databaseUrl)
+  const database = await connectHosts(io, settings.databaseUrl)
+  const changedParameters = await readParameters(database)
   await new Promise<void>((done, failed) => {
     http.once('error', failed)
     http.listen(settings.port, settings.bind, done)
@@ -94,7 +95,8 @@ export async function startHost(
   const url = settings.publicUrl || `http://localhost:${port}`
 
   const startValues = { ...pageSettings(settings.services, url), launcherID: settings.launcherId }
-  const parameters = new Parameters(startValues, io, (cnt) =>
+  const values = { ...startValues, ...changedParameters }
+  const parameters = new Parameters(values, io, database, (cnt) =>
     workers.broadcast({ type: msgTypeMap.changedAppParam, cnt }),
   )
   // Each process also has one connection for its locks by name.
@@ -173,7 +175,7 @@ export async function startHost(
     url,
     async stop() {
       stopping = true
-      parameters.stop()
+      await parameters.stop()
       // Phones are cut off first, so that each session can end what it has begun while its process still runs.
       io.disconnectSockets(true)
       renderers.endAll()
@@ -182,7 +184,7 @@ export async function startHost(
       // Somebody who is still loading a file could keep the server running for ever.
       http.closeAllConnections()
       await io.close()
-      await disconnectHosts()
+      await database.end()
     },
   }
 
