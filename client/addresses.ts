@@ -72,9 +72,10 @@ export function getRESTQueryString(
 ): string {
   const sid = encodeURIComponent(client.mainFrame.sid ?? keptId('sid'))
   const appid = getQueryVariable(client, 'appid') || getCookie('appid')
+  const [app] = /^\/[^/]+/.exec(location.pathname) ?? ['']
   const base = appid
     ? `/${sid}/${encodeURIComponent(appid).replaceAll('%2F', '-')}/run?mode=rest`
-    : `/${location.pathname.split('/')[1] ?? ''}/?mode=rest${ownSession ? `&sid=${sid}` : ''}`
+    : `${app}/?mode=rest${ownSession ? `&sid=${sid}` : ''}`
   const query = Object.entries(parameters).map(
     ([name, value]) => `&${encodeURIComponent(name)}=${encodeURIComponent(value)}`,
   )

@@ -32,7 +32,7 @@ import { guardSocket, textParser } from './sockets'
 import type { AppWorker } from './worker'
 import { WorkerPool } from './workerPool'
 
-const PHONE_PAGE = '/client/offlineLocal.html'
+const PHONE_PAGE = '/index.html'
 /** Opens a session that runs here; further browsers join it at the same address. */
 const ONLINE_ADDRESS = `/${APP_NAME}`
 const ONLINE_PAGE = '/client/index.html'
@@ -200,13 +200,13 @@ export async function startHost(
       await rest.handle(request, response, searchParams, remoteAddressOf(request, settings.trustProxy))
     } else if (request.method !== 'GET' && request.method !== 'HEAD') {
       response.writeHead(405, { allow: 'GET, HEAD' }).end()
-    } else if (pathname === '/') {
-      response.writeHead(302, { location: PHONE_PAGE }).end()
     } else if (pathname === ONLINE_ADDRESS || pathname === `${ONLINE_ADDRESS}/`) {
       openOnline(request, response, searchParams)
     } else if (pathname === '/client/configuration.json') {
       sendConfiguration(response)
-    } else if (!(await sendPublicFile(folders, request, response, pathname))) {
+    } else if (
+      !(await sendPublicFile(folders, request, response, pathname === '/' ? PHONE_PAGE : pathname))
+    ) {
       response.writeHead(404, { 'content-type': 'text/plain; charset=utf-8' }).end('Not found')
     }
   }

@@ -11,10 +11,10 @@ import { resMap } from '../server/classes/resMap'
 import { createBuildRecord } from './buildRecord'
 import { cloudFiles } from './cloudFiles'
 import { compressFiles } from './compress'
-import { addPreloads } from './preloads'
 import { writeResources } from './resources'
 import { sheets } from './sheets'
 import { timeZones } from './timeZones'
+import { WHOLE_SCRIPT, wholePage } from './wholePage'
 import { writeWidgetSheets } from './widgetSheets'
 
 const DEFAULT_APP = 'server/classes'
@@ -30,7 +30,7 @@ const PAGE_TEMPLATE = 'client/page/page.html'
 
 /** The fonts of the first screen, relative to the page. */
 const FIRST_FONTS = [
-  ...[400, 600, 700].map((weight) => `../resources/montserrat-latin-${weight}-normal.woff2`),
+  ...[400, 600, 700].map((weight) => `../resources/montserrat-basic-${weight}-normal.woff2`),
   resMap.get('icomoon-woff')!,
   'ionic/ionicons-common.woff2',
 ]
@@ -85,37 +85,23 @@ export interface BuildSettings {
 }
 
 export async function buildAll(settings: BuildSettings = {}): Promise<void> {
-  const [pages, ...others] = bundles(settings)
-  const [{ metafile }] = await Promise.all([
-    build({ ...pages, metafile: true }),
+  const built = await Promise.all(bundles(settings).map((bundle) => build({ ...bundle, metafile: true })))
+  const [pages, whole] = built.map(({ metafile }) => metafile) as [Metafile, Metafile]
+  const folder = publicFolder(settings)
+  await Promise.all([
+    removeOldScripts(folder, [pages, whole]),
     writePages(settings),
-    ...others.map((bundle) => build(bundle)),
+    writeResources(folder),
+    writeWidgetSheets(folder),
   ])
-  await Promise.all([removeOldChunks(publicFolder(settings), metafile), addPhonePreloads(settings, metafile)])
-  await Promise.all([writeResources(publicFolder(settings)), writeWidgetSheets(publicFolder(settings))])
-  if (settings.compressed) await compressFiles(publicFolder(settings))
-}
-
-function addPhonePreloads(settings: BuildSettings, metafile: Metafile): Promise<void> {
-  const page = 'client/offlineLocal'
-  const { app = DEFAULT_APP } = settings
-  return addPreloads(
-    join(publicFolder(settings), `${page}.html`),
-    {
-      script: PAGES[page],
-      laterScripts: Object.values(classScripts(app)),
-      reads: ['configuration.json', 'svgdefs.svg'],
-      fonts: FIRST_FONTS,
-    },
-    metafile,
-  )
+  if (settings.compressed) await compressFiles(folder)
 }
 
 export function publicFolder({ folder = 'dist' }: BuildSettings): string {
   return join(folder, 'public')
 }
 
-function bundles(settings: BuildSettings): [pages: BuildOptions, cloud: BuildOptions, workers: BuildOptions] {
+function bundles(settings: BuildSettings): [pages: BuildOptions, whole: BuildOptions, ...BuildOptions[]] {
   const { folder = 'dist', app = DEFAULT_APP, development = false, shellOrigins = '' } = settings
   const shared: BuildOptions = {
     bundle: true,
@@ -123,7 +109,6 @@ function bundles(settings: BuildSettings): [pages: BuildOptions, cloud: BuildOpt
     target: 'es2022',
     splitting: true,
     sourcemap: true,
-    // Names aren't shortened, so that people can read the stacks in traces and logs.
     minifySyntax: true,
     minifyWhitespace: true,
     logLevel: 'warning',
@@ -132,6 +117,8 @@ function bundles(settings: BuildSettings): [pages: BuildOptions, cloud: BuildOpt
   }
   const page: BuildOptions = {
     ...shared,
+    // The names are short. Whoever reads a stack in the trace needs the source maps.
+    minifyIdentifiers: true,
     // One run builds all scripts of the pages. Code that two of them need goes into a chunk, which both import under
     // the same address. If an address had the app's version in one script and not in the other, the browser would load
     // the chunk twice, and each class in it would exist twice.
@@ -152,6 +139,21 @@ function bundles(settings: BuildSettings): [pages: BuildOptions, cloud: BuildOpt
       SHELL_ORIGINS: JSON.stringify(shellOrigins.split(/\s+/).filter((origin) => origin !== '')),
     },
   }
+  const whole: BuildOptions = {
+    ...page,
+    entryPoints: [{ in: WHOLE_SCRIPT, out: 'client/chunks/whole' }],
+    entryNames: '[dir]/[name]-[hash]',
+    metafile: true,
+    plugins: [
+      ...page.plugins!,
+      wholePage({
+        publicFolder: publicFolder(settings),
+        scripts: Object.values(classScripts(app)),
+        reads: ['configuration.json', 'svgdefs.svg'],
+        fonts: FIRST_FONTS,
+      }),
+    ],
+  }
   const cloud: BuildOptions = {
     ...shared,
     entryPoints: entries(processes(app)),
@@ -169,7 +171,7 @@ function bundles(settings: BuildSettings): [pages: BuildOptions, cloud: BuildOpt
     outdir: publicFolder(settings),
     platform: 'browser',
   }
-  return [page, cloud, workers]
+  return [page, whole, cloud, workers]
 }
 
 async function watch(settings: BuildSettings): Promise<void> {
@@ -202,9 +204,11 @@ function entries(table: Record<string, string>): { in: string; out: string }[] {
 }
 
 /** The names of chunks contain a hash. Without this, chunks of earlier builds would pile up. */
-async function removeOldChunks(folder: string, { outputs }: Metafile): Promise<void> {
+async function removeOldScripts(folder: string, built: readonly Metafile[]): Promise<void> {
   const chunks = join(folder, CHUNKS)
-  const current = new Set(Object.keys(outputs).map((path) => relative(chunks, resolve(path))))
+  const current = new Set(
+    built.flatMap(({ outputs }) => Object.keys(outputs)).map((path) => relative(chunks, resolve(path))),
+  )
   const files = await readdir(chunks).catch(() => [])
   await Promise.all(
     files.filter((file) => !current.has(file.replace(COMPRESSED, ''))).map((file) => rm(join(chunks, file))),

@@ -14,7 +14,7 @@ test('every resource that the app can name, and every font of its sheet, has its
   const { css } = await compileSheet('server/classes/style/app.scss')
   const fonts = Array.from(css.matchAll(/url\("?([^")]+)"?\)/g), ([, address]) => address!)
   const paths = [...resMap.values(), ...fonts, ...Object.keys(createStylePayload().req ?? {})]
-  expect(fonts).toHaveLength(20)
+  expect(fonts).toHaveLength(24)
   expect(new Set(paths).size).toBe(paths.length)
   for (const path of paths) expect((await stat(join(folder, 'client', path))).size).toBeGreaterThan(100)
   const icon = await readFile(join(folder, 'client', resMap.get('icons8-pizza')!), 'utf8')

@@ -1,8 +1,9 @@
 // Puts the app's resources where the page finds them: files of `resources/`, icons and fonts of the packages.
 
-import { copyFile, mkdir, writeFile } from 'node:fs/promises'
+import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { basename, dirname, join } from 'node:path'
+import subsetFont from 'subset-font'
 import {
   CATEGORY_ICON_PREFIX,
   FILES,
@@ -15,9 +16,14 @@ import { buildIconFont } from './iconFont'
 import { drawIcon, drawSprites } from './iconSets'
 import { drawMailTemplate } from './mailTemplates'
 import type { MailTemplate } from './mailTemplates'
+import { compileSheet } from './sheets'
 
 const SCRIPTS = ['latin', 'latin-ext', 'cyrillic', 'cyrillic-ext', 'vietnamese']
 const WEIGHTS = [400, 600, 700, 800]
+/** The letters of Italian texts. `_fonts.scss` lists the same ones. */
+const BASIC_LETTERS =
+  Array.from({ length: 0x7f - 0x20 }, (_, index) => String.fromCharCode(0x20 + index)).join('') +
+  '\u00a0«°·»ÀÈÉÌÒÙàèéìòù–—‘’“”…€'
 
 /** Icons of the renderer itself, by the ids that it uses. */
 const SPRITES = new Map([['icon-offlinestate', 'wifi-slash']])
@@ -38,7 +44,13 @@ export async function writeResources(publicFolder: string): Promise<void> {
     ...ICON_FONT_FORMATS.map((format) => writeFile(place(`icomoon-${format}`), iconFont[format])),
     ...copyTextFont(folder),
     writeFile(join(publicFolder, 'client/svgdefs.svg'), drawSprites(SPRITES)),
+    writePalette(join(publicFolder, 'client/palette.css')),
   ])
+}
+
+async function writePalette(path: string): Promise<void> {
+  const { css } = await compileSheet('server/classes/style/palette.scss')
+  await writeFile(path, css)
 }
 
 export async function writeMailTemplates(folder: string): Promise<void> {
@@ -50,10 +62,13 @@ export async function writeMailTemplates(folder: string): Promise<void> {
 
 function copyTextFont(folder: string): Promise<void>[] {
   const fontPackage = dirname(createRequire(import.meta.url).resolve('@fontsource/montserrat/package.json'))
-  return SCRIPTS.flatMap((script) =>
-    WEIGHTS.map((weight) => {
-      const file = `montserrat-${script}-${weight}-normal.woff2`
-      return copyFile(join(fontPackage, 'files', file), join(folder, file))
-    }),
-  )
+  const nameOf = (script: string, weight: number): string => `montserrat-${script}-${weight}-normal.woff2`
+  const source = (script: string, weight: number): string =>
+    join(fontPackage, 'files', nameOf(script, weight))
+  return WEIGHTS.flatMap((weight) => [
+    ...SCRIPTS.map((script) => copyFile(source(script, weight), join(folder, nameOf(script, weight)))),
+    readFile(source('latin', weight))
+      .then((font) => subsetFont(font, BASIC_LETTERS, { targetFormat: 'woff2' }))
+      .then((font) => writeFile(join(folder, nameOf('basic', weight)), font)),
+  ])
 }

@@ -1,4 +1,4 @@
-// Writes the style sheets of the mobile widgets: one for each platform, and one for the icon font.
+// Writes the style sheets of the mobile widgets, one for each platform, and the icon fonts that both use.
 
 import { transform } from 'esbuild'
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
@@ -32,23 +32,23 @@ const PLATFORMS: readonly Platform[] = ['ios', 'md']
 export async function writeWidgetSheets(publicFolder: string): Promise<void> {
   const folder = join(publicFolder, 'client/ionic')
   await mkdir(folder, { recursive: true })
-  const [kit, own] = await Promise.all([
+  const [kit, own, icons] = await Promise.all([
     readFile(join(packageFolder('ionic-angular'), 'css/ionic.css'), 'utf8'),
     compileSheet(OWN_SHEET),
+    writeIconFonts(folder),
   ])
-  await Promise.all([
-    ...PLATFORMS.map((platform) =>
-      writeSheet(join(folder, `${platform}.css`), platformSheet(kit, platform) + own.css),
+  await Promise.all(
+    PLATFORMS.map((platform) =>
+      writeSheet(join(folder, `${platform}.css`), icons + platformSheet(kit, platform) + own.css),
     ),
-    writeIcons(folder),
-  ])
+  )
 }
 
 /**
- * Writes two icon fonts. The small one is enough for most screens. The whole one is loaded when another icon is first
- * needed.
+ * Writes two icon fonts and returns their rules. The small font is enough for most screens. The whole one is loaded when
+ * another icon is first needed.
  */
-async function writeIcons(folder: string): Promise<void> {
+async function writeIconFonts(folder: string): Promise<string> {
   const icons = join(packageFolder('ionicons'), 'dist')
   const [css, font] = await Promise.all([
     readFile(join(icons, 'css/ionicons.css'), 'utf8'),
@@ -68,8 +68,8 @@ ${letters.map(({ name, letter }) => `.${name}::before{content:"${letter}"}`).joi
   await Promise.all([
     writeFile(join(folder, 'ionicons-common.woff2'), commonFont),
     writeFile(join(folder, 'ionicons.woff2'), font),
-    writeSheet(join(folder, 'icons.css'), sheet),
   ])
+  return sheet
 }
 
 async function writeSheet(path: string, css: string): Promise<void> {

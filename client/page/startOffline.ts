@@ -13,7 +13,11 @@ export async function startOffline(
 ): Promise<void> {
   const { classesToLoad = CLASSES_TO_LOAD, appVersion = location.search.slice(1) } = options
   const scripts = await loadClasses({ ...options, classesToLoad, appVersion })
-  if (!scripts) return
+  if (scripts) startWith(scripts, options)
+}
+
+/** `scripts` are the modules of the class scripts. The first one is the runtime. */
+export function startWith(scripts: readonly unknown[], options: Partial<ClientOptions> = {}): void {
   const [runtime, ...others] = scripts as [ApplicationScript, ...unknown[]]
   const application = runtime.createApplication()
   for (const script of others) application.addScript(script)

@@ -4,6 +4,7 @@
 import { io } from 'socket.io-client'
 import type { SyncEnvelope } from '../../common/hostProtocol'
 import { nextTurn } from '../../common/turns'
+import { earlyTransport } from './earlySocket'
 
 export type SocketEnd =
   /** The ways in which a socket ends that was never connected. */
@@ -27,7 +28,9 @@ export type PhoneEnvelope = Omit<SyncEnvelope, 'sid' | 'request'> & { sid: Parti
 export type OpenSocket = (address: string, timeout: number, events: SocketEvents) => PhoneSocket
 
 export const openPhoneSocket: OpenSocket = (address, timeout, events) => {
-  const socket = io(address, { forceNew: true, reconnection: false, timeout, transports: ['websocket'] })
+  const early = earlyTransport(address)
+  const transports = early ? [early] : ['websocket']
+  const socket = io(address, { forceNew: true, reconnection: false, timeout, transports })
   let ended = false
   const end = (how: SocketEnd): void => {
     if (ended) return

@@ -36,8 +36,8 @@ test('serves what is public and nothing else', async () => {
   await writeFile(join(server.appFolder, 'files/private/keys.txt'), 'secret')
   const get = (path: string): Promise<Response> => fetch(server.origin + path, { redirect: 'manual' })
 
-  expect((await get('/')).headers.get('location')).toBe('/client/offlineLocal.html')
-  const page = await get('/client/offlineLocal.html')
+  const page = await get('/')
+  expect(page.headers.get('content-type')).toBe('text/html; charset=utf-8')
   expect(page.headers.get('content-security-policy')).toBe("frame-ancestors 'self'")
   expect((await get('/app/files/menu.html')).headers.get('content-security-policy')).toBe('sandbox')
   const strange = [

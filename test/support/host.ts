@@ -34,6 +34,8 @@ export interface TestHostOptions {
   install?: (databaseUrl: string) => Promise<void>
   /** Further settings of the host. */
   environment?: Record<string, string>
+  /** Browsers get compressed files, as from a real server. */
+  compressed?: boolean
   /** Answers requests before the host does. */
   first?: RequestHandler
 }
@@ -44,11 +46,12 @@ export async function startTestHost({
   database: given,
   install,
   environment: more,
+  compressed,
   first,
 }: TestHostOptions = {}): Promise<TestHost> {
   const folder = await mkdtemp(join(tmpdir(), 'host-'))
   const dist = join(folder, 'dist')
-  await buildAll({ folder: dist, app })
+  await buildAll({ folder: dist, app, compressed })
   // The processes look for packages beside their own files.
   await symlink(resolve('node_modules'), join(folder, 'node_modules'))
   const database = given ?? (await createTestDatabase())

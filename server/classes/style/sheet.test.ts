@@ -16,8 +16,12 @@ beforeAll(async () => {
   page = await browser.newPage()
   const { session } = openSession()
   Object.assign(session.theme, createTheme(), { darkMode: 'true' })
-  const { css } = await compileSheet('server/classes/style/app.scss')
+  const [{ css }, palette] = await Promise.all([
+    compileSheet('server/classes/style/app.scss'),
+    compileSheet('server/classes/style/palette.scss'),
+  ])
   await page.setContent('<!doctype html><main><p></p></main>')
+  await page.addStyleTag({ content: palette.css })
   await page.addStyleTag({ content: session.customizeStyle(css + iconFontRules()) })
 })
 

@@ -4,5 +4,4 @@ import type { RequirementList } from '../../../../common/screens'
 
 export const widgetSheets: RequirementList = {
   'ionic/$ionPlatform.css': { type: 'cs', name: 'widgets' },
-  'ionic/icons.css': { type: 'cs', name: 'icons' },
 }

@@ -1,0 +1,123 @@
+// Somebody opens the app on a phone of little power with a slow line: for the first time, and again. A page written by hand
+// shows the same shops under the same conditions.
+
+import type { Browser, BrowserContext } from 'playwright-core'
+import { installTown } from '../test/support/borgochiaro'
+import { launchBrowser } from '../test/support/browser'
+import { startTestHost } from '../test/support/host'
+import { LAUNCHER } from '../tools/town/tenant'
+import { median } from './benchmark'
+import type { Benchmark } from './benchmark'
+import { withPostgres } from './postgres'
+
+const ROUNDS = 5
+const PHONE = { viewport: { width: 390, height: 780 }, hasTouch: true, isMobile: true, locale: 'it-IT' }
+const LINE = { offline: false, latency: 150, downloadThroughput: 200_000, uploadThroughput: 94_000 }
+const SLOWDOWN = 4
+const BY_HAND = '/by-hand.html'
+
+interface Visit {
+  /** Milliseconds until the shops stand there. */
+  time: number
+  kilobytes: number
+}
+
+interface Visits {
+  first: Visit
+  second: Visit
+}
+
+export const benchmarks: Benchmark[] = [
+  { name: 'the first visit on a slow phone, by three seconds', target: 1, run: () => compare('first', 3000) },
+  { name: 'the second visit on a slow phone, by a second', target: 1, run: () => compare('second', 1000) },
+]
+
+let measured: Promise<{ ours: Visits[]; byHand: Visits[] }> | undefined
+
+async function compare(which: keyof Visits, limit: number): ReturnType<Benchmark['run']> {
+  measured ??= measure()
+  const { ours, byHand } = await measured
+  const middle = (visits: Visits[], value: keyof Visit): number =>
+    median(visits.map((visit) => visit[which][value]))
+  const describe = (visits: Visits[]): string =>
+    `${middle(visits, 'time').toFixed(0)} ms and ${middle(visits, 'kilobytes').toFixed(0)} KB`
+  return {
+    ratio: middle(ours, 'time') / limit,
+    notes: `${describe(ours)}, a page by hand ${describe(byHand)}`,
+  }
+}
+
+function measure(): Promise<{ ours: Visits[]; byHand: Visits[] }> {
+  return withPostgres(async (url) => {
+    let page = ''
+    const server = await startTestHost({
+      app: 'server/classes',
+      database: { url, drop: () => Promise.resolve() },
+      install: installTown,
+      environment: { LAUNCHER_ID: LAUNCHER },
+      compressed: true,
+      first: async ({ url: address }, response) => {
+        if (address !== BY_HAND) return false
+        response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(page)
+        return true
+      },
+    })
+    const browser = await launchBrowser()
+    try {
+      page = await writeByHand(browser, server.origin)
+      const [ours, byHand]: [Visits[], Visits[]] = [[], []]
+      for (let i = 0; i < ROUNDS; i++) {
+        ours.push(await visitTwice(browser, server.origin))
+        byHand.push(await visitTwice(browser, server.origin + BY_HAND))
+      }
+      return { ours, byHand }
+    } finally {
+      await browser.close()
+      await server.stop()
+    }
+  })
+}
+
+/** The names of the shops, as the app shows them, in plain tiles. */
+async function writeByHand(browser: Browser, origin: string): Promise<string> {
+  const page = await browser.newPage(PHONE)
+  await page.goto(origin)
+  await page.locator('.shop-tile').nth(11).waitFor()
+  const names = await page.locator('.shop-tile h5').allTextContents()
+  await page.close()
+  const tiles = names.map((name) => `<button class="shop-tile">${name}</button>`).join('')
+  return `<!doctype html><meta name="viewport" content="width=device-width"><style>
+main{display:grid;grid-template-columns:1fr 1fr;gap:10px}.shop-tile{height:100px}</style><main>${tiles}</main>`
+}
+
+async function visitTwice(browser: Browser, address: string): Promise<Visits> {
+  const context = await browser.newContext(PHONE)
+  try {
+    return { first: await visit(context, address), second: await visit(context, address) }
+  } finally {
+    await context.close()
+  }
+}
+
+async function visit(context: BrowserContext, address: string): Promise<Visit> {
+  const page = await context.newPage()
+  const devTools = await context.newCDPSession(page)
+  let bytes = 0
+  devTools.on('Network.loadingFinished', ({ encodedDataLength }) => (bytes += encodedDataLength))
+  await devTools.send('Network.enable')
+  await devTools.send('Network.emulateNetworkConditions', LINE)
+  await devTools.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
+  await page.goto(address, { waitUntil: 'commit' })
+  const shown = await page.waitForFunction(
+    () => {
+      const tiles = document.querySelectorAll('.shop-tile')
+      return tiles.length >= 12 && !document.querySelector('ion-loading') && performance.now()
+    },
+    undefined,
+    { polling: 'raf' },
+  )
+  const time = Number(await shown.jsonValue())
+  const kilobytes = bytes / 1024
+  await page.close()
+  return { time, kilobytes }
+}

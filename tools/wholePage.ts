@@ -1,0 +1,97 @@
+// Writes the page that browsers open. One script holds the renderer and the application side, and a hash of the content is
+// part of its name. The page lists all files that it needs at its start. So the browser loads them at once, and not one
+// after the other.
+
+import type { Metafile, Plugin } from 'esbuild'
+import { readFile, writeFile } from 'node:fs/promises'
+import { join, relative, resolve } from 'node:path'
+
+/** The entry point of the script. It has no file, because it only lists its parts. */
+export const WHOLE_SCRIPT = 'whole page'
+const TEMPLATE = 'client/page/page.html'
+
+export interface WholePage {
+  publicFolder: string
+  /** The scripts of the application side, in the order in which the page of a native shell loads them. */
+  scripts: readonly string[]
+  /** Files that the page reads itself, relative to `client/`. */
+  reads: readonly string[]
+  fonts: readonly string[]
+}
+
+export const wholePage = (page: WholePage): Plugin => ({
+  name: WHOLE_SCRIPT,
+  setup(bundle) {
+    bundle.onResolve({ filter: new RegExp(`^${WHOLE_SCRIPT}$`) }, ({ path }) => ({ path, namespace: path }))
+    bundle.onLoad({ filter: /.*/, namespace: WHOLE_SCRIPT }, () => ({
+      contents: [
+        `import { startWith } from './client/page/startOffline'`,
+        ...page.scripts.map(
+          (script, index) => `import * as part${index} from ${JSON.stringify(resolve(script))}`,
+        ),
+        // Not from the module itself: the browser would parse all of it again for each stack that is written down.
+        `queueMicrotask(() => startWith([${page.scripts.map((_script, index) => `part${index}`).join()}]))`,
+      ].join('\n'),
+      resolveDir: resolve('.'),
+    }))
+    bundle.onEnd(({ metafile }) => (metafile ? writePage(page, metafile) : undefined))
+  },
+})
+
+async function writePage({ publicFolder, reads, fonts }: WholePage, { outputs }: Metafile): Promise<void> {
+  const home = join(publicFolder, 'client')
+  const address = (path: string): string => relative(home, resolve(path))
+  const found = Object.entries(outputs).find(([, { entryPoint }]) => entryPoint?.startsWith(WHOLE_SCRIPT))
+  // The build has failed, and says so itself.
+  if (!found) return
+  const [script, { cssBundle }] = found
+  const chunks = new Set<string>()
+  const addImports = (path: string): void => {
+    for (const { path: imported, kind } of outputs[path]?.imports ?? []) {
+      if (kind !== 'import-statement' || chunks.has(imported)) continue
+      chunks.add(imported)
+      addImports(imported)
+    }
+  }
+  addImports(script)
+  const bySize = [...chunks].sort((a, b) => outputs[b]!.bytes - outputs[a]!.bytes)
+  const head = [
+    EARLY_SOCKET,
+    `<base href="${relative(publicFolder, home)}/" />`,
+    `<script type="module" src="${address(script)}"></script>`,
+    ...bySize.map((path) => `<link rel="modulepreload" href="${address(path)}" />`),
+    ...reads.map((path) => `<link rel="preload" as="fetch" crossorigin href="${path}" />`),
+    PLATFORM_SHEET,
+    ...fonts.map((path) => `<link rel="preload" as="font" crossorigin href="${path}" />`),
+    `<style>${cssBundle ? (await readFile(cssBundle, 'utf8')).replace(/\/\*#.*\*\//, '').trim() : ''}</style>`,
+  ]
+  const template = await readFile(TEMPLATE, 'utf8')
+  const page = template
+    .replace(/.*PAGE\.(css|js).*\n/g, '')
+    .replace('<title>', () => `${head.join('\n    ')}\n    <title>`)
+  await writeFile(join(publicFolder, 'index.html'), page)
+}
+
+/**
+ * Opens a web socket to the cloud while the scripts are still loading. The first connection of the application side takes
+ * it over.
+ */
+const EARLY_SOCKET = `<script>
+      {
+        const socket = new WebSocket(location.origin.replace('http', 'ws') + '/socket.io/?EIO=4&transport=websocket')
+        const heard = []
+        socket.onmessage = (message) => heard.push(message)
+        window.earlySocket = { socket, heard }
+      }
+    </script>`
+
+/** Loads the widgets' style sheet for this platform. The page recognises an iPhone or iPad as the device object does. */
+const PLATFORM_SHEET = `<script>
+      document.head.append(
+        Object.assign(document.createElement('link'), {
+          rel: 'preload',
+          as: 'style',
+          href: navigator.maxTouchPoints > 0 && /Mac OS X/.test(navigator.userAgent) ? 'ionic/ios.css' : 'ionic/md.css',
+        }),
+      )
+    </script>`
