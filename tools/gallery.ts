@@ -47,6 +47,8 @@ async function takePictures(folder: string): Promise<void> {
     await tab.goto(`${page}?group=${group}`)
     for (const frame of tab.frames().slice(1)) {
       await frame.waitForSelector('ion-page')
+      // A cover only appears when the wait lasts.
+      if (group === 'Loading') await frame.waitForSelector('ion-loading')
       await frame.evaluate(() => document.fonts.ready)
     }
     await tab.screenshot({ path: join(folder, `${group}.png`) })

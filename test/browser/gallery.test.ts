@@ -25,6 +25,8 @@ test.each(groups.map((screen) => screen.designs.at(-1)!.name))('%s', async (grou
   const looks: Record<string, string[]> = {}
   for (const frame of page.frames().slice(1)) {
     await frame.waitForSelector('ion-page')
+    // A cover only appears when the wait lasts.
+    if (group === 'Loading') await frame.waitForSelector('ion-loading')
     await frame.waitForFunction(() =>
       document
         .getAnimations()
