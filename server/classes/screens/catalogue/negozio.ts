@@ -15,6 +15,7 @@ import {
   page,
   screenOf,
   text,
+  title,
 } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { resMap } from '../../resMap'
@@ -53,6 +54,8 @@ export class Negozio extends screenOf('Negozio', {
           navbar: navBar({
             ...BACK,
             children: {
+              // Keeps the buttons at the end of the bar.
+              title: title({}),
               buttons: buttons({
                 children: { btnUtente: button({ icon: 'vyk-user', title: 'Account' }), cart: cartButton() },
               }),
