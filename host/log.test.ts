@@ -1,5 +1,5 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
-import { hideInLog, log } from './log'
+import { hideInLog, log, outliveLostEntries } from './log'
 
 afterEach(() => {
   vi.useRealTimers()
@@ -27,4 +27,18 @@ test('keys of this server stay out of all entries', () => {
   onTestFinished(() => hideInLog([]))
   log('WARN', 'refused: sk_live_1', { key: 'line 1\nline 2' })
   expect(written.mock.lastCall?.[0]).toContain('refused: … - {"key":"…"}')
+})
+
+test('a full disk does not end the process, and the log says once that entries are missing', () => {
+  const written = vi.spyOn(console, 'log').mockImplementation(() => undefined)
+  outliveLostEntries()
+  for (let i = 0; i < 3; i++)
+    process.stdout.emit('error', new Error('ENOSPC: no space left on device, write'))
+  log('INFO', 'first')
+  log('INFO', 'second')
+  expect(written.mock.calls.map(([line]) => String(line).replace(/^\S+ - /, ''))).toEqual([
+    'WARN - Entries are missing here: ENOSPC: no space left on device, write',
+    'INFO - first',
+    'INFO - second',
+  ])
 })

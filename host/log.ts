@@ -13,12 +13,22 @@ const MINUTE = 60_000
 
 /** One record for the whole process, since its output is one, too. */
 const current = { minute: 0, written: 0, leftOut: 0 }
+/** Why the log has lost an entry, until the log itself could say so. */
+let loss = ''
 let hidden: readonly string[] = []
 
 /** These texts appear in no entry, whoever writes them. */
 export function hideInLog(secrets: readonly string[]): void {
   // Entries are JSON in part, which writes some characters differently.
   hidden = secrets.flatMap((secret) => [secret, JSON.stringify(secret).slice(1, -1)])
+}
+
+/** Lets the process go on when nobody takes its log, for example because the disk is full. */
+export function outliveLostEntries(): void {
+  for (const output of [process.stdout, process.stderr])
+    output.on('error', ({ message }) => {
+      loss = message
+    })
 }
 
 export function log(level: LogLevel, message: string, data?: Record<string, unknown>): void {
@@ -40,6 +50,12 @@ function beginMinute(): void {
 }
 
 function write(level: LogLevel, text: string): void {
+  if (loss) {
+    const reason = loss
+    // When this entry is lost as well, the output says so again.
+    loss = ''
+    write('WARN', `WARN - Entries are missing here: ${reason}`)
+  }
   const line = `${new Date().toISOString()} - ${text}`
   if (level === 'ERROR') console.error(line)
   else console.log(line)

@@ -3,10 +3,11 @@
 import { dirname } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { startHost } from './host'
-import { log } from './log'
+import { log, outliveLostEntries } from './log'
 import { readSettings } from './settings'
 import type { HostSettings } from './settings'
 
+outliveLostEntries()
 const settings = settingsOrEnd()
 // This script lies in dist/cloud/.
 const host = await startHost(settings, dirname(dirname(fileURLToPath(import.meta.url))))

@@ -6,6 +6,7 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { readServiceSettings } from '../common/serviceSettings'
 import { startHost } from '../host/host'
+import { outliveLostEntries } from '../host/log'
 import { readSettings } from '../host/settings'
 import { buildAll } from './build'
 import { databaseUser, openFolder } from './databaseUser'
@@ -16,6 +17,7 @@ import { startStandIns } from './standIns/start'
 import { LAUNCHER } from './town/tenant'
 import { welcomeVisitors } from './town/visitors'
 
+outliveLostEntries()
 try {
   const settings = readSettings(process.env, process.env.DATABASE_URL ?? '')
   if (settings.databaseUrl) await checkDatabase(settings.databaseUrl)

@@ -22,8 +22,17 @@ const CLICKS: ReadonlySet<string> = new Set(['onClick', 'onDblclick'])
 /** Only uploads cause these events. A renderer that sends one has no files for it. */
 const NOT_FROM_RENDERERS: ReadonlySet<string> = new Set(['onUpload'])
 
+/** What a guest that may only read still says about the whole session. The device is its owner's. */
+const READER_EVENTS: ReadonlySet<string> = new Set([
+  'defineStyle',
+  'onDisconnectingGuest',
+  'onUpdateElementError',
+])
+
 /** Whether the event may reach the target. A refusal leaves a warning, unless the renderer expected it. */
 export function isAllowed(session: Session, target: object, event: ClientEvent): boolean {
+  // Each renderer reports its device and answers questions by itself, so nobody needs to hear of it.
+  if (isOwnersAlone(session, target, event)) return false
   const refusal = isKnown(session, target, event)
     ? stateRefusal(target, event.id, event.content)
     : 'not allowed'
@@ -41,6 +50,12 @@ function isKnown(session: Session, target: object, { obj, id }: ClientEvent): bo
   if (target instanceof View) return id === 'close'
   if (!(target instanceof RemElem) || NOT_FROM_RENDERERS.has(id)) return false
   return id.startsWith('on') || ELEMENT_EVENTS.has(id)
+}
+
+/** Whether a guest that may only read would answer or report in the owner's place. */
+function isOwnersAlone(session: Session, target: object, { obj, id }: ClientEvent): boolean {
+  if (!session.guests.isReader()) return false
+  return target === session ? !READER_EVENTS.has(id) : obj?.startsWith('device-') === true
 }
 
 /** Why the element refuses the event in its present state. Nothing when it doesn't. */

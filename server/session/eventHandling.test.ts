@@ -111,6 +111,31 @@ describe('a start', () => {
     expect(warnings).toHaveLength(2)
   })
 
+  test("of a guest that may only read leaves the owner's device and questions to the owner", async () => {
+    test1 = open(false)
+    const { session, sent } = test1
+    send(start, { cid: 'c1' })
+    send(start, { cid: 'c2' })
+    await sent()
+    const answer = session.confirm('Elimino?')
+    const [question] = (await sent()).filter(({ id }) => id === 'confirm')
+    const { cbId } = question!.cnt as { cbId: string }
+    const report = (cid: string, res: boolean, language: string): void =>
+      send(
+        [
+          { id: 'popupBoxReturn', content: { cbId, res } },
+          { id: 'onSetDeviceProperties', content: { properties: { language } } },
+          { obj: session.device.id, id: 'setProp', content: { language } },
+        ],
+        { cid },
+      )
+    report('c2', true, 'en-US')
+    expect(session.device.language).not.toBe('en-US')
+    report('c1', false, 'fr-FR')
+    expect(session.device.language).toBe('fr-FR')
+    expect(await answer).toBe(false)
+  })
+
   test('with unreadable parameters starts the app all the same, and logs no parameter', () => {
     test1 = open()
     const log = vi.spyOn(test1.application, 'log').mockReturnValue()

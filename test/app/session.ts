@@ -28,8 +28,10 @@ export class SampleSession extends AppSession {
     return sendScript(this, query?.script)
   }
 
-  /** Everybody who joins may change things, too. */
+  /** What the next one who joins may do. */
+  guestRole: ClientSettings['clientRole'] = 'rw'
+
   override onConnectingClient(settings: ClientSettings): void {
-    settings.clientRole = 'rw'
+    settings.clientRole = this.guestRole
   }
 }

@@ -29,9 +29,9 @@ async function openBrowser(address: string): Promise<Page> {
   return page
 }
 
-async function openShared(): Promise<{ owner: Page; guest: Page }> {
+async function openShared(invitation = 'Invita qualcuno'): Promise<{ owner: Page; guest: Page }> {
   const owner = await openBrowser('/BE')
-  await owner.getByRole('button', { name: 'Invita' }).click()
+  await owner.getByRole('button', { name: invitation }).click()
   const link = await owner.getByText('ctoken=').innerText()
   const { pathname, search } = new URL(link)
   return { owner, guest: await openBrowser(pathname + search) }
@@ -60,6 +60,35 @@ test('what one types shows in the other, and the caret stays where the typist pu
   for (const page of [owner, guest]) expect(await page.locator('.brand').count()).toBe(1)
   await owner.getByRole('button', { name: 'Spesa' }).click()
   await guest.getByText('2 articoli nel cesto').waitFor()
+})
+
+test('a guest who may only read sees all and sets nothing, also after he has loaded the page again', async () => {
+  const { owner, guest } = await openShared('Fai guardare')
+  await owner.getByRole('button', { name: 'Consegna' }).click()
+  await owner.getByLabel('Nome').fill('Ada')
+  for (const again of [false, true]) {
+    if (again) await guest.reload()
+    await guest.getByText('La consegna').waitFor()
+    await expect.poll(() => guest.getByLabel('Nome').inputValue()).toBe('Ada')
+    // What the page itself prevents, somebody may still send from it.
+    await guest.evaluate(() => {
+      for (const field of document.querySelectorAll('input')) field.readOnly = false
+    })
+    await guest.getByLabel('Nome').fill('Eva')
+    await guest.getByLabel('Nome').press('Tab')
+    await guest.getByLabel('Consegna al piano').click()
+    // The owner's own change comes after the guest's.
+    await owner.getByLabel('Mele (kg)').fill(again ? '3' : '2')
+    await owner.getByLabel('Mele (kg)').press('Tab')
+    await guest
+      .locator('dd')
+      .getByText(again ? '3' : '2', { exact: true })
+      .first()
+      .waitFor()
+    expect(await owner.locator('dd').first().innerText()).toBe('Ada')
+    expect(await owner.getByLabel('Nome').inputValue()).toBe('Ada')
+    expect(await owner.getByLabel('Consegna al piano').isChecked()).toBe(false)
+  }
 })
 
 test('a tab that is duplicated shows the same session, and both go on', async () => {

@@ -1,6 +1,7 @@
 // Greets the user by name after a moment, and lets him invite others to the session.
 
 import { box, plainInput, plainButton, screenOf } from '../../../server/runtime'
+import type { SampleSession } from '../session'
 
 export class Welcome extends screenOf('Welcome', {
   card: box({
@@ -26,20 +27,23 @@ export class Welcome extends screenOf('Welcome', {
       }),
       answer: box({ tag: 'p', className: 'answer' }),
       invite: plainButton({ visible: false, text: 'Invita qualcuno' }),
+      show: plainButton({ visible: false, text: 'Fai guardare' }),
       link: box({ tag: 'a', className: 'link' }),
     },
   }),
 }) {
   override onBuild(): void {
-    const { form, invite } = this.card
+    const { form, invite, show } = this.card
     form.greet.onClick = () => this.greet()
     // A session that runs on the server can be shown by several browsers at once.
-    invite.visible = !this.app.runsLocally()
-    invite.onClick = () => this.invite()
+    invite.visible = show.visible = !this.app.runsLocally()
+    invite.onClick = () => this.invite('rw')
+    show.onClick = () => this.invite('ro')
   }
 
-  private invite(): void {
+  private invite(role: SampleSession['guestRole']): void {
     const { link } = this.card
+    ;(this.app as SampleSession).guestRole = role
     const address = this.app.requestConnectionUrl()
     link.innerText = address
     link.set('href', address)
