@@ -38,7 +38,7 @@ export class Tabs extends screenOf('Tabs', {
           title: 'Ordini',
           icon: 'list',
           badge: '3',
-          children: { text: text({ text: 'Ordini' }) },
+          children: { page: samplePage('Ordini', { text: text({ text: 'Un ordine' }) }) },
         }),
         account: tab({ title: 'Profilo', icon: 'person', disabled: true }),
       },

@@ -81,11 +81,15 @@ export class AltContainer extends Container {
       () => {
         this.endChange = undefined
         this.showSelected()
+        this.onTurned()
         this.onEndAnimation(0, true, false, animation.id)
       },
     )
     return true
   }
+
+  /** A change that was seen has ended. */
+  protected onTurned(): void {}
 
   /** The only node of a page, which can be moved. */
   pageNode(index: number): HTMLElement | undefined {

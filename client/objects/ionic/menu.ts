@@ -13,6 +13,8 @@ const SLIDE = { duration: 200, easing: 'ease' }
 const DIMMED = { overlay: 0.35, reveal: 0.26 }
 /** The menu closes when it is pulled aside by so many pixels. */
 const ENOUGH = 40
+/** How long a press beside it does nothing, in ms. */
+const AFTER_PULL = 500
 
 const properties = declareProperties<IonMenu>({
   ...rowProperties(mobileWidgets.IonMenu),
@@ -44,7 +46,10 @@ export class IonMenu extends Container {
     inner.ariaLabel = 'Menu'
     root.append(backdrop, inner)
     root.hidden = true
-    backdrop.addEventListener('click', () => this.setVisible(false, true))
+    // The end of a pull is no press.
+    backdrop.addEventListener('click', () => {
+      if (!client.mainFrame.isClickPrevented(AFTER_PULL)) this.setVisible(false, true)
+    })
     root.addEventListener('keydown', (event) => {
       if (event.key === 'Escape' && !this.isBeside) this.setVisible(false, true)
     })
@@ -113,9 +118,10 @@ export class IonMenu extends Container {
     this.hidden = isVisible ? 0 : 1
     const after = this.stylesAt(this.hidden)
     const page = this.page()
-    if (page) move(page, [before.page, after.page], SLIDE)
-    move(this.backdrop, [before.backdrop, after.backdrop], SLIDE)
-    const motion = move(domObj, [before.menu, after.menu], SLIDE, () => {
+    const slide = this.animate === false ? { duration: 0 } : SLIDE
+    if (page) move(page, [before.page, after.page], slide)
+    move(this.backdrop, [before.backdrop, after.backdrop], slide)
+    const motion = move(domObj, [before.menu, after.menu], slide, () => {
       if (this.motion === motion) root.hidden = !isVisible
     })
     this.motion = motion

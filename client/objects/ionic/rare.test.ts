@@ -83,7 +83,7 @@ describe('an item with options behind it', () => {
     expect(await place('a')).toBe(-100)
     await expect.poll(() => page.evaluate(() => fixture.client.mainFrame.isClickPrevented())).toBe(false)
     await page.getByRole('button', { name: 'Modifica' }).click()
-    expect(await heard()).toEqual([['a-right', 'onSwipeSelected', 3]])
+    expect(await heard()).toEqual([['a-right', 'onSwipeSelected', '3']])
     expect(await place('a')).toBe(0)
   })
 
@@ -155,5 +155,21 @@ describe('tabs', () => {
       ])
     }, tab('0'))
     await expect.poll(() => page.getByRole('tab').allInnerTexts()).toEqual(['0', 'A', 'B3', 'C'])
+  })
+
+  test('tell a change that is seen again at its end; one without a page leaves the last one', async () => {
+    const animations = [{ trigger: 'change', type: 'slide', duration: 20, id: 'turn' }]
+    const children = [tab('A'), tab('B'), { class: 'IonTab', id: 'C', title: 'C' }]
+    const events = ['onChangePage', 'onEndAnimation']
+    page = await openMobileWidgets(browser, [{ class: 'IonTabs', id: 'tabs', animations, events, children }])
+    await page.addStyleTag({ content: STYLE })
+    await page.getByRole('tab', { name: 'B' }).click()
+    const names = (): Promise<string[]> => page.evaluate(() => fixture.sent.map(({ id }) => id))
+    const change = ['chgProp', 'onChangePage']
+    await expect.poll(names).toEqual([...change, ...change, 'onEndAnimation'])
+    await page.evaluate(() => fixture.run([{ obj: 'tabs', id: 'updateElement', cnt: { selectedPage: 2 } }]))
+    expect(await page.getByRole('tabpanel').allInnerTexts()).toEqual(['Pagina B'])
+    expect(await page.getByRole('tab', { selected: true }).allInnerTexts()).toEqual(['C'])
+    expect(await names()).toHaveLength(5)
   })
 })

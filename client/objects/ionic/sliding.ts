@@ -2,12 +2,14 @@
 // at the very end it takes the default option. A long press, or the key for the context menu, shows the same options in
 // a sheet.
 
-import { move, onDrag } from '../../widget'
+import { animate, move, onDrag } from '../../widget'
 import type { Client, Drag } from '../../widget'
 import { haptic } from '../kit/haptic'
 import { showActionSheet } from './popups/actionSheet'
 import type { IonSwipe, Side } from './swipe'
 
+/** When the default option is about to be taken, and when no more. */
+const SNAP = { duration: 200 }
 const GLIDE = { duration: 300, easing: 'cubic-bezier(0.36, 0.66, 0.04, 1)' }
 /** Pixels in a millisecond. In a faster movement only the direction counts. */
 const FAST = 0.2
@@ -89,6 +91,7 @@ export class Sliding {
   }
 
   private follow(side: Side, to: number, time: number): void {
+    const [before, wasArmed] = [this.place, this.armed !== undefined]
     const width = this.width(side)
     const way = Math.max(side === 'right' ? -to : to, 0)
     const strip = this.visible(side).find(({ defaultButton }) => defaultButton)
@@ -96,6 +99,9 @@ export class Sliding {
     // After the last option, the item moves only half as far as the finger.
     const free = strip || way <= width ? way : width + (way - width) / 2
     this.placeAt(side, this.armed ? this.root.offsetWidth * 0.95 : free)
+    // It goes on to follow the finger on its way.
+    if (wasArmed !== (this.armed !== undefined))
+      animate(this.item(), [{ transform: `translateX(${before}px)` }, {}], SNAP)
   }
 
   private arm(side: Side, way: number, time: number): void {
@@ -213,7 +219,7 @@ export class Sliding {
     title.textContent = this.item().querySelector('ion-label')?.textContent ?? ''
     showActionSheet(this.client, { title: title.innerHTML, buttons }, (number) => {
       const chosen = held[(number ?? 0) - 1]
-      if (chosen) chosen.strip.report(chosen.at)
+      if (chosen) chosen.strip.report(chosen.strip.options[chosen.at]!.code)
     })
   }
 }

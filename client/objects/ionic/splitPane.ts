@@ -61,9 +61,9 @@ export class IonSplitPane extends Container {
     super.close(firstLevel, triggerAnimation)
   }
 
-  /** `when`: a name from the table above, or pixels. */
+  /** `when`: a name from the table above, or pixels. Anything else changes nothing. */
   setMinWidth(when: unknown): void {
-    const width = WIDTHS.get(plainText(when ?? '')) ?? Number.parseInt(plainText(when ?? ''), 10)
+    const width = WIDTHS.get(plainText(when ?? '')) ?? Number.parseInt(plainText(when || ''), 10)
     if (Number.isNaN(width)) return
     this.minWidth = width
     if (this.elements) this.check()

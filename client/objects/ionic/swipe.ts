@@ -97,13 +97,15 @@ export class IonSwipe extends Container {
     else this.sliding()?.close()
   }
 
+  /** A button has its value as a text. */
   choose(button: HTMLElement | undefined): void {
-    this.report([...this.domObj.children].indexOf(button as HTMLElement))
+    const { code } = this.options[[...this.domObj.children].indexOf(button as HTMLElement)] ?? {}
+    this.report(code === undefined || code === null ? undefined : plainText(code))
     if (this.autoClose) this.sliding()?.close()
   }
 
-  report(at: number): void {
-    if (this.asked.has('onSwipeSelected')) this.sendEvent('onSwipeSelected', this.options[at]?.code)
+  report(code: unknown): void {
+    if (this.asked.has('onSwipeSelected')) this.sendEvent('onSwipeSelected', code)
   }
 
   private createButton(option: SwipeOption, at: number): HTMLElement {

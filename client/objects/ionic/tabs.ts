@@ -21,6 +21,7 @@ const tabsProperties = declareProperties<IonTabs>({
 
 export class IonTabs extends AltContainer {
   readonly root = create('ion-tabs', 'tabs-basic')
+  private oldPage: number | undefined
   private readonly bar = create('ion-tabbar', 'show-tabbar')
 
   override get properties(): PropertyTable {
@@ -37,6 +38,7 @@ export class IonTabs extends AltContainer {
   protected override createNode(): HTMLElement {
     const pages = create('div', 'tab-pages')
     this.bar.role = 'tablist'
+    this.bar.append(create('tab-highlight'))
     this.bar.addEventListener('keydown', (event) => this.onKey(event))
     this.root.append(this.bar, pages)
     return pages
@@ -51,8 +53,11 @@ export class IonTabs extends AltContainer {
     if (!(child instanceof IonTab)) return
     this.bar.append(child.button)
     makePressable(child.button, (event) => {
+      const page = this.elements!.indexOf(child)
+      const isNew = page !== this.selectedPage
+      if (isNew) this.turnTo(page)
       child.tellClick(event)
-      this.turnTo(child)
+      if (isNew) this.tellPage()
     })
   }
 
@@ -61,9 +66,26 @@ export class IonTabs extends AltContainer {
     this.bar.append(...(this.elements ?? []).flatMap((tab) => (tab instanceof IonTab ? tab.button : [])))
   }
 
+  /** The application side hears of its own choice once the change that the user sees has ended. */
+  override select(value: unknown): void {
+    const page = Number.parseInt(String(value), 10) || 0
+    if (page !== this.selectedPage) this.turnTo(page)
+  }
+
+  protected override onTurned(): void {
+    this.tellPage()
+  }
+
+  /** A tab without a page of its own leaves the last one where it is. */
   override showSelected(): void {
-    super.showSelected()
+    const pages = this.elements ?? []
+    if (hasPage(pages[this.selectedPage ?? 0]) || !pages.some(hasPage)) super.showSelected()
     this.markSelected()
+    // A bar at the top stands below that of the page.
+    const headers = [...this.domObj.querySelectorAll<HTMLElement>('.show-tab ion-header')]
+    const height = headers.reduce((sum, header) => sum + header.offsetHeight, 0)
+    this.root.classList.toggle('has-header', height > 0)
+    this.root.style.setProperty('--header', `${height}px`)
   }
 
   override showPage(page: TreeNode, isShown: boolean): void {
@@ -77,19 +99,32 @@ export class IonTabs extends AltContainer {
     this.root.setAttribute('tabsPlacement', plainText(place || usual))
   }
 
-  private turnTo(tab: IonTab): void {
-    const from = this.selectedPage ?? 0
-    const to = this.elements!.indexOf(tab)
-    if (from === to) return
-    this.takeTurn(from, to)
+  private turnTo(to: number): void {
+    const from = this.selectedPage
+    this.oldPage = from
+    this.selectedPage = to
     this.markSelected()
     const change = this.animations?.find(({ trigger }) => trigger === 'change')
-    if (!change || this.animate === false || !this.turn(from, to, change)) this.showSelected()
+    const isSeen = from !== undefined && change && this.animate !== false && hasPage(this.elements?.[to])
+    if (!isSeen || !this.turn(from, to, change)) this.showSelected()
   }
 
-  private markSelected(): void {
-    for (const [index, tab] of (this.elements ?? []).entries())
-      if (tab instanceof IonTab) tab.select(index === this.selectedPage)
+  private tellPage(): void {
+    const { oldPage, selectedPage: newPage } = this
+    this.client.mainFrame.sendEvents([
+      this.changeEvent('selectedPage', newPage),
+      ...this.eventIfAsked('onChangePage', { oldPage, newPage }),
+    ])
+  }
+
+  markSelected(): void {
+    const tabs = (this.elements ?? []).filter((tab) => tab instanceof IonTab)
+    const chosen = this.elements?.[this.selectedPage ?? 0]
+    for (const tab of tabs) tab.select(tab === chosen)
+    // The line that marks it slides along.
+    const shown = tabs.filter(({ button }) => !button.hidden)
+    this.bar.style.setProperty('--tabs', String(shown.length))
+    this.bar.style.setProperty('--chosen', String(shown.findIndex((tab) => tab === chosen)))
   }
 
   private onKey(event: KeyboardEvent): void {
@@ -100,6 +135,10 @@ export class IonTabs extends AltContainer {
     event.preventDefault()
     buttons.at((at + step) % buttons.length)?.focus()
   }
+}
+
+function hasPage(tab: TreeNode | undefined): boolean {
+  return tab !== undefined && 'elements' in tab && (tab.elements?.length ?? 0) > 0
 }
 
 const tabProperties = declareProperties<IonTab>({
@@ -131,6 +170,7 @@ export class IonTab extends Container {
     if (props.visible !== undefined) this.button.hidden = !props.visible
     delete props.visible
     super.updateElement(props)
+    this.tellTabs()
   }
 
   protected override get ownEvents(): readonly string[] {
@@ -140,6 +180,11 @@ export class IonTab extends Container {
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
     this.button.remove()
     super.close(firstLevel, triggerAnimation)
+    this.tellTabs()
+  }
+
+  private tellTabs(): void {
+    if (this.parent instanceof IonTabs) this.parent.markSelected()
   }
 
   change(change: Partial<typeof this.look>): void {

@@ -44,9 +44,14 @@ const refreshes = (): Promise<number> =>
   page.evaluate(() => fixture.sent.filter(({ id }) => id === 'onRefresh').length)
 
 test('a list is loaded anew when it is pulled far enough from its top, and once until that is done', async () => {
-  await pull(20, 40, 58)
+  // Not far enough, and too fast to be meant.
+  for (const ways of [
+    [20, 40, 78],
+    [20, 60, 200],
+  ])
+    await pull(...ways)
   expect([await refreshes(), await state()]).toEqual([0, 'inactive'])
-  await pull(20, 50, 80)
+  await pull(20, 50, 100)
   expect([await refreshes(), await state()]).toEqual([1, 'refreshing'])
   await pull(20, 50, 80)
   expect(await refreshes()).toBe(1)

@@ -17,15 +17,21 @@ export interface RefresherOptions {
   readonly onRefresh: () => void
 }
 
+type State = 'inactive' | 'pulling' | 'ready' | 'refreshing'
+
 /** In pixels: beyond the first the release refreshes, beyond the second nothing waits for it. */
 const ENOUGH = 60
 const FAR = 150
 
 export class Refresher {
   private readonly node: HTMLElement
-  private readonly state: HTMLElement
+  private readonly shown: HTMLElement
   private readonly stopListening: () => void
-  private isRefreshing = false
+  private state: State = 'inactive'
+  /** Where the finger was when the content began to follow it. */
+  private start = 0
+  /** Pulled so far that nothing waits for the release. */
+  private isOver = true
 
   constructor(
     private readonly client: Client,
@@ -42,23 +48,25 @@ export class Refresher {
     )
     pulling.append(markup(client, 'div', 'refresher-pulling-text', pullText))
     refreshing.append(markup(client, 'div', 'refresher-pulling-text', refreshText))
-    this.state = create('ion-refresher-content', '', pulling, refreshing)
-    this.node = create('ion-refresher', '', this.state)
+    this.shown = create('ion-refresher-content', '', pulling, refreshing)
+    this.node = create('ion-refresher', '', this.shown)
     this.show('inactive', 0)
     content.classList.add('has-refresher')
     content.append(this.node)
     this.stopListening = onDrag(client, scrollArea, {
       axis: 'y',
-      start: ({ dy, event }) =>
-        dy > 0 && !this.isRefreshing && scrollArea.scrollTop <= 0 && !isSliding(event),
-      move: ({ dy }) => this.pull(dy),
-      end: ({ dy }) => this.release(dy),
+      start: ({ dy, event }) => {
+        this.start = dy
+        this.isOver = dy <= 0 || this.state === 'refreshing' || scrollArea.scrollTop > 0 || isSliding(event)
+        return !this.isOver
+      },
+      move: ({ dy }) => this.pull(dy - this.start),
+      end: () => this.release(),
     })
   }
 
   /** The content is new. */
   complete(): void {
-    this.isRefreshing = false
     this.show('inactive', 0)
   }
 
@@ -69,26 +77,27 @@ export class Refresher {
   }
 
   private pull(way: number): void {
-    if (this.isRefreshing) return
-    if (way > FAR) this.refresh()
+    if (this.isOver) return
+    if (way > FAR) this.release()
     else this.show(way > ENOUGH ? 'ready' : 'pulling', Math.max(0, way))
   }
 
-  private release(way: number): void {
-    if (this.isRefreshing) return
-    if (way > ENOUGH) this.refresh()
+  private release(): void {
+    if (this.isOver) return
+    this.isOver = true
+    if (this.state === 'ready') this.refresh()
     else this.show('inactive', 0)
   }
 
   private refresh(): void {
-    this.isRefreshing = true
     this.show('refreshing', ENOUGH)
     haptic(this.client, { type: '>m' })
     this.options.onRefresh()
   }
 
-  private show(state: 'inactive' | 'pulling' | 'ready' | 'refreshing', way: number): void {
-    this.state.setAttribute('state', state)
+  private show(state: State, way: number): void {
+    this.state = state
+    this.shown.setAttribute('state', state)
     this.node.classList.toggle('refresher-active', state !== 'inactive')
     const { style } = this.options.scrollArea
     // Under the finger it moves at once, and by itself it glides.
