@@ -1,4 +1,5 @@
 import {
+  box,
   button,
   content,
   header,
@@ -32,7 +33,12 @@ export class Menu extends screenOf('Menu', {
         children: {
           bar: toolbar({
             className: 'bg-transparent',
-            children: { logo: image({ src: resMap.get('logo-white')!, width: 200, alt: 'Logo' }) },
+            children: {
+              logo: box({
+                className: 'menu-logo',
+                children: { image: image({ src: resMap.get('logo-white')!, alt: 'Logo' }) },
+              }),
+            },
           }),
           content: content({
             children: {

@@ -9,34 +9,33 @@ const found = new Map<string, Position>()
 
 export class AddressQueue {
   private last: Promise<unknown> = Promise.resolve()
+  /** The service may be asked again. */
+  private rest: Promise<unknown> = Promise.resolve()
   private isClosed = false
 
   constructor(
     private readonly load: () => Promise<Maps>,
     /** Milliseconds between two questions. */
-    private readonly pause: number,
+    public pause: number,
   ) {}
 
-  /** Nothing when the service doesn't know the address. */
-  positionOf(address: string): Promise<Position | undefined> {
-    const answer = this.last.then(() => this.find(address))
+  /** Nothing when the service doesn't know the address, or when nobody wants it any more once its turn comes. */
+  positionOf(address: string, isWanted = () => true): Promise<Position | undefined> {
+    const answer = this.last.then(() => this.find(address, isWanted))
     this.last = answer.catch(() => undefined)
     return answer
-  }
-
-  /** Resolves when all questions so far are answered. */
-  async idle(): Promise<void> {
-    await this.last
   }
 
   close(): void {
     this.isClosed = true
   }
 
-  private async find(address: string): Promise<Position | undefined> {
+  private async find(address: string, isWanted: () => boolean): Promise<Position | undefined> {
     const maps = await this.load()
-    while (!this.isClosed) {
+    for (;;) {
       const known = found.get(address)
+      if (!known) await this.rest
+      if (this.isClosed || !isWanted()) return undefined
       if (known) return known
       try {
         const [result] = await geocode(maps, address)
@@ -46,9 +45,8 @@ export class AddressQueue {
       } catch (error) {
         if (statusOf(error) !== 'OVER_QUERY_LIMIT') throw error
       } finally {
-        await new Promise((resolve) => setTimeout(resolve, this.pause))
+        this.rest = new Promise((resolve) => setTimeout(resolve, this.pause))
       }
     }
-    return undefined
   }
 }

@@ -77,7 +77,11 @@ test('markers come by position or address, and tell of themselves; nothing in th
     { id: 'shop', pos: TOWN.centre, options: { title: 'Negozio', infowindow } },
   ])
   await call(page, 'removeMarker', 'gone')
-  await expect.poll(() => heard(page, 'onMarkerDecoded')).toHaveLength(2)
+  await call(page, 'addMarker', 'nowhere', 'Via Inventata 99, Roma (RM)')
+  const decoded = (): Promise<unknown[]> =>
+    heard(page, 'onMarkerDecoded').then((all) => all.map((content) => (content as { id: string }).id))
+  // The removed one was still waiting for its turn.
+  await expect.poll(decoded).toEqual(['home', 'nowhere'])
   await page.getByTitle('Casa').waitFor()
   expect(await page.getByTitle('Via', { exact: true }).count()).toBe(0)
   await page.getByTitle('Negozio').dispatchEvent('click')

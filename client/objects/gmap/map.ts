@@ -3,7 +3,7 @@
 import { nextTurn } from '../../../common/turns'
 import { plainText } from '../../../common/texts'
 import { declareCommands } from '../../widget'
-import type { PropertySet } from '../../widget'
+import type { ElementDescription, PropertySet } from '../../widget'
 import { Container, containerCommands } from '../base/container'
 import { WrappedComponent } from '../kit/component'
 import type { ComponentKind } from '../kit/component'
@@ -38,6 +38,7 @@ interface AddedMarker {
   options?: MarkerOptions | string
 }
 
+const OWN = ['type', 'zoom', 'center', 'options', 'address', 'marker', 'mtdDelay']
 /** Milliseconds between two addresses that are looked up. */
 const PAUSE = 200
 /** A movement is reported when the map has stood still for so many milliseconds. */
@@ -82,7 +83,8 @@ export class MapWidget extends Container {
     return commands
   }
 
-  protected override createNode(): HTMLElement {
+  protected override createNode({ mtdDelay }: ElementDescription): HTMLElement {
+    this.addresses.pause = Number(mtdDelay) || PAUSE
     const node = create('div')
     Object.assign(node.style, { position: 'relative', overflow: 'hidden', height: '100%' })
     this.component = new WrappedComponent<google.maps.Map, MapSettings>(node, this.kind(), {})
@@ -92,7 +94,7 @@ export class MapWidget extends Container {
   override updateElement(props: PropertySet): void {
     this.purgeMyProp(props)
     const { type, zoom, center, options, address, marker } = props
-    for (const name of ['type', 'zoom', 'center', 'options', 'address', 'marker']) delete props[name]
+    for (const name of OWN) delete props[name]
     super.updateElement(props)
     const place = center === undefined ? undefined : placeOf(center)
     const settings: MapSettings = {
@@ -242,16 +244,24 @@ export class MapWidget extends Container {
   /** Nothing for an unknown address, and for a marker that was removed meanwhile. */
   private async findMarker(id: string, address: string): Promise<Position | undefined> {
     const ticket = {}
+    let isAsked = false
     this.awaited.set(ticket, id)
-    const position = await this.addresses.positionOf(address)
-    if (this.asked.has('onMarkerDecoded'))
+    const position = await this.addresses
+      .positionOf(address, () => (isAsked = this.awaited.has(ticket)))
+      .catch((error: unknown) => {
+        this.tellError('decodeAddress', error)
+        return undefined
+      })
+    if (isAsked && this.asked.has('onMarkerDecoded'))
       this.sendEvent('onMarkerDecoded', { id, address, location: position ?? { lat: -1, lng: -1 } })
     return this.awaited.delete(ticket) ? position : undefined
   }
 
   private async goTo(address: string): Promise<void> {
     const position = await this.addresses.positionOf(address)
-    if (position) (await this.shown).map.setCenter(position)
+    if (!position) return
+    const { map } = await this.shown
+    map.setCenter(position)
     this.autoMarker?.setPosition(position)
   }
 
@@ -288,8 +298,10 @@ export class MapWidget extends Container {
       live: {
         center: (map, center) =>
           byApp(() => {
-            if (center) map.setCenter(center)
-            if (center) this.autoMarker?.setPosition(center)
+            const { lat, lng } = map.getCenter()?.toJSON() ?? {}
+            if (!center || (center.lat === lat && center.lng === lng)) return
+            map.setCenter(center)
+            this.autoMarker?.setPosition(center)
           }),
         zoom: (map, zoom = 8) => byApp(() => map.setZoom(zoom)),
         mapTypeId: (map, type = 'roadmap') => byApp(() => map.setMapTypeId(type)),

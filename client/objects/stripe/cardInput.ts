@@ -54,7 +54,9 @@ const commands = declareCommands<CardInput>(['clear', 'pay', 'handleCardSetup'],
 
 const properties = declareProperties<CardInput>({
   apiKey: (input, key: unknown) => input.layOut({ apiKey: plainText(key ?? '') }),
-  rows: (input, rows: unknown) => input.layOut({ rows: LAYOUTS.has(rows) ? Number(rows) : 1 }),
+  rows: (input, rows: unknown) => {
+    if (typeof rows === 'number') input.layOut({ rows: LAYOUTS.has(rows) ? rows : 1 })
+  },
   options: (input, options: CardInputOptions | null) => input.refresh({ options: options ?? {} }),
   disabled: (input, isDisabled: unknown) => input.refresh({ isDisabled: isDisabled === true }),
   token: (input, token: object | null) => (input.token = token),

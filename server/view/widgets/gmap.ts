@@ -64,6 +64,8 @@ export class Gmap extends Container {
   address?: string
   /** Puts a marker at the centre that the application side has chosen. */
   marker?: boolean
+  /** Between two addresses of markers that the service is asked for, in milliseconds. */
+  mtdDelay?: number
   /** Further options of the service's map. */
   options?: object
 
