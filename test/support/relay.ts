@@ -5,7 +5,7 @@ import type { AddressInfo, Socket } from 'node:net'
 
 export interface Relay {
   port: number
-  /** Connections break off, all unless somebody chooses; new ones come through. */
+  /** Breaks the present connections; `isHit` can choose among them. New ones are still possible. */
   cut(isHit?: () => boolean): void
   close(): Promise<void>
 }

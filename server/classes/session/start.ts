@@ -1,4 +1,4 @@
-// Opens the app: finds out which town it is and who uses it, and shows the first screen. Without the cloud it says so and
+// Starts the app: it finds out the town and the user, and shows the first screen. Without a connection it says so, and
 // goes on as soon as there is one.
 
 import { showMessage, whileWaiting } from '../screens/shared/messages'
@@ -32,11 +32,11 @@ export async function startApp(session: Session): Promise<void> {
     Promise.all([findTenant(session, claim), findPerson(session, claim), loadCart(session)]),
   )
   session.appAttiva = app
-  // This edition shows one town, whatever else its record is used for.
+  // This edition shows a single town, even if the tenant's record also serves an agency.
   app.MdlAgenzia = false
   session.norbexParameters!.Nome = app.Nome
   becomePerson(session, person)
-  // Only the cloud's refusal ends a login.
+  // The login is only forgotten when the cloud has refused it.
   if (!person) keep(session)
   await untilItWorks(session, () => checkCart(session))
   const screens = keptScreens(session)
@@ -47,7 +47,7 @@ export async function startApp(session: Session): Promise<void> {
 
 async function endLogin(session: Session): Promise<void> {
   const { utente, appAttiva } = session
-  // At the start nobody has been greeted yet.
+  // The user hasn't been greeted yet since the app has started.
   if (!utente?.Codice || !appAttiva) return
   await signedOut(session)
   Main.hideItems(session)
@@ -55,7 +55,7 @@ async function endLogin(session: Session): Promise<void> {
   await showMessage(session, PASSWORD_CAMBIATA)
 }
 
-/** The home screen, or the shop of a tenant that has only one. */
+/** Opens the home screen, or the shop of a tenant that has only one. */
 export async function openFirstScreen(session: Session, { Codice: IDApp, MonoNegozio }: Appl): Promise<void> {
   if (MonoNegozio) {
     const shops = await untilItWorks(session, () => Negozio.loadCollection(session, { IDApp, Attivo: true }))

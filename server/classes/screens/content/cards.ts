@@ -1,4 +1,4 @@
-// An offer or a message of the town, as a card over whatever is open.
+// Shows an offer or a message of the town as a card over the open screen.
 
 import type { Session } from '../../../runtime'
 import { decodeHTML } from '../../library/texts'
@@ -33,7 +33,7 @@ export async function showOffer(session: Session): Promise<void> {
   await showCard(session, 'Offerta', latest)
 }
 
-/** `Codice`: of the campaign. */
+/** `Codice`: the key of the campaign. */
 export async function showNotifica(session: Session, Codice: string): Promise<void> {
   const card = await VNotifica.apri(session, Codice)
   if (card) await showCard(session, 'Notifica', card)

@@ -1,4 +1,4 @@
-// What a list shows when there is nothing in it: the town's logo, and what will stand there one day.
+// What an empty list shows: the town's logo, and a text about what will appear there.
 
 import type { TranslatableText } from '../../../../common/texts'
 import { box, image, text } from '../../../runtime'
@@ -36,7 +36,7 @@ export async function fillList<D extends Document>(
   empty.visible = found.length === 0
 }
 
-/** The town's logo, if it has one. */
+/** Shows the town's logo, if it has one. */
 export function showLogo(session: Session, logo: { src?: string | null; visible?: boolean }): void {
   const address = pictureOf(session, 'Appl', session.appAttiva?.Logo2)
   if (address) logo.src = address

@@ -1,5 +1,5 @@
-// Forms of one record. Each field has the name of a column: it shows what the column holds, and whatever the user types or
-// chooses there goes into the record, which also tells the field what is wrong.
+// Forms for one record. Each field has the name of a column. It shows the column's value and its error, and changes the
+// value when the user edits it.
 
 import { isRecord } from '../../../../common/values'
 import { button, buttons, Collection, input, select } from '../../../runtime'
@@ -81,7 +81,7 @@ export class RecordForm<D extends Document, Name extends string> {
   }
 }
 
-/** Nobody can change it here. */
+/** A field that the user can't change here. */
 export const fixedField = (label: string) => formField({ label, disabled: true })
 
 interface Choice {
@@ -112,13 +112,13 @@ export const genderField = () =>
     { v: 'A', n: 'Altro' },
   ])
 
-/** Those of the town's app. */
+/** Lets the user choose from the languages of the town's app. */
 export async function offerLanguages(session: Session, { item: { field } }: ChoiceField): Promise<void> {
   const languages = await Appl.getCollLingua(session, session.appAttiva?.Codice ?? '')
   field.list = Array.from(languages, ({ Codice, Descrizione }) => ({ v: Codice ?? '', n: Descrizione ?? '' }))
 }
 
-/** Shows an address. A tap anywhere on it opens the map. */
+/** Shows an address. A tap on it opens the map. */
 export const addressField = () =>
   captioned(
     'Indirizzo *',
@@ -135,7 +135,10 @@ export function openMap(session: Session, actions: Actions, record: ConIndirizzo
   return actions.open('GoogleMaps', { popup: true, objIndirizzo: indirizzoDi(session, record) })
 }
 
-/** Stores the record. Whatever keeps it from that, the user reads. `missing`: what its class doesn't ask for, but this form. */
+/**
+ * Saves the record. When that isn't possible, the user reads why. `missing`: a message about something that only this
+ * form requires.
+ */
 export async function saveRecord(session: Session, record: Document, missing = ''): Promise<boolean> {
   const problem = await whileWaiting(session, SALVATAGGIO, async () => {
     if (!(await record.validate())) return VERIFICARE

@@ -1,5 +1,5 @@
-// The order that a phone has sent last. Its key outlives the app, so that a customer whose answer got lost hears what has
-// become of it, at the latest when he starts the app again.
+// Remembers the key of the last order that the phone has sent. If the answer got lost, the customer learns the outcome
+// later, at the latest when he starts the app again.
 
 import { loadCart, newCheckout } from '../../../session/cart'
 import { Ordine } from '../../../ZOVIR/orders/ordine'
@@ -16,7 +16,10 @@ const DAYS = 7
 const TRIES = 6
 const PAUSE = 3000
 
-/** Until the customer has read what became of it. Each try has a note of its own, which ends the search for the last one. */
+/**
+ * The key is kept until the customer has read the outcome. Each try to send has its own note, which ends the search for
+ * an earlier one.
+ */
 export function rememberSending(session: Session, key: string): void {
   session.setCookie(COOKIE, `${key} ${Date.now()}`, { exdays: DAYS })
 }
@@ -30,7 +33,7 @@ export function awaitsOrder({ cookies, cliente }: Session): boolean {
   return Boolean(cookies[COOKIE] && cliente)
 }
 
-/** Of an order whose answer is still missing. Whoever sends it again meanwhile hears it there. */
+/** Tells the customer the outcome of an order without an answer. If he sends it again meanwhile, he learns it there. */
 export async function tellOfLastOrder(session: Session): Promise<void> {
   const note = session.cookies[COOKIE]
   if (!awaitsOrder(session) || typeof note !== 'string') return
@@ -39,12 +42,12 @@ export async function tellOfLastOrder(session: Session): Promise<void> {
   if (isPlaced === undefined) return
   if (isPlaced) return showPlaced(session, key)
   forgetSending(session)
-  // What the card service still holds for it goes on with the next try.
+  // The next try uses the same key, and so the money that is already reserved.
   session.doDatiOrdine!.CodiceOrdine ??= key
   if (session.carrello?.length) await showMessage(session, NON_PARTITO)
 }
 
-/** It is placed, whatever becomes of the connection now. */
+/** Shows the order. It is placed, even if the connection breaks now. */
 export async function showPlaced(session: Session, key: string, words = INVIATO): Promise<void> {
   const objOrd = await whileWaiting(session, IN_CORSO, async () => {
     newCheckout(session)
@@ -54,11 +57,11 @@ export async function showPlaced(session: Session, key: string, words = INVIATO)
   if (objOrd) Main.push(session, 'ThankYouPage', { objOrd, remove: true })
   else Main.openFirst(session)
   await showMessage(session, words)
-  // Whoever loses the app before he has read it hears it again.
+  // The key is only forgotten now. Somebody who loses the app before he has read this is told again.
   forgetSending(session)
 }
 
-/** Nothing when the cloud stays silent for too long. */
+/** Repeats the question until the cloud answers. Nothing when that takes too long. */
 export async function untilAnswered<T>(session: Session, ask: () => Promise<T>): Promise<T | undefined> {
   for (let tries = 0; tries < TRIES; tries++) {
     if (tries > 0) await session.sleep(PAUSE)
