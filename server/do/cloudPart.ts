@@ -85,7 +85,7 @@ export function cloudPart<
   D extends Document,
   Column extends string,
   O extends CloudOperations = NoOperations,
->({ schema }: DeclaredClass<D, O, Column>, part: Parts<D, O, Column>): CloudPart {
+>({ schema }: DeclaredClass<D, O, Column>, part: Parts<D, O, NoInfer<Column>>): CloudPart {
   // The hooks only ever get documents of this class.
   return { className: schema.className, ...(part as Omit<CloudPart, 'className'>) }
 }

@@ -17,22 +17,37 @@ import type {
   Session,
   TableDefinition,
 } from '../../runtime'
+import type { ColumnName, TableName } from '../DBVyk/definition'
 import { classNameOf } from './classNames'
-import type { ClassName } from './classNames'
+import type { ClassName, NAMESPACE } from './classNames'
 
 type ColumnOf<T extends TableDefinition> = T['fields'][number]['name']
 
-/** `keys`: columns of the other class. Each names the own column with the same value. */
-interface Children<T extends TableDefinition> extends Omit<CollectionDefinition, 'of' | 'keys'> {
-  readonly of: ClassName
-  readonly keys?: Readonly<Record<string, ColumnOf<T>>>
-}
+/** The columns of another class. Of classes that aren't named like their table, the compiler takes any name. */
+type ColumnOfClass<Name> = Name extends `${typeof NAMESPACE}.${infer Table extends TableName}`
+  ? ColumnName<Table>
+  : string
 
-interface Relation<T extends TableDefinition> extends Omit<RelationDefinition, 'class' | 'keys'> {
-  readonly class: ClassName
-  /** An own column, and the column of the other class with the same value. */
-  readonly keys: { readonly [Column in ColumnOf<T>]: Readonly<Record<Column, string>> }[ColumnOf<T>]
-}
+/** A column, and the one of the other table with the same value. */
+type Match<Column extends string, Other extends string> = {
+  readonly [C in Column]: Readonly<Record<C, Other>>
+}[Column]
+
+/** `keys`: columns of the other class. Each names the own column with the same value. */
+type Children<T extends TableDefinition> = {
+  readonly [Of in ClassName]: Omit<CollectionDefinition, 'of' | 'keys'> & {
+    readonly of: Of
+    readonly keys?: Match<ColumnOfClass<Of>, ColumnOf<T>>
+  }
+}[ClassName]
+
+/** `keys`: an own column, and the column of the other class with the same value. */
+type Relation<T extends TableDefinition> = {
+  readonly [Class in ClassName]: Omit<RelationDefinition, 'class' | 'keys'> & {
+    readonly class: Class
+    readonly keys: Match<ColumnOf<T>, ColumnOfClass<Class>>
+  }
+}[ClassName]
 
 export interface Additions<T extends TableDefinition = TableDefinition> extends Pick<
   SchemaDefinition,
@@ -47,6 +62,31 @@ export interface Additions<T extends TableDefinition = TableDefinition> extends 
   readonly defaults?: DefaultsOf<ColumnsOf<T>>
   /** Operations that run on the cloud, whoever calls them. Their bodies are in the class's cloud part. */
   readonly cloud?: CloudOperations
+}
+
+/** The columns that the relation of this name leads to. */
+type ColumnThrough<T extends TableDefinition, A extends Additions, Name> =
+  | (NonNullable<T['fks']>[number] extends infer Key
+      ? Key extends { readonly name: Name; readonly t: infer Table extends TableName }
+        ? ColumnName<Table>
+        : never
+      : never)
+  | (NonNullable<A['relations']>[number] extends infer Known
+      ? Known extends { readonly name: Name; readonly class: infer Class }
+        ? ColumnOfClass<Class>
+        : never
+      : never)
+
+/** Lets no name pass that neither the table nor the additions know. */
+export type KnownNames<T extends TableDefinition, A extends Additions> = {
+  readonly [Unknown in Exclude<keyof A, keyof Additions>]: never
+} & {
+  readonly defaults?: { readonly [Unknown in Exclude<keyof A['defaults'], keyof ColumnsOf<T>>]: never }
+  readonly derived?: {
+    readonly [Name in keyof A['derived']]: A['derived'][Name] extends { readonly relation: infer Relation }
+      ? { readonly column: ColumnThrough<T, A, Relation> }
+      : never
+  }
 }
 
 type SchemaOf<T extends TableDefinition> = { readonly name: string; readonly properties: ColumnsOf<T> }
@@ -67,7 +107,7 @@ const MODEL = 'DBVyk'
 /** The foreign keys of the table become relations. */
 export function dataClass<const T extends TableDefinition, const A extends Additions<T>>(
   table: T,
-  additions?: A,
+  additions?: A & KnownNames<T, A>,
 ): DataClass<T, A> {
   const { name, defaults = {}, cloud = {}, relations = [], ...schema }: Additions = additions ?? {}
   const own = new Set(relations.map((relation) => relation.name))

@@ -7,7 +7,10 @@ import type { Database } from '../../database/database'
 import { Collection } from '../../do/collection'
 import { findDocumentClass } from '../../do/documentClass'
 import type { Session } from '../../session/session'
+import { cloudPart, onCloud } from '../../runtime'
 import { definition } from '../DBVyk/definition'
+import * as tables from '../DBVyk/orderTables'
+import { dataClass } from './dataClass'
 import { Appl } from './tenants/appl'
 import { Negozio } from './shops/negozio'
 import { registerDataClasses } from './register'
@@ -77,4 +80,27 @@ test('a shop knows the name of its agency, and the app is found by its launcher'
   const found = await Negozio.loadByKey(session, { Nome: 'Da Gino' })
   expect([found?.NomeAgenzia, found?.Attivo, found?.Distanza]).toEqual(['Nord', true, null])
   expect((await Appl.loadByKey(session, { IDLauncher: 'l1' }))?.Nome).toBe('Vicino')
+})
+
+test('names that no table has, and missing rights, are errors of the compiler', () => {
+  const table = tables.PuntoOrdine
+  const through = { type: 'vc', relation: 'Fk_PuntoOrdine_Ordine' } as const
+  const astray = { type: 'vc', relation: 'Fk_PuntoOrdine_Ordin', column: 'Numero' } as const
+  // @ts-expect-error The table has no such relation,
+  expect(() => dataClass(table, { derived: { NumOrdine: astray } })).toThrow("doesn't declare")
+  // @ts-expect-error the other table no such column,
+  dataClass(table, { derived: { NumOrdine: { ...through, column: 'Numer' } } })
+  // @ts-expect-error and this one neither.
+  dataClass(table, { defaults: { Punti: 1, Punto: 1 } })
+  // @ts-expect-error The children lack the column by which they are found.
+  dataClass(table, { collections: { ordini: { of: 'ZOVIR.Ordine', keys: { IDPunt: 'Codice' } } } })
+
+  class Premiato extends dataClass(table, { cloud: { conta: onCloud<[], number>() } }) {}
+  const run = (): number => 1
+  const call = { conta: { by: 'everybody', run } } as const
+  cloudPart(Premiato, { update: { rows: { IDUtente: 'user' }, columns: ['Punti'] }, call })
+  // @ts-expect-error A right names a column that isn't there.
+  cloudPart(Premiato, { update: { rows: { IDUtente: 'user' }, columns: ['Punto'] }, call })
+  // @ts-expect-error Nothing says who may call it.
+  cloudPart(Premiato, { call: { conta: { run } } })
 })
