@@ -78,7 +78,7 @@ type ColumnThrough<T extends TableDefinition, A extends Additions, Name> =
       : never)
 
 /** Lets no name pass that neither the table nor the additions know. */
-export type KnownNames<T extends TableDefinition, A extends Additions> = {
+type KnownNames<T extends TableDefinition, A extends Additions> = {
   readonly [Unknown in Exclude<keyof A, keyof Additions>]: never
 } & {
   readonly defaults?: { readonly [Unknown in Exclude<keyof A['defaults'], keyof ColumnsOf<T>>]: never }
