@@ -1,11 +1,11 @@
-// The commands that wait for the loop, oldest first. Property updates that newer ones make pointless are dropped.
+// The commands that wait to be run, oldest first. Property updates that newer ones make pointless are dropped.
 
 import type { ClientCommand } from '../common/protocol'
 import { isRecord } from '../common/values'
 
 export class CommandCache {
   private commands: ClientCommand[] = []
-  /** Position of the oldest command; taking one only moves this on. */
+  /** The place of the oldest command. Taking a command only raises this number. */
   private first = 0
 
   get length(): number {
@@ -19,7 +19,7 @@ export class CommandCache {
   take(): ClientCommand | undefined {
     const command = this.commands[this.first]
     this.first++
-    // Cutting off what was taken only when it is half of the list keeps taking cheap, however long the list.
+    // The list is cut only when half of it has been taken. So taking is cheap, however long the list is.
     if (this.first * 2 >= this.commands.length) {
       this.commands = this.commands.slice(this.first)
       this.first = 0
@@ -33,8 +33,9 @@ export class CommandCache {
   }
 
   /**
-   * Takes out of the waiting updates the properties that the new list sets again. What stands behind a change of the
-   * element tree, here or in the new list, is left alone; when such a change waits, only the list's first update counts.
+   * Removes properties from waiting updates when the new list sets them again. Updates after a change of the element
+   * tree are left alone, here and in the new list. While such a change waits, only the first update of the new list
+   * counts.
    */
   purge(incoming: readonly ClientCommand[]): void {
     if (this.length === 0) return
@@ -54,12 +55,12 @@ export class CommandCache {
     if (emptied) this.dropEmptyUpdates()
   }
 
-  /** Where the updates that may lose properties stand, for each element. */
+  /** The places of the updates that may lose properties, for each element. */
   private updatesByTarget(end: number): Map<string, number[]> {
     const updates = new Map<string, number[]>()
     for (let at = this.first; at < end; at++) {
       const { id, obj, cnt } = this.commands[at]!
-      // An update with `clid` tells one renderer to keep its own edit; it must arrive whole.
+      // An update with `clid` is for the renderer that has made the change, and must stay complete.
       if (id !== 'updateElement' || !obj || !isRecord(cnt) || cnt.clid) continue
       const known = updates.get(obj)
       if (known) known.push(at)
@@ -82,10 +83,10 @@ function isEmptyUpdate(command: ClientCommand): boolean {
   return command.id === 'updateElement' && isRecord(command.cnt) && Object.keys(command.cnt).length === 0
 }
 
-/** The sender may still hold the record, so the command gets a new one. */
+/** The sender may still use the record, so the command gets a new one. */
 function withoutProperties(command: ClientCommand, newer: unknown): ClientCommand {
   if (!isRecord(newer) || !isRecord(command.cnt)) return command
-  // "data" carries changes to a list's rows, which add up instead of replacing each other.
+  // "data" holds changes to the rows of a list. Each of them is needed.
   const left = Object.entries(command.cnt).filter(([name]) => name === 'data' || !Object.hasOwn(newer, name))
   return { ...command, cnt: Object.fromEntries(left) }
 }

@@ -1,4 +1,5 @@
-// How a locale names months and days and writes numbers and amounts, read off samples that the platform formats.
+// The names of months and days in a language, and how it writes numbers and amounts. All of it is read from samples
+// that the browser formats.
 
 import { COUNTRY_CURRENCIES } from './currencies'
 
@@ -17,7 +18,7 @@ export interface NumberPattern {
 
 const SAMPLE = 1000.12345
 const FORMAT = {
-  // Some languages don't group four digits by themselves, and the sample must show both separators.
+  // Some languages only group longer numbers. The sample must show both separators.
   useGrouping: 'always',
   numberingSystem: 'latn',
 } as const
@@ -27,7 +28,7 @@ export function monthNames(locale: string | undefined): string[] {
   return Array.from({ length: 12 }, (_, month) => format.format(new Date(2020, month, 15)))
 }
 
-/** Sunday first. */
+/** The names of the days, from Sunday. */
 export function dayNames(locale: string | undefined): string[] {
   const format = new Intl.DateTimeFormat(tag(locale), { weekday: 'long' })
   // 1 November 2020 was a Sunday.
@@ -48,7 +49,7 @@ export function numberPattern(locale: string | undefined): NumberPattern {
   }
 }
 
-/** How the locale writes amounts of its country's money, or US dollars when it names no country with a currency. */
+/** How the locale writes amounts in its country's currency. Without a country it is US dollars. */
 export function currencyPattern(locale: string | undefined): NumberPattern {
   const country = /_([^_-]+)/.exec(locale ?? '')?.[1]?.toUpperCase() ?? ''
   const currency = COUNTRY_CURRENCIES.get(country) ?? 'USD'
@@ -80,7 +81,7 @@ function separators(parts: Intl.NumberFormatPart[]): Pick<NumberPattern, 'decima
   return { decimal: textOf(parts, 'decimal'), grouping: textOf(parts, 'group') }
 }
 
-/** The sample with "#" for the digits that may be absent and "¤" for the currency sign. */
+/** The sample with "#" for digits that may be missing, and "¤" for the currency sign. */
 function pattern(parts: Intl.NumberFormatPart[], fraction: string): string {
   const written: Partial<Record<Intl.NumberFormatPartTypes, (value: string) => string>> = {
     integer: (digits) => digits.replace('1', '#').replace('00', '##'),

@@ -1,4 +1,4 @@
-// The centre of a renderer: commands come in here, events go out, and what the whole page shares hangs on it.
+// The centre of a renderer. Commands arrive here and events leave. It also has everything that the whole page shares.
 
 import type { ClientCommand, ClientEvent } from '../common/protocol'
 import type { RequirementList } from '../common/screens'
@@ -21,13 +21,13 @@ import { sendTermination, terminate } from './termination'
 import type { Tooltip } from './tooltip'
 import type { View } from './view'
 
-/** The last scroll under the app's root. */
+/** The last scroll anywhere in the app. */
 export interface ScrollRecord {
   srcElement: Node
   timeStamp: number
 }
 
-/** The last touch; `edge` is the screen's edge where it began, if it did at one. */
+/** The last touch. `edge`: the edge of the screen where it has begun, if any. */
 export interface TouchRecord extends ScrollRecord {
   edge?: 'left' | 'right'
 }
@@ -42,16 +42,16 @@ export class MainFrame {
   readonly clicks = new ClickPrevention()
   readonly gestures: Gestures
   readonly tooltips = new Set<Tooltip>()
-  /** The commands without a target, by name. A widget set puts its own popups in place of "alert" and the like. */
+  /** Commands without an element, by name. A widget set can replace "alert" and the like by its own popups. */
   readonly commands = new Map<string, AppCommand>(baseCommands)
   /** Windows opened under a name. */
   readonly windows = new Map<string, Window>()
-  /** Nodes that the loaders added to the document, oldest first. */
+  /** Nodes that were added to the document, oldest first. */
   readonly addedObjects: ChildNode[] = []
-  /** Where the head ended at the start: required style sheets go right after it. */
+  /** The end of the head at the start. Required style sheets are added after it. */
   readonly lastHeadObject: ChildNode
   mystyle: HTMLStyleElement | undefined
-  /** The theme's options; none before the first style has come. */
+  /** The theme's options. Undefined before the first style has come. */
   theme: Record<string, unknown> | undefined
   /** The session's id, where the application side runs elsewhere. */
   sid: string | undefined
@@ -61,7 +61,7 @@ export class MainFrame {
   lastClickTime = 0
   /** Set by the development preview while its feedback form is on. */
   feedbackEnabled = false
-  /** A swipe began at a side of the screen; whoever navigates puts its answer here. */
+  /** Handles a swipe from a side of the screen. The widget that turns the pages sets it. */
   edgeGesture: ((side: 'left' | 'right') => void) | undefined
   private readonly startUp: StartUp
 
@@ -84,7 +84,7 @@ export class MainFrame {
     this.startUp.startWithCookies(cookies)
   }
 
-  /** Watches for the moment when all commands of the first screens have run. */
+  /** Tells the shell when all commands of the first screens have run. */
   sendAppStart(): void {
     this.startUp.watch()
   }
@@ -107,17 +107,17 @@ export class MainFrame {
     command(this, content)
   }
 
-  /** Answers a command that waits for a result; one without an id waits for none. */
+  /** Answers a command that waits for a result. Without an id nobody waits. */
   sendAnswer(cbId: unknown, answer: { res?: unknown; err?: unknown }): void {
     if (cbId) this.sendEvents([{ id: 'popupBoxReturn', content: { ...answer, cbId } }])
   }
 
-  /** True when the caller can go on; false when files are still to load, after which its command runs again. */
+  /** True when the caller can go on. False while files are loading; the command then runs again. */
   loadRequirements(list: RequirementList | undefined): boolean {
     return this.requirements.load(list)
   }
 
-  /** The same for all that a description and those inside it need. */
+  /** The same for everything that a description and its children need. */
   loadRequirementsOf(description: ElementDescription | ViewDescription): boolean {
     return this.requirements.load(requirementsOf(description, this.client.widgets))
   }
@@ -130,12 +130,12 @@ export class MainFrame {
     return loadCss(this.client, url)
   }
 
-  /** Takes everything that was loaded out of the document, when an app hosted in place is removed. */
+  /** Removes everything that was loaded. Needed when an app leaves a page that it shares. */
   removeAddedObjects(): void {
     for (const node of this.addedObjects.splice(0)) node.remove()
   }
 
-  /** A view has closed: what still points into it is let go. */
+  /** A view has closed. Forgets everything that still refers to it. */
   forgetView(view: View): void {
     this.views = this.views.filter((open) => open !== view)
     if (!this.lastScrollEvent?.srcElement.isConnected) this.lastScrollEvent = undefined

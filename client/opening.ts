@@ -1,4 +1,4 @@
-// Opens addresses: web pages, files to save or print, and links that another app of the phone answers.
+// Opens addresses: web pages, files to save or print, and links that open another app of the phone.
 
 import { APP_SCHEMES, abs, isScriptAddress } from './addresses'
 import type { MainFrame } from './mainFrame'
@@ -7,12 +7,12 @@ import { tabStorage } from './storage'
 
 export interface OpenRequest {
   href?: string
-  /** A window's name, or the file's name when it is saved. */
+  /** The name of the window, or of the saved file. */
   target?: string | number
   /** "close", "save", "print", or the features of the window. */
   options?: string
   cbId?: string
-  /** For a file of the shell's own file system. */
+  /** For a file in the native shell's own file system. */
   shelldriver?: { type: string }
 }
 
@@ -80,12 +80,12 @@ function openWindow(
   return true
 }
 
-/** The new window gets a copy of the session storage and must not start with this client's ids. */
+/** A new window gets a copy of the session storage. This client's ids must not be in it. */
 function withEmptyStorage<T>(open: () => T): T {
   const storage = tabStorage()
   const kept = Object.entries(storage ?? {})
   storage?.clear()
-  // Restored on the next turn, when the window has its copy.
+  // The window has its copy on the next turn.
   setTimeout(() => {
     for (const [name, value] of kept) storage?.setItem(name, value as string)
   })
@@ -106,7 +106,7 @@ function opensAnotherApp(href: string): boolean {
   return APP_SCHEMES.some((scheme) => href.startsWith(scheme)) || MAP_ADDRESS.test(href)
 }
 
-/** Addresses of places, the way that this device's map app understands them. */
+/** The address of a place in the form that this device's map app understands. */
 function mapAddress(href: string, operatingSystem: string, inShell: boolean): string {
   const query = href.indexOf('?q=')
   if (query <= 0) return href

@@ -1,4 +1,4 @@
-// The renderer's way to a session that runs on the server.
+// The renderer's connection to a session on the server.
 
 import { io } from 'socket.io-client'
 import type { Socket } from 'socket.io-client'
@@ -10,7 +10,7 @@ import { showOfflineScreen } from './offlineScreen'
 import { keptId, tabStorage } from './storage'
 import { KEPT_IDS, terminate } from './termination'
 
-/** Names the session, this client of it, and for a development run the app. */
+/** The ids of the session and of this client; in development also that of the app. */
 export interface SessionIds {
   sid: string
   cid: string
@@ -20,7 +20,7 @@ export interface SessionIds {
 
 const RENDERER_PAGE = /client\/index(?:Local)?\.html$/
 
-/** Finds out which session the page belongs to and connects; without one there is nothing to start. */
+/** Finds the page's session and connects to it. Without a session nothing is started. */
 export function connect(client: Client): void {
   const ids: SessionIds = {
     sid: keptId('sid'),
@@ -34,14 +34,14 @@ export function connect(client: Client): void {
     client.mainFrame.sid = ids.sid
     initSocket(client, ids)
   } else if (!location.href.includes('/app/') && RENDERER_PAGE.test(location.pathname)) {
-    // The page was opened by itself: the app's entry address starts a session first.
+    // The page was opened directly. The app's own address starts a session first.
     location.replace(location.pathname.replace(RENDERER_PAGE, '') + location.search)
   }
 }
 
-/** Opens the socket; `isReconnection` when an earlier one was lost. */
+/** Opens the socket. `isReconnection`: an earlier one was lost. */
 export function initSocket(client: Client, ids: SessionIds, isReconnection = false): void {
-  // Web sockets only: a balancer may send the separate requests of polling to different hosts.
+  // Only web sockets. Polling makes several requests, and a balancer may send them to different hosts.
   const socket = io(client.resourceOrigin, { forceNew: isReconnection, transports: ['websocket'] })
   const { sid, cid, acid, appid } = ids
   client.setProxy({
@@ -50,7 +50,7 @@ export function initSocket(client: Client, ids: SessionIds, isReconnection = fal
   socket.on('appmsg', ({ content }: { content: ClientCommand[] }) => client.mainFrame.processRequest(content))
   socket.on('redirect', (address: string) => redirect(client, address))
   socket.on('disconnect', () => onDisconnect(client, socket, ids))
-  // The page that comes next finds the session by the ids kept in the session storage.
+  // After the reload the page finds its session by the ids in the session storage.
   if (isReconnection) socket.on('connect', () => location.reload())
   socket.emit('asid', { sid, acid, cid, appname: client.resourceName })
 }
@@ -86,7 +86,7 @@ function findExitUrl(): string {
 
 function keepIds(client: Client, ids: Record<string, string>): void {
   for (const [name, value] of Object.entries(ids)) {
-    // A browser that keeps nothing asks for the session again after a reload.
+    // If the browser stores nothing, the page asks for the session again after a reload.
     tabStorage()?.setItem(name, value)
     deleteCookie(name, client.resourceName)
   }

@@ -1,5 +1,5 @@
-// A small text that shows beside an element while the pointer rests on it or it has the focus. A finger, which can't rest,
-// taps it.
+// A short text beside an element. It is shown while the pointer rests on the element or the element has the focus. With
+// a finger one taps the element.
 
 import { autoPlacement, computePosition, flip, inline, offset, shift } from '@floating-ui/dom'
 import type { Placement } from '@floating-ui/dom'
@@ -15,7 +15,7 @@ export interface TooltipOptions {
   placement: Placement | 'auto'
   /** Length of the fade in ms. */
   duration: number
-  /** Wait in ms before it shows, and before it hides. */
+  /** Milliseconds before the text is shown, and before it is hidden. */
   delay: [number, number]
 }
 
@@ -23,15 +23,15 @@ const DEFAULTS: TooltipOptions = { content: '', placement: 'top', duration: 100,
 const DISTANCE = 6
 const SHOWING_EVENTS = ['mouseenter', 'focus']
 const HIDING_EVENTS = ['mouseleave', 'blur']
-/** What a tap is for: such an element does something else with it. */
+/** A tap on one of these does something else, so it doesn't show the text. */
 const TAKES_TAPS = '[click-delay], a, button, input'
 
-/** The element's tooltip gives way to the new one; the empty text only takes it away. */
+/** Gives the element a tooltip in place of its present one. An empty text only removes that. */
 export function addTooltip(element: Element, tooltip: unknown): void {
   element.tooltip?.destroy()
   element.tooltip = undefined
   if (!tooltip) return
-  // The theme's own options stand between the defaults and those of this tooltip.
+  // Options of the theme win over the defaults, and options of this tooltip over both.
   const theme = parseObject(element.client.mainFrame.theme?.tooltip) as Partial<TooltipOptions> | undefined
   element.tooltip = new Tooltip(element.client, element.domObj, {
     ...DEFAULTS,
@@ -101,7 +101,7 @@ export class Tooltip {
     this.bubble = bubble
     this.client.mainFrame.tooltips.add(this)
     this.place(bubble).catch(reportError)
-    // The next touch may go anywhere.
+    // The next touch hides it, wherever that is.
     document.addEventListener('pointerdown', () => this.hide(), { once: true, capture: true })
   }
 

@@ -1,4 +1,4 @@
-// What happens to the window and anywhere under the app's root: sizes, errors, the way back, the focus and keys.
+// Handles what happens to the window and anywhere in the app: sizes, errors, steps back, the focus and keys.
 
 import { Element } from './element/element'
 import { getKey } from './keys'
@@ -18,11 +18,11 @@ export function attachWindowEvents(frame: MainFrame): void {
   watchTouches(frame)
   client.root.addEventListener('submit', keepPage)
   window.addEventListener('popstate', (event) => onHistoryPop(frame, event), true)
-  // With the application side in the same page, its own handler sees the page's errors.
+  // When the application side runs in this page, its own handler reports errors.
   if (!client.isOffline()) window.addEventListener('error', (event) => reportPageError(frame, event))
 }
 
-/** The Enter key in a field sends the form around it, and with that would leave the app. */
+/** Enter in a field would send the form around it, and so leave the app. */
 function keepPage(event: SubmitEvent): void {
   const form = event.target as HTMLFormElement
   if (!form.hasAttribute('action')) event.preventDefault()
@@ -38,7 +38,7 @@ function watchSize(frame: MainFrame): void {
       for (const view of frame.views) view.onResize(event)
       const { clientWidth: width, clientHeight: height } = client.root
       frame.sendEvents([{ id: 'onResize', content: { width, height } }])
-      // The keyboard of a phone may have covered the field that it opened for.
+      // The phone's keyboard may cover the field for which it has opened.
       const field = document.activeElement
       if (device.operatingSystem === 'android' && field?.matches('input, textarea')) {
         field.scrollIntoView({ block: 'nearest' })
@@ -63,17 +63,17 @@ function watchFocus(frame: MainFrame): void {
     true,
   )
   client.root.addEventListener('blur', (event) => elementOf(event)?.closePopup(), true)
-  // So that the root itself can have the focus, and keys reach it.
+  // With a tab index the root can have the focus, so that keys reach it.
   client.root.tabIndex = 0
   client.root.style.outline = 'none'
   client.root.addEventListener('keydown', (event) => onKeyDown(frame, event))
-  // Nothing has the focus, at the start or because what had it has gone.
+  // Nothing has the focus. This is so at the start, or after the focused element has gone.
   document.body.addEventListener('keydown', (event) => {
     if (event.target === document.body) onKeyDown(frame, event)
   })
 }
 
-/** A key that the focused element doesn't need may activate another one. */
+/** When the focused element doesn't need a key, another element may react to it. */
 function onKeyDown(frame: MainFrame, event: KeyboardEvent): void {
   for (const tooltip of frame.tooltips) tooltip.hide()
   const object = findElementFromDomObj(frame.client, event.target)
@@ -87,7 +87,7 @@ function onKeyDown(frame: MainFrame, event: KeyboardEvent): void {
 }
 
 function onHistoryPop(frame: MainFrame, event: PopStateEvent): void {
-  // In the shell's frame the first entry has no state: going back to it means leaving the app.
+  // In a native shell the first entry has no state. Going back to it means leaving the app.
   if (!event.state && frame.device.isMobile && window.parent !== window) terminate(frame)
   else frame.sendEvents([{ id: 'onHistoryPop', content: event.state as unknown }])
 }
@@ -101,7 +101,7 @@ function reportPageError(frame: MainFrame, event: ErrorEvent): void {
   frame.sendEvents([{ id: 'onUpdateElementError', content: { error } }])
 }
 
-/** Not below a modal dialog. */
+/** Views below a modal dialog can't be reached. */
 function isInReach(view: View): boolean {
   return !view.getRootObject()?.closest('[inert]')
 }

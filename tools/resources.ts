@@ -1,4 +1,4 @@
-// Puts the app's resources where the page finds them: files of `resources/`, icons and fonts of the packages.
+// Copies the app's files to where the page finds them: those in `resources/`, and icons and fonts from packages.
 
 import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
@@ -25,7 +25,7 @@ const BASIC_LETTERS =
   Array.from({ length: 0x7f - 0x20 }, (_, index) => String.fromCharCode(0x20 + index)).join('') +
   '\u00a0«°·»ÀÈÉÌÒÙàèéìòù–—‘’“”…€'
 
-/** Icons of the renderer itself, by the ids that it uses. */
+/** Icons that the renderer needs, by the ids that it uses. */
 const SPRITES = new Map([['icon-offlinestate', 'wifi-slash']])
 
 /** Writes `resources/` and, beside it, what the pages in `client/` ask for. */

@@ -1,4 +1,4 @@
-// `npm start`: builds everything and serves the app, on a database of its own unless DATABASE_URL names one.
+// `npm start`: builds everything and serves the app. It has its own database, unless DATABASE_URL names another one.
 
 import { randomBytes } from 'node:crypto'
 import { existsSync } from 'node:fs'
@@ -24,7 +24,7 @@ try {
   await buildAll({ shellOrigins: settings.shellOrigins, compressed: true })
   const embedded = settings.databaseUrl ? null : await startEmbedded(settings.dataFolder)
   const stopped = stopSignal()
-  // A database that somebody has named is theirs, and its orders are real.
+  // A database that DATABASE_URL names has real orders, so stand-ins must not handle them.
   const standIns = embedded ? await startStandIns(settings.dataFolder) : null
   const notes: string[] = []
   if (embedded && standIns) {
@@ -49,7 +49,7 @@ try {
   await host.stop()
   await standIns?.stop()
   await embedded?.stop()
-  // The bundler would go on for some seconds.
+  // Otherwise the bundler would keep the process running for some seconds.
   process.exit()
 } catch (error) {
   console.error(`The app can't be served: ${error instanceof Error ? error.message : String(error)}`)
@@ -64,7 +64,7 @@ function stopSignal(): Promise<void> {
 
 interface EmbeddedDatabase extends PostgresServer {
   folder: string
-  /** Belongs to what is stored: logins and ciphered texts count only with it. */
+  /** Stored logins and ciphered texts can only be read with this key. */
   cipherKey: string
 }
 
@@ -80,7 +80,7 @@ async function startEmbedded(dataFolder: string): Promise<EmbeddedDatabase> {
   return { ...server, folder, cipherKey }
 }
 
-/** Made at the first start; what is stored knows no other. */
+/** Reads a secret from its file. The first start makes it. Stored data depends on it, so it never changes. */
 async function keptSecret(path: string): Promise<string> {
   if (existsSync(path)) return readFile(path, 'utf8')
   const secret = randomBytes(24).toString('base64url')

@@ -1,5 +1,5 @@
-// Shows notifications, those of the page and those that a push service brings, and does what choosing them asks for, also
-// while no page is open. It imports nothing: not every browser lets such workers do so.
+// Shows notifications of the page and of push services, and does what the user chooses in them, even while no page is
+// open. It has no imports, because not every browser allows them in such workers.
 
 import type { NotificationAction, NotificationAnswer, NotificationContent } from './content'
 
@@ -11,11 +11,11 @@ interface WorkerEvent extends Event {
 }
 interface NotificationEvent extends WorkerEvent {
   readonly notification: Shown
-  /** Of the button; empty for the notification itself. */
+  /** The chosen button. Empty when the notification itself was clicked. */
   readonly action: string
 }
 
-/** What the type library for pages doesn't know of workers. */
+/** The type library for pages doesn't know these parts of workers. */
 declare const self: {
   readonly registration: ServiceWorkerRegistration
   readonly clients: {
@@ -60,7 +60,7 @@ async function answer({ title, body, tag, data }: Shown, action: string): Promis
   if (data?.reqId) {
     const [page] = await self.clients.matchAll({ type: 'window', includeUncontrolled: true })
     const result = { title, message: body, payload: data.payload ?? null, action, id: tag }
-    // Between a page and its worker there is no origin to name.
+    // A page and its worker have the same origin, so none is named.
     // oxlint-disable-next-line unicorn/require-post-message-target-origin
     page?.postMessage({ reqId: data.reqId, result })
   }

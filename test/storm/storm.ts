@@ -1,5 +1,5 @@
-// Customers who order while everything around them breaks: their connections, the processes of the cloud and the card
-// service. Each repeats what he has sent until there is an answer.
+// Customers order while everything around them breaks: their connections, the cloud's processes and the card service.
+// Each customer repeats his order until he has an answer.
 
 import { setTimeout as delay } from 'node:timers/promises'
 import pg from 'pg'
@@ -29,18 +29,18 @@ import { openPhone, untilAnswered } from './phone'
 export interface StormOptions {
   seed: number
   phones: number
-  /** Half of them by card. */
+  /** Half of the orders are paid by card. */
   ordersOfEach: number
-  /** An empty one, which is the storm's alone. */
+  /** An empty database that nobody else uses. */
   database: TestDatabase
   workers?: number
 }
 
-/** The stand-in's clock is late, so that the sweep takes every reservation for one that was left behind. */
+/** The stand-in's clock is late, so the sweep sees every reservation of money as an old one. */
 const LATE = 2 * 3_600_000
 const KINDS: readonly Failure[] = ['slow', 'silent', 'cutBefore', 'cutAfter', 'error', 'page']
 const CALLS = [/payment_intents$/, /confirm$/, /capture$/, /cancel$/, /payment_intents/]
-/** Milliseconds between two blows, at most. */
+/** The longest pause between two failures, in milliseconds. */
 const CALM = 800
 const ROUNDS = 6
 const ROUND_TIME = 15_000
@@ -106,7 +106,7 @@ export async function runStorm({
   }
 }
 
-/** Keeps what a running app would forget. */
+/** Keeps all messages. The outbox of a running app drops old ones. */
 class WholeOutbox extends Outbox {
   readonly all: KeptMessage[] = []
 
@@ -120,11 +120,14 @@ interface Shop {
   IDNegozio: string
   IDProdotto: string
   Quantita: number
-  /** Paid by card, and in cash. */
+  /** The choices for an order that is paid by card, and for one that is paid in cash. */
   scelte: Record<'carta' | 'contanti', ScelteOrdine>
 }
 
-/** Those that bring orders to the main square, each with a simple product and as much of it as the shop asks for. */
+/**
+ * Shops that deliver to the main square. Each has a product without options, in the quantity that reaches the minimum
+ * order.
+ */
 async function findShops(sql: pg.Client): Promise<Shop[]> {
   const { rows } = await sql.query<Omit<Shop, 'scelte'>>(
     `select distinct on (n."Codice") n."Codice" "IDNegozio", p."Codice" "IDProdotto",
@@ -162,7 +165,7 @@ async function orderAll(
   for (let i = 0; i < count; i++) {
     const isCarta = (first + i) % 2 === 0
     const { IDProdotto, Quantita, scelte } = shops[(first + i) % shops.length]!
-    // One whose answer was lost is there already.
+    // The answer to an earlier try may have got lost. Then the line is there already.
     const riga = newLine(phone, IDProdotto, { Quantita })
     await untilAnswered(async () => {
       if (!(await riga.save())) throw new Error(riga.getDocErrors())
@@ -175,7 +178,7 @@ async function orderAll(
   }
 }
 
-/** The card service may be at fault: then the customer tries again. */
+/** When the card service has failed, the customer tries again. */
 async function send(phone: Session, sent: RichiestaOrdine): Promise<string> {
   for (;;) {
     const { EsitoBool, Testo, Numero } = await untilAnswered(() => Ordine.inviaOrdine(phone, sent))
@@ -194,7 +197,7 @@ interface Blows {
   signal: AbortSignal
 }
 
-/** One blow for each order at most: a slow machine would never get up again. */
+/** Breaks something, at most once for each order. On a slow machine the server would otherwise never recover. */
 async function blow({ random, relay, server, cards, kills, placed, signal }: Blows): Promise<void> {
   const choice = <T>(from: readonly T[]): T => from[Math.floor(random() * from.length)]!
   let seen = -1
@@ -215,11 +218,14 @@ function kill(process_: number | undefined): void {
   try {
     if (process_) process.kill(process_, 'SIGKILL')
   } catch {
-    // It has ended meanwhile.
+    // The process has already ended.
   }
 }
 
-/** The sweep runs whenever a process takes it over. It leaves alone what is younger than two minutes. */
+/**
+ * The sweep starts when a process takes it over, and skips orders from the last two minutes. So this makes the orders
+ * older and kills a process.
+ */
 async function sweep(sql: pg.Client, server: TestHost, kills: Date[]): Promise<void> {
   await sql.query(`update "Ordine" set "DataOrdine" = "DataOrdine" - interval '3 minutes'`)
   kills.push(new Date())

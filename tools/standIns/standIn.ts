@@ -1,5 +1,5 @@
-// What all stand-ins of outside services share: a server on this machine that keeps what it was sent and, when a test
-// asks for it, lets its callers down as real services do.
+// The common base of all stand-ins for outside services. It is a server on this machine that records its requests.
+// Tests can let it fail as real services do.
 
 import { once } from 'node:events'
 import { createServer } from 'node:http'
@@ -11,12 +11,12 @@ import { buffer } from 'node:stream/consumers'
 import { setTimeout as delay } from 'node:timers/promises'
 import type { RequestHandler } from '../../host/host'
 
-/** What begins with it is meant for browsers, everything else for the cloud. */
+/** Addresses that begin like this are for browsers. All others are for the cloud. */
 const PAGE_PATH = '/page/'
 
 export interface ServiceRequest {
   method: string
-  /** Without its query. */
+  /** The address without its query. */
   path: string
   query: URLSearchParams
   headers: IncomingHttpHeaders
@@ -26,24 +26,25 @@ export interface ServiceRequest {
 export interface ServiceResponse {
   status: number
   headers?: Record<string, string>
-  /** A record travels as JSON. */
+  /** A record is sent as JSON. */
   body?: string | Buffer | object
 }
 
 /**
- * `slow` answers after two seconds. `silent` never answers, `cutBefore` hangs up, `error` answers 500 and `page` with a
- * gateway's HTML, all without doing the work. `cutAfter` does it and hangs up.
+ * Ways to fail. `slow` answers after two seconds. `silent` never answers, `cutBefore` breaks the connection, `error`
+ * answers 500, and `page` answers with a gateway's HTML; none of them does the work. `cutAfter` does the work and then
+ * breaks the connection.
  */
 export type Failure = 'slow' | 'silent' | 'cutBefore' | 'cutAfter' | 'error' | 'page'
 
 export interface FailureScope {
-  /** Of the requests that fail. */
+  /** Only requests with such a path fail. */
   path?: RegExp
-  /** After so many the service works again. */
+  /** So many requests fail. After them the service works again. */
   times?: number
 }
 
-/** What requests and answers of both protocols have in common. */
+/** What requests and answers have in common in both versions of HTTP. */
 interface Incoming extends Readable {
   method?: string
   url?: string
@@ -57,11 +58,11 @@ interface Outgoing {
 }
 
 const SLOWNESS = 2000
-/** A running app sends without end. */
+/** A running app never stops sending, so older requests are dropped. */
 const MOST_REQUESTS = 1000
 
 export class StandIn {
-  /** What came, failed requests included, the oldest first. */
+  /** All requests, including those that failed, the oldest first. */
   readonly requests: ServiceRequest[] = []
   private readonly server: Server
   private readonly connections = new Set<Socket>()
@@ -98,7 +99,7 @@ export class StandIn {
     await closed
   }
 
-  /** Lets requests fail from now on. */
+  /** From now on requests fail in this way. */
   fail(kind: Failure, { path = /^/, times = Infinity }: FailureScope = {}): void {
     this.failure = { kind, path, times }
   }
@@ -148,13 +149,13 @@ export class StandIn {
 }
 
 /**
- * Passes on what browsers ask of the services, by their names. The host answers "/standIns/maps/script.js" with the
- * "/page/script.js" of "maps": under its own address phones in the same network reach it too.
+ * Passes browsers' requests on to the services. For "/standIns/maps/script.js" the host answers with "/page/script.js"
+ * of "maps". So phones in the same network can reach the services, too, under the host's address.
  */
 export function pagesOf(services: Readonly<Record<string, StandIn>>): RequestHandler {
   const byName = new Map(Object.entries(services))
   return async (request, response) => {
-    // Steps to folders above are taken here, or they would lead to what is the cloud's.
+    // Resolves "..", which could otherwise lead to addresses that are only for the cloud.
     const { pathname, search } = new URL(request.url ?? '/', 'http://localhost')
     const [, name = '', path = ''] = /^\/standIns\/(\w+)\/(.*)$/.exec(pathname) ?? []
     const service = byName.get(name)

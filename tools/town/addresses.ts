@@ -1,16 +1,16 @@
-// Finds addresses of the invented town by their text, and the nearest one of a position.
+// Finds addresses of the invented town, by their text or by a position.
 
 import { STREETS, TOWN } from './streets'
 import type { Place, Position, Street } from './streets'
 
 export interface Address {
   street: Street
-  /** Nothing for the street as a whole. */
+  /** Missing when the whole street is meant. */
   number?: number
   position: Position
 }
 
-/** Metres of street for each house number; even ones stand on the other side. */
+/** Metres between two house numbers. Even numbers are on the other side of the street. */
 const METRES_A_NUMBER = 6
 const HOUSE_DISTANCE = 12
 const METRES_A_DEGREE = 111_320
@@ -28,14 +28,14 @@ export function toPlace({ lat, lng }: Position): Place {
   return [(lng - TOWN.centre.lng) * EAST_METRES_A_DEGREE, (lat - TOWN.centre.lat) * METRES_A_DEGREE]
 }
 
-/** The address in the town; a number beyond the street's end stands for its last house. */
+/** The address of a house. A number that is too high gives the last house of the street. */
 export function addressAt(streetName: string, number?: number): Address {
   const street = STREETS.find(({ name }) => name === streetName)
   if (!street) throw new Error(`There is no ${streetName} in ${TOWN.name}`)
   return addressOn(street, number)
 }
 
-/** What a typed text may mean, best first. A house number is taken from the text. */
+/** The addresses that a typed text can mean, the best one first. The text may contain a house number. */
 export function searchAddresses(text: string): Address[] {
   const words = wordsOf(text)
   const number = Number.parseInt(words.find((word) => /^\d{1,4}[a-z]?$/.test(word)) ?? '', 10) || undefined
@@ -51,13 +51,13 @@ export function searchAddresses(text: string): Address[] {
   return matches.sort((a, b) => b.exact - a.exact).map(({ street }) => addressOn(street, number))
 }
 
-/** Whether the text names the town or its country, and nothing in it. */
+/** Whether the text only names the town or its country. */
 export function namesTown(text: string): boolean {
   const words = wordsOf(text)
   return words.length > 0 && words.every(isTownName)
 }
 
-/** The house nearest to the position, or null far away from all streets. */
+/** The nearest house. Null when the position is far from all streets. */
 export function nearestAddress(position: Position, within = 300): Address | null {
   const place = toPlace(position)
   let nearest: Address | null = null
@@ -90,7 +90,7 @@ function housePlace({ line }: Street, number: number): Place {
   return [place[0] - direction[1] * side, place[1] + direction[0] * side]
 }
 
-/** The point after so many metres of the line, and the way that the line goes there. */
+/** The point after so many metres of the line, and the direction that the line has there. */
 function along(line: readonly Place[], metres: number): { place: Place; direction: Place } {
   let left = metres
   for (const [index, end] of line.entries()) {
@@ -126,7 +126,7 @@ function isTownName(word: string): boolean {
   return TOWN_WORDS.has(word)
 }
 
-/** In lower case, without accents and marks. */
+/** The words in lower case, without accents and punctuation. */
 function wordsOf(text: string): string[] {
   return text
     .normalize('NFD')

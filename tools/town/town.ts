@@ -1,5 +1,5 @@
-// The invented town: 45 shops with all that they sell, so that a newcomer has something to order, and tests and
-// benchmarks have something to read. It is the same each time; only periods depend on the day.
+// The invented town with its 45 shops and their products. Newcomers can order something in it, and tests and benchmarks
+// need data. It is always the same, except for periods, which depend on the present day.
 
 import { join } from 'node:path'
 import pg from 'pg'
@@ -13,14 +13,14 @@ import { addTenant, TENANT } from './tenant'
 
 export interface TownOptions {
   passwords: Passwords
-  /** The setting CIPHER_KEY, under which the passwords are stored. */
+  /** The setting CIPHER_KEY, with which passwords are stored. */
   cipherKey: string
-  /** Where the app's uploaded files lie. Without it the town has no pictures. */
+  /** The folder of the app's uploaded files. Without it the town has no pictures. */
   filesFolder?: string
   now?: Date
 }
 
-/** Fills a new database. False, and nothing changed, when there is a tenant already. */
+/** Fills a new database. When there is a tenant already it changes nothing and gives false. */
 export async function fillTown(databaseUrl: string, options: TownOptions): Promise<boolean> {
   const client = new pg.Client(databaseUrl)
   await client.connect()

@@ -1,5 +1,5 @@
-// The renderer's device object: it tells the session what the page runs on, passes device calls to the native shell
-// or to its emulator, and keeps the viewport in step with the session.
+// The renderer's device object. It tells the session on what device the page runs, passes device calls to the native
+// shell or its emulator, and gives page and session the same viewport.
 
 import { moment } from '../../../common/moment'
 import type { ClientCommand, DeviceProperties } from '../../../common/protocol'
@@ -19,7 +19,7 @@ import { ShellEmulator } from './shellEmulator/shellEmulator'
 
 export type Orientation = 'vertical' | 'horizontal'
 
-/** An element that wants to hear of some messages of the shell before the session does. */
+/** An element that gets some messages of the shell before the session does. */
 export interface ShellListener {
   readonly id: string
   handleRegisteredEvent(message: ShellMessage): void
@@ -27,9 +27,9 @@ export interface ShellListener {
 
 const PREVIEW_PAGE = '/preview.html'
 const UUID_COOKIE_DAYS = 999
-/** A phone's web view needs a moment after a turn before its new size can be measured. */
+/** After a turn of the device, a phone's web view has its new size only after so many milliseconds. */
 const MEASURE_DELAY = 100
-/** What a shell may have the renderer itself run. Everything else it says is for the session. */
+/** Messages of a shell that the renderer handles itself. All others are for the session. */
 const CLIENT_MESSAGES = new Set(['startWithCookies', 'setProp'])
 
 const deviceCommands: ReadonlySet<string> = declareCommands<Device>([
@@ -67,11 +67,11 @@ export class Device implements ClientDevice {
   /** "it_IT". */
   readonly locale: string | undefined = navigator.language?.replace('-', '_')
   readonly monthNames = monthNames(this.locale)
-  /** Sunday first. */
+  /** From Sunday on. */
   readonly dayNames = dayNames(this.locale)
   readonly numberPattern = numberPattern(this.locale)
   readonly currencyPattern = currencyPattern(this.locale)
-  /** Who this browser is; a native shell knows its device better. */
+  /** An id of this browser. A native shell knows a better one for its device. */
   readonly uuid: string | undefined
 
   deviceOrientation: Orientation | undefined = mediaMatches('(orientation: landscape)')
@@ -89,19 +89,19 @@ export class Device implements ClientDevice {
   keyboardHeight: number | undefined
   /** The app that the launcher starts first. */
   rootApp = false
-  /** Called when the keyboard shows and hides; a widget set puts its own handler here. */
+  /** Called when the keyboard appears or disappears. A widget set can replace it. */
   onChangeKeyboardVisibility: (isVisible: boolean) => void = () => {}
 
-  /** The preview's word on whether the device that it simulates is a phone. */
+  /** Whether the development preview simulates a phone. */
   private isMobilePreview: boolean | undefined
-  /** Message ids by the listener's id. */
+  /** For each listening element, the messages that it wants. */
   private readonly registeredEleMap = new Map<string, readonly string[]>()
   private followsOrientation = false
   private isScreenMeasured = false
 
   constructor(
     private readonly client: Client,
-    /** Origins, beside the page's own, whose pages may be the native shell around this one. */
+    /** Further origins whose pages may be the native shell around this one. */
     shellOrigins: readonly string[] = [],
   ) {
     const { userAgent, appName } = navigator
@@ -166,7 +166,7 @@ export class Device implements ClientDevice {
     return properties
   }
 
-  /** Measures again and reports all properties; `physical` tells a real change of the device from a simulated one. */
+  /** Measures again and reports all properties. `physical`: the device itself has changed, and not a simulated one. */
   updateProp(physical = false): void {
     const { devicetype = 'none' } = this.viewportParams
     const { operatingSystem: system } = this
@@ -184,7 +184,7 @@ export class Device implements ClientDevice {
     this.client.root.classList.toggle('ionIcon5', ionIcons === '5')
   }
 
-  /** Runs a command for the device object itself; any other device call goes to the shell as it is. */
+  /** Runs a command for the device object. All other device calls go to the shell. */
   processRequest(command: ClientCommand): void {
     if (command.obj !== this.id) {
       this.shell.post(command)
@@ -199,7 +199,7 @@ export class Device implements ClientDevice {
     this.shell.post(message)
   }
 
-  /** A message of the shell: for listening elements first, then for the renderer or for the session. */
+  /** Handles a message of the shell. Listening elements get it first, then the renderer or the session. */
   onMessage(message: ShellMessage): void {
     for (const [id, messages] of this.registeredEleMap) {
       const listener = this.client.eleMap.get(id) as Partial<ShellListener> | undefined
@@ -212,7 +212,7 @@ export class Device implements ClientDevice {
       else console.warn(`The shell's message ${id} is not one that the renderer runs`)
       return
     }
-    // Parameters of the app belong to the phone's own application side: no renderer sets them for a server.
+    // Only the phone's own application side takes parameters from the shell. A server doesn't.
     if (message.id === 'handleChangedAppParamOffline' && !this.client.isOffline()) return
     mainFrame.sendEvents([message])
   }
@@ -232,7 +232,7 @@ export class Device implements ClientDevice {
     if (prop.keyboard !== undefined) this.onChangeKeyboardVisibility(prop.keyboard)
   }
 
-  /** The session's viewport. `origin` is the renderer where a change began, or "server". */
+  /** Sets the session's viewport. `origin`: the renderer where the change has begun, or "server". */
   setViewport(devicetype?: string, orientation?: Orientation, origin?: string, physical = false): void {
     if (origin === this.client.id) return
     this.client.root.style.visibility = 'visible'
@@ -249,7 +249,7 @@ export class Device implements ClientDevice {
     else if (isUndecided) postToPreview('getSelectedDevice')
   }
 
-  /** Reports a viewport. Only the preview's device simulator gives `isMobile`. */
+  /** Reports a viewport. `isMobile` comes only from the preview's simulated devices. */
   sendViewport(devicetype?: string, orientation?: Orientation, isMobile?: boolean): void {
     if (this.client.editor?.isEditing()) return
     const { mainFrame, id: origin } = this.client
@@ -269,7 +269,7 @@ export class Device implements ClientDevice {
     return Math.abs(orientation ?? 0) % 180 === 90 ? 'horizontal' : 'vertical'
   }
 
-  /** Only for an installed web app, and only in full screen: the native shell has a plugin for it. */
+  /** Browsers allow this only to an installed web app in full screen. The native shell has a plugin for it. */
   async lockOrientation(orientation: string): Promise<void> {
     const { lock } = lockable()
     if (!this.isPWA || !lock || !document.documentElement.requestFullscreen) return
@@ -277,7 +277,7 @@ export class Device implements ClientDevice {
       await document.documentElement.requestFullscreen()
       await lock.call(screen.orientation, orientation)
     } catch {
-      // The browser or the user refuses: the app works in any orientation.
+      // The browser or the user has refused. The app works in any orientation.
     }
   }
 
@@ -307,7 +307,7 @@ export class Device implements ClientDevice {
   private watchSensors(): void {
     watchNetwork((networkState) => {
       this.networkState = networkState
-      // The first state is known while the main frame that sends it is still being built.
+      // This first runs while the main frame, which sends the report, is still being built.
       nextTurn(() => this.report({ networkState }))
     })
     watchBattery((state) => {
@@ -326,7 +326,7 @@ export class Device implements ClientDevice {
       if (this.shell.sent(event) && (message.destination ?? 'app') === 'app') this.onMessage(message)
       return
     }
-    // Scripts of this page post to their own window to defer work.
+    // Scripts of this page post messages to their own window, to do something later.
     const isForeign = event.source !== window
     if (!isForeign || this.client.mainFrame.theme?.allowCrossDomainCommands !== 'true') return
     const query = isRecord(event.data) ? { ...event.data, mode: 'client' } : event.data
@@ -359,12 +359,12 @@ function isInPreview(): boolean {
   try {
     return isFramed() && window.parent.location.pathname.indexOf(PREVIEW_PAGE) > 0
   } catch {
-    // A native shell's page has an origin of its own.
+    // The page of a native shell has another origin.
     return false
   }
 }
 
-/** Going back to the entry without state ends the app. */
+/** In a shell, going back to an entry without state ends the app. */
 function prepareHistory(): void {
   history.replaceState(null, '')
   history.pushState({ url: 'base' }, '')
@@ -385,9 +385,9 @@ function browserIdentity(): string {
   return identity
 }
 
-/** Summer is the half of the year, on either side of the equator, in which clocks are ahead of the other half's. */
+/** Summer is the half of the year in which clocks are ahead, whichever side of the equator it is. */
 function isDayLightSavingTime(now: Date): boolean {
-  // Minutes that the local time is behind UTC.
+  // Minutes by which the local time is behind UTC.
   const [january, july] = [0, 6].map((month) => new Date(now.getFullYear(), month, 1).getTimezoneOffset())
   return now.getTimezoneOffset() < Math.max(january!, july!)
 }
@@ -396,7 +396,7 @@ function mediaMatches(query: string): boolean {
   return window.matchMedia(query).matches
 }
 
-/** The lock is missing from the standard's type library, and from some browsers. */
+/** The standard's type library lacks this function, and so do some browsers. */
 function lockable(): { lock?: (orientation: string) => Promise<void>; unlock?: () => void } {
   return (screen.orientation ?? {}) as unknown as ReturnType<typeof lockable>
 }

@@ -1,8 +1,8 @@
-// What a browser's user agent tells of the device, its operating system and the browser itself.
+// Recognises the device, its operating system and the browser by the browser's user agent.
 
 export interface BrowserTraits {
   userAgent: string
-  /** The browser's own name of itself, for agents that none of the tests knows. */
+  /** What the browser calls itself. Used for agents that no test recognises. */
   appName: string
   isMobile: boolean
   /** The app runs as a home-screen web app. */
@@ -10,7 +10,7 @@ export interface BrowserTraits {
 }
 
 export interface DetectedDevice {
-  /** Rewritten on iPads and iOS web views that pass for a desktop Mac. */
+  /** The agent. It is corrected on iPads and in web views of iOS, which pretend to be a desktop Mac. */
   userAgent: string
   operatingSystem: string
   operatingSystemVersion: string
@@ -99,7 +99,7 @@ function systemVersion(agent: string, system: string, isMobile: boolean, isPWA: 
   return undefined
 }
 
-/** Web views on phones show the system's own browser under many names. */
+/** On phones, many names stand for the system's own browser. */
 function embeddedBrowser(system: string, isMobile: boolean, isPWA: boolean): string | undefined {
   if (isMobile && system === 'ios') return 'Safari'
   return isMobile && system === 'android' && !isPWA ? 'Chrome' : undefined
@@ -111,7 +111,7 @@ function versionOfBrowser(
   system: string,
   isMobile: boolean,
 ): string | number | undefined {
-  // Trident 7 is the engine of version 11.
+  // Version 11 only gives the version of its engine, Trident 7.
   if (name === 'IE') return Number.parseInt(between(agent, 'Trident/', '.') ?? '', 10) + 4
   const token = versionToken(agent, name, system, isMobile)
   const version = token && between(agent, token, '.')
@@ -153,7 +153,7 @@ function between(text: string, token: string, end: string): string | undefined {
   return rest.includes(end) ? upTo(rest, end) : ''
 }
 
-/** The whole text when it doesn't hold the end. */
+/** The part before `end`, or the whole text when it doesn't contain that. */
 function upTo(text: string, end: string): string {
   const at = text.indexOf(end)
   return at < 0 ? text : text.slice(0, at)

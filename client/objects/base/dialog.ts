@@ -1,5 +1,5 @@
-// Floats over the app: the frame of a popup view, an error message beside its field, the list of a menu. It stands in
-// the middle, at given sides, or next to the element that it belongs to.
+// A box that floats over the app: the frame of a popup view, an error message beside its field, the list of a menu. It
+// stands in the middle, at given edges, or next to an element.
 
 import type { DialogReference, ViewOptions } from '../../../common/screens'
 import { isRecord } from '../../../common/values'
@@ -19,7 +19,7 @@ export interface DialogOptions extends ViewOptions {
 }
 
 interface PlacedReference extends DialogReference {
-  /** The side of the dialog that looks at the reference; known once it is placed. */
+  /** The side of the dialog that faces the element beside it. Known once the dialog has its place. */
   whiskerPosition?: Side
 }
 
@@ -33,7 +33,7 @@ export class Dialog extends Container implements DialogElement {
   wrapperObj!: HTMLElement
   private timer: ReturnType<typeof setTimeout> | undefined
   private stopListening: (() => void) | undefined
-  /** What had the focus before a modal dialog took it. */
+  /** The node that had the focus before the modal dialog took it. */
   private focusedBefore: globalThis.Element | null = null
 
   override build(description: ElementDescription): void {
@@ -63,7 +63,7 @@ export class Dialog extends Container implements DialogElement {
     return this.backgroundDiv
   }
 
-  /** It floats, so it has no place among its parent's nodes. */
+  /** The dialog floats, so its parent doesn't place any of its nodes. */
   override rootNodes(): HTMLElement[] {
     return []
   }
@@ -78,7 +78,7 @@ export class Dialog extends Container implements DialogElement {
     if (this.opt.modal) this.takeFocus()
   }
 
-  /** Neither keys nor presses reach what lies below. */
+  /** Moves the focus into the dialog and locks everything below it. */
   private takeFocus(): void {
     this.focusedBefore = document.activeElement
     shieldBelow(this.viewNode())
@@ -103,19 +103,21 @@ export class Dialog extends Container implements DialogElement {
     return calculateWhiskerCoord(side, reference, placed, size, WHISKER_DIFFERENCE)
   }
 
-  /** The user pressed somewhere: outside the box the session is asked to close the view, and may refuse. */
+  /**
+   * The user has pressed somewhere. A press outside the box asks the session to close the view. The session may refuse.
+   */
   protected autoClose(event: Event): void {
     const pressed = event.target as globalThis.Element
-    // The box itself, between what stands in it, counts as outside.
+    // A press on the box itself, between its contents, counts as outside.
     if (this.domObj.contains(pressed.parentNode)) return
-    // Another dialog, such as the message beside a field of this one.
+    // The press may be in another dialog, such as an error message beside a field of this one.
     const dialog = pressed.closest('.dialog-ext, .dialog-ext-modal')
     if (dialog && dialog !== this.backgroundDiv) return
     this.askToClose()
   }
 
   private timeOut(): void {
-    // The session would show the screen again to the next renderer.
+    // The session must close the screen itself. Otherwise it would show it again to the next renderer.
     if (this.view.dialog === this) this.askToClose()
     this.close()
   }
@@ -166,7 +168,7 @@ export class Dialog extends Container implements DialogElement {
     if (!this.opt.modal) this.scrollAlong()
   }
 
-  /** From now on the dialog moves with its reference when the app is scrolled. */
+  /** From now on the dialog moves with its element when the app is scrolled. */
   private scrollAlong(): void {
     const { style } = this.backgroundDiv
     const shown = this.backgroundDiv.getBoundingClientRect()
@@ -200,17 +202,17 @@ export class Dialog extends Container implements DialogElement {
     return this.opt.modal ? this.backgroundDiv : this.viewNode()
   }
 
-  /** A popup view's own node is a dialog's box; what floats above that belongs to the app's root. */
+  /** A popup view's node is the box of a dialog. Everything that floats above it belongs to the app's root. */
   private viewNode(): HTMLElement {
     return this.view.parent ? this.view.domObj : this.client.root
   }
 }
 
-/** The session may still hold the record, and placement writes into it. */
+/** The session may still use the record, and placing the dialog changes it. */
 function takeOptions(description: ElementDescription): DialogOptions {
   const options = { ...(isRecord(description.options) ? description.options : {}) } as DialogOptions
   delete description.options
-  // The box has a class of its own.
+  // The box has a class of its own, so the description's isn't used.
   delete description.className
   if (options.ref) options.ref = { ...options.ref }
   return options

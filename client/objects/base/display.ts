@@ -31,14 +31,14 @@ export class MeterWidget extends Element {
   }
 }
 
-/** `src` is the id of a symbol among the sprites that the page has. */
+/** An icon. `src`: the id of a symbol in the picture sheets of the page. */
 export class SvgWidget extends Element {
   private readonly symbol = document.createElementNS(SVG, 'use')
 
   protected override createNode(): HTMLElement {
     const svg = document.createElementNS(SVG, 'svg')
     svg.append(this.symbol)
-    // The page treats both alike, but for the class name.
+    // Both are used in the same way here, except for the class name.
     return svg as unknown as HTMLElement
   }
 
@@ -70,7 +70,7 @@ export class FrameWidget extends Element {
       this.arrival.begin()
       this.frame.src = address
     }
-    // As an attribute it also waits for a frame that isn't in the page yet.
+    // The frame may not be in the page yet. As an attribute the text waits until it is.
     if (innerHTML) this.frame.srcdoc = safeHtml(this.client, innerHTML)
   }
 }

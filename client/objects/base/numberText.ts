@@ -1,11 +1,11 @@
-// What the user may type into a number field: the digits that its step allows, and nothing that is no number.
+// The texts that a user may type into a number field: as many digits as its step allows, and nothing else.
 
 export interface NumberLimits {
-  /** As the field's attributes have them; the empty text for none. */
+  /** The field's limits as its attributes give them. An empty text means no limit. */
   step: string
   min: string
   max: string
-  /** Digits and sign at most; zero or less for no limit. */
+  /** The most characters of number and sign. 0 or less: no limit. */
   maxLength: number
 }
 
@@ -19,14 +19,15 @@ export function decimalsOf(step: string): number {
   return exponent ? Number(exponent) : (text.split('.')[1]?.length ?? 0)
 }
 
-/** True while the text needs at least one more digit to be a number. */
+/** Whether the text needs another digit to be a number. */
 export function isIncomplete(text: string, { step }: NumberLimits): boolean {
   return text.endsWith('-') || (/[.,]$/.test(text) && decimalsOf(step) > 0)
 }
 
 /**
- * The typed text as a number with a point. Rounding to the step waits until all decimals are there, and the range
- * counts only for the finished edit: on the way to 15 stands a 1. `accepted` replaces a text that has grown too long.
+ * The typed text as a number with a point. It is rounded to the step only when all decimals are there. The range counts
+ * only at the end of the edit, since a 1 comes before 15. `accepted`: the earlier text, which replaces one that is too
+ * long.
  */
 export function cleanNumberText(
   typed: string,
@@ -43,7 +44,7 @@ export function cleanNumberText(
   return text
 }
 
-/** The characters that may stand in a number with so many decimals. */
+/** Removes all characters that can't stand in a number with so many decimals. */
 export function keepNumber(typed: string, decimals: number): string {
   let text = ''
   let afterSeparator = 0
@@ -61,18 +62,18 @@ export function keepNumber(typed: string, decimals: number): string {
   return text
 }
 
-/** With its thousands parted and another separator behind it, "1.000" is a thousand; nothing for other texts. */
+/** "1.000" with another separator after it is a thousand, written with its groups. Nothing for other texts. */
 export function wholeThousands(text: string): string | undefined {
   return /^-?\d{1,3}(?:[.,]\d{3})+$/.test(text) ? text.replace(/[.,]/g, '') : undefined
 }
 
-/** The text of a number from elsewhere, such as "1.000,50", with a point for its decimals alone. */
+/** A number from elsewhere, such as "1.000,50", with a point before its decimals and no other separators. */
 export function withPoint(text: string): string {
   const [, whole = '', decimals] = /^(.*)[.,](\d*)$/.exec(text.trim()) ?? []
   return decimals === undefined ? text : `${wholeThousands(whole) ?? whole}.${decimals}`
 }
 
-/** Towards zero. */
+/** Rounds towards zero. */
 function roundToStep(text: string, step: number, decimals: number): string {
   const rest = Number(text) % step
   const isStep = Math.abs(rest) <= TOLERANCE || Math.abs(Math.abs(rest) - step) <= TOLERANCE

@@ -1,4 +1,4 @@
-// Places as the application side names them, in any of several forms.
+// Reads places, which the application side writes in several forms.
 
 import { isRecord } from '../../../common/values'
 
@@ -10,7 +10,7 @@ export interface Position {
 /** A position, or the text of an address. */
 export type Place = Position | string
 
-/** Nothing at all means where the equator meets the first meridian; a text may hold a position as JSON. */
+/** A text can hold a position as JSON. Without any place it is 0° north, 0° east. */
 export function placeOf(given: unknown): Place | undefined {
   if (given === undefined || given === null || given === '') return { lat: 0, lng: 0 }
   if (typeof given === 'string') return positionIn(parsed(given)) ?? given

@@ -1,5 +1,5 @@
-// The frame of a screen that opens over the others: a page that slides up, or a small box beside what it belongs to. A press
-// beside it is a step back, so that the application side, which holds the stack of screens, closes it as any other.
+// The frame of a screen that opens over the others: a page that slides up, or a small box beside an element. A press
+// outside counts as a step back. The application side has the stack of screens, and closes this one like any other.
 
 import type { ViewOptions } from '../../../common/screens'
 import { isRecord } from '../../../common/values'
@@ -13,7 +13,7 @@ import { placeBeside } from '../kit/placement'
 import { platformOf } from '../kit/platform'
 
 interface ModalOptions extends ViewOptions {
-  /** False or the time it takes to come and go, in milliseconds. */
+  /** Milliseconds that the frame takes to appear and disappear. False: it does so at once. */
   animation?: boolean | number
 }
 
@@ -27,10 +27,10 @@ const SIDES = ['top', 'right', 'bottom', 'left'] as const
 export class IonModal extends Container implements DialogElement {
   private opt: ModalOptions = {}
   private overlay!: Overlay
-  /** The node that comes and goes. */
+  /** The node that slides or fades. */
   private moving!: HTMLElement
   private readonly pointer = create('div', 'popover-arrow')
-  /** Only seen to go: its screen has closed. */
+  /** The screen has closed, and the frame is only shown until it is out of sight. */
   isLeaving = false
   private timer: ReturnType<typeof setTimeout> | undefined
 
@@ -54,12 +54,12 @@ export class IonModal extends Container implements DialogElement {
     return this.overlay.node
   }
 
-  /** It floats, so it has no place among its parent's nodes. */
+  /** The frame floats, so its parent doesn't place any of its nodes. */
   override rootNodes(): HTMLElement[] {
     return []
   }
 
-  /** Its content is there now: it takes its place and comes. */
+  /** The content is complete, so the frame can be placed and shown. */
   positionElement(): void {
     const { modal, timeout, position, ref } = this.opt
     this.takeName()
@@ -76,7 +76,7 @@ export class IonModal extends Container implements DialogElement {
     move(this.overlay.backdrop, [{ opacity: '0.01' }, { opacity: dimmed }], this.motion())
   }
 
-  /** Goes, and with it the screen that it frames. */
+  /** Hides the frame with the screen in it. */
   override close(): void {
     clearTimeout(this.timer)
     if (!this.overlay.end()) return
@@ -93,7 +93,7 @@ export class IonModal extends Container implements DialogElement {
     })
   }
 
-  /** That of its title, else its first text. */
+  /** Takes the name of the dialog from its title, or else from its first text. */
   private takeName(): void {
     const { domObj, id, moving } = this
     const name = domObj.querySelector('.toolbar-title, h1, h2, h3, h4, h5, h6') ?? domObj.querySelector(TEXTS)
@@ -114,7 +114,7 @@ export class IonModal extends Container implements DialogElement {
     return create('ion-popover', 'popover-cmp show-page', this.moving)
   }
 
-  /** On Android a box covers what it belongs to, on an iPhone it points to it. */
+  /** On Android the box covers its element. On an iPhone it points to it. */
   private placeAt(reference: HTMLElement, box: HTMLElement): void {
     const { ref } = this.opt
     const isIos = platformOf(this.client) === 'ios'

@@ -1,4 +1,4 @@
-// Mobile widgets that few apps need.
+// Installs the mobile widgets that few apps need.
 
 import type { Client } from '../../widget'
 import { IonRange } from './range'

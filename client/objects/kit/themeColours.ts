@@ -1,5 +1,5 @@
-// The theme's colours as custom properties of the page, from which the style sheets make all others. In dark mode they are
-// lighter, unless the theme names dark ones.
+// Sets the theme's colours as custom properties of the page. The style sheets make all other colours from them. In dark
+// mode the colours are lighter, unless the theme names dark ones.
 
 import { COLOURS } from '../../../common/widgetTable'
 
@@ -25,7 +25,7 @@ export function setThemeColours(page: HTMLElement, theme: Theme, isDark: boolean
   }
 }
 
-/** Nothing where the style sheet's own colour holds. */
+/** Nothing when the style sheet's own colour is used. */
 export function getThemeColor(theme: Theme, name: string, isDark: boolean): string | undefined {
   const colour = textOf(theme[name])
   if (!isDark) return colour
@@ -35,7 +35,10 @@ export function getThemeColor(theme: Theme, name: string, isDark: boolean): stri
   return shadeRGBColor(colour ?? USUAL.get(name) ?? '', share)
 }
 
-/** Moves a colour, "#3d81f8" or "rgb(61, 129, 248)", by a share of the way to white, or below 0 to black. */
+/**
+ * Makes a colour such as "#3d81f8" or "rgb(61, 129, 248)" lighter. `share`: the part of the way to white; below 0, to
+ * black.
+ */
 export function shadeRGBColor(colour: string, share: number): string {
   const isHex = colour.startsWith('#')
   const parts = isHex

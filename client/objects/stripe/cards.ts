@@ -1,5 +1,5 @@
-// The card service's script in the page: what the owner of a card must do himself. The cloud asks the service what came of
-// it and believes no page.
+// Uses the card service's script for what the card's owner must do himself. The cloud doesn't believe the page: it asks
+// the service for the outcome.
 
 import type { ConfirmCardPaymentData, ConfirmCardSetupData, Stripe, StripeError } from '@stripe/stripe-js'
 import { plainText } from '../../../common/texts'
@@ -8,14 +8,14 @@ import { vendorScript } from '../kit/vendorScript'
 
 type Answer = object & { error?: StripeError }
 
-/** `key` is the one that pages may know. */
+/** `key`: the service's public key. */
 export async function openCards(client: Client, key: string): Promise<Stripe> {
   await vendorScript(client, plainText(client.mainFrame.theme?.stripeScriptUrl ?? ''))
   if (!window.Stripe) throw new Error('The card service has no script')
   return window.Stripe(key)
 }
 
-/** A payment that only waits for its owner's word, or one that is still to be confirmed with a card. */
+/** Completes a payment. It may only wait for the owner's confirmation, or still need a card. */
 export function completePayment(
   stripe: Stripe,
   clientSecret: string,
@@ -24,7 +24,7 @@ export function completePayment(
   return isEmpty(data) ? act(stripe, clientSecret) : stripe.confirmCardPayment(clientSecret, data)
 }
 
-/** The same for a card that is to be kept. */
+/** Does the same for a card that will be kept for later payments. */
 export function completeSetup(
   stripe: Stripe,
   clientSecret: string,
@@ -37,7 +37,7 @@ export function act(stripe: Stripe, clientSecret: string): Promise<Answer> {
   return stripe.handleNextAction({ clientSecret })
 }
 
-/** Whoever waits for it hears of every outcome, as a plain record. */
+/** Sends the outcome as a plain record, whatever it is, to the code that waits for it. */
 export function answerWith(element: Element, cbId: unknown, ask: () => Promise<Answer>): void {
   ask().then(
     (answer) => element.sendResult(answer.error ? { error: recordOf(answer.error) } : plain(answer), cbId),

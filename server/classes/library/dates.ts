@@ -1,5 +1,5 @@
-// Dates and times as the town reads them. Its shops open, deliver and close by one clock, wherever the phone or the
-// server stands.
+// Dates and times in the town's time zone. Its shops open, deliver and close by that, wherever the phone or the server
+// is.
 
 import { moment } from '../../../common/moment'
 import type { Moment } from '../../../common/moment'
@@ -15,7 +15,7 @@ export function inTown(value: DateValue = Date.now()): Moment {
   return moment.tz(value, TOWN_TIME_ZONE)
 }
 
-/** Midnight at the start of the day. */
+/** Midnight at the beginning of the day. */
 export function startOfDay(value?: DateValue): Moment {
   return inTown(value).startOf('day')
 }
@@ -24,7 +24,7 @@ export function isSameDay(a: DateValue, b: DateValue): boolean {
   return inTown(a).isSame(inTown(b), 'day')
 }
 
-/** Minutes since midnight. */
+/** The minutes that have passed since midnight. */
 export function minuteOfDay(value?: DateValue): number {
   const time = inTown(value)
   return time.hours() * 60 + time.minutes()
@@ -34,18 +34,21 @@ export function formatData(data: DateValue, mask: string = vlDateFormat.Data, is
   return inTown(data).locale(isoLang).format(mask)
 }
 
-/** `month`: 1 to 12; those before and after belong to the neighbouring years. */
+/** `month`: 1 to 12. Other numbers mean months of the years before and after. */
 export function getDaysInMonth(month: number, year: number): number {
   return new Date(Date.UTC(year, month, 0)).getUTCDate()
 }
 
-/** The first and the last day of a month of this year. `month`: 0 to 11; without it the current one. */
+/** The first and the last day of a month of this year. `month`: 0 to 11; without it, the current month. */
 export function getStartEndDate(month: number | string = inTown().month()): [start: Moment, end: Moment] {
   const start = inTown().startOf('year').month(Number(month))
   return [start, start.clone().endOf('month').startOf('day')]
 }
 
-/** The year and the week, "202501". A week that begins in December and is the first of the next year counts there. */
+/**
+ * The year and the week, as in "202501". The first week of a year may begin in December, and then those days count for
+ * the new year.
+ */
 export function getYearWeek(data: DateValue, isoLang = 'it'): string {
   const date = inTown(data).locale(isoLang)
   const isNextYear = date.week() === 1 && date.month() === 11
@@ -60,25 +63,25 @@ export function isAfter(date1: DateValue, date2: DateValue): boolean {
   return inTown(date1).isAfter(inTown(date2))
 }
 
-/** By days: the first and the last one belong to the period. */
+/** Compares days. The first and the last day belong to the period. */
 export function isBetWeen(dataCheck: DateValue, dataStart: DateValue, dataEnd: DateValue): boolean {
   return inTown(dataCheck).isBetween(inTown(dataStart), inTown(dataEnd), 'day', '[]')
 }
 
-/** 75 seconds are "01:15"; minutes may go beyond 59. */
+/** 75 seconds are "01:15". There can be more than 59 minutes. */
 export function secondsToMinutes(time: number): string {
   const minutes = Math.floor(time / 60)
   return [minutes, time - minutes * 60].map((part) => (part < 10 ? `0${part}` : String(part))).join(':')
 }
 
-/** `datePart`: a value of `vlDatePart`. Negative when the second date is the earlier one. */
+/** `datePart`: one of `vlDatePart`. The result is negative when the second date is the earlier one. */
 export function diffBetweenDates(datePart: string, data1: DateValue, data2: DateValue): number | undefined {
   const seconds = inTown(data2).diff(inTown(data1)) / 1000
   if (datePart === vlDatePart.secondi) return Math.round(seconds)
   return datePart === vlDatePart.minuti ? Math.round(seconds / 60) : undefined
 }
 
-/** "3h 20min". Whole hours are a bare number, unless `lblHours` asks for their unit. */
+/** For example "3h 20min". Whole hours are only a number, unless `lblHours` is given. */
 export function formatMinutes(
   vMin: number,
   mask: string = vlMinuteFormat.hmin,

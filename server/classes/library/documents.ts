@@ -1,9 +1,9 @@
-// Documents that come a second time.
+// Brings documents up to date when they come a second time.
 
 import { isRecord, parseObject } from '../../../common/values'
 import type { Document } from '../../runtime'
 
-/** Brings a document up to date with the JSON of the same one. What it takes over doesn't count as a change. */
+/** Gives a document the values in its newer JSON. They don't count as changes. */
 export function copyDocument(oldDoc: Document, newDoc: unknown): void {
   const json = parseObject(newDoc)
   if (!isRecord(json) || json['@s.type'] !== oldDoc.schema.className) return

@@ -1,5 +1,5 @@
-// Pictures and documents of records: a shop's photo, a product's leaflet, an app's logo. They lie in a folder for each
-// app and kind of record; the record itself holds only the name.
+// Pictures and documents of records: a shop's photo, a product's leaflet, an app's logo. There is a folder for each app
+// and kind of record. The record only has the name of the file.
 
 import { generateUID36 } from '../../../common/ids'
 import { folderOf, lastSegment } from '../../runtime'
@@ -14,12 +14,12 @@ type Name = string | null | undefined
 
 const ROOT = 'filesApp/'
 
-/** The address of a record's file below the one that the cloud publishes all files under; empty for none. */
+/** The address of a record's file, relative to the cloud's address for files. Empty when the record has none. */
 export function recordFileAddress(kind: RecordKind, idApp: Name, name: Name): string {
   return pathOf(kind, idApp, name).split('/').map(encodeSegment).join('/')
 }
 
-/** For code of the cloud: the files of the records of one kind that an app has. */
+/** The files of one kind of record in an app. Only for code that runs on the cloud. */
 export class RecordFiles {
   constructor(
     private readonly session: Session,
@@ -27,7 +27,10 @@ export class RecordFiles {
     private readonly idApp: Name,
   ) {}
 
-  /** Keeps a copy of the file, as of an upload, and gives the name for the record. It goes if the record isn't stored. */
+  /**
+   * Stores a copy of the file, for example after an upload, and gives the name for the record. The copy is deleted if
+   * the record isn't stored.
+   */
   async store(file: File): Promise<string> {
     const extension = file.extension()
     const name = generateUID36() + (extension && `.${extension}`)
@@ -46,13 +49,13 @@ export class RecordFiles {
     return name
   }
 
-  /** The name of a copy for another record; empty where there is no such file. */
+  /** Copies a file for another record and gives the new name. Empty when there is no such file. */
   async copy(name: Name): Promise<string> {
     const file = this.find(name)
     return file && (await file.exists()) ? this.store(file) : ''
   }
 
-  /** Removes the files once the change of their record is stored. */
+  /** Deletes the files once the change of their record is stored. */
   remove(...names: Name[]): void {
     const files = names.flatMap((name) => this.find(name) ?? [])
     if (files.length > 0)
@@ -65,14 +68,14 @@ export class RecordFiles {
   }
 }
 
-/** Names come from records, and lead nowhere else: only their last segment counts. */
+/** Only the last part of a name is used. So a name in a record can't lead to other folders. */
 function pathOf(kind: RecordKind, idApp: Name, name: Name): string {
   const [app, file] = [idApp, name].map((text) => lastSegment(text ?? ''))
   const isBare = (text: string | undefined): boolean => text !== undefined && !/^\.{0,2}$/.test(text)
   return isBare(app) && isBare(file) ? `${ROOT}${app}/${vlPathFiles[kind]}${file}` : ''
 }
 
-/** Also without the signs that would end a style's url('…'). */
+/** Also encodes the characters that would end url('…') in a style. */
 function encodeSegment(segment: string): string {
   return encodeURIComponent(segment).replace(/['()]/g, (sign) => `%${sign.charCodeAt(0).toString(16)}`)
 }

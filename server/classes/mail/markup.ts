@@ -1,5 +1,4 @@
-// Pieces of which the mails' tables are made. Mail programs know no style sheets worth the name, so every cell carries its
-// own style.
+// Parts of the tables in mails. Mail programs hardly support style sheets, so each cell has its own style.
 
 import { htmlEscape } from '../../../common/texts'
 
@@ -14,7 +13,7 @@ export function cell(columns: number, content: string, style = CELL): string {
   return `<td colspan="${columns}" style="${style}">${content}</td>`
 }
 
-/** What people have typed, as markup: nothing of it counts but its line breaks. */
+/** Makes a text that people have typed safe for HTML. Only its line breaks remain. */
 export function typed(text: string | null | undefined): string {
   return (text ?? '')
     .split(/<br\s*\/?>|\r\n|\r|\n/i)
@@ -24,7 +23,7 @@ export function typed(text: string | null | undefined): string {
 
 const ENTITIES = { '&lt;': '<', '&gt;': '>', '&quot;': '"', '&#39;': "'", '&amp;': '&' } as const
 
-/** What the cart has kept as markup: a customer's words are escaped there, names of options are not. */
+/** Makes markup from the cart safe. In it the customer's words are already escaped, but names of options aren't. */
 export function described(markup: string | null | undefined): string {
   return typed(
     markup?.replace(/&(lt|gt|quot|#39|amp);/g, (entity) => ENTITIES[entity as keyof typeof ENTITIES]),

@@ -1,4 +1,4 @@
-// The session of the app, on the phone and on the cloud: what every screen and every operation finds at hand.
+// The app's session on phone and cloud. It has what every screen and operation needs.
 
 import { Locale } from '../../session/locale'
 import { Session } from '../../session/session'
@@ -18,27 +18,27 @@ import type { Negozio } from '../ZOVIR/shops/negozio'
 import type { Appl } from '../ZOVIR/tenants/appl'
 
 interface AppFields {
-  /** The tenant whose app this is. */
+  /** The tenant of this app. */
   appAttiva: Appl | null
-  /** Whoever uses the app. A guest has a record without a key, which holds his language. */
+  /** The user of the app. A guest has a record without a key, which holds his language. */
   utente: Utente | null
   /** The profile of a customer who has signed in. */
   cliente: Cliente | null
   /** The profile of a merchant who has signed in. */
   esercente: Esercente | null
-  /** There from the app's start on. */
+  /** Set when the app starts. */
   norbexParameters: Parametri | null
-  /** Names the guest of this phone. He keeps his cart under it. */
+  /** The id of this phone's guest. His cart is stored under it. */
   idGuest: string | undefined
-  /** The lines of the cart as the cloud has them. */
+  /** The lines of the cart, as the cloud has stored them. */
   carrello: Collection<Carrello> | null
   /** The checkout of that cart. */
   doDatiOrdine: DatiOrdine | null
-  /** An order is on its way: no step back leaves its screen. */
+  /** True while an order is being sent. The user can't leave its screen then. */
   isSending: boolean
-  /** The only shop of a tenant that has no other. */
+  /** The shop of a tenant that has only one. */
   negozioAttivo: Negozio | null
-  /** Where the customer is, in an app for several towns. */
+  /** The customer's place, in an app for several towns. */
   objIndirizzoPindaro: Indirizzo | null
   /** The user has closed the banner of the first screen. */
   closeBanner: boolean
@@ -46,13 +46,13 @@ interface AppFields {
   bOffertaLetta: boolean
 }
 
-// Every session of this application is one of these, and documents and screens know theirs as `Session`.
+// Makes all documents and screens know their session as one of this class.
 declare module '../../session/session' {
   interface Session extends AppFields {}
 }
 
 export class AppSession extends Session {
-  /** Days and hours are those of the town, wherever phone and server stand. */
+  /** Days and hours are those of the town, wherever phone and server are. */
   override readonly locale = new Locale(TOWN_TIME_ZONE)
   override appAttiva: Appl | null = null
   override utente: Utente | null = null

@@ -1,4 +1,4 @@
-// The cart of whoever uses the app. The cloud keeps and prices it; the session has it as the cloud has it.
+// The cart of the app's user. The cloud stores and prices it. The session has the same lines as the cloud.
 
 import { sameKey } from '../../../common/ids'
 import { htmlEscape } from '../../../common/texts'
@@ -17,20 +17,20 @@ import type { ChiusuraNegozio } from '../ZOVIR/shops/chiusuraNegozio'
 import { Negozio } from '../ZOVIR/shops/negozio'
 import { noteStep } from './diary'
 
-/** `opzioni`: those that the customer has chosen, with their keys. */
+/** `opzioni`: the chosen options with their keys. */
 export interface Aggiunta {
   readonly Quantita: number
   readonly opzioni: readonly (OpzioneDescritta & { readonly Codice: string | null })[]
-  /** About a product that only a document describes. */
+  /** The customer's own text, for products that are only described in a document. */
   readonly TestoBundle?: string
-  /** The options were ticked, as many as the customer liked. */
+  /** True when the customer could tick any number of options. */
   readonly Varianti?: boolean
 }
 
 export interface Rifiuto {
-  /** Markup. */
+  /** The reason, as markup. */
   readonly testo: string
-  /** The customer has to finish or empty his cart first. */
+  /** The customer must finish or empty his cart first. */
   readonly apreCarrello?: boolean
 }
 
@@ -69,7 +69,9 @@ export async function checkCart(session: Session): Promise<void> {
   await deleteCarrello(session)
 }
 
-/** The cart is a request for a reservation: nothing is delivered, and the shop answers. */
+/**
+ * Whether the cart is a request for a reservation. Such a request is answered by the shop, and nothing is delivered.
+ */
 export function isReservation({ carrello }: Session): boolean {
   return [...(carrello ?? [])].some(isPrenotabile)
 }
@@ -78,7 +80,7 @@ export function newCheckout(session: Session): void {
   session.doDatiOrdine = new DatiOrdine(session)
 }
 
-/** False when the cloud has kept it. */
+/** Empties the cart. False when the cloud hasn't done so. */
 export async function deleteCarrello(session: Session): Promise<boolean> {
   const righe = session.carrello
   for (const riga of righe ?? []) riga.deleted = true
@@ -89,7 +91,7 @@ export async function deleteCarrello(session: Session): Promise<boolean> {
   return isDeleted
 }
 
-/** Why the product can't go into the cart. */
+/** Why the product can't be added to the cart. Nothing when it can. */
 export async function refusalOf(session: Session, prodotto: VProdotto): Promise<Rifiuto | undefined> {
   const translate = translatorOf(session)
   const [first] = session.carrello ?? []
@@ -110,7 +112,10 @@ export async function refusalOf(session: Session, prodotto: VProdotto): Promise<
   return isToBook ? { testo: translate(E_PRENOTABILE) } : undefined
 }
 
-/** False when the cloud doesn't take it. A simple product has one line, whatever its quantity. */
+/**
+ * Adds a product to the cart. False when the cloud refuses. A product without options only has one line, whatever its
+ * quantity.
+ */
 export async function addToCarrello(
   session: Session,
   prodotto: VProdotto,

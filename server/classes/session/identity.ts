@@ -1,4 +1,4 @@
-// Who uses this phone: a guest with an id of his own, a customer or a merchant. The cookies keep it for the next start.
+// The user of this phone: a guest with an id, a customer or a merchant. Cookies keep this for the next start.
 
 import { generateUID36 } from '../../../common/ids'
 import type { Session } from '../../runtime'
@@ -16,7 +16,7 @@ import type { Claim } from './visitor'
 const COOKIES = { username: 'vykUser', loginKey: 'vykPwd', guest: 'vykGuest' } as const
 const DAYS = 999
 
-/** As the last start has left it. A new guest gets an id at once, since his cart needs one. */
+/** Who used the phone at the last start. A new guest gets his id now, because his cart needs it. */
 export function rememberedClaim(session: Session): Claim {
   const read = (name: string): string | undefined => {
     const value = session.cookies[name]
@@ -50,7 +50,9 @@ export function becomePerson(session: Session, person: Person | undefined): void
   use(session, user, user.IDLingua)
 }
 
-/** After a sign-in or a registration that the cloud has accepted. What the guest had chosen is his now. */
+/**
+ * Must be called after the cloud has accepted a sign-in or a registration. The guest's cart now belongs to the user.
+ */
 export async function signedIn(session: Session, login: SignedIn): Promise<void> {
   keep(session, login)
   const [user] = await Utente.loadCollection(session, {})
@@ -61,7 +63,7 @@ export async function signedIn(session: Session, login: SignedIn): Promise<void>
   registerPhone(session)
 }
 
-/** Once the cloud has signed him out. His cart stays there for the next time. */
+/** Must be called after the cloud has signed the user out. His cart stays on the cloud. */
 export async function signedOut(session: Session): Promise<void> {
   session.idGuest = generateUID36()
   keep(session)
@@ -71,7 +73,7 @@ export async function signedOut(session: Session): Promise<void> {
   registerPhone(session)
 }
 
-/** Writes the cookies, and what the phone says at its next connection. */
+/** Stores who the user is in the cookies, and for the next connection. */
 export function keep(session: Session, login?: SignedIn): void {
   const guest = session.idGuest ?? ''
   const values = { username: login?.username ?? '', loginKey: login?.loginKey ?? '', guest }

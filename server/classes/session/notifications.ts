@@ -1,4 +1,4 @@
-// Push messages that the user opens. One of them may have started the app: it waits for the first screen.
+// Push messages that the user opens. When one of them has started the app, it is shown after the first screen.
 
 import { isRecord, parseObject } from '../../../common/values'
 import { inBackground } from '../../runtime'
@@ -20,7 +20,10 @@ export function showNotifications(session: Session, firstScreen: Promise<void>):
   notification.onTrigger = show
 }
 
-/** Of the campaign. Phones hand over what its sender has added in different depths, some of them as text. */
+/**
+ * The key of the campaign. Phones put the sender's data into different places of the message, and sometimes write it as
+ * text.
+ */
 function idOf(message: unknown): string | undefined {
   const added = isRecord(message) ? parseObject(message.additionalData) : undefined
   const payload = isRecord(added) ? parseObject(added.payload ?? added.additionalData) : undefined

@@ -14,10 +14,10 @@ interface KeptScreen {
   readonly options: readonly KeptOption[]
 }
 
-/** Documents are kept by their keys. */
+/** A document is remembered by its key. */
 type KeptOption = readonly [name: string, value: unknown, documentClass?: string]
 
-/** From the first one up, as far as they can be opened again. */
+/** Remembers screens from the first one up, until one can't be opened again. */
 export function keepScreens(session: Session, open: readonly OpenScreen[]): void {
   const screens: KeptScreen[] = []
   for (const { name, options } of open) {
@@ -28,7 +28,7 @@ export function keepScreens(session: Session, open: readonly OpenScreen[]): void
   keepState(session, 'vykScreens', screens)
 }
 
-/** Those that lay upon the first one. None when somebody else uses the app now. */
+/** The remembered screens above the first one. None when another person uses the app now. */
 export function keptScreens(session: Session): readonly KeptScreen[] {
   const screens = keptState(session, 'vykScreens')
   return Array.isArray(screens) ? (screens.slice(1) as KeptScreen[]) : []
@@ -39,7 +39,7 @@ export async function reopenScreens(
   screens: readonly KeptScreen[],
   open: (screen: OpenScreen) => void,
 ): Promise<void> {
-  // Whoever goes on with something is not to be kept from it.
+  // Somebody who continues his work shouldn't be interrupted by an offer.
   if (screens.length > 0) session.bOffertaLetta = true
   try {
     for (const { name, options } of screens) {
@@ -51,7 +51,7 @@ export async function reopenScreens(
   }
 }
 
-/** Nothing for what lives only while its screen is open. */
+/** Nothing for a value that only exists while its screen is open. */
 function keepOption([name, value]: readonly [string, unknown]): KeptOption | undefined {
   if (typeof value === 'function') return undefined
   if (typeof value !== 'object' || value === null) return [name, value]

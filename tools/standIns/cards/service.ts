@@ -1,4 +1,4 @@
-// Stands in for the card service: the cloud's half under "/v1/", and what the pages' script asks under "/page/".
+// The stand-in for the card service. The cloud uses addresses below "/v1/", and the pages' script those below "/page/".
 
 import { randomBytes } from 'node:crypto'
 import { setTimeout as delay } from 'node:timers/promises'
@@ -16,12 +16,13 @@ import { Refusal, invalid } from './refusal'
 
 export interface CardServiceOptions {
   /**
-   * Names. Each has the keys "sk_test_NAME" and "pk_test_NAME", and the same with "live", where test cards are refused.
+   * Names of accounts. Each has the keys "sk_test_NAME" and "pk_test_NAME". Keys with "live" work, too, but refuse test
+   * cards.
    */
   accounts: readonly string[]
-  /** Keeps what the accounts hold; without it they begin with nothing. */
+  /** The file in which the accounts are saved. Without it they are empty at each start. */
   file?: string
-  /** Milliseconds that a request takes. Another one with the same idempotency key is refused meanwhile. */
+  /** Milliseconds that a request takes. Meanwhile the service refuses other requests with the same idempotency key. */
   workTime?: number
   clock?: () => number
 }
@@ -32,7 +33,10 @@ interface Route {
   answer: (account: Account, form: Form, id: string) => () => object
 }
 
-/** Reading the parameters is apart from the work: what fails there is forgotten, what fails in the work is repeated. */
+/**
+ * Reads the parameters first, and then does the work. When reading fails, the idempotency key isn't used up. When the
+ * work fails, repetitions get the same error.
+ */
 function route<S extends Shape>(
   line: string,
   shape: S,
@@ -86,7 +90,7 @@ const ROUTES: readonly Route[] = [
   ),
 ]
 
-/** A page knows an intent by its secret, which it names with each request. */
+/** Pages don't have the account's key. They find an intent by its secret, which they send with each request. */
 const SECRET = { client_secret: text } satisfies Shape
 
 function ownIntent(account: Account, { client_secret }: Values<typeof SECRET>, id: string): Intent {
@@ -101,7 +105,7 @@ const PAGE_ROUTES: readonly Route[] = [
   route('POST /page/payment_methods', customers.NEW_CARD, customers.createCard),
   route('GET /page/intents/ID', SECRET, (account, values, id) => ownIntent(account, values, id)),
   route('POST /page/intents/ID/confirm', { ...SECRET, ...intents.CONFIRMATION }, (account, values, id) =>
-    // A card that stands in a page leads nobody away from it.
+    // A card that the user has typed in can't lead him to another page.
     intents.confirm(account, ownIntent(account, values, id), {
       ...values,
       return_url: 'https://page.example',
@@ -115,7 +119,7 @@ const PAGE_ROUTES: readonly Route[] = [
 
 interface KnownAnswer {
   content: string
-  /** Nothing while the work goes on. */
+  /** Null while the request is being done. */
   response: ServiceResponse | null
 }
 
@@ -179,7 +183,7 @@ export function cardService({
   async function finish(work: () => object): Promise<ServiceResponse> {
     if (workTime) await delay(workTime)
     try {
-      // Later changes must not reach an answer that is kept.
+      // The answer is kept for repetitions. A copy is kept, because the object may change later.
       return { status: 200, body: structuredClone(work()) }
     } catch (error) {
       if (error instanceof Refusal) return structuredClone(error.response)
@@ -229,7 +233,7 @@ function repeated({ content, response }: KnownAnswer, asked: string): ServiceRes
   return { ...response, headers: { 'idempotent-replayed': 'true' } }
 }
 
-/** What a page doesn't get to see of an intent. */
+/** Fields of an intent that pages don't get. */
 const HIDDEN: ReadonlySet<string> = new Set(['customer', 'metadata', 'transfer_data'])
 
 function forPages(answer: object): object {

@@ -1,4 +1,4 @@
-// Stands in for the maps service, which knows the invented town and nothing else.
+// The stand-in for the maps service. It only knows the invented town.
 
 import { namesTown, nearestAddress, searchAddresses } from '../../town/addresses'
 import type { Address } from '../../town/addresses'
@@ -30,7 +30,7 @@ export function mapsService(keys: readonly string[]): StandIn {
   })
 }
 
-/** The page that asks is never the service's own. */
+/** The pages that use the service always belong to another site. */
 const OPEN = { 'access-control-allow-origin': '*' }
 const SCRIPT = { 'content-type': 'text/javascript', ...OPEN }
 

@@ -1,8 +1,8 @@
-// The wheels of a date: which ones a pattern asks for, the rows that each has, and the date that their choice gives.
+// The wheels for a date: which ones a pattern needs, which rows they have, and which date they show.
 
 import type { Moment } from '../../../../common/moment'
 
-/** `date` is the day of the month, `half` that of the day: morning or afternoon. */
+/** `date` is the day of the month. `half` is the morning or the afternoon. */
 type Part = 'year' | 'month' | 'date' | 'half' | 'hour' | 'hour12' | 'minute' | 'second'
 
 export interface Column {
@@ -17,13 +17,16 @@ export interface Bounds {
 
 export interface Choice {
   readonly date: Moment
-  /** The row of each column. */
+  /** The chosen row of each column. */
   readonly selected: readonly number[]
   /** For each column, whether its rows lie inside the bounds. */
   readonly allowed: readonly (readonly boolean[])[]
 }
 
-/** The part and the pattern of its rows for each token. Whatever names a day stands for that of the month. */
+/**
+ * For each token of a pattern, the part of the date and the pattern of its rows. Tokens for weekdays stand for the day
+ * of the month.
+ */
 const TOKENS: ReadonlyMap<string, readonly [Part, string]> = new Map([
   ...tokens('Y YY YYYY', 'year'),
   ...tokens('M MM MMM MMMM', 'month'),
@@ -36,7 +39,7 @@ const TOKENS: ReadonlyMap<string, readonly [Part, string]> = new Map([
   ...tokens('m mm', 'minute'),
   ...tokens('s ss', 'second'),
 ])
-/** From the largest to the smallest, so that a day meets the month that it belongs to. */
+/** From the largest part to the smallest. So the month is known when the day is set. */
 const ORDER: readonly Part[] = ['year', 'month', 'date', 'half', 'hour', 'hour12', 'minute', 'second']
 const DATE_PARTS = new Set<Part>(['year', 'month', 'date'])
 const USUAL_PATTERN = 'DD/MM/YYYY'
@@ -49,14 +52,14 @@ export function nativeType(pattern: string): 'date' | 'time' | 'datetime-local' 
   return parts.some((part) => DATE_PARTS.has(part)) ? 'datetime-local' : 'time'
 }
 
-/** What the wheels begin with for an empty field: the parts of the day that have none are 0. */
+/** The date that the wheels show first for an empty field. Parts of the day without a wheel are 0. */
 export function freshStart(now: Moment, pattern: string): Moment {
   const parts = readPattern(pattern).map(([part]) => part)
   const smallest = (['second', 'minute', 'hour'] as const).find((part) => parts.includes(part))
   return now.clone().startOf(smallest ?? (parts.includes('hour12') ? 'hour' : 'day'))
 }
 
-/** Without bounds of its own a field has a hundred years, and the first day of the next one. */
+/** The bounds of a field. Without any, it has a hundred years and the first day of the year after them. */
 export function boundsFor(start: Moment, { min, max }: Partial<Bounds>): Bounds {
   const year = start.clone().startOf('year')
   return {
@@ -65,13 +68,13 @@ export function boundsFor(start: Moment, { min, max }: Partial<Bounds>): Bounds 
   }
 }
 
-/** The date, or the nearest one inside the bounds. */
+/** The date itself, or the nearest date inside the bounds. */
 export function within({ min, max }: Bounds, date: Moment): Moment {
   if (date.isBefore(min)) return min
   return date.isAfter(max) ? max : date
 }
 
-/** `step` is that of the minutes. */
+/** `step`: minutes between two rows. */
 export function columnsOf(pattern: string, bounds: Bounds, step: number): Column[] {
   const wanted = readPattern(pattern)
   const sample = bounds.min.clone().startOf('year')
@@ -84,7 +87,7 @@ export function columnsOf(pattern: string, bounds: Bounds, step: number): Column
   }))
 }
 
-/** How the wheels stand for a date, or after the user has turned them to these rows. */
+/** The rows of the wheels for a date, or after the user has turned them. */
 export function choose(
   columns: readonly Column[],
   bounds: Bounds,
@@ -155,7 +158,7 @@ function withPart(date: Moment, part: Part, value: number): Moment {
   const hour = date.hour()
   if (part === 'half') return date.clone().hour((hour % 12) + 12 * value)
   if (part === 'hour12') return date.clone().hour(hour - (hour % 12) + value)
-  // A month may end before the day.
+  // The month may be shorter than the day requires.
   return date.clone().set(part, part === 'date' ? Math.min(value, date.daysInMonth()) : value)
 }
 

@@ -1,4 +1,4 @@
-// The app's questions and messages as boxes of the page, in place of the browser's own.
+// Shows the app's questions and messages as boxes of the page instead of the browser's own dialogs.
 
 import type {
   ActionSheetOptions,
@@ -44,7 +44,7 @@ interface Question {
 }
 
 export function installPopups({ mainFrame: { commands } }: Client): void {
-  // Kinds that this set doesn't know are for the sets before it.
+  // Kinds of popups that this set doesn't know are passed to the earlier sets.
   const others = commands.get('popup')
   const own = {
     alert: ({ client }: MainFrame, text: string) =>
@@ -74,7 +74,9 @@ export function installPopups({ mainFrame: { commands } }: Client): void {
       if (show) show(frame.client, options as never, (res) => frame.sendAnswer(cbId, { res }), cbId)
       else others?.(frame, content)
     },
-    /** Without an id all popups, but neither pages nor the wheels of a field. */
+    /**
+     * Closes the popup with this id. Without an id it closes all popups, but neither pages nor the panels of fields.
+     */
     closePopup({ client }: MainFrame, cbId?: unknown) {
       for (const { options, node } of overlaysOf(client).slice())
         if (cbId ? options.cbId === cbId : !node.matches('ion-modal, ion-picker-cmp')) options.dismiss?.()

@@ -1,5 +1,5 @@
-// An address that the maps service has found, and the suggestions that lead to it. Both live only while somebody picks an
-// address.
+// An address that the maps service has found, and its suggestions. Both are only needed while somebody chooses an
+// address, and are never stored.
 
 import { defineSchema, documentClass } from '../../../runtime'
 import type { Session } from '../../../runtime'
@@ -14,7 +14,7 @@ export class Indirizzo extends documentClass(
       Latitudine: { type: 'f' },
       Longitudine: { type: 'f' },
       Indirizzo: { type: 'vc' },
-      /** `SENZA_NUMERO` where the house has none. */
+      /** `SENZA_NUMERO` when the house has no number. */
       Civico: { type: 'vc' },
       Cap: { type: 'vc' },
       Citta: { type: 'vc' },
@@ -29,7 +29,7 @@ export class CittaMaps extends documentClass(
 
 export const SENZA_NUMERO = 'SN'
 
-/** What is read of a result of the maps service. */
+/** The parts of the maps service's answer that are used. */
 export interface Luogo {
   readonly formatted_address: string
   readonly geometry: { readonly location: { readonly lat: number; readonly lng: number } }
@@ -41,7 +41,10 @@ export interface Luogo {
 
 type Parte = 'Indirizzo' | 'Civico' | 'Cap' | 'Citta' | 'Provincia'
 
-/** By the first type of a component: the part that it tells, and whether only while nothing better is known. */
+/**
+ * For the first type of a component, the part of the address that it contains. `isSpare`: only used when no better
+ * component is there.
+ */
 const COMPONENTS: ReadonlyMap<string | undefined, { parte: Parte; isSpare?: true }> = new Map([
   ['street_number', { parte: 'Civico' }],
   ['route', { parte: 'Indirizzo' }],
@@ -52,7 +55,7 @@ const COMPONENTS: ReadonlyMap<string | undefined, { parte: Parte; isSpare?: true
   ['postal_code', { parte: 'Cap' }],
 ])
 
-/** The first of the places found; null when there is none. */
+/** The address of the first place found. Null when there is none. */
 export function getIndirizzoFromLocation(session: Session, aryLocation: readonly Luogo[]): Indirizzo | null {
   const [luogo] = aryLocation
   if (!luogo) return null
@@ -72,12 +75,12 @@ export function getIndirizzoFromLocation(session: Session, aryLocation: readonly
   })
 }
 
-/** What the map is opened with, and what it hands back. */
+/** The options with which the map is opened, and its result. */
 export interface IndirizzoScelto {
   readonly objIndirizzo: Indirizzo
 }
 
-/** The columns in which a profile and the checkout hold an address, and what they are called here. */
+/** Profiles and the checkout have an address in these columns. Each stands beside its name here. */
 const COLUMNS = {
   IndirizzoGeo: 'Completo',
   Latitudine: 'Latitudine',

@@ -1,13 +1,13 @@
-// How passwords are kept. Nothing else knows the form, which is that of all logins stored so far. `key`: the setting
-// CIPHER_KEY of the cloud.
+// Stores and compares passwords. All stored logins have this form, and only this file knows it. `key`: the cloud's
+// setting CIPHER_KEY.
 
 import { stringToBuffer } from '../../../../common/buffers'
 import { encrypt } from '../../../fs/crypt'
 
-/** A longer one wouldn't fit its column. */
+/** The cipher of a longer password wouldn't fit into the column. */
 const MOST_BYTES = 63
 
-/** Blanks around a password don't count, here and when it is compared. */
+/** Blanks at the ends of a password are ignored, here and when it is compared. */
 export function storePassword(password: string, key: string): Promise<string> {
   if (!isStorable(password)) throw new Error('The password is empty or too long')
   return encrypt(password.trim(), key)

@@ -1,5 +1,5 @@
-// What a product costs with the options that a customer has chosen, and how the cart describes them. The page shows the
-// price and the cloud decides it, both by these functions.
+// The price of a product with the chosen options, and their description in the cart. The page shows the price and the
+// cloud decides it. Both use these functions.
 
 import { formatCents, toCents } from '../../library/money'
 import { formatNumToLocal } from '../../library/numbers'
@@ -9,7 +9,7 @@ const { Variabile, Prenotabile, Multi } = vlTipoAssemblato
 
 export interface Prodotto {
   readonly Prezzo: number | null
-  /** Put together from options, which his `Tipo` says how to price. */
+  /** The customer puts the product together from options. `Tipo` says how they make the price. */
   readonly Assemblato: boolean | null
   /** `vlTipoAssemblato` */
   readonly Tipo: string | null
@@ -20,14 +20,14 @@ export interface OpzioneScelta {
   readonly Quantita: number
 }
 
-/** Of one piece, in cents. The options make the price of products whose type says so, and of no other. */
+/** The price of one piece, in cents. Only for some kinds of products do the options count. */
 export function prezzoUnitario(prodotto: Prodotto, scelte: readonly OpzioneScelta[]): number {
   return prezzoDaOpzioni(prodotto) ? prezzoOpzioni(scelte) : toCents(prodotto.Prezzo)
 }
 
 /**
- * The same where customers tick as many options as they like: these make the price, but never one below that which the
- * product has alone.
+ * The same for products of which customers tick any number of options. The options make the price, but it is never
+ * lower than that of the product alone.
  */
 export function prezzoVarianti(prodotto: Prodotto, scelte: readonly OpzioneScelta[]): number {
   return Math.max(prezzoUnitario(prodotto, scelte), prezzoOpzioni(scelte))
@@ -42,12 +42,12 @@ export function prezzoDaOpzioni({ Assemblato, Tipo }: Prodotto): boolean {
 }
 
 export interface OpzioneDescritta extends OpzioneScelta {
-  /** Name of the group. */
+  /** The name of the group. */
   readonly DescCategoria: string | null
   readonly Nome: string | null
 }
 
-/** "Impasto: integrale (qt.2) - €3,00", a line for each option in the order of the groups' names. */
+/** One line for each option, sorted by the names of their groups: "Impasto: integrale (qt.2) - €3,00". */
 export function descriviOpzioni(scelte: readonly OpzioneDescritta[], withPrices: boolean): string {
   const groupOf = ({ DescCategoria }: OpzioneDescritta): string => DescCategoria ?? ''
   return scelte
@@ -61,12 +61,12 @@ function quantityAndPrice({ Prezzo, Quantita }: OpzioneScelta): string {
   return (Prezzo ?? 0) > 0 ? `${quantity} - €${formatCents(toCents(Prezzo) * Quantita)}` : quantity
 }
 
-/** Whether the lines of carts and orders tell what each option costs. */
+/** Whether carts and orders show the price of each option. */
 export function mostraPrezziOpzioni({ Tipo }: Prodotto): boolean {
   return Tipo === Variabile || Tipo === Multi
 }
 
-/** An option in the picker of its group. */
+/** The text of an option in the picker of its group. */
 export function etichettaOpzione(
   { Nome, Prezzo }: { readonly Nome: string | null; readonly Prezzo: number | null },
   prodotto: Prodotto,

@@ -34,14 +34,14 @@ export class VProdotto extends languageView(
       DescSelect: { type: 'vc' },
       /** How many the customer wants. */
       Quantita: { type: 'i' },
-      /** What the page shows as the price. */
+      /** The price that the page shows. */
       Totale: { type: 'd', scale: 2 },
     },
   },
 ) {
   protected chosen?: Collection<VOpzione>
 
-  /** The options that the customer has chosen. They belong to their groups and are only shown here. */
+  /** The chosen options. They belong to the collections of their groups, and are only shown in this one. */
   get collOptSelected(): Collection<VOpzione> {
     return (this.document.chosen ??= new Collection<VOpzione>(this.app, VOpzione))
   }
@@ -52,7 +52,7 @@ export class VProdotto extends languageView(
     this.assignValue('Totale', this.Prezzo)
   }
 
-  /** For a new line of the cart. */
+  /** The choices in the form that a new line of the cart needs. */
   getScelte(): Scelta[] {
     return Array.from(this.collOptSelected, ({ Codice, Quantita }) => ({
       IDOpzione: Codice ?? '',
@@ -60,22 +60,22 @@ export class VProdotto extends languageView(
     }))
   }
 
-  /** The chosen options as lines of HTML; with prices where they make that of the product. */
+  /** The chosen options as lines of HTML. They have prices if the product's price depends on them. */
   getDescOpzioni(): string {
     return descriviOpzioni(this.optionsChosen(), this.Tipo === vlTipoAssemblato.Variabile)
   }
 
-  /** With prices unless that of the product is fixed. */
+  /** The same for products with any number of options. They have prices unless the product's own is fixed. */
   getDescOpzioniVar(): string {
     return descriviOpzioni(this.optionsChosen(), this.Tipo !== vlTipoAssemblato.Fisso)
   }
 
-  /** The sum of the chosen options. */
+  /** Adds up the prices of the chosen options. */
   setPrzTotale(): void {
     this.Totale = toEuro(prezzoOpzioni(this.optionsChosen()))
   }
 
-  /** Chooses what each group has chosen in advance. */
+  /** Chooses the options that are always chosen. */
   async loadOptSelected(collCatOpzioni: Iterable<VCategoriaOpzioni>): Promise<void> {
     this.collOptSelected.clear()
     for (const { Nome, collOpzioni } of collCatOpzioni) {

@@ -1,4 +1,4 @@
-// One line of a cart: a product of a shop, as the customer wants it.
+// One line of a cart: a product of a shop with the customer's choices.
 
 import { onCloud } from '../../../runtime'
 import * as tables from '../../DBVyk/orderTables'
@@ -9,13 +9,13 @@ export class Carrello extends dataClass(tables.Carrello, {
   defaults: { Quantita: 0, Sconto: 0, DataCreazione: 'now' },
   derived: { NomeNegozio: { type: 'vc', relation: 'Fk_CarrelloRiga_Negozio', column: 'Nome' } },
   memory: {
-    /** `Scelta[]`: the options of a new line. The cloud makes its price and its text from them. */
+    /** `Scelta[]`: the options of a new line. The cloud makes the line's price and description from them. */
     Scelte: {},
-    /** The options were ticked, as many as the customer liked. */
+    /** True when the customer could tick any number of options. */
     Varianti: { type: 'b' },
-    /** What a customer has typed about a product that only a document describes. */
+    /** The customer's own text, for products that are only described in a document. */
     TestoBundle: { type: 'vc' },
-    /** Of the customer, in lists of stored carts. */
+    /** The customer's name, for lists of stored carts. */
     CognomeNomeUte: { type: 'vc' },
     TelefonoUte: { type: 'vc' },
     EmailUte: { type: 'vc' },
@@ -27,7 +27,7 @@ export class Carrello extends dataClass(tables.Carrello, {
     { name: 'Fk_Carrello_App', class: 'ZOVIR.Appl', keys: { IDApp: 'Codice' } },
   ],
   cloud: {
-    /** A customer who has signed in goes on with the cart that he filled as a guest. Gives whether there was one. */
+    /** Gives a customer who has signed in the cart that he filled as a guest. True if there was one. */
     prendiCarrello: onCloud<[], boolean>(),
   },
 }) {

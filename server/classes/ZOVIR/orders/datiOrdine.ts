@@ -1,4 +1,4 @@
-// The checkout of a cart: what the customer chooses, and what the cloud answers about the money. It is never stored.
+// The checkout of a cart: the customer's choices, and the amounts that the cloud answers. It is never stored.
 
 import { defineSchema, documentClass } from '../../../runtime'
 import { inTown } from '../../library/dates'
@@ -7,14 +7,14 @@ import { Ordine } from './ordine'
 import { leggiScelte } from './scelteOrdine'
 import type { ScelteOrdine } from './scelteOrdine'
 
-/** Those whose answer hasn't come, the last one of each checkout: an older one writes nothing. */
+/** For each checkout, its last unanswered calculation. Answers to earlier ones are ignored. */
 const running = new WeakMap<DatiOrdine, symbol>()
 
 export class DatiOrdine extends documentClass(
   defineSchema({
     name: 'ZOVIR.DatiOrdine',
     memory: {
-      /** The shop of the cart. */
+      /** The shop whose products are in the cart. */
       DoNegozio: {},
       DataConsegna: { type: 'dt' },
       IndirizzoGeo: { type: 'vc' },
@@ -39,24 +39,24 @@ export class DatiOrdine extends documentClass(
       CognomeRegalo: { type: 'vc' },
       Telefono: { type: 'vc' },
       MessaggioRegalo: { type: 'vc' },
-      /** For the couriers. */
+      /** A note for the courier. */
       NotaOrdine: { type: 'vc' },
       NotaAltriProdotti: { type: 'vc' },
       SubTotale: { type: 'f' },
       ImportoCoupon: { type: 'f' },
       CostoConsegna: { type: 'f' },
       Totale: { type: 'f' },
-      /** Key of the order while it is being sent. */
+      /** The order's key, while the order is being sent. */
       CodiceOrdine: { type: 'vc' },
-      /** Of the order that came of it. */
+      /** The number of the order that was placed. */
       NumeroOrdine: { type: 'vc' },
       IDPremio: { type: 'vc' },
       DescPremio: { type: 'vc' },
-      /** Of a coupon that counts. */
+      /** The coupon that is used. */
       IDCoupon: { type: 'vc' },
-      /** As typed. */
+      /** The code as the customer has typed it. */
       CodCoupon: { type: 'vc' },
-      /** The code that counts, whatever is being typed. */
+      /** The code of the coupon that is used, whatever the customer is typing. */
       CodApplicato: { type: 'vc' },
       DescCoupon: { type: 'vc' },
       Fattura: { type: 'b' },
@@ -71,26 +71,26 @@ export class DatiOrdine extends documentClass(
     },
   }),
 ) {
-  /** As they travel to the cloud. A coupon that is only typed isn't chosen yet. */
+  /** The choices in the form in which they are sent. A code that was typed but not confirmed isn't among them. */
   get scelte(): ScelteOrdine {
     const values = this.schema.properties.map(({ name }) => [name, this.getColumn(name)])
     const Giorno = this.DataConsegna ? inTown(this.DataConsegna).format('YYYY-MM-DD') : ''
     return leggiScelte({ ...Object.fromEntries(values), Giorno, CodCoupon: this.CodApplicato })
   }
 
-  /** Has the cloud add up the cart anew, and try its coupon again. */
+  /** Lets the cloud calculate the cart again, with its coupon. */
   setTotale(): Promise<Esito | undefined> {
     return this.calcola(this.scelte)
   }
 
-  /** Tries the coupon that was typed. Without one nothing happens. */
+  /** Tries the code that was typed. Does nothing without one. */
   async applicaCoupon(): Promise<Esito | undefined> {
     const CodCoupon = this.CodCoupon?.trim().toUpperCase() ?? ''
     this.CodCoupon = CodCoupon || null
     return CodCoupon ? this.calcola({ ...this.scelte, CodCoupon }) : undefined
   }
 
-  /** The next calculation goes without one. */
+  /** The next calculation has no coupon. */
   togliCoupon(): void {
     Object.assign(this, { IDCoupon: null, CodCoupon: null, CodApplicato: null, ImportoCoupon: 0 })
   }
@@ -99,14 +99,14 @@ export class DatiOrdine extends documentClass(
     this.clear()
   }
 
-  /** Nothing when a later call has begun meanwhile. */
+  /** Nothing when a later calculation has begun meanwhile. */
   private async calcola(scelte: ScelteOrdine): Promise<Esito | undefined> {
     const run = Symbol('run')
     running.set(this, run)
     const { esitoCoupon, ...totali } = await Ordine.calcolaTotali(this.app, scelte)
     if (running.get(this) !== run) return undefined
     running.delete(this)
-    // What is being typed stays.
+    // The code that the customer is typing must not change.
     const { CodCoupon } = (this.CodCoupon ?? '') === scelte.CodCoupon ? totali : this
     Object.assign(this, totali, { CodCoupon, CodApplicato: totali.CodCoupon })
     return esitoCoupon

@@ -1,4 +1,4 @@
-// What an order costs. All amounts are cents.
+// The amounts of an order. All of them are in cents.
 
 import { costoConsegna } from '../shops/costoConsegna'
 import type { Tariffa } from '../shops/costoConsegna'
@@ -14,14 +14,14 @@ export interface Importi {
 
 interface Ordinato {
   readonly righe: readonly number[]
-  /** One that counts. */
+  /** A coupon that may be used. */
   readonly coupon?: DatiCoupon | undefined
-  /** Nothing while no kind of delivery is chosen. */
+  /** Nothing until a kind of delivery is chosen. */
   readonly tariffa?: Tariffa | undefined
   readonly metri: number
 }
 
-/** The coupon takes off from the goods alone, and the delivery is priced by what is left of them. */
+/** A coupon only makes the goods cheaper. The delivery is priced by what the goods then cost. */
 export function calcolaImporti({ righe, coupon, tariffa, metri }: Ordinato): Importi {
   const subTotale = righe.reduce((sum, totale) => sum + totale, 0)
   const sconto = coupon ? valoreCoupon(coupon, subTotale) : 0
@@ -30,7 +30,7 @@ export function calcolaImporti({ righe, coupon, tariffa, metri }: Ordinato): Imp
   return { subTotale, sconto, consegna, totale: importo + consegna }
 }
 
-/** Of the goods, before coupon and delivery. A threshold of nothing earns nothing. */
+/** The points for goods of this price, without coupon and delivery. None when `soglia` is missing or 0. */
 export function puntiGuadagnati(subTotale: number, soglia: number | null): number {
   return soglia && soglia > 0 ? Math.floor(subTotale / (soglia * 100)) : 0
 }

@@ -29,12 +29,12 @@ export class VCoupon extends languageView(
   {
     defaults: { SpesaMinima: 0, TipoUtilizzo: vlTipoUtilizzo.Continuativo, Usato: false },
     memory: {
-      /** Of the customer for whom it is. */
+      /** The user name of the customer who may use it. */
       UsernameUte: { type: 'vc' },
       NomeNegozio: { type: 'vc' },
     },
     cloud: {
-      /** Those that the visitor can use today, in the shops of his town. */
+      /** The coupons that the visitor can use today in the shops of his town. */
       getMyCoupon: onCloud<[], ListOf<VCoupon>>(),
     },
     joins: ({ IDNegozio, IDUtente }) => {

@@ -1,4 +1,4 @@
-// Whether a shop is closed for a while, and what customers read about when it delivers.
+// Whether a shop is closed for some days, and what customers read about its next delivery.
 
 import { formatData, isBetWeen, isSameDay, startOfDay } from '../../library/dates'
 import type { DateValue } from '../../library/dates'
@@ -8,7 +8,7 @@ import type { Translate } from '../../library/translation'
 import { prossimaFascia } from './fasceOrarie'
 import type { FasciaServita, ProssimaFascia } from './fasceOrarie'
 
-/** Whole days, the first and the last one among them. */
+/** A closure. The shop is closed on the first day, on the last day, and in between. */
 export interface Chiusura {
   readonly DataDal: Date | null
   readonly DataAl: Date | null
@@ -24,7 +24,7 @@ export function chiusuraInCorso<C extends Chiusura>(
   )
 }
 
-/** The active products in active categories. */
+/** How many products a shop has, counting active ones in active categories. */
 export interface ContoProdotti {
   readonly nProd: number
   readonly nProdPren: number
@@ -38,7 +38,7 @@ export interface DatiApertura {
   readonly prodotti: ContoProdotti
 }
 
-/** The switches of the tenant's modules. */
+/** The modules that the tenant has switched on. */
 export interface Moduli {
   readonly MdlChiusura: boolean | null
   readonly MdlOrarioPreordina: boolean | null
@@ -47,7 +47,7 @@ export interface Moduli {
 export interface Apertura {
   Chiuso: boolean
   ConsegnaOggi: boolean
-  /** May hold bold words. Nothing where the tenant shows no such label. */
+  /** May contain bold words. Missing when the tenant doesn't show such texts. */
   MsgApertura?: string
 }
 
@@ -56,7 +56,7 @@ const PREORDINA = { id: 'yb0fFOz+K3G9+vccygGi5w==', t: 'Preordina per le <b>@dal
 const DI_GIORNO = { id: 'YdQt2NCGudwsw3aMkokzEQ==', t: 'di @quando' }
 const DOMANI = 'domani'
 
-/** Labels of shops whose goods aren't ordered for a time band; the first that fits counts. */
+/** Texts for shops whose goods aren't delivered in time bands. The first one that fits is used. */
 const LABELS = [
   {
     text: { id: 'pNKFPf5fdfrnejAbjvO9cw==', t: 'SCOPRI ORA' },
@@ -72,7 +72,7 @@ const LABELS = [
   },
 ]
 
-/** `language`: of the names of weekdays. */
+/** `language`: the language of the weekdays' names. */
 interface Reader {
   readonly translate?: Translate
   readonly language?: string

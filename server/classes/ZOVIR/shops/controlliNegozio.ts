@@ -1,4 +1,4 @@
-// What a shop and its texts must have to be saved.
+// Checks a shop and its texts before they are saved.
 
 import { checkRegularEmail } from '../../library/checks'
 import type { Esito } from '../../library/esitoFx'
@@ -15,7 +15,7 @@ export interface DatiNegozio {
   readonly Immagine2: Text
 }
 
-/** Column to what is wrong with it. */
+/** For each column that is wrong, the reason. */
 export type Errori<Column extends string> = ReadonlyMap<Column, string>
 
 /** An Italian mobile number. */
@@ -31,7 +31,7 @@ const OBBLIGATORI = [
   { column: 'Immagine2', text: { id: 'UyQx1sdbEgVk6Bky6tgIpg==', t: 'Logo' } },
 ] as const
 
-/** Whether somebody else has the address is asked on the cloud. */
+/** Checks the shop's own data. Only the cloud can check whether another shop has the same mail address. */
 export function erroriNegozio(negozio: DatiNegozio, translate = inItalian): Errori<keyof DatiNegozio> {
   const errori = new Map<keyof DatiNegozio, string>()
   for (const { column, text } of OBBLIGATORI)
@@ -58,7 +58,10 @@ const NESSUN_TESTO = {
   t: 'É necessario inserire dei testi nella sezione TESTI E PDF',
 }
 
-/** What the texts of an active shop lack in one language. A title needs its description, and the other way round. */
+/**
+ * What is missing in an active shop's texts in one language. A title needs a description, and a description needs a
+ * title.
+ */
 export function erroriTesti(testi: TestiNegozio, translate = inItalian): Errori<keyof TestiNegozio> {
   const errori = new Map<keyof TestiNegozio, string>()
   if (hasNoBlock(testi)) errori.set('Titolo1', translate(NESSUN_TESTO))
@@ -67,7 +70,7 @@ export function erroriTesti(testi: TestiNegozio, translate = inItalian): Errori<
   return errori
 }
 
-/** The same as one message. `testi`: nothing when the shop has none in the language. */
+/** The same as a single message. `testi`: missing when the shop has no texts in the language. */
 export function testiCompleti(testi: TestiNegozio | undefined, translate = inItalian): Esito {
   if (!testi) return { EsitoBool: false, Testo: translate(NESSUN_TESTO) }
   const missing = [

@@ -1,5 +1,6 @@
-// What a delivery costs: a part for the value of the order, one for the way to the customer, and a fixed one. Phone and
-// cloud ask the same functions; amounts of orders are whole cents, those of tariffs are euro, as their columns are.
+// What a delivery costs. The cost has a part for the value of the order, a part for the distance, and a fixed part.
+// Phone and cloud use the same functions. Amounts of orders are in whole cents, and those of tariffs in euro, as in
+// their columns.
 
 import type { Esito } from '../../library/esitoFx'
 import { formatCents, toCents } from '../../library/money'
@@ -20,23 +21,23 @@ export interface ScaglioneDistanza {
   readonly Costo: Amount
 }
 
-/** What a shop asks for one kind of delivery. Tiers may overlap, and leave gaps. */
+/** The costs of one kind of delivery. Tiers may overlap, and there may be gaps between them. */
 export interface Tariffa {
-  /** Null when the kind of delivery is gone. */
+  /** Null when the kind of delivery no longer exists. */
   readonly tipo: { readonly CostoFisso: Amount } | null
   readonly scaglioni: readonly Scaglione[]
   readonly scaglioniDistanza: readonly ScaglioneDistanza[]
 }
 
-/** `importo`: of the goods, less the coupon. `metri`: NaN when nobody knows the way. */
+/** `importo`: the price of the goods after the coupon. `metri`: NaN when the distance isn't known. */
 export interface Consegna {
   readonly importo: number
   readonly metri: number
 }
 
 /**
- * In cents. Of several tiers the one that is cheaper for its amount counts, and the one that is dearer for its distance;
- * outside all tiers likewise.
+ * The cost in cents. When several tiers fit the amount, the cheapest counts; when several fit the distance, the dearest
+ * does. The same choice is made among all tiers when none fits.
  */
 export function costoConsegna(
   { importo, metri }: Consegna,
@@ -53,7 +54,7 @@ export function costoConsegna(
   return (forAmount.at(0) ?? 0) + (forDistance.at(-1) ?? 0) + toCents(tipo?.CostoFisso)
 }
 
-/** The costs of the tiers that hold, or of all when none does; cheapest first. */
+/** The costs of all tiers that fit, or of all tiers when none does. The cheapest comes first. */
 function costs<Tier extends { readonly Costo: Amount }>(
   tiers: readonly Tier[],
   holds: (tier: Tier) => boolean = () => true,
@@ -62,7 +63,7 @@ function costs<Tier extends { readonly Costo: Amount }>(
   return (holding.length > 0 ? holding : tiers).map(({ Costo }) => toCents(Costo)).toSorted((a, b) => a - b)
 }
 
-/** The two columns by which lists of shops tell what a delivery costs at least. */
+/** Two columns with the lowest cost of a delivery. Lists of shops show them. */
 export function costoMinimo({ tipo, scaglioni, scaglioniDistanza }: Tariffa): {
   TxtCostoMinimo: string
   ConsegnaGratuita: boolean
@@ -80,7 +81,7 @@ const DA_IMPORTO = { id: 'M5yF5pzmMelY9nmlPuJj8Q==', t: 'per ordini da € <b>@s
 const E_ANCHE = { id: '99a74Sgbkm07j0v9pVEurQ==', t: ' e ' }
 const ENTRO_DISTANZA = { id: 'SGhlB4b56B4X7Hx5c16sVQ==', t: 'distanza inferiore a <b>@sogliaKm</b> km' }
 
-/** Whether a home delivery can be free, and from which amount on or up to which distance. */
+/** Whether a delivery at home can be free, and from which amount or up to which distance. */
 export function consegnaGratuita(
   { tipo, scaglioni, scaglioniDistanza }: Tariffa,
   translate = inItalian,
@@ -108,7 +109,7 @@ export function consegnaGratuita(
   return esito
 }
 
-/** Whether the bounds of a tier of either kind are acceptable. */
+/** Whether a tier may have these bounds. */
 export function checkValori(from: Amount, to: Amount): boolean {
   return Boolean(from && to && from < to)
 }

@@ -1,5 +1,5 @@
-// The request for a courier: one task for each shop of an order, from its counter to the customer's door. Its fields are
-// the dispatch service's own, and it wants them in this order.
+// The request for a courier. It has one task for each shop of an order, from the shop to the customer's door. The
+// dispatch service prescribes the fields and their order.
 
 import { formatData, inTown } from '../../library/dates'
 import { formatNumToLocal } from '../../library/numbers'
@@ -44,12 +44,12 @@ export interface Spedizione {
     readonly Email: Text
     readonly Telefono: Text
   }
-  /** Nothing for an order without a time band. */
+  /** Missing when the order has no time band. */
   readonly fascia: { readonly Dalle: Date | null; readonly Alle: Date | null } | null
   readonly isPaid: boolean
 }
 
-/** `apiKey`: the tenant's. It belongs in no log. */
+/** `apiKey`: the tenant's key. It must not appear in a log. */
 export function richiestaSpedizione(apiKey: string, spedizione: Spedizione): Record<string, unknown> {
   const { app, ordine, negozio, cliente, fascia } = spedizione
   const fields = {
@@ -86,7 +86,7 @@ export function richiestaSpedizione(apiKey: string, spedizione: Spedizione): Rec
   return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== null))
 }
 
-/** A task by which a tenant tries his account. */
+/** A sample task with which a tenant can try his account. */
 export function spedizioneDiProva(apiKey: string): Record<string, unknown> {
   return {
     '@s.type': 'ZOVIR.Tookan',
@@ -140,7 +140,7 @@ function description({ ordine: { Numero, Totale, Nota }, isPaid }: Spedizione): 
 }
 
 function address({ IndirizzoDest, CittaDest, PVDestinatario, CapDest }: Spedizione['ordine']): string {
-  // The service has always got two blanks after the comma.
+  // The service has always got two blanks after the comma, so they stay.
   return `${IndirizzoDest ?? ''},  ${CittaDest ?? ''} (${PVDestinatario ?? ''}) ${CapDest ?? ''}`
 }
 
@@ -150,7 +150,7 @@ function momentOf(day: Date | null, time: Date | null | undefined): Text {
   return time ? `${date} ${formatData(time, 'HH:mm:ss')}` : date
 }
 
-/** On the day of the delivery: the clocks may change before it. */
+/** Calculated for the day of the delivery, because the clocks may change before it. */
 function minutesBehindUtc(day: Date | null, time: Date | null | undefined): string {
   const hour = time ? formatData(time, 'HH:mm') : '00:00'
   const delivery = inTown(`${formatData(day ?? Date.now(), 'YYYY-MM-DD')} ${hour}`)

@@ -1,4 +1,4 @@
-// Where shops deliver: inside polygons, or within a radius.
+// Checks whether shops deliver to a place, by polygons or by a radius.
 
 import type { Esito } from '../../library/esitoFx'
 import { getArrPolygon, getDistance, positionIsInside } from '../../library/positions'
@@ -12,22 +12,24 @@ export interface Punto {
 }
 
 export interface Zona {
-  /** Latitude and longitude of a corner in each line. */
+  /** One corner on each line, as latitude and longitude. */
   readonly FileXml: string | null
 }
 
-/** Whole metres. A point without coordinates counts as one in the Atlantic, far from every town. */
+/**
+ * The distance in whole metres. A point without coordinates counts as 0° north, 0° east, which is far from every town.
+ */
 export function distanza(from: Punto, to: Punto): number {
   return getDistance(from.Latitudine ?? 0, from.Longitudine ?? 0, to.Latitudine ?? 0, to.Longitudine ?? 0)
 }
 
-/** Whether one of the zones has the point. */
+/** Whether the point lies in one of the zones. */
 export function inZona(zone: readonly Zona[], { Latitudine, Longitudine }: Punto): boolean {
   const position = { latitude: Latitudine ?? 0, longitude: Longitudine ?? 0 }
   return zone.some(({ FileXml }) => FileXml && positionIsInside(position, getArrPolygon(FileXml)))
 }
 
-/** A tenant's own zones take the place of its radius, which is in metres. */
+/** Where a tenant delivers. Its zones are used instead of its radius, which is in metres. */
 export interface Territorio extends Punto {
   readonly Raggio: number | null
   readonly zone: readonly Zona[]
@@ -43,7 +45,9 @@ const TROPPO_DISTANTE = {
 }
 const FUORI_ZONA_NEGOZIO = { id: 'V0YCPMnPC+xStaN0ZHEhaQ==', t: 'Il negozio non consegna nella tua zona' }
 
-/** Whether the tenant delivers there, and the shop too. A shop without zones goes as far as the tenant. */
+/**
+ * Whether both the tenant and the shop deliver to the place. A shop without zones delivers wherever the tenant does.
+ */
 export function controllaDestinazione(
   punto: Punto,
   app: Territorio,
@@ -68,7 +72,7 @@ export interface Cerchio {
   readonly Raggio: number
 }
 
-/** The shops that lie nearer than the radius, each with its distance. */
+/** The shops within the radius, each with its distance. */
 export function negoziVicini<Negozio extends Punto>(
   negozi: Iterable<Negozio>,
   { Lat, Lng, Raggio }: Cerchio,

@@ -1,5 +1,5 @@
-// A tenant: the app of one town or brand, with its contacts, its keys for outside services and the switches of its
-// modules. The phone loads its own at the start and keeps it as the session's active app.
+// A tenant: the app of a town or brand, with its contacts, its keys for outside services, and its modules. The phone
+// loads its tenant at the start. The session has it as `appAttiva`.
 
 import { onCloud } from '../../../runtime'
 import type { ListOf } from '../../../runtime'
@@ -45,13 +45,16 @@ export class Appl extends dataClass(App, {
   cloud: {
     /** The languages that the app offers. */
     getCollLingua: onCloud<[codeApp: string], ListOf<Lingua>>(),
-    /** The categories of its shops. */
+    /** The categories of the app's shops. */
     getCollCatNeg: onCloud<[codApp: string, codLingua: string], ListOf<VCategoriaNegozio>>(),
-    /** Those in which an agency has shops. */
+    /** The categories in which an agency has shops. */
     loadCatNegoziSub: onCloud<[codAgenzia: string, codLingua: string], ListOf<VCategoriaNegozio>>(),
-    /** The shops that have something to sell, by name. The text may stand in whatever they sell. */
+    /**
+     * The shops that sell something now, sorted by name. `strSearch`: a text that the shop or one of its products must
+     * contain.
+     */
     getCollNegozi: onCloud<[codApp: string, strSearch: Maybe<string>, codLingua: string], ListOf<Negozio>>(),
-    /** The same, a page at a time. */
+    /** The same, one page at a time. */
     getCollNegoziNew: onCloud<
       [
         maxResults: Maybe<number>,
@@ -63,7 +66,7 @@ export class Appl extends dataClass(App, {
       ],
       ListOf<Negozio>
     >(),
-    /** The same around a point, also those that sell nothing. */
+    /** The same around a point. Shops that sell nothing now are included. */
     loadNegoziSub: onCloud<
       [
         codApp: string,
@@ -74,12 +77,15 @@ export class Appl extends dataClass(App, {
       ],
       ListOf<Negozio>
     >(),
-    /** The categories in which a shop has products. `bAttivo`: active ones; `MdlPrenotabile`: also those to book. */
+    /**
+     * The categories in which a shop has products. `bAttivo`: counts only active products. `MdlPrenotabile`: also
+     * counts products that can only be reserved.
+     */
     getCollCatProd: onCloud<
       [codNeg: string, codLingua: string, bAttivo: Maybe<boolean>, MdlPrenotabile: Maybe<boolean>],
       ListOf<VCategoriaProdotto>
     >(),
-    /** A page of the products in a category. `strFiltro`: a part of their names. */
+    /** One page of a category's products. `strFiltro`: a text that their names must contain. */
     getCollProdotti: onCloud<
       [
         codCategoria: string,
@@ -94,7 +100,7 @@ export class Appl extends dataClass(App, {
     >(),
   },
 }) {
-  /** The app's text in the user's language; an empty one when there is none. */
+  /** The app's text in the user's language. Empty when there is none. */
   async getAppTesto(): Promise<Testo> {
     return testoDellUtente(this.collTesto)
   }

@@ -1,4 +1,4 @@
-// What customers and merchants have told of themselves, to read and to change.
+// The profiles of customers and merchants. They can read and change them here.
 
 import { box, button, content, page, screenOf } from '../../../runtime'
 import type { Session, View } from '../../../runtime'
@@ -67,7 +67,7 @@ export class MieiDatiCli extends screenOf('MieiDatiCli', {
     middle.form.IndirizzoGeo.item.onClick = () => record.openMap(app, actions, cliente)
     middle.bntSalva.onClick = () =>
       actions.run(() => save(app, cliente, isBlank(cliente.Telefono ?? '') ? SENZA_TELEFONO : ''))
-    // What isn't saved is forgotten, or the checkout would deliver there.
+    // Changes that weren't saved are dropped. Otherwise the checkout would use them.
     top.navbar.onBackButton = () => {
       cliente.restoreOriginal()
       Main.pop(app)
@@ -117,7 +117,7 @@ export class MieiDatiEse extends screenOf('MieiDatiEse', {
   }
 }
 
-/** `missing`: what the form asks for besides. */
+/** `missing`: a further message, about something that this form requires. */
 async function save(session: Session, profile: Profile, missing = ''): Promise<void> {
   if (!(await record.saveRecord(session, profile, missing))) return
   const { IDLingua } = profile

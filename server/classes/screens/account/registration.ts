@@ -1,4 +1,4 @@
-// A guest becomes a customer. What he has in his cart stays his.
+// The screen where a guest becomes a customer. He keeps his cart.
 
 import { box, button, content, page, screenOf, text } from '../../../runtime'
 import type { Session, View } from '../../../runtime'
@@ -27,7 +27,7 @@ import {
 import { topBar } from '../shared/topBar'
 
 interface Options {
-  /** From the checkout, to which the customer goes back. */
+  /** The guest has come from the checkout, and returns there. */
   readonly fromCarrello?: boolean
 }
 
@@ -47,7 +47,7 @@ const FATTO = {
 }
 const ORA_ORDINA = { t: "Registrazione eseguita. Ora puoi procedere con l'ordine" }
 
-/** Columns of the customer, in the order of the form. */
+/** Columns of the customer in the order of the form. */
 const FIELDS = {
   Username: formField({ label: 'Username *', autocomplete: 'username' }),
   Pwd: passwordField('Password *', 'new-password', REGOLA),
@@ -140,7 +140,7 @@ export class Registrazione extends screenOf('Registrazione', {
   }
 }
 
-/** With the address that was given for an order. Its key stays the same, however often the cloud gets the form. */
+/** A new customer with the address from the checkout. His key stays the same, however often the form is sent. */
 function newCustomer(session: Session): Cliente {
   const { appAttiva, utente, doDatiOrdine } = session
   const cliente = new Cliente(session, {
@@ -154,7 +154,7 @@ function newCustomer(session: Session): Cliente {
   return cliente
 }
 
-/** What the phone can tell by itself. */
+/** The errors that the phone can find without the cloud. */
 async function refusalOf(cliente: Cliente): Promise<TranslatableText | string> {
   for (const name of ['Pwd', 'PwdConf'] as const) cliente[name] = cliente[name]?.trim() ?? null
   if (!(await cliente.validate())) return VERIFICARE

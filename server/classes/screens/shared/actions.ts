@@ -9,7 +9,7 @@ import { Main } from '../navigation/main'
 import type { OptionsOf, ScreenName } from '../navigation/screens'
 import { failureText, retePresente, showMessage } from './messages'
 
-/** Milliseconds in which the next screen covers the button that has opened it. */
+/** Milliseconds until the next screen covers the button that has opened it. */
 const OPENING_TIME = 400
 
 const again = (words: string) =>
@@ -28,7 +28,7 @@ export class Actions {
 
   constructor(private readonly session: Session) {}
 
-  /** Taps that come meanwhile count for nothing. */
+  /** Taps during an action are ignored. */
   async run(action: () => Promise<void>): Promise<void> {
     const { session } = this
     if (this.isBusy || !retePresente(session)) return
@@ -39,7 +39,7 @@ export class Actions {
     return this.leave(() => Main.push(this.session, name, ...options))
   }
 
-  /** For what opens a screen by itself. */
+  /** For actions that open another screen. */
   leave(action: () => Promise<void> | void): Promise<void> {
     return this.run(async () => {
       await action()
@@ -70,10 +70,10 @@ export class Actions {
     try {
       await action()
     } catch (error) {
-      // The user has left the screen meanwhile.
+      // The user has left the screen.
       if (error instanceof EndedError) return
       session.dttobj.addException('', toError(error))
-      // Whoever was signed out by the cloud reads that, and nothing else.
+      // The cloud has signed the user out. He reads that, and no further message.
       if (isUser && !session.utente?.Codice) return
       await tell(error)
     } finally {

@@ -1,5 +1,5 @@
-// Finds an address: by its text, or by a tap on the map. Where the maps service stays silent the user types it; such an
-// address has no position, which only a delivery needs.
+// The screen for finding an address, by its text or by a tap on the map. When the maps service doesn't answer, the user
+// types the address. It then has no position, which only a delivery needs.
 
 import { plainText } from '../../../../common/texts'
 import type { TranslatableText } from '../../../../common/texts'
@@ -48,12 +48,12 @@ const SILENZIO = {
 }
 const COMPILA = { t: "Compila tutti i campi dell'indirizzo" }
 
-/** Milliseconds after which the maps service counts as silent. */
+/** Milliseconds after which the maps service counts as unavailable. */
 const PATIENCE = 10_000
 const MARKER = 'last'
 const ZOOM = 16
 
-/** Parts of the address, in the order of the form. */
+/** The parts of the address in the order of the form. */
 const PARTS = {
   Indirizzo: formField({ label: 'Via *', width: 'most' }),
   Civico: formField({ label: 'Civico *', width: 'quarter' }),
@@ -63,7 +63,7 @@ const PARTS = {
 }
 type Part = keyof typeof PARTS
 const NAMES = Object.keys(PARTS) as Part[]
-/** Only the map fills them, as long as it answers. */
+/** While the maps service answers, only it fills these parts. */
 const FOUND = NAMES.filter((name) => name !== 'Civico')
 
 export class GoogleMaps extends screenOf('GoogleMaps', {
@@ -128,7 +128,7 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
 }) {
   private indirizzo!: Indirizzo
   private lookups = 0
-  /** The last one, while it runs. */
+  /** The last question to the maps service, while it runs. */
   private lookup: Promise<boolean> | undefined
   private isSilent = false
 
@@ -141,7 +141,7 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
     search.field.onFilter = () => this.suggest()
     search.field.onChange = () => this.find(plainText(search.field.value ?? ''))
     shown.onClick = ({ lat, lng }) => this.find({ lat, lng })
-    // Where it is the user's place that is asked for, and not where somebody lives.
+    // The button is only for apps that ask where the user is now. Others ask for the address where he lives.
     btnGps.visible = app.appAttiva?.MdlAgenzia === true
     btnGps.onClick = () => actions.run(() => this.findMe())
     const number = foot.form.Civico.item.field
@@ -156,7 +156,7 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
     else await this.showTown()
   }
 
-  /** Which also tells whether the service answers. */
+  /** Shows the town on the map. Also finds out whether the service answers. */
   private async showTown(): Promise<void> {
     this.say(RICERCA)
     const found = await this.ask(this.app.appAttiva?.IndirizzoGeo ?? '')
@@ -177,7 +177,7 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
     }
   }
 
-  /** For what stands in the field; by the time of an answer it may be something else. */
+  /** Suggests addresses for the text in the field. The text may have changed when the answer comes. */
   private async suggest(): Promise<void> {
     const { search, map: shown } = this.page.content.finder
     const input = search.field.filter ?? ''
@@ -187,7 +187,7 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
       search.field.list = (found ?? []).map(({ description }) => ({ v: description, n: description }))
   }
 
-  /** False when there is no such address, which the user then reads. */
+  /** Looks up an address. False when there is none, which the user is told. */
   private find(place: MapPlace): Promise<boolean> {
     const lookup = this.lookUp(place, ++this.lookups)
     this.lookup = lookup
@@ -197,7 +197,7 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
   private async lookUp(place: MapPlace, number: number): Promise<boolean> {
     this.say(RICERCA)
     const found = await this.ask(place)
-    // Only the last one counts.
+    // Only the answer to the last question counts.
     if (number !== this.lookups) return this.lookup ?? true
     this.lookup = undefined
     if (!found) return false
@@ -260,14 +260,14 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
     if (this.isOpen) Main.pop(this.app, undefined, { objIndirizzo } satisfies IndirizzoScelto)
   }
 
-  /** Who types an address and saves at once means that one, and not the one before. */
+  /** When somebody types an address and saves at once, the typed address counts, and not the one before. */
   private async takeTyped(): Promise<boolean> {
     if (this.lookup) return this.lookup
     const typed = this.page.content.finder.search.field.filter?.trim()
     return this.isSilent || !typed || typed === this.indirizzo.Completo || this.find(typed)
   }
 
-  /** Of the house, if the service knows it, or else of its street. */
+  /** The position of the house if the service knows it, and otherwise that of the street. */
   private async positionOf(Completo: string): Promise<Partial<Indirizzo>> {
     const { Latitudine, Longitudine } = this.indirizzo
     const [place] = (this.isSilent ? undefined : await this.ask(Completo)) ?? []

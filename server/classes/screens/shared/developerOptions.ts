@@ -1,4 +1,4 @@
-// A hidden door for testers: seven taps, and then a password that only the cloud knows.
+// Opens hidden options for testers, after seven taps and a password that only the cloud knows.
 
 import type { Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
@@ -6,7 +6,7 @@ import { Utente } from '../../ZOVIR/accounts/utente'
 import { showMessage, showToast } from './messages'
 
 const TAPS = 7
-/** From this one on the user reads how many are missing. */
+/** From this tap on, the user reads how many are missing. */
 const FIRST_HINT = 4
 const BETA_TESTER = 'betatester'
 const CONFIRM = 1
@@ -22,7 +22,10 @@ const DISATTIVA = { t: 'Disattiva betatester' }
 const ANNULLA = { t: 'Annulla' }
 const CONFERMA = { t: 'Conferma' }
 
-/** For each tap. Gives the segment that was chosen at the end: "betatester" or none; nothing when there was no choice. */
+/**
+ * Must be called for each tap. At the end gives the chosen segment, which is "betatester" or empty. Nothing when there
+ * was no choice.
+ */
 export async function popupDevOpt(
   session: Session,
   userSegment: string,

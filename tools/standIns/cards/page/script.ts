@@ -1,5 +1,5 @@
-// The script that stands in for that of the card service. What its user does changes the payment at the service itself,
-// so that the cloud never has to believe a page.
+// A stand-in for the card service's script. It changes payments directly at the service, as the real one does. So the
+// cloud never has to believe a page.
 
 import { TEST_CARDS } from '../testCards'
 import { askOwner } from './dialog'
@@ -26,7 +26,7 @@ interface Intent {
 }
 
 interface CardData {
-  /** A card that the service knows, or the one that stands in a field. */
+  /** A card that the service knows, or one that the user types into a field. */
   payment_method?: string | { card: CardField }
 }
 
@@ -44,7 +44,7 @@ const REFUSED = {
 const NO_AUTHENTICATION =
   'Non siamo riusciti ad autenticare la carta. Scegli un altro metodo di pagamento e riprova.'
 
-/** The service answers pages in their language. */
+/** The service's messages in the page's language. */
 const MESSAGES: ReadonlyMap<string, string> = new Map([
   ['generic_decline', REFUSED.message],
   ['insufficient_funds', 'La carta non ha fondi sufficienti.'],
@@ -137,7 +137,7 @@ export class Stripe {
     const problem = fields.map((field) => field.problem()).find((found) => found !== null)
     if (problem) throw new Refusal(problem)
     const digits = (name: PartName): string => fields.map((field) => field.digitsOf(name)).find(Boolean) ?? ''
-    // A real card stays in this page.
+    // The number of a real card must never leave this page.
     if (!TEST_CARDS.some(({ number }) => number === digits('number'))) throw new Refusal(REFUSED)
     const { month, year } = readExpiry(digits('expiry'))
     return this.send('POST', 'payment_methods', {
@@ -174,7 +174,7 @@ export class Stripe {
   }
 }
 
-/** What the service refuses is part of the result; a wrong use of this script fails. */
+/** A refusal of the service is part of the result. Only a wrong use of this script throws. */
 async function result(name: string, work: () => Promise<object>): Promise<Result> {
   try {
     return { [name]: await work() }

@@ -1,4 +1,4 @@
-// Earlier ways through the checkout, by sheets that rise from below. No screen of today leads here.
+// Earlier forms of the checkout, with sheets that rise from the bottom. No screen uses them today.
 
 import type { Session } from '../../../../runtime'
 import type { StripeHandler } from '../../../../view/widgets/stripe'
@@ -24,7 +24,7 @@ const TROPPO_DISTANTE = { t: "L'indirizzo di consegna è troppo distante." }
 const CARTE = { t: 'Carte di credito' }
 const NUOVA = { t: 'Inserisci una nuova carta' }
 
-/** `paymentMethodId`: nothing where the customer pays on delivery. A card that is refused places no order. */
+/** `paymentMethodId`: missing when the customer pays on delivery. When the card is refused, no order is placed. */
 export async function pagaCarrelloOLD(
   session: Session,
   handler: StripeHandler,
@@ -35,7 +35,7 @@ export async function pagaCarrelloOLD(
   else await showMessage(session, answer?.Testo || ERRORE)
 }
 
-/** The zones of the shop, where it has some, take the place of the town's. */
+/** Checks whether the shop delivers to the customer. A shop's own zones are used instead of the town's. */
 export async function checkDistance(session: Session): Promise<boolean> {
   const { doDatiOrdine: dati, appAttiva: app } = session
   if (!dati || !app || dati.TipoConsegna !== vlTipoConsegna.Domicilio) return true
@@ -50,7 +50,7 @@ export async function checkDistance(session: Session): Promise<boolean> {
   return false
 }
 
-/** The place of the chosen card; that behind the last one means a new card. */
+/** Lets the customer choose a card and gives its index. The index after the last card means a new one. */
 export function setPopupCreditCard(
   session: Session,
   cards: readonly CartaSalvata[],
