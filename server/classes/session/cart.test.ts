@@ -4,10 +4,10 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openAppCloud } from '../../../test/support/appCloud'
 import type { AppCloud } from '../../../test/support/appCloud'
 import { installTown } from '../../../test/support/borgochiaro'
-import { findProducts, signIn, TOWN_LAUNCHER } from '../../../test/support/customers'
+import { addCustomers, findProducts, signIn, TOWN_LAUNCHER } from '../../../test/support/customers'
 import { VProdotto } from '../ZOVIR/catalogue/vProdotto'
 import { Appl } from '../ZOVIR/tenants/appl'
-import { addToCarrello, refusalOf, restoreCart } from './cart'
+import { addToCarrello, loadCart, refusalOf, restoreCart } from './cart'
 
 let cloud: AppCloud
 
@@ -15,6 +15,26 @@ beforeAll(async () => {
   cloud = await openAppCloud({ install: installTown })
 })
 afterAll(() => cloud.close())
+
+test('the lines of a cart stay in their places when a quantity changes', async () => {
+  const [name] = await addCustomers(cloud.sql, 1)
+  const { phone } = await signIn(cloud, name)
+  phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
+  const added: unknown[] = []
+  for (const { Codice } of (await findProducts(cloud)).slice(0, 3)) {
+    const pizza = (await VProdotto.loadByKey(phone, { Codice }))!
+    await addToCarrello(phone, pizza, { Quantita: 1, opzioni: [] })
+    added.push(pizza.Nome)
+  }
+
+  for (const at of [1, 0, 2]) {
+    const riga = [...phone.carrello!][at]!
+    riga.Quantita = 2
+    expect(await riga.save()).toBe(true)
+    await loadCart(phone)
+    expect(Array.from(phone.carrello!, ({ NomeProdotto }) => NomeProdotto)).toEqual(added)
+  }
+})
 
 test('a cart holds the products of one shop, which takes orders', async () => {
   const { phone } = await signIn(cloud)

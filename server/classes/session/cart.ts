@@ -47,8 +47,9 @@ const NEGOZIO_CHIUSO = {
   t: 'Questo negozio è chiuso attualmente.<br>Potrai ordinare nuovamente dal giorno @data.',
 }
 
+/** The lines stay in the order in which they were added, so that none moves while the customer changes quantities. */
 export async function loadCart(session: Session): Promise<void> {
-  session.carrello = await Carrello.loadCollection(session, {})
+  session.carrello = await Carrello.loadCollection(session, {}, { orderBy: 'DataCreazione' })
 }
 
 export async function restoreCart(session: Session): Promise<void> {
