@@ -116,6 +116,7 @@ export class Carrello extends screenOf('Carrello', design) {
   /** Sends the order. If it isn't placed, the screen shows the cart as the cloud now has it. */
   private async send(carta?: string): Promise<void> {
     const { app } = this
+    if (!(await this.extras.useTypedCoupon())) return
     app.isSending = true
     const isPlaced = await sendOrder(app, this.page.stripeHandler, carta).finally(
       () => (app.isSending = false),

@@ -186,6 +186,14 @@ export class Extras {
     if (!isDomicilio) this.usePremio(null)
   }
 
+  /** A typed code counts without a tap on "Applica". False when it was refused, and the customer has read why. */
+  async useTypedCoupon(): Promise<boolean> {
+    const { CodCoupon, IDCoupon } = this.record
+    if (!CodCoupon?.trim() || IDCoupon) return true
+    await this.applyCoupon()
+    return Boolean(this.record.IDCoupon)
+  }
+
   private get session(): Session {
     return this.checkout.view.app
   }
