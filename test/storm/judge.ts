@@ -15,6 +15,8 @@ export interface Placed {
   readonly Numero: string
   readonly Totale: number
   readonly isCarta: boolean
+  /** Lines of the cart; one where nothing else is said. */
+  readonly righe?: number
 }
 
 export interface Verdict {
@@ -62,10 +64,10 @@ export async function judge({ sql, cards, messages, kills, placed }: Evidence): 
   stored.forEach(({ Numero }, i) =>
     expectThat(Number(Numero.slice(2)) === i + 1, `number ${Numero} in place ${i + 1}`),
   )
-  for (const { Codice, Numero, Totale, isCarta } of placed) {
+  for (const { Codice, Numero, Totale, isCarta, righe = 1 } of placed) {
     const found = stored.filter((ordine) => sameKey(ordine.Codice, Codice))
     const isAsAnswered = found.length === 1 && found[0]!.Numero === Numero && found[0]!.Totale === Totale
-    expectThat(isAsAnswered && found[0]!.lines === 1, `order ${Numero} isn't stored as it was answered`)
+    expectThat(isAsAnswered && found[0]!.lines === righe, `order ${Numero} isn't stored as it was answered`)
     expectThat(found[0]?.paid === true, `order ${Numero} isn't paid`)
     const taken = payments
       .filter(({ metadata, status }) => sameKey(metadata.ordine, Codice) && status === 'succeeded')

@@ -107,7 +107,7 @@ export async function runStorm({
 }
 
 /** Keeps all messages. The outbox of a running app drops old ones. */
-class WholeOutbox extends Outbox {
+export class WholeOutbox extends Outbox {
   readonly all: KeptMessage[] = []
 
   override add(message: Message): void {

@@ -9,11 +9,13 @@ import { cardService } from './cards/service'
 import { mapsService } from './maps/maps'
 import { startMessageServices } from './messages'
 import { pagesOf } from './standIn'
+import type { StandIn } from './standIn'
 import { translationService } from './translation'
 
 const GOOGLE_KEY = 'demo'
 
 export interface RunningStandIns {
+  cards: StandIn
   /** The settings with which the server finds these services. */
   environment: Record<string, string>
   /** Lines for the person who starts the app. `address`: the address of the app. */
@@ -24,15 +26,15 @@ export interface RunningStandIns {
 }
 
 /** `folder`: where the services save what they must remember. */
-export async function startStandIns(folder: string): Promise<RunningStandIns> {
+export async function startStandIns(folder: string, outbox = new Outbox()): Promise<RunningStandIns> {
   const cards = await cardService({ accounts: ['demo'], file: join(folder, 'cards.json') }).start()
   const maps = await mapsService([GOOGLE_KEY]).start()
   const translation = await translationService([GOOGLE_KEY]).start()
-  const outbox = new Outbox()
   const messages = await startMessageServices(outbox)
   const services = { cards, maps, translation, ...messages.services }
   const [pages, readOutbox] = [pagesOf(services), outboxHandler(outbox)]
   return {
+    cards,
     environment: {
       ...messages.environment,
       STRIPE_URL: cards.origin,

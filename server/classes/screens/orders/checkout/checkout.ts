@@ -86,7 +86,7 @@ export class Carrello extends screenOf('Carrello', design) {
   override async onLoad(): Promise<void> {
     noteStep(this.app, 'Carrello')
     await this.actions.run(async () => {
-      await this.prepare()
+      this.prepare()
       this.extras.open()
       await this.refresh()
     })
@@ -97,7 +97,7 @@ export class Carrello extends screenOf('Carrello', design) {
     const { paymentMethodId, objIndirizzo } = info as Partial<NewCard & IndirizzoScelto>
     await this.actions.run(async () => {
       if (objIndirizzo) prendiIndirizzo(this.app.doDatiOrdine!, objIndirizzo)
-      await this.prepare()
+      this.prepare()
       await this.refresh()
       // The customer may have signed in meanwhile, and now has points for rewards.
       if (this.app.doDatiOrdine!.TipoConsegna) await this.extras.showPremi()
@@ -109,6 +109,7 @@ export class Carrello extends screenOf('Carrello', design) {
   async refresh(): Promise<void> {
     const { carrello, doDatiOrdine } = this.app
     this.righe.collection = carrello ?? undefined
+    await this.findShop()
     await doDatiOrdine!.setTotale()
     this.showCheckout()
   }
@@ -117,6 +118,7 @@ export class Carrello extends screenOf('Carrello', design) {
   private async send(carta?: string): Promise<void> {
     const { app } = this
     if (!(await this.extras.useTypedCoupon())) return
+    await this.findShop()
     app.isSending = true
     const isPlaced = await sendOrder(app, this.page.stripeHandler, carta).finally(
       () => (app.isSending = false),
@@ -132,11 +134,17 @@ export class Carrello extends screenOf('Carrello', design) {
     else Main.push(this.app, 'CategorieNegozio')
   }
 
+  /** A lost connection may have kept the shop or the cart back when the screen opened. */
+  private async findShop(): Promise<Negozio | null> {
+    const dati = this.app.doDatiOrdine!
+    if (this.shop) dati.DoNegozio ??= await Negozio.loadByKey(this.app, { Codice: this.shop })
+    return dati.DoNegozio as Negozio | null
+  }
+
   /** Fills in the checkout. The customer's earlier choices stay, unless their day has passed. */
-  private async prepare(): Promise<void> {
+  private prepare(): void {
     const { app } = this
     const dati = app.doDatiOrdine!
-    const [first] = app.carrello ?? []
     if (!dati.DataConsegna || inTown(dati.DataConsegna).isBefore(startOfDay())) {
       Object.assign(dati, {
         DataConsegna: startOfDay().toDate(),
@@ -146,7 +154,6 @@ export class Carrello extends screenOf('Carrello', design) {
     }
     dati.Regalo ??= false
     if (isReservation(app)) dati.Carta = false
-    if (first && !dati.DoNegozio) dati.DoNegozio = await Negozio.loadByKey(app, { Codice: first.IDNegozio })
     const { cliente } = app
     if (cliente && !hasIndirizzo(dati.scelte)) prendiIndirizzo(dati, indirizzoDi(app, cliente))
   }
@@ -255,10 +262,9 @@ export class Carrello extends screenOf('Carrello', design) {
   }
 
   private async isClosedOn(day: Moment): Promise<boolean> {
-    const { appAttiva, doDatiOrdine } = this.app
-    if (!appAttiva?.MdlChiusura) return false
-    const shop = doDatiOrdine!.DoNegozio as Negozio
-    return chiusuraInCorso([...(await shop.collChiusureAttive.load())], day) !== undefined
+    if (!this.app.appAttiva?.MdlChiusura) return false
+    const shop = await this.findShop()
+    return chiusuraInCorso([...((await shop?.collChiusureAttive.load()) ?? [])], day) !== undefined
   }
 
   private async choosePayment(): Promise<void> {
