@@ -130,9 +130,11 @@ test('messages that never stop come once, however often the phone connects again
   // The position also rises during the replay.
   await expect.poll(position).toBeGreaterThan(10)
   while (heard.length < COUNT * 0.9) {
+    const before = heard.length
     link.cut()
     await expect.poll(() => phone.connect()).toBe(true)
-    await new Promise((resolve) => setTimeout(resolve, 200))
+    // However slow the machine is, each connection brings something.
+    await expect.poll(() => heard.length).toBeGreaterThan(before)
   }
   await telling
   await expect.poll(() => heard.length).toBe(COUNT)
