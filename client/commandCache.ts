@@ -60,8 +60,8 @@ export class CommandCache {
     const updates = new Map<string, number[]>()
     for (let at = this.first; at < end; at++) {
       const { id, obj, cnt } = this.commands[at]!
-      // An update with `clid` is for the renderer that has made the change, and must stay complete.
-      if (id !== 'updateElement' || !obj || !isRecord(cnt) || cnt.clid) continue
+      // Updates that name an edit are also for the renderer that has made it, and must stay complete.
+      if (id !== 'updateElement' || !obj || !isRecord(cnt) || cnt.clid || cnt.replaced) continue
       const known = updates.get(obj)
       if (known) known.push(at)
       else updates.set(obj, [at])

@@ -1,11 +1,14 @@
 // Descriptions of screens from the application side: elements and views to build, and changes to them.
 
+import type { ReplacedEdit } from '../common/protocol'
 import type { RequirementList, ViewOptions } from '../common/screens'
 
 /** Properties to set. Code that handles one removes it. The rest is assigned to the page's node. */
 export interface PropertySet {
   /** For each property, the renderer from which its new value has come. */
   clid?: Record<string, string>
+  /** For each property, the edit that its new value answers. */
+  replaced?: Record<string, ReplacedEdit>
   [property: string]: unknown
 }
 

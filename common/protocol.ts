@@ -89,6 +89,14 @@ export interface PropertyChange {
   value: unknown
   /** The renderer that sent it, which drops the echo of its own edit. */
   clid?: string
+  /** Counts the edits of a field that its user may still be typing in. */
+  edit?: number
+}
+
+/** Tells a renderer which of its edits the app has replaced by another value. */
+export interface ReplacedEdit {
+  clid: string
+  edit: number
 }
 
 /** Answer to a command that waits for a result ("popupBoxReturn", "cb"). */

@@ -33,6 +33,7 @@ export const elementProperties: PropertyTable = new Map<string, Apply>([
   ['name', ignore],
   ['ds', ignore],
   ['clid', ignore],
+  ['replaced', ignore],
   ['visible', last],
   ['animations', last],
   ['pid', ignore],

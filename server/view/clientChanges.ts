@@ -1,7 +1,7 @@
 // Takes what a user has changed in one renderer, and passes it on to the session's others. The change names its
 // renderer, which ignores it.
 
-import type { PropertyChange } from '../../common/protocol'
+import type { PropertyChange, ReplacedEdit } from '../../common/protocol'
 import { compareValues } from '../../common/values'
 import type { RemElem } from './remElem'
 
@@ -10,6 +10,15 @@ export interface ClientEcho {
   /** The renderer's id. */
   id: string
   v: unknown
+  edit: unknown
+}
+
+/** What becomes of the users' edits, by the names of the properties. */
+interface Echoes {
+  /** The renderers whose edits still hold. */
+  clid?: Record<string, string>
+  /** The edits that the app has answered with another value. */
+  replaced?: Record<string, ReplacedEdit>
 }
 
 export function changeFromClient(element: RemElem, change: PropertyChange | null | undefined): void {
@@ -20,18 +29,23 @@ export function changeFromClient(element: RemElem, change: PropertyChange | null
     element.app.dttobj.addWarning(pid, `${element.name}: change of ${JSON.stringify(name)} not allowed`)
     return
   }
-  const { value, clid } = change
+  const { value, clid, edit } = change
   element.set(name, value)
-  if (clid) (element.clid ??= new Map()).set(name, { id: clid, v: value })
+  if (clid) (element.clid ??= new Map()).set(name, { id: clid, v: value, edit })
   element.dataRow?.chgProp(element, name, value)
 }
 
-/** For each property, the renderer whose edit still holds. Each edit is named once. */
-export function takeEchoes(element: RemElem): Record<string, string> | null {
-  if (!element.clid) return null
-  const standing = [...element.clid].filter(([name, echo]) => compareValues(element.get(name), echo.v))
+/** Each edit is named once. */
+export function takeEchoes(element: RemElem): Echoes {
+  const clid: Record<string, string> = {}
+  const replaced: Record<string, ReplacedEdit> = {}
+  for (const [name, { id, v, edit }] of element.clid ?? []) {
+    if (compareValues(element.get(name), v)) clid[name] = id
+    else if (typeof edit === 'number') replaced[name] = { clid: id, edit }
+  }
   delete element.clid
-  return standing.length === 0
-    ? null
-    : Object.fromEntries(standing.map(([name, echo]) => [name, echo.id] as const))
+  return {
+    ...(Object.keys(clid).length > 0 && { clid }),
+    ...(Object.keys(replaced).length > 0 && { replaced }),
+  }
 }

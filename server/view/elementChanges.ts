@@ -68,8 +68,7 @@ function updateCommand(element: RemElem, change: ElementChange): ClientCommand |
     const value = name === 'style' ? changedStyle(element, change.style, online) : sentValue(element, name)
     content[online ? (transPropMap.get(name) ?? name) : name] = value
   }
-  if (echoes) content['clid'] = echoes
-  return { obj: element.id, id: 'updateElement', cnt: content }
+  return { obj: element.id, id: 'updateElement', cnt: { ...content, ...echoes } }
 }
 
 /** The changed entries. An empty text clears an entry that is gone. */

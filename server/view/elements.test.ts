@@ -108,6 +108,16 @@ test("a user's edit goes to the other renderers marked with where it came from, 
   ])
 })
 
+test("a value with which the app answers an edit names that edit, so that what was typed since isn't lost", async () => {
+  const { page, sent } = await openShop()
+  for (const [edit, value] of ['a', 'ab'].entries()) {
+    page.secret.chgProp({ name: 'errorText', value, clid: '17', edit })
+    page.secret.errorText = value.toUpperCase()
+  }
+  const replaced = { errorText: { clid: '17', edit: 1 } }
+  expect(await sent()).toEqual([update(page.secret, { errorText: 'AB', replaced })])
+})
+
 test('a renderer changes only what its widget reports; each other try leaves one warning', async () => {
   const { shop, page, session, sent } = await openShop()
   const warnings: string[] = []

@@ -227,6 +227,17 @@ test("another user's edit shows, and one's own echo leaves the caret alone", asy
   expect(await page.inputValue('#f')).toBe('new')
 })
 
+test('an answer to an earlier edit leaves alone what the user has typed since', async () => {
+  const page = await open([{ id: 'f', c: 'Input', events: ['onInput'] }])
+  const clid = await page.evaluate(() => fixture.client.id)
+  await page.locator('#f').focus()
+  await page.keyboard.type('abc')
+  await update(page, 'f', { value: 'AB', replaced: { value: { clid, edit: 2 } } })
+  expect(await page.inputValue('#f')).toBe('abc')
+  await update(page, 'f', { value: 'ABC', replaced: { value: { clid, edit: 3 } } })
+  expect(await page.inputValue('#f')).toBe('ABC')
+})
+
 test('a text area of height "auto" grows with its text, until it gets a height', async () => {
   const page = await open([{ id: 'f', c: 'Input', type: 'textarea', s: { height: 'auto' } }])
   const height = async (): Promise<number> => (await page.locator('#f').boundingBox())!.height

@@ -1,7 +1,7 @@
 // Every kind of field: a line of text, a number, a date, a choice, a file, a longer text, and text to read only.
 
 import autosize from 'autosize'
-import type { ClientEvent } from '../../../common/protocol'
+import type { ClientEvent, PropertyChange } from '../../../common/protocol'
 import { plainText } from '../../../common/texts'
 import { nextTurn } from '../../../common/turns'
 import { isRecord } from '../../../common/values'
@@ -38,6 +38,7 @@ export class Input extends Element {
   autosize: boolean | undefined
   private isListening = false
   private reported: string | undefined
+  private edits = 0
   private selection: SelectionWatch | undefined
 
   override get commands(): ReadonlySet<string> {
@@ -97,7 +98,9 @@ export class Input extends Element {
     const { name, value } = editedProperty(this.domObj)
     if (name === 'value') this.value = value
     this.reported = this.currentState()
-    return [this.changeEvent('errorText', errorText(this.domObj)), this.changeEvent(name, value)]
+    const change = this.changeEvent(name, value)
+    Object.assign(change.content as PropertyChange, { edit: ++this.edits })
+    return [this.changeEvent('errorText', errorText(this.domObj)), change]
   }
 
   /** Whether the application side doesn't know the field's present state yet. */
@@ -162,6 +165,13 @@ export class Input extends Element {
     this.selection?.stop()
     this.stopGrowing()
     super.close(firstLevel, triggerAnimation)
+  }
+
+  /** The user may have typed on while the app was answering an earlier edit. It answers the later one, too. */
+  override purgeMyProp(props: PropertySet): void {
+    super.purgeMyProp(props)
+    for (const [name, { clid, edit }] of Object.entries(props.replaced ?? {}))
+      if (clid === this.client.id && edit < this.edits) delete props[name]
   }
 
   /** The node is replaced by another kind of field. The user must not notice that. */
