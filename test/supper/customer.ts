@@ -103,7 +103,8 @@ export async function orderSupper(page: Page, plan: Plan): Promise<Supper> {
       return tap('button:has-text("Applica")')
     }
     sums = await readSums(page)
-    lines = await top('[title=Elimina]').count()
+    // Those that are scrolled away aren't seen.
+    lines = await page.locator(TOP).last().locator('[title=Elimina]').count()
     return tap('button:has-text("Invia ordine")')
   }
 
