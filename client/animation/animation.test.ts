@@ -150,6 +150,7 @@ test('a press plays and its end plays back; classes come and go', async () => {
   await wait(page)
   expect(await node.getAttribute('style')).toContain('scale(1, 1)')
   expect(await node.locator('circle').count()).toBe(0)
+  expect(await node.getAttribute('style')).not.toContain('position')
 })
 
 test('who wants less motion sees where it ends', async () => {

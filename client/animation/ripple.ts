@@ -11,8 +11,12 @@ const EASINGS: ReadonlyMap<string, string> = new Map([
   ['ease-in-out', 'ease-in-out'],
 ])
 
-/** `onEnd` runs when the circle has faded. */
+/** Ends the ripple that runs in a node. */
+const running = new WeakMap<HTMLElement, () => void>()
+
+/** `onEnd` runs when the circle has faded, or when the node's next ripple begins. */
 export function spreadRipple(node: HTMLElement, definition: AnimationDefinition, onEnd: () => void): void {
+  running.get(node)?.()
   const { color, radius, posX, posY, duration, easing = '' } = definition
   const ripple = document.createElementNS(SVG, 'svg')
   ripple.setAttribute('class', 'animation-ripple-container')
@@ -26,13 +30,19 @@ export function spreadRipple(node: HTMLElement, definition: AnimationDefinition,
   for (const [name, value] of Object.entries(attributes)) circle.setAttribute(name, String(value))
   ripple.append(circle)
   // The circle covers the nearest node with a position, which must therefore be this one.
+  const ownPosition = node.style.position
   if (getComputedStyle(node).position === 'static') node.style.position = 'relative'
   node.prepend(ripple)
   const motion = { duration: duration || 400, easing: EASINGS.get(easing) ?? 'ease-out' }
   const spread = [{ transform: 'scale(0)' }, { transform: 'scale(1)' }] as const
   move(circle, spread, motion)
-  move(ripple, [{ opacity: '1' }, { opacity: '0' }], motion, () => {
+  const end = (): void => {
+    if (running.get(node) !== end) return
+    running.delete(node)
     ripple.remove()
+    node.style.position = ownPosition
     onEnd()
-  })
+  }
+  running.set(node, end)
+  move(ripple, [{ opacity: '1' }, { opacity: '0' }], motion, end)
 }

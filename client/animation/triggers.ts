@@ -180,10 +180,9 @@ function changeClasses(
 }
 
 function ripple(target: Element, definition: AnimationDefinition, event: MouseEvent | undefined): void {
-  if (wantsLessMotion()) return
+  const onEnd = (): void => target.onEndAnimation(1, true, false, definition.id ?? 'ripple')
+  if (wantsLessMotion()) return onEnd()
   const { left, top } = target.domObj.getBoundingClientRect()
   const place = event && 'clientX' in event ? { posX: event.clientX - left, posY: event.clientY - top } : {}
-  spreadRipple(target.domObj, { ...definition, ...place }, () =>
-    target.onEndAnimation(1, true, false, definition.id ?? 'ripple'),
-  )
+  spreadRipple(target.domObj, { ...definition, ...place }, onEnd)
 }
