@@ -15,7 +15,7 @@ export interface Plan {
 }
 
 export interface Supper {
-  /** What the checkout showed when the order was sent, in cents. */
+  /** What the checkout showed when the customer confirmed the order, in cents. */
   readonly sums: Sums
   /** Lines of the cart at that time. */
   readonly lines: number
@@ -84,6 +84,11 @@ export async function orderSupper(page: Page, plan: Plan): Promise<Supper> {
     else if (text.includes('Chiudi')) await answer('Chiudi')
     else {
       told.push(text)
+      if (text.includes("Confermi l'invio")) {
+        sums = await readSums(page)
+        // Those that are scrolled away aren't seen.
+        lines = await page.locator(TOP).last().locator('[title=Elimina]').count()
+      }
       hasHours = !text.includes('Nessuna fascia')
       await answer('Ok')
     }
@@ -102,9 +107,6 @@ export async function orderSupper(page: Page, plan: Plan): Promise<Supper> {
       await page.waitForTimeout(PAUSE)
       return tap('button:has-text("Applica")')
     }
-    sums = await readSums(page)
-    // Those that are scrolled away aren't seen.
-    lines = await page.locator(TOP).last().locator('[title=Elimina]').count()
     return tap('button:has-text("Invia ordine")')
   }
 
