@@ -3,6 +3,7 @@
 import type { Collection, Session } from '../../runtime'
 import type { Indirizzo } from '../ZOVIR/accounts/indirizzo'
 import { Negozio } from '../ZOVIR/shops/negozio'
+import type { Cerchio } from '../ZOVIR/shops/zone'
 
 const COOKIE = 'objIndVyk'
 const DAYS = 999
@@ -12,15 +13,19 @@ export function keepPlace(session: Session, place: Indirizzo): void {
   session.setCookie(COOKIE, JSON.stringify(place), { exdays: DAYS })
 }
 
-/** All shops within the app's radius. Featured ones come first, and then the nearest. */
-export async function shopsAround(session: Session): Promise<Collection<Negozio>> {
-  const { appAttiva, objIndirizzoPindaro: place } = session
-  const shops = await Negozio.getNegoziSub(session, {
-    IDApp: appAttiva!.Codice!,
-    Raggio: appAttiva!.Raggio ?? 0,
+/** The surroundings of the customer's place in which the app shows shops. */
+export function surroundings({ appAttiva, objIndirizzoPindaro: place }: Session): Cerchio {
+  return {
+    Raggio: appAttiva?.Raggio ?? 0,
     Lat: place?.Latitudine ?? Number.NaN,
     Lng: place?.Longitudine ?? Number.NaN,
-  })
+  }
+}
+
+/** All shops within the app's radius. Featured ones come first, and then the nearest. */
+export async function shopsAround(session: Session): Promise<Collection<Negozio>> {
+  const IDApp = session.appAttiva!.Codice!
+  const shops = await Negozio.getNegoziSub(session, { IDApp, ...surroundings(session) })
   shops.orderBy = 'Evidenza desc, Distanza'
   return shops
 }

@@ -9,18 +9,17 @@ import { seguiNegozio, validaNegozio } from './negozioSalvataggio.cloud'
 import { apertureDi, statoNegozi } from './statoNegozi.cloud'
 import { getNegoziSub } from './vicini.cloud'
 
-/** No list shows so many shops. */
-const MOST_SHOPS = 1000
-
 export const negozio = cloudPart(Negozio, {
   load: 'everybody',
   onValidate: validaNegozio,
   onSave: seguiNegozio,
   call: {
-    statoNegozi: {
+    stato: {
       by: 'everybody',
-      run: (session, codici) =>
-        statoNegozi(session, Array.isArray(codici) ? codici.slice(0, MOST_SHOPS).map(readKey) : []),
+      async run(session, sent) {
+        const codice = readKey(sent)
+        return (await statoNegozi(session, [codice])).get(codice)!
+      },
     },
     sonoAperto: {
       by: 'everybody',

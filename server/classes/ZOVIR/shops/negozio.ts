@@ -12,11 +12,10 @@ import * as queries from './negozioQueries'
 import type { NegozioTipoConsegna } from './negozioTipoConsegna'
 import type { Cerchio } from './zone'
 
-/** What a list shows of each shop besides its record. */
+/** What lists and pages show of a shop besides its record. */
 export interface StatoNegozio extends Apertura {
-  readonly Codice: string
   /** The kinds of delivery that customers can choose now. */
-  readonly tipiConsegna: readonly Pick<
+  readonly TipiConsegna: readonly Pick<
     NegozioTipoConsegna,
     'TipoConsegna' | 'TxtCostoMinimo' | 'ConsegnaGratuita'
   >[]
@@ -45,6 +44,7 @@ export class Negozio extends dataClass(table, {
     FasciaOraria: {},
     /** True when the shop is closed for some days. */
     Chiuso: { type: 'b' },
+    TipiConsegna: {},
   },
   collections: {
     collTipoConsegna: {
@@ -86,8 +86,8 @@ export class Negozio extends dataClass(table, {
     { name: 'Fk_Negozio_Agenzia', class: 'ZOVIR.Agenzia', keys: { IDAgenzia: 'Codice' } },
   ],
   cloud: {
-    /** The state of all shops in a list, in one answer. */
-    statoNegozi: onCloud<[codici: readonly string[]], StatoNegozio[]>(),
+    /** The present state of a shop. Lists have it with their shops: see `Appl.elencoNegozi`. */
+    stato: onCloud<[codice: string], StatoNegozio>(),
     /** The shop with its present state. */
     sonoAperto: onCloud<[doNegozio: Negozio, doAppAttiva: Appl], Negozio>(),
     /** The bands for a weekday, 0 for Sunday. `bOggi`: the day is today, so bands that have begun are left out. */
@@ -98,4 +98,6 @@ export class Negozio extends dataClass(table, {
     /** The active shops within the radius around a point, with their distances. */
     getNegoziSub: onCloud<[objFilter: Cerchio & { readonly IDApp: string }], ListOf<Negozio>>(),
   },
-}) {}
+}) {
+  declare TipiConsegna: StatoNegozio['TipiConsegna'] | null
+}

@@ -9,6 +9,7 @@ import { CUSTOMER, installRandomShops } from '../../../../test/support/randomSho
 import { toCents } from '../../library/money'
 import { Ordine } from '../orders/ordine'
 import { leggiScelte } from '../orders/scelteOrdine'
+import { Appl } from '../tenants/appl'
 import { chiusuraInCorso } from './apertura'
 import { Negozio } from './negozio'
 import { inZona } from './zone'
@@ -102,22 +103,17 @@ test.each(['UTC', 'America/New_York'])(
         weekday: number
         start: string
       }>(STATES, [moment])
-      const states = await Negozio.statoNegozi(
-        phone,
-        rows.map(({ code }) => code),
-      )
+      const listed = new Map(Array.from(await Appl.elencoNegozi(phone, {}), (shop) => [shop.Codice, shop]))
       const expected = rows.map(({ code, closed, days, weekday, start }) => {
         const day = days === 0 ? '' : `di ${days === 1 ? 'domani' : WEEKDAYS[weekday]}`
         const label = days === null ? '' : `Preordina per le <b>${start}</b> ${day}`
         return [code, closed, !closed && days === 0, closed ? 'CHIUSO' : label]
       })
       expect(
-        states.map(({ Codice, Chiuso, ConsegnaOggi, MsgApertura }) => [
-          Codice,
-          Chiuso,
-          ConsegnaOggi,
-          MsgApertura,
-        ]),
+        rows.map(({ code }) => {
+          const { Chiuso, ConsegnaOggi, MsgApertura } = listed.get(code)!
+          return [code, Chiuso, ConsegnaOggi, MsgApertura]
+        }),
         moment,
       ).toEqual(expected)
       for (const { code, closed } of rows.slice(0, 10)) {

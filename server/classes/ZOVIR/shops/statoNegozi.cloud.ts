@@ -18,23 +18,27 @@ import type { StatoNegozio } from './negozio'
 const NO_PRODUCTS: ContoProdotti = { nProd: 0, nProdPren: 0, nProdNonPren: 0, nProdWhatsapp: 0 }
 
 /** `codici`: the keys in capitals. Each gets an answer, even if there is no such shop. */
-export async function statoNegozi(session: Session, codici: readonly string[]): Promise<StatoNegozio[]> {
-  if (codici.length === 0) return []
+export async function statoNegozi(
+  session: Session,
+  codici: readonly string[],
+): Promise<ReadonlyMap<string, StatoNegozio>> {
+  if (codici.length === 0) return new Map()
   const [aperture, tipi] = await Promise.all([
     apertureDi(session, codici, session.appAttiva ?? NO_MODULES),
     tipiConsegna(session, codici),
   ])
-  return codici.map((Codice) => ({
-    Codice,
-    ...aperture.get(Codice)!,
-    tipiConsegna: [...tipi]
-      .filter(({ IDNegozio }) => IDNegozio === Codice)
-      .map(({ TipoConsegna, TxtCostoMinimo, ConsegnaGratuita }) => ({
-        TipoConsegna,
-        TxtCostoMinimo,
-        ConsegnaGratuita,
-      })),
-  }))
+  return new Map(
+    codici.map((codice) => {
+      const TipiConsegna = [...tipi]
+        .filter(({ IDNegozio }) => IDNegozio === codice)
+        .map(({ TipoConsegna, TxtCostoMinimo, ConsegnaGratuita }) => ({
+          TipoConsegna,
+          TxtCostoMinimo,
+          ConsegnaGratuita,
+        }))
+      return [codice, { ...aperture.get(codice)!, TipiConsegna }]
+    }),
+  )
 }
 
 const NO_MODULES: Moduli = { MdlChiusura: false, MdlOrarioPreordina: false }

@@ -18,7 +18,7 @@ afterAll(() => cloud.close())
 
 test('shops of a list say how they deliver and when, and one alone says the same', async () => {
   const { phone } = await cloud.connect({ launcher })
-  const shops = await Negozio.loadCollection(phone, { Attivo: true })
+  const shops = await Appl.elencoNegozi(phone, {})
   const [closed, bookable] = [...shops]
   const change = (text: string, shop: Negozio | undefined): Promise<unknown> =>
     cloud.sql.query(text, [shop!.Codice])
@@ -32,23 +32,26 @@ test('shops of a list say how they deliver and when, and one alone says the same
     `update "NegozioTipoConsegna" set "Attivo" = "TipoConsegna" = 2 where "IDNegozio" = $1`,
     bookable,
   )
-  const states = await Negozio.statoNegozi(
-    phone,
-    [...shops].map(({ Codice }) => Codice!),
-  )
-  expect(states.map(({ Codice }) => Codice)).toEqual([...shops].map(({ Codice }) => Codice))
+  const states = [...(await Appl.elencoNegozi(phone, {}))]
+  expect(states.map(({ Codice }) => Codice)).toEqual(Array.from(shops, ({ Codice }) => Codice))
   expect(states[0]).toMatchObject({ Chiuso: true, ConsegnaOggi: false, MsgApertura: 'CHIUSO' })
   expect(states[1]).toMatchObject({
     Chiuso: false,
     MsgApertura: 'PRENOTA',
-    tipiConsegna: [{ TipoConsegna: 2 }],
+    TipiConsegna: [{ TipoConsegna: 2 }],
   })
   expect(states.some(({ MsgApertura }) => MsgApertura?.startsWith('Preordina per le <b>'))).toBe(true)
 
   const app = (await Appl.loadByKey(phone, { IDLauncher: launcher }))!
   for (const [index, shop] of [...shops].slice(0, 4).entries()) {
-    const { Chiuso, ConsegnaOggi, MsgApertura } = states[index]!
+    const { Chiuso, ConsegnaOggi, MsgApertura, TipiConsegna } = states[index]!
     expect(await Negozio.sonoAperto(phone, shop, app)).toMatchObject({ Chiuso, ConsegnaOggi, MsgApertura })
+    expect(await Negozio.stato(phone, shop.Codice!)).toEqual({
+      Chiuso,
+      ConsegnaOggi,
+      MsgApertura,
+      TipiConsegna,
+    })
   }
 })
 

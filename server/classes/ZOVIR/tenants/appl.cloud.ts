@@ -9,6 +9,7 @@ import { nelCerchio } from '../shops/vicini.cloud'
 import { Appl } from './appl'
 import { AppTesto } from './appTesto'
 import { spegniModuli, validaApp } from './applAdmin.cloud'
+import { elencoNegozi } from './elencoNegozi.cloud'
 import { cercaNegozi } from './ricercaNegozi.cloud'
 import {
   categorieAgenzia,
@@ -46,6 +47,7 @@ export const appl = cloudPart(Appl, {
       run: (session, codAgenzia, codLingua) =>
         categorieAgenzia(session, readKey(codAgenzia), readText(codLingua)),
     },
+    elencoNegozi: { by: 'everybody', run: elencoNegozi },
     getCollNegozi: {
       by: 'everybody',
       run: (session, codApp, strSearch, codLingua) =>

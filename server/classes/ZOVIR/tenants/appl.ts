@@ -17,6 +17,14 @@ import type { Lingua } from './lingua'
 
 type Maybe<T> = T | null | undefined
 
+/** Which shops a list shows. An empty filter gives all active ones. */
+export interface FiltroNegozi {
+  readonly IDCategoria?: Maybe<string>
+  /** A text that the shop or one of its products must contain. */
+  readonly testo?: string
+  readonly cerchio?: Cerchio
+}
+
 export class Appl extends dataClass(App, {
   defaults: {
     FidelityAttiva: false,
@@ -49,6 +57,8 @@ export class Appl extends dataClass(App, {
     getCollCatNeg: onCloud<[codApp: string, codLingua: string], ListOf<VCategoriaNegozio>>(),
     /** The categories in which an agency has shops. */
     loadCatNegoziSub: onCloud<[codAgenzia: string, codLingua: string], ListOf<VCategoriaNegozio>>(),
+    /** The shops of a list with their present state, sorted by name. */
+    elencoNegozi: onCloud<[filtro: FiltroNegozi], ListOf<Negozio>>(),
     /**
      * The shops that sell something now, sorted by name. `strSearch`: a text that the shop or one of its products must
      * contain.

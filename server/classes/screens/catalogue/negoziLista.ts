@@ -2,10 +2,10 @@
 
 import { box, content, page, screenOf, text } from '../../../runtime'
 import type { Collection } from '../../../runtime'
+import { surroundings } from '../../session/place'
 import { vlTipoConsegna } from '../../valueLists/app'
 import type { VCategoriaNegozio } from '../../ZOVIR/shops/categoriaNegozio'
 import { Negozio } from '../../ZOVIR/shops/negozio'
-import type { StatoNegozio } from '../../ZOVIR/shops/negozio'
 import { Appl } from '../../ZOVIR/tenants/appl'
 import { Actions } from '../shared/actions'
 import { openCarrello, showCart } from '../shared/cartButton'
@@ -75,7 +75,6 @@ export class NegoziLista extends screenOf('NegoziLista', {
 }) {
   private readonly actions = new Actions(this.app)
   private negozi!: Collection<Negozio>
-  private stati: ReadonlyMap<string, StatoNegozio> = new Map()
   private readonly cards = new Map<Negozio, { visible?: boolean }>()
 
   override onBuild(): void {
@@ -97,12 +96,10 @@ export class NegoziLista extends screenOf('NegoziLista', {
     this.onBack()
     await this.actions.fill(this.page.content, () =>
       whileWaiting(this.app, CARICAMENTO, async () => {
-        const found = await this.loadNegozi(objCat, strSearch)
-        const stati = await Negozio.statoNegozi(
-          this.app,
-          Array.from(found, ({ Codice }) => Codice!),
-        )
-        this.stati = new Map(stati.map((stato) => [stato.Codice.toUpperCase(), stato]))
+        const found = await Appl.elencoNegozi(this.app, {
+          ...(objCat ? { IDCategoria: objCat.Codice } : { testo: strSearch ?? '' }),
+          ...(this.app.appAttiva?.MdlAgenzia && { cerchio: surroundings(this.app) }),
+        })
         this.negozi.collection = found
         cntNoData.visible = found.length === 0
       }),
@@ -113,27 +110,18 @@ export class NegoziLista extends screenOf('NegoziLista', {
     showCart(this.app, this.page.header.navbar.buttons.cart)
   }
 
-  private loadNegozi(objCat?: VCategoriaNegozio, strSearch?: string): Promise<Collection<Negozio>> {
-    const { app } = this
-    const { Codice: IDApp } = app.appAttiva!
-    if (strSearch && !objCat) return Appl.getCollNegozi(app, IDApp!, strSearch, app.utente?.IDLinguaApp ?? '')
-    const which = objCat ? { IDCategoria: objCat.Codice } : {}
-    return Negozio.loadCollection(app, { IDApp, Attivo: true, ...which }, { orderBy: 'Nome' })
-  }
-
   private showShop(shop: Negozio, card: NegoziLista['page']['content']['mainContent']['tplNegozio']): void {
     const { cntImage, cntInfoConsegna } = card
-    const stato = this.stati.get((shop.Codice ?? '').toUpperCase())
-    const isLater = this.app.appAttiva?.MdlOrarioPreordina && !stato?.ConsegnaOggi
+    const isLater = this.app.appAttiva?.MdlOrarioPreordina && !shop.ConsegnaOggi
     cntImage.lblNomeNegozio.innerText = shop.Nome ?? ''
-    cntImage.lblCittaNegozio.innerHTML = stato?.MsgApertura || shop.Citta || ''
+    cntImage.lblCittaNegozio.innerHTML = shop.MsgApertura || shop.Citta || ''
     cntImage.bdgConsGratis.visible =
-      stato?.tipiConsegna.some(
+      shop.TipiConsegna?.some(
         ({ TipoConsegna, ConsegnaGratuita }) => TipoConsegna === vlTipoConsegna.Domicilio && ConsegnaGratuita,
       ) ?? false
     showPicture(cntImage, this.app, 'Negozio', shop.Immagine1)
     card.style = { opacity: isLater ? '0.5' : '1' }
-    showDeliveryKinds(cntInfoConsegna, stato?.tipiConsegna)
+    showDeliveryKinds(cntInfoConsegna, shop.TipiConsegna)
     cntImage.onClick = () => this.actions.open('Negozio', { obj: shop })
   }
 

@@ -165,10 +165,10 @@ export class Negozio extends screenOf('Negozio', {
     const { Codice: IDNegozio } = shop
     const IDLingua = app.utente?.IDLinguaApp ?? ''
     const { MdlOrarioPreordina, MdlPrenotazione } = app.appAttiva!
-    const [texts, categorie, [stato]] = await Promise.all([
+    const [texts, categorie, stato] = await Promise.all([
       NegozioLingua.loadByKey(app, { IDNegozio, IDLingua }),
       Appl.getCollCatProd(app, IDNegozio!, IDLingua, true, MdlPrenotazione),
-      Shop.statoNegozi(app, [IDNegozio!]),
+      Shop.stato(app, IDNegozio!),
     ])
     const { apertura, consegna, orari, cntNoData } = this.page.content
     this.texts = texts
@@ -177,9 +177,9 @@ export class Negozio extends screenOf('Negozio', {
     cntNoData.innerHTML = 'Clicca su <b>info e costi</b>'
     orari.visible = !MdlOrarioPreordina && Boolean(texts?.OrariApertura)
     orari.label.innerText = texts?.OrariApertura ?? ''
-    apertura.visible = Boolean(MdlOrarioPreordina && stato?.MsgApertura)
-    apertura.text.innerHTML = stato?.MsgApertura ?? ''
-    apertura.className = `shop-opening${stato?.Chiuso ? ' is-closed' : ''}`
-    showDeliveryKinds(consegna, stato?.tipiConsegna)
+    apertura.visible = Boolean(MdlOrarioPreordina && stato.MsgApertura)
+    apertura.text.innerHTML = stato.MsgApertura ?? ''
+    apertura.className = `shop-opening${stato.Chiuso ? ' is-closed' : ''}`
+    showDeliveryKinds(consegna, stato.TipiConsegna)
   }
 }

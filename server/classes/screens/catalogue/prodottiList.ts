@@ -131,8 +131,8 @@ export class ProdottiList extends screenOf('ProdottiList', {
     showDeliveryKinds(consegna)
     this.onBack()
     await this.actions.fill(this.page.content, async () => {
-      const [[stato]] = await Promise.all([Negozio.statoNegozi(this.app, [objNeg.Codice!]), this.search()])
-      showDeliveryKinds(consegna, stato?.tipiConsegna)
+      const [{ TipiConsegna }] = await Promise.all([Negozio.stato(this.app, objNeg.Codice!), this.search()])
+      showDeliveryKinds(consegna, TipiConsegna)
     })
   }
 

@@ -27,9 +27,9 @@ export const deliveryKinds = () =>
 
 type DeliveryKinds = ReturnType<typeof deliveryKinds> extends Design<infer Kinds> ? Kinds : never
 
-export function showDeliveryKinds(shown: DeliveryKinds, offered: StatoNegozio['tipiConsegna'] = []): void {
+export function showDeliveryKinds(shown: DeliveryKinds, offered?: StatoNegozio['TipiConsegna'] | null): void {
   for (const name of ['Domicilio', 'Asporto', 'Prenotazione'] as const) {
-    const found = offered.find(({ TipoConsegna }) => TipoConsegna === vlTipoConsegna[name])
+    const found = offered?.find(({ TipoConsegna }) => TipoConsegna === vlTipoConsegna[name])
     shown[name].visible = found !== undefined
     shown[name].lblCostoConsegna.innerText = found?.TxtCostoMinimo ?? ''
   }
