@@ -1,8 +1,5 @@
 // `npm start`: builds everything and serves the app. It has its own database, unless DATABASE_URL names another one.
 
-import { randomBytes } from 'node:crypto'
-import { existsSync } from 'node:fs'
-import { readFile, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { readServiceSettings } from '../common/serviceSettings'
 import { startHost } from '../host/host'
@@ -13,6 +10,7 @@ import { databaseUser, openFolder } from './databaseUser'
 import { startPostgres } from './embeddedPostgres'
 import type { PostgresServer } from './embeddedPostgres'
 import { checkDatabase, installDatabase } from './installDatabase'
+import { drawKey, keptSecret } from './keptSecret'
 import { startStandIns } from './standIns/start'
 import { LAUNCHER } from './town/tenant'
 import { welcomeVisitors } from './town/visitors'
@@ -21,9 +19,9 @@ outliveLostEntries()
 try {
   const settings = readSettings(process.env, process.env.DATABASE_URL ?? '')
   if (settings.databaseUrl) await checkDatabase(settings.databaseUrl)
-  await buildAll({ shellOrigins: settings.shellOrigins, compressed: true })
+  // When another start already serves the folder, its built files must stay.
   const embedded = settings.databaseUrl ? null : await startEmbedded(settings.dataFolder)
-  const stopped = stopSignal()
+  await buildAll({ shellOrigins: settings.shellOrigins, compressed: true })
   // A database that DATABASE_URL names has real orders, so stand-ins must not handle them.
   const standIns = embedded ? await startStandIns(settings.dataFolder) : null
   const notes: string[] = []
@@ -41,6 +39,8 @@ try {
       })),
     )
   }
+  // Whoever interrupts us earlier doesn't have to wait.
+  const stopped = stopSignal()
   const host = await startHost(settings, resolve('dist'), standIns?.answer)
   const address = `http://localhost:${host.port}`
   for (const note of [...(standIns?.notes(address) ?? []), ...notes]) console.log(note)
@@ -71,19 +71,11 @@ interface EmbeddedDatabase extends PostgresServer {
 async function startEmbedded(dataFolder: string): Promise<EmbeddedDatabase> {
   const folder = await openFolder(dataFolder, databaseUser())
   console.log(`The database is kept in ${folder}`)
-  const cipherKey = await keptSecret(join(folder, 'cipher-key'))
+  const cipherKey = await keptSecret(join(folder, 'cipher-key'), drawKey)
   const server = await startPostgres({
     folder: join(folder, 'postgres'),
-    password: await keptSecret(join(folder, 'postgres-password')),
+    password: await keptSecret(join(folder, 'postgres-password'), drawKey),
     durable: true,
   })
   return { ...server, folder, cipherKey }
-}
-
-/** Reads a secret from its file. The first start makes it. Stored data depends on it, so it never changes. */
-async function keptSecret(path: string): Promise<string> {
-  if (existsSync(path)) return readFile(path, 'utf8')
-  const secret = randomBytes(24).toString('base64url')
-  await writeFile(path, secret, { mode: 0o600 })
-  return secret
 }
