@@ -1,24 +1,30 @@
 // What goes into a cart, on the phone of a customer of the invented town.
 
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { turnEnded } from '../../../common/turns'
 import { openAppCloud } from '../../../test/support/appCloud'
 import type { AppCloud } from '../../../test/support/appCloud'
 import { installTown } from '../../../test/support/borgochiaro'
-import { addCustomers, findProducts, signIn, TOWN_LAUNCHER } from '../../../test/support/customers'
+import { addCustomers, addLine, findProducts, signIn, TOWN_LAUNCHER } from '../../../test/support/customers'
 import { VProdotto } from '../ZOVIR/catalogue/vProdotto'
 import { Appl } from '../ZOVIR/tenants/appl'
+import { Utente } from '../ZOVIR/accounts/utente'
+import type { DatiOrdine } from '../ZOVIR/orders/datiOrdine'
 import { addToCarrello, loadCart, refusalOf, restoreCart } from './cart'
+import { newCheckout, reopenCheckout } from './checkout'
+import { keptState } from './keptState'
 
 let cloud: AppCloud
+let names: string[]
 
 beforeAll(async () => {
   cloud = await openAppCloud({ install: installTown })
+  names = await addCustomers(cloud.sql, 2)
 })
 afterAll(() => cloud.close())
 
 test('the lines of a cart stay in their places when a quantity changes', async () => {
-  const [name] = await addCustomers(cloud.sql, 1)
-  const { phone } = await signIn(cloud, name)
+  const { phone } = await signIn(cloud, names[0])
   phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
   const added: unknown[] = []
   for (const { Codice } of (await findProducts(cloud)).slice(0, 3)) {
@@ -34,6 +40,48 @@ test('the lines of a cart stay in their places when a quantity changes', async (
     await loadCart(phone)
     expect(Array.from(phone.carrello!, ({ NomeProdotto }) => NomeProdotto)).toEqual(added)
   }
+})
+
+test('the choices at the checkout come back with the page, for the same person and as long as there is a cart', async () => {
+  const { phone } = await signIn(cloud, names[1])
+  const [product] = await findProducts(cloud)
+  await addLine(phone, product!.Codice)
+  await loadCart(phone)
+  newCheckout(phone)
+  const choices = {
+    DataConsegna: new Date('2026-12-31T23:00:00Z'),
+    TipoConsegna: 1,
+    Latitudine: 44.5,
+    Carta: true,
+    Regalo: false,
+    DescFasciaOraria: 'Sera [19:00; 20:00]',
+    MessaggioRegalo: '100 % così "è"',
+  }
+  Object.assign(phone.doDatiOrdine!, { ...choices, Totale: 8 })
+  const reopened = async (): Promise<DatiOrdine> => {
+    await turnEnded()
+    phone.doDatiOrdine = null
+    reopenCheckout(phone)
+    return phone.doDatiOrdine!
+  }
+  const columns = [...Object.keys(choices), 'Totale'] as const
+  const shown = async () => {
+    const dati = await reopened()
+    return columns.map((name) => dati.getColumn(name))
+  }
+  expect(await shown()).toEqual([...Object.values(choices), undefined])
+  // Long notes are left out where there is no room for them.
+  Object.assign(phone.doDatiOrdine!, { NotaOrdine: 'è'.repeat(599), NotaAltriProdotti: 'è'.repeat(599) })
+  expect((await shown())[0]).toEqual(choices.DataConsegna)
+
+  const { carrello, utente } = phone
+  phone.utente = new Utente(phone)
+  expect(keptState(phone, 'vykCheckout')).toBeUndefined()
+  Object.assign(phone, { utente, carrello: null })
+  const nothing = columns.map(() => undefined)
+  expect(await shown()).toEqual(nothing)
+  phone.carrello = carrello
+  expect(await shown()).toEqual(nothing)
 })
 
 test('a cart holds the products of one shop, which takes orders', async () => {

@@ -10,11 +10,11 @@ import { vlTipoAssemblato, vlTipoCarrello } from '../valueLists/app'
 import type { OpzioneDescritta } from '../ZOVIR/catalogue/prezzoProdotto'
 import type { VProdotto } from '../ZOVIR/catalogue/vProdotto'
 import { Carrello } from '../ZOVIR/orders/carrello'
-import { DatiOrdine } from '../ZOVIR/orders/datiOrdine'
 import { calcolaRiga, compilaRiga, isPrenotabile } from '../ZOVIR/orders/righeCarrello'
 import { chiusuraInCorso } from '../ZOVIR/shops/apertura'
 import type { ChiusuraNegozio } from '../ZOVIR/shops/chiusuraNegozio'
 import { Negozio } from '../ZOVIR/shops/negozio'
+import { newCheckout } from './checkout'
 import { noteStep } from './diary'
 
 /** `opzioni`: the chosen options with their keys. */
@@ -75,10 +75,6 @@ export async function checkCart(session: Session): Promise<void> {
  */
 export function isReservation({ carrello }: Session): boolean {
   return [...(carrello ?? [])].some(isPrenotabile)
-}
-
-export function newCheckout(session: Session): void {
-  session.doDatiOrdine = new DatiOrdine(session)
 }
 
 /** Empties the cart. False when the cloud hasn't done so. */

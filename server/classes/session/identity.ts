@@ -8,7 +8,8 @@ import { Esercente } from '../ZOVIR/accounts/esercente'
 import { Utente } from '../ZOVIR/accounts/utente'
 import type { SignedIn } from '../ZOVIR/accounts/utente'
 import { Carrello } from '../ZOVIR/orders/carrello'
-import { loadCart, newCheckout, restoreCart } from './cart'
+import { loadCart, restoreCart } from './cart'
+import { keepCheckout, newCheckout } from './checkout'
 import { claimIdentity, launcherOf } from './cloudChannel'
 import { registerPhone } from './shell'
 import type { Claim } from './visitor'
@@ -60,6 +61,7 @@ export async function signedIn(session: Session, login: SignedIn): Promise<void>
   becomePerson(session, await withProfile(session, user))
   if (user.Ruolo === vlRuolo.Cliente) await Carrello.prendiCarrello(session)
   await restoreCart(session)
+  keepCheckout(session)
   registerPhone(session)
 }
 

@@ -4,7 +4,7 @@
 import { isRecord, parseObject } from '../../../common/values'
 import type { Session } from '../../runtime'
 
-type Name = 'vykScreens' | 'vykTyped'
+type Name = 'vykScreens' | 'vykTyped' | 'vykCheckout'
 
 /** Half an hour. Who comes back later begins anew. */
 const DAYS = 1 / 48
@@ -13,9 +13,12 @@ const LONGEST = 4000
 /** What ends a cookie, or has no place in one. */
 const NOT_FOR_COOKIES = /[%;\s]|[^\x20-\x7e]/gu
 
-export function keepState(session: Session, name: Name, state: unknown): void {
+/** False when the state is too long. Then nothing is kept. */
+export function keepState(session: Session, name: Name, state: unknown): boolean {
   const text = JSON.stringify({ user: userOf(session), state }).replace(NOT_FOR_COOKIES, encodeURIComponent)
-  session.setCookie(name, text.length > LONGEST ? '' : text, { exdays: DAYS })
+  const fits = text.length <= LONGEST
+  session.setCookie(name, fits ? text : '', { exdays: DAYS })
+  return fits
 }
 
 export function keptState(session: Session, name: Name): unknown {

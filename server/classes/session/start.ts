@@ -7,7 +7,8 @@ import type { Session } from '../../runtime'
 import { setNorbexParameters } from '../library/parametri'
 import { Appl } from '../ZOVIR/tenants/appl'
 import { Negozio } from '../ZOVIR/shops/negozio'
-import { checkCart, loadCart, newCheckout } from './cart'
+import { checkCart, loadCart } from './cart'
+import { reopenCheckout } from './checkout'
 import { joinCloud } from './cloudChannel'
 import { becomePerson, findPerson, keep, rememberedClaim, signedOut } from './identity'
 import { CONNESSIONE } from './lostConnection'
@@ -23,7 +24,6 @@ const PASSWORD_CAMBIATA = { t: 'La tua password è stata modificata: effettua di
 
 export async function startApp(session: Session): Promise<void> {
   setNorbexParameters(session, NAME, VERSION)
-  newCheckout(session)
   const claim = rememberedClaim(session)
   joinCloud(session, claim)
   session.sync!.onMessage = ({ type }) => (type === LOGIN_ENDED ? endLogin(session) : undefined)
@@ -39,6 +39,7 @@ export async function startApp(session: Session): Promise<void> {
   // The login is only forgotten when the cloud has refused it.
   if (!person) keep(session)
   await untilItWorks(session, () => checkCart(session))
+  reopenCheckout(session)
   const screens = keptScreens(session)
   await openFirstScreen(session, app)
   await reopenScreens(session, screens, (screen) => Main.reopen(session, screen))

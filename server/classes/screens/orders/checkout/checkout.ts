@@ -18,7 +18,8 @@ import { calcolaRiga } from '../../../ZOVIR/orders/righeCarrello'
 import { chiusuraInCorso } from '../../../ZOVIR/shops/apertura'
 import { Negozio } from '../../../ZOVIR/shops/negozio'
 import { NegozioTipoConsegna } from '../../../ZOVIR/shops/negozioTipoConsegna'
-import { isReservation, loadCart, newCheckout } from '../../../session/cart'
+import { isReservation, loadCart } from '../../../session/cart'
+import { newCheckout } from '../../../session/checkout'
 import { noteStep } from '../../../session/diary'
 import { Main } from '../../navigation/main'
 import { choose } from '../../shared/choice'
@@ -89,6 +90,7 @@ export class Carrello extends screenOf('Carrello', design) {
       this.prepare()
       this.extras.open()
       await this.refresh()
+      await this.showPremi()
     })
   }
 
@@ -100,7 +102,7 @@ export class Carrello extends screenOf('Carrello', design) {
       this.prepare()
       await this.refresh()
       // The customer may have signed in meanwhile, and now has points for rewards.
-      if (this.app.doDatiOrdine!.TipoConsegna) await this.extras.showPremi()
+      await this.showPremi()
       if (paymentMethodId) await this.send(paymentMethodId)
     })
   }
@@ -126,6 +128,11 @@ export class Carrello extends screenOf('Carrello', design) {
     if (isPlaced) return
     await loadCart(this.app)
     await this.refresh()
+  }
+
+  /** Rewards depend on the kind of delivery, so they are offered once that is chosen. */
+  private async showPremi(): Promise<void> {
+    if (this.app.doDatiOrdine!.TipoConsegna) await this.extras.showPremi()
   }
 
   private goOnShopping(): void {

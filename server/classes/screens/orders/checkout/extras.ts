@@ -3,6 +3,7 @@
 import { box, button, Collection, input, item, text } from '../../../../runtime'
 import type { Session, View } from '../../../../runtime'
 import { isReservation } from '../../../session/cart'
+import { keepCheckout } from '../../../session/checkout'
 import { noteStep } from '../../../session/diary'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import { Utente } from '../../../ZOVIR/accounts/utente'
@@ -113,6 +114,7 @@ export const extras = () =>
     },
   })
 
+const NOTE = ['NotaOrdine', 'NotaAltriProdotti'] as const
 const DESTINATARIO = ['NomeRegalo', 'CognomeRegalo', 'Telefono', 'MessaggioRegalo'] as const
 const FATTURAZIONE = [
   'RagSoc',
@@ -167,6 +169,7 @@ export class Extras {
     Note.NotaAltriProdotti.caption.innerHTML = isToBook ? DUBBI : PER_NEGOZIO
     Altro.visible = !isToBook
     Fattura.visible = !isToBook
+    Fattura.cntDatiFatturazione.visible = this.record.Fattura === true
     Coupon.visible = this.session.appAttiva?.MdlCoupon === true && !isToBook
   }
 
@@ -183,7 +186,7 @@ export class Extras {
     const premi = isDomicilio ? await VPremio.inPalio(session) : []
     this.premi = [...premi].filter(({ Punti }) => (Punti ?? 0) <= saldo)
     Premio.itmScegliPremio.visible = this.premi.length > 0
-    if (!isDomicilio) this.usePremio(null)
+    this.usePremio(this.premi.find(({ Codice }) => Codice === this.record.IDPremio) ?? null)
   }
 
   /** A typed code counts without a tap on "Applica". False when it was refused, and the customer has read why. */
@@ -209,11 +212,14 @@ export class Extras {
     dati.linkElementToColumn('Regalo', Altro.destinatario, 'visible')
     dati.linkElementToColumn('Fattura', Fattura.Fattura.field, 'checked')
     dati.linkElementToColumn('CodCoupon', Coupon.itmCoupon.fldCoupon)
-    for (const name of ['NotaOrdine', 'NotaAltriProdotti'] as const)
-      dati.linkElementToColumn(name, Note[name].item.field)
-    for (const name of DESTINATARIO) dati.linkElementToColumn(name, Altro.destinatario[name].item.field)
-    for (const name of FATTURAZIONE)
-      dati.linkElementToColumn(name, Fattura.cntDatiFatturazione[name].item.field)
+    for (const name of NOTE) this.linkText(name, Note[name])
+    for (const name of DESTINATARIO) this.linkText(name, Altro.destinatario[name])
+    for (const name of FATTURAZIONE) this.linkText(name, Fattura.cntDatiFatturazione[name])
+  }
+
+  private linkText(name: string, { item: { field } }: ElementOf<typeof note>): void {
+    this.dati.linkElementToColumn(name, field)
+    field.onInput = () => keepCheckout(this.session)
   }
 
   private clearUnless(name: 'Regalo' | 'Fattura', columns: readonly (keyof DatiOrdine)[]): void {

@@ -1,7 +1,8 @@
 // Remembers the key of the last order that the phone has sent. If the answer got lost, the customer learns the outcome
 // later, at the latest when he starts the app again.
 
-import { loadCart, newCheckout } from '../../../session/cart'
+import { loadCart } from '../../../session/cart'
+import { newCheckout } from '../../../session/checkout'
 import { Ordine } from '../../../ZOVIR/orders/ordine'
 import type { Session } from '../../../../runtime'
 import { Main } from '../../navigation/main'
