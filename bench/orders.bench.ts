@@ -55,6 +55,8 @@ type Compare = (pool: pg.Pool, buyers: readonly Buyer[], ways: Ways) => Promise<
 function inTowns(towns: number, compare: Compare): Promise<Measurement> {
   return withPostgres(async (url) => {
     const pool = new pg.Pool({ connectionString: url, max: CONNECTIONS })
+    // The server may stop while a connection is still closing.
+    pool.on('error', () => undefined)
     const messages = await startMessageServices(new Outbox())
     const server = await startTestHost({
       app: 'server/classes',
