@@ -8,7 +8,6 @@ import { vlTipoConsegna } from '../../valueLists/app'
 import { VCoupon } from '../promotions/coupon'
 import { VPremio } from '../promotions/premio'
 import { VFasceOrarie } from '../shops/fasciaOraria'
-import { NegozioTipoConsegna } from '../shops/negozioTipoConsegna'
 import { VModPagameto } from './modalitaPagamento'
 import { Ordine } from './ordine'
 
@@ -29,31 +28,34 @@ export async function apriOrdine(session: Session, Codice: string): Promise<Ordi
   return ordine
 }
 
+/** What was read for the texts of an order. */
+export interface DatiConsegna {
+  readonly fascia?: VFasceOrarie | null
+  readonly metodo?: VModPagameto | null
+}
+
 /** Texts that are there already stay. A reservation has no delivery to describe. */
-export async function setDescDatiConsegna(ordine: Ordine): Promise<void> {
+export async function setDescDatiConsegna(ordine: Ordine): Promise<DatiConsegna> {
   const { app: session, IDCoupon, IDPremio } = ordine
   const [parte] = await ordine.getColl('collOrdNegozio').load()
-  if (parte?.getColumn('Prenotazione') === true) return
-  const [fascia, metodo, tipo, premio, coupon] = await Promise.all([
+  if (parte?.getColumn('Prenotazione') === true) return {}
+  const [fascia, metodo, premio, coupon] = await Promise.all([
     ordine.DescFasciaOraria ? null : VFasceOrarie.loadByKey(session, { Codice: ordine.IDFasciaOraria }),
     ordine.DescMetodoPagamento
       ? null
       : VModPagameto.loadByKey(session, { Codice: ordine.IDMetdotoPagamento }),
-    ordine.DescTipoConsegna && ordine.TipoConsegna
-      ? null
-      : NegozioTipoConsegna.loadByKey(session, { Codice: ordine.IDNegozioTipoConsegna }),
     IDPremio && !ordine.DescPremio ? VPremio.loadByKey(session, { Codice: IDPremio }) : null,
     IDCoupon && !ordine.DescCoupon ? VCoupon.loadByKey(session, { Codice: IDCoupon }) : null,
   ])
   const texts = {
     DescFasciaOraria: fascia && descriviFascia(fascia),
     DescMetodoPagamento: metodo?.Descrizione,
-    DescTipoConsegna: tipo && vlTipoConsegna.getText(tipo.TipoConsegna),
-    TipoConsegna: tipo?.TipoConsegna,
+    DescTipoConsegna: vlTipoConsegna.getText(ordine.TipoConsegna),
     DescPremio: premio?.Descrizione,
     DescCoupon: coupon?.Descrizione,
   }
   for (const [name, text] of Object.entries(texts)) if (text) ordine.assignValue(name, text)
+  return { fascia, metodo }
 }
 
 /** "Pranzo [12:00-14:30]" */

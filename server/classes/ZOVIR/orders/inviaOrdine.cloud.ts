@@ -4,7 +4,8 @@
 // the rest.
 
 import { isGuid, sameKey } from '../../../../common/ids'
-import { fn, op, set, source, value } from '../../../runtime'
+import { plainText } from '../../../../common/texts'
+import { fn, op, set, source, tableOf, value } from '../../../runtime'
 import type { QueryObject, Session } from '../../../runtime'
 import { inBackground } from '../../../session/inBackground'
 import { Cliente as ClienteTable } from '../../DBVyk/accountTables'
@@ -24,7 +25,7 @@ import type { Carrello } from './carrello'
 import { percentuale, quotaDelNegozio } from './commissione'
 import { componiOrdine } from './composizione'
 import { numera } from './numerazione.cloud'
-import { Ordine } from './ordine'
+import type { Ordine } from './ordine'
 import { apriCarte, bloccoPagamenti, pagamentiAperti, riserva } from './pagamento.cloud'
 import { preparaOrdine } from './preparazione.cloud'
 import type { Preparazione } from './preparazione.cloud'
@@ -73,22 +74,30 @@ function annota(session: Session, richiesta: RichiestaOrdine, risposta: Risposta
 /** Whether an order exists whose answer got lost. Waits while the order is still being placed. */
 export async function cercaInviato(session: Session, Codice: string): Promise<boolean> {
   const { user } = session.visitor
-  if (!user) return false
+  if (!user || !isGuid(Codice)) return false
   return dbVyk(session).exclusively(bloccoPagamenti(user), async () => {
-    const ordine = await Ordine.loadByKey(session, { Codice })
+    const ordine = await cerca(session, Codice)
     return sameKey(ordine?.IDUtente, user)
   })
 }
 
 async function trovaInviato(session: Session, Codice: string): Promise<RispostaOrdine | undefined> {
-  const ordine = await Ordine.loadByKey(session, { Codice })
+  const ordine = await cerca(session, Codice)
   if (!ordine) return undefined
   if (!sameKey(ordine.IDUtente, session.visitor.user)) throw new Error('That order is another customer’s')
-  return risposta(ordine)
+  return { EsitoBool: true, Testo: '', Codice: plainText(ordine.Codice), Numero: plainText(ordine.Numero) }
 }
 
-function risposta({ Codice, Numero }: Ordine): RispostaOrdine {
-  return { EsitoBool: true, Testo: '', Codice: Codice ?? '', Numero: Numero ?? '' }
+/** Most orders are sent only once, so this reads no more than it must. */
+async function cerca(session: Session, key: string) {
+  const ordine = source(tables.Ordine)
+  const { Codice, IDUtente, Numero } = ordine
+  const [found] = await dbVyk(session).rows({
+    select: [Codice, IDUtente, Numero],
+    from: [tableOf(ordine)],
+    where: [op('=', Codice, value(key))],
+  })
+  return found
 }
 
 async function invia(

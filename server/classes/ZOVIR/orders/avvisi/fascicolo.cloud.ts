@@ -5,6 +5,8 @@ import type { Session } from '../../../../runtime'
 import { Cliente } from '../../accounts/cliente'
 import { VProdotto } from '../../catalogue/vProdotto'
 import { VCoupon } from '../../promotions/coupon'
+import { FasciaOraria } from '../../shops/fasciaOraria'
+import type { VFasceOrarie } from '../../shops/fasciaOraria'
 import { Negozio } from '../../shops/negozio'
 import type { Appl } from '../../tenants/appl'
 import { setDescDatiConsegna } from '../apriOrdine.cloud'
@@ -30,20 +32,27 @@ export interface Fascicolo {
   readonly prodotti: readonly VProdotto[]
   /** The order is paid by card. */
   readonly isCarta: boolean
+  readonly fascia: FasciaOraria | VFasceOrarie | null
 }
 
 /** The session must act for the order's customer. */
 export async function apriFascicolo(session: Session, ordine: Ordine): Promise<Fascicolo> {
-  const { Codice: IDOrdine, IDCoupon, IDMetdotoPagamento, CodCliente } = ordine
+  const { Codice: IDOrdine, IDCoupon, IDMetdotoPagamento, IDFasciaOraria, CodCliente } = ordine
   const parti = Array.from(await ordine.getColl('collOrdNegozio').load()).filter(
     (parte) => parte instanceof OrdineNegozio,
   )
-  const [cliente, righe, metodo] = await Promise.all([
+  const [cliente, righe, letti] = await Promise.all([
     Cliente.loadByKey(session, { Codice: CodCliente }),
     OrdineDettaglio.loadCollection(session, { IDOrdine }),
-    IDMetdotoPagamento ? ModalitaPagamento.loadByKey(session, { Codice: IDMetdotoPagamento }) : null,
     setDescDatiConsegna(ordine),
   ])
+  // Their texts may be missing in the customer's language.
+  const metodo =
+    letti.metodo ??
+    (IDMetdotoPagamento ? await ModalitaPagamento.loadByKey(session, { Codice: IDMetdotoPagamento }) : null)
+  const fascia =
+    letti.fascia ??
+    (IDFasciaOraria ? await FasciaOraria.loadByKey(session, { Codice: IDFasciaOraria }) : null)
   if (IDCoupon && !ordine.DescCoupon) {
     const coupon = await VCoupon.loadByKey(session, { Codice: IDCoupon })
     ordine.assignValue('DescCoupon', coupon?.Descrizione)
@@ -64,5 +73,6 @@ export async function apriFascicolo(session: Session, ordine: Ordine): Promise<F
     ),
     prodotti: [...prodotti],
     isCarta: metodo?.Carta === true,
+    fascia,
   }
 }

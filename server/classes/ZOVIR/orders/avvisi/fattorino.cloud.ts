@@ -6,7 +6,6 @@ import { usesTestAccounts } from '../../../../../common/serviceSettings'
 import * as tables from '../../../DBVyk/orderTables'
 import { vlTipoConsegna, vlTipoLog, vlTookanEsito } from '../../../valueLists/app'
 import { scriviColonne } from '../../scriviColonne.cloud'
-import { FasciaOraria } from '../../shops/fasciaOraria'
 import { richiestaSpedizione } from '../../shops/spedizione'
 import { Config } from '../../tenants/config'
 import { scriviLog } from '../../tenants/scriviLog.cloud'
@@ -15,16 +14,13 @@ import type { Fascicolo, Parte } from './fascicolo.cloud'
 
 export async function chiamaFattorino(
   session: Session,
-  { ordine, app, cliente, isCarta }: Fascicolo,
+  { ordine, app, cliente, isCarta, fascia }: Fascicolo,
   { parte, negozio }: Parte,
 ): Promise<void> {
   const isWanted =
     app.TknAttivo && negozio?.TknAttivo && ordine.TipoConsegna === vlTipoConsegna.Domicilio && cliente
   if (!isWanted || parte.TookanEsito !== null) return
-  const [fascia, key] = await Promise.all([
-    ordine.IDFasciaOraria ? FasciaOraria.loadByKey(session, { Codice: ordine.IDFasciaOraria }) : null,
-    chiave(session),
-  ])
+  const key = await chiave(session)
   const isPaid = isCarta && !isPagamentoFallito(ordine)
   const { status, message, text } = key
     ? await createTask(
