@@ -10,7 +10,7 @@ import type { DataRow } from './dataRow'
 import { updateFooterElements, updateHeaderElements } from './groupElements'
 import { placeElement, removeElementsAfter } from './placement'
 import { writeValue } from './shownValue'
-import type { SlicedWork } from './updateSlices'
+import type { Slice, SlicedWork } from './updateSlices'
 
 export class RowUpdates implements SlicedWork {
   private readonly waiting = new Set<DataRow>()
@@ -56,7 +56,7 @@ export class RowUpdates implements SlicedWork {
     return this.waiting.size === 0 && this.composing === 0
   }
 
-  runUntil(end: number): boolean {
+  runIn(slice: Slice): boolean {
     const { parent } = this.map
     // The row around a nested list must be shown first, because the list's elements stand in it.
     if (parent?.datamap?.rowUpdates.has(parent)) return true
@@ -70,7 +70,8 @@ export class RowUpdates implements SlicedWork {
         // The failure of one row doesn't keep the others from being shown.
         inBackground(this.map.app, () => Promise.reject(toError(error)))
       }
-      if (performance.now() >= end) break
+      slice.countRow()
+      if (slice.isOver) break
     }
     return this.waiting.size > 0
   }

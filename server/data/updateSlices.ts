@@ -3,15 +3,36 @@
 
 import { nextTurn } from '../../common/turns'
 
-/** Milliseconds of the first slice, which shows what the user needs at once, and of the slices after it. */
+/** Milliseconds of the first slice, and of the slices after it. */
 const FIRST_SLICE = 5
 const SLICE = 2
 /** Milliseconds between two slices, so that there is about one for each frame of the page. */
 const PAUSE = 16
+/** The rows that fill a screen. A slow phone may take longer for them, so that they appear together. */
+const SCREENFUL = 40
+const LONGEST_SLICE = 50
+
+/** The time for one piece of the work. */
+export class Slice {
+  private readonly start = performance.now()
+  private rows = 0
+
+  constructor(private readonly isFirst: boolean) {}
+
+  get isOver(): boolean {
+    const passed = performance.now() - this.start
+    if (!this.isFirst) return passed >= SLICE
+    return passed >= (this.rows < SCREENFUL ? LONGEST_SLICE : FIRST_SLICE)
+  }
+
+  countRow(): void {
+    this.rows++
+  }
+}
 
 export interface SlicedWork {
-  /** Works until this time of the clock. Gives whether something is left. */
-  runUntil(end: number): boolean
+  /** Works until the slice is over. Gives whether something is left. */
+  runIn(slice: Slice): boolean
 }
 
 export class UpdateSlices {
@@ -22,20 +43,19 @@ export class UpdateSlices {
     this.waiting.add(work)
     if (this.isAsked) return
     this.isAsked = true
-    nextTurn(() => this.run(FIRST_SLICE))
+    nextTurn(() => this.run(new Slice(true)))
   }
 
-  private run(length: number): void {
-    const end = performance.now() + length
+  private run(slice: Slice): void {
     try {
       for (const work of this.waiting) {
         this.waiting.delete(work)
-        if (work.runUntil(end)) this.waiting.add(work)
-        if (performance.now() >= end) break
+        if (work.runIn(slice)) this.waiting.add(work)
+        if (slice.isOver) break
       }
     } finally {
       this.isAsked = this.waiting.size > 0
-      if (this.isAsked) setTimeout(() => this.run(SLICE), PAUSE)
+      if (this.isAsked) setTimeout(() => this.run(new Slice(false)), PAUSE)
     }
   }
 }
