@@ -115,9 +115,12 @@ export abstract class Compiler extends Expressions {
   private writeSelected(select: readonly QueryToken[]): string {
     const item = `\n${this.compilation.padding}`
     let text = ''
+    let separator = ''
     for (const token of select) {
       const next = this.createSqlExpression(token, true)
-      if (next !== '') text += (text === '' || text.endsWith(',') ? '' : ',') + item + next
+      if (next === '') continue
+      text += separator + item + next
+      separator = next.endsWith(',') ? '' : ','
     }
     return text
   }
