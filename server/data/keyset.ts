@@ -69,7 +69,7 @@ export function lastKeys(
   map: DataMap,
   query: QueryObject,
   result: LoadResult,
-  last: DataRow,
+  last: Pick<DataRow, 'getColumn'>,
 ): RowValues | undefined {
   if (map.dataPagingMode !== dataMapLists.dataPagingModes.keyset) return undefined
   const read = 'affectedRows' in result ? result.rows.at(-1) : undefined
@@ -135,6 +135,8 @@ function literal(column: DataColumn, value: unknown, store: Database): QueryToke
 /** Whether both mean the same expression. An order may also use the name that the expression has in the result. */
 function isSame(ordered: QueryToken, selected: QueryToken): boolean {
   if (ordered.from === undefined && !ordered.p && ordered.expr === selected.alias) return true
+  // A query has dozens of columns, and most differ by their names already.
+  if (ordered.expr !== selected.expr) return false
   return plain(ordered) === plain(selected)
 }
 

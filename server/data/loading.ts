@@ -42,6 +42,11 @@ export interface LoadOptions {
   skip?: boolean
   /** The load sets it when the database couldn't sort the rows. */
   clientSort?: boolean
+  /**
+   * Takes the rows of the result, so that the map needn't make any. Gives the last one. It isn't called when the map has
+   * to sort them.
+   */
+  takeRows?: (result: StatementResult, store: Database) => RowValues | undefined
 }
 
 /** The result of a load: rows from a database, or a map whose rows are finished. */
@@ -202,7 +207,7 @@ async function bringRows(map: DataMap, options: RunningOptions, isLate: () => bo
   map.app.application.observer.markObservers()
   if (isLate()) return
   map.checkSchema(result, store)
-  const last = await addRows(map, result, options)
+  const last = handOver(map, result, options) ?? (await addRows(map, result, options))
   const brought = map.getResultCount(result)
   map.pages.note(options.page, { brought, lastKeys: last && lastKeys(map, query, result, last) })
   map.elapsedTimes = 'affectedRows' in result ? result.times : result.elapsedTimes
@@ -225,6 +230,19 @@ function completeSelect(map: DataMap, query: QueryObject, options: RunningOption
   if (isKeyset) selectExactKeys(map, query)
   if (map.maxRows > 0) query.top ??= sql(map.maxRows)
   if (options.offset) query.offset ??= sql(options.offset)
+}
+
+/** Gives the rows to the caller who wants them himself, and the last one back. The map only knows their number. */
+function handOver(
+  map: DataMap,
+  result: LoadResult,
+  { takeRows, clientSort, dataStore: store, page, pagingCount = 0 }: RunningOptions,
+): Pick<DataRow, 'getColumn'> | undefined {
+  if (!takeRows || !store || clientSort || !('affectedRows' in result) || result.rows.length === 0)
+    return undefined
+  const last = takeRows(result, store)
+  if (page === 0) map.rows.length = map.uiRows.length = Math.max(result.rows.length, pagingCount)
+  return last && { getColumn: (name) => last[name] }
 }
 
 /** Adds the rows of the result, and gives the last one. */

@@ -5,8 +5,10 @@ import { dataMapLists, documentLists } from '../lists/runtime'
 import { copyQuery } from '../data/copyQuery'
 import type { DataColumn } from '../data/dataColumn'
 import * as dataLoading from '../data/loading'
+import type { RowValues } from '../data/dataRow'
 import type { LoadResult } from '../data/loading'
 import { isSameOrder } from '../data/sorting'
+import type { Database } from '../database/database'
 import type { StatementResult } from '../database/driver'
 import { clientRef, field, op } from '../database/query'
 import type { QueryObject } from '../database/query'
@@ -14,6 +16,7 @@ import type { RowSchema } from '../database/rows'
 import { allDone } from './allDone'
 import type { ChildChoice, Collection, CollectionLoadOptions } from './collection'
 import type { Document } from './document'
+import type { DocumentClass } from './documentClass'
 import { documentPlugin } from './documentPlugin'
 import type { CollDefinition } from './documentSchema'
 import * as loadQuery from './loadQuery'
@@ -78,17 +81,23 @@ function withKeys(query: QueryObject, { fks, pks }: CollDefinition, table: strin
   return { ...copy, where: [...(copy.where ?? []), ...conditions] }
 }
 
+/** Queries that select a column for each property of that class. */
+const completeQueries = new WeakMap<QueryObject, DocumentClass>()
+
 /** Properties without a column stay unset, and a save leaves them alone. */
 export function warnOfMissingColumns(collection: Collection, { loadType }: CollectionLoadOptions): void {
-  const { rowClass, app } = collection
-  if (!rowClass || !collection.query) return
+  const { rowClass, app, query } = collection
+  if (!rowClass || !query || completeQueries.get(query) === rowClass) return
+  let isComplete = true
   for (const { name, dmCode } of rowClass.schema.properties) {
     if (!dmCode || collection.getSelectToken(name)) continue
     const { className } = rowClass.schema
     const target = loadType === loadTypes.load ? 'document' : 'document collection'
     const text = `The load query failed to load the ${name} column for the ${className} ${target}.`
     app.dttobj.addWarning('', `${text} This property will not be set.`)
+    isComplete = false
   }
+  if (isComplete) completeQueries.set(query, rowClass)
 }
 
 // --- One load ---
@@ -139,6 +148,15 @@ export function getResultRow(
   // The document still belongs to the result, and is about to belong to this collection.
   document.collection = undefined
   return document
+}
+
+/** The rows with the values that documents would get. */
+export function getValues(
+  collection: Collection,
+  result: StatementResult,
+  store: Database,
+): readonly RowValues[] {
+  return store.getRows(result, schemaOf(result, collection))
 }
 
 const resultSchemas = new WeakMap<StatementResult, RowSchema>()

@@ -4,6 +4,7 @@
 import { isNull, isRecord } from '../../common/values'
 import { plainText } from '../../common/texts'
 import { DataRow } from '../data/dataRow'
+import type { RowValues } from '../data/dataRow'
 import { DATA_TYPE_CLASSES } from '../session/convert'
 import type { Session } from '../session/session'
 import type { Document } from './document'
@@ -52,14 +53,20 @@ export interface JsonReadOptions {
   source?: 'own' | 'cut'
 }
 
-const STATES = ['inserted', 'updated', 'deleted', 'loaded', 'hidden'] as const
+const STATES = [
+  ['@s.inserted', 'inserted'],
+  ['@s.updated', 'updated'],
+  ['@s.deleted', 'deleted'],
+  ['@s.loaded', 'loaded'],
+  ['@s.hidden', 'hidden'],
+] as const
 const TYPE = '@s.type'
 const ERROR = '@s.error'
 
 export function intoJSON(document: Document, given: JsonOptions): DocumentJson {
   const options = { skipStatus: true, skipNulls: true, skipOriginals: true, childLevel: ALL_LEVELS, ...given }
   const json: DocumentJson = {}
-  if (!options.skipStatus) for (const state of STATES) json[`@s.${state}`] = document[state]
+  if (!options.skipStatus) for (const [key, state] of STATES) json[key] = document[state]
   const skipsType = options.skipType === 'base' ? tellsClass(document) : options.skipType === true
   if (!skipsType) json[TYPE] = document.schema.className
   if (document.rowError && !options.skipErrors) json[ERROR] = document.rowError
@@ -68,6 +75,35 @@ export function intoJSON(document: Document, given: JsonOptions): DocumentJson {
   if (options.childLevel > 0)
     writeChildren(document, json, skipsType ? { ...options, skipType: 'base' } : options)
   return replaceAttributes(document, json, options.replacer)
+}
+
+/** Whether a loaded document is nothing but its row: no hook looks at it, and it holds no other documents. */
+export function isLikeItsRow({ prototype, schema }: DocumentClass): boolean {
+  return (
+    !prototype.onInit &&
+    !prototype.afterLoad &&
+    !prototype.onChange &&
+    !schema.properties.some(({ objectType }) => objectType !== undefined)
+  )
+}
+
+/** What `intoJSON` would give for the document of a row that was just loaded, with its state, class and originals. */
+export function rowIntoJSON({ schema }: DocumentClass, session: Session, row: RowValues): DocumentJson {
+  // Written out, because the engine takes ten times as long to fill a record that was copied from another.
+  const json: DocumentJson = {
+    '@s.inserted': false,
+    '@s.updated': false,
+    '@s.deleted': false,
+    '@s.loaded': true,
+    '@s.hidden': false,
+    '@s.type': schema.className,
+  }
+  for (const property of schema.properties) {
+    const value = row[property.name]
+    if (!isNull(value))
+      json[property.name] = isText(property) ? property.valueToString(value, session) : value
+  }
+  return json
 }
 
 function tellsClass(document: Document): boolean {
@@ -129,7 +165,12 @@ export function loadFromJSON(document: Document, read: unknown, given: JsonReadO
   document.stopEvents()
   try {
     readState(document, json, options)
-    for (const property of document.schema.properties) readProperty(document, property, json, options)
+    // A new document has only what the JSON says. Asking for each property, and for its marks, takes far longer.
+    const isBlank = Object.keys(document.values).length === 0
+    const hasMarks = Object.keys(json).some((key) => key.startsWith('@') && !key.startsWith('@s.'))
+    for (const property of document.schema.properties)
+      if (!isBlank || hasMarks || Object.hasOwn(json, property.name))
+        readProperty(document, property, json, options)
     for (const { name } of document.schema.collections) readChildren(document, name, json, options)
     // JSON from outside must not reach the document's own members.
     for (const [name, value] of Object.entries(json))

@@ -76,8 +76,9 @@ export async function loadCollectionByExample(
 ): Promise<number> {
   const { useQBE = false, filterBy = [], ...options } = given
   collection.clearFilters()
+  const { values } = document
   for (const { name } of document.schema.properties) {
-    const value = document.getColumn(name)
+    const value = values[name]
     if (!isNull(value)) collection.addFilter(name, value, false, useQBE)
     else if (filterBy.includes(name)) collection.addFilter(name, null)
   }

@@ -18,10 +18,12 @@ export function getAllDocuments(document: Document, childLevel: number): Documen
 
 /** The documents that stand in properties. */
 export function heldDocuments(document: Document): Document[] {
-  return document.schema.properties.flatMap(({ name, objectType }) => {
-    const value = objectType ? document.getColumn(name) : undefined
-    return value instanceof DataRow ? [value as Document] : []
-  })
+  const held: Document[] = []
+  for (const { name, objectType } of document.schema.properties) {
+    const value = objectType && document.getColumn(name)
+    if (value instanceof DataRow) held.push(value as Document)
+  }
+  return held
 }
 
 /** The errors of the document and its children. Each document that has some begins with a line that names it. */

@@ -18,6 +18,7 @@ export type RowCondition = ReadonlyMap<string, unknown>
 export type RowConditions = readonly [RowCondition, ...RowCondition[]]
 
 export const ANY_ROW: RowCondition = new Map()
+const ALL_ROWS: RowConditions = [ANY_ROW]
 
 export class RefusedError extends Error {
   constructor({ className }: DocumentSchema) {
@@ -49,7 +50,7 @@ export function findRows(
 ): RowConditions | null {
   const rows = rowsFor(findPart(session, schema), operation)
   if (!rows) return null
-  if (rows === 'everybody') return [ANY_ROW]
+  if (rows === 'everybody') return ALL_ROWS
   if (rows === 'parent') return children ? [children] : null
   const [first, ...others] = (isAlternatives(rows) ? rows : [rows]).flatMap(
     (own) => ownRows(session, own) ?? [],
@@ -141,9 +142,11 @@ export async function mustOwn(
 }
 
 export function holds(conditions: RowConditions, valueOf: (column: string) => unknown): boolean {
-  return conditions.some((condition) =>
-    [...condition].every(([column, value]) => sameKey(valueOf(column), value)),
-  )
+  if (conditions === ALL_ROWS) return true
+  return conditions.some((condition) => {
+    for (const [column, value] of condition) if (!sameKey(valueOf(column), value)) return false
+    return true
+  })
 }
 
 async function keepToColumns(

@@ -102,7 +102,7 @@ function prune(
     if (!conditions || !holds(conditions, (name) => json[name])) return undefined
   }
   const { secret, held } = specialProperties(application, schema)
-  for (const name of secret) for (const key of [name, `@o.${name}`, `@e.${name}`]) delete json[key]
+  for (const key of secret) if (key in json) delete json[key]
   for (const name of held)
     for (const key of [name, `@o.${name}`]) if (key in json) json[key] = pruneHeld(session, json[key], byRule)
   for (const { name } of schema.collections) {
@@ -128,6 +128,7 @@ function pruneHeld(session: Session, value: unknown, byRule: boolean): unknown {
 }
 
 interface SpecialProperties {
+  /** All keys under which a document's JSON can tell something of a secret column. */
   secret: string[]
   /** Names of the properties that can hold documents. */
   held: string[]
@@ -143,7 +144,11 @@ function specialProperties(application: Application, schema: DocumentSchema): Sp
     const names = (which: (property: DocumentProperty) => boolean): string[] =>
       schema.properties.filter(which).map(({ name }) => name)
     special = {
-      secret: names((property) => isSecret(application, schema, property)),
+      secret: names((property) => isSecret(application, schema, property)).flatMap((name) => [
+        name,
+        `@o.${name}`,
+        `@e.${name}`,
+      ]),
       held: names(({ objectType, datatype }) => objectType !== undefined || datatype === undefined),
     }
     bySchema.set(schema, special)

@@ -135,6 +135,23 @@ class Bottega extends documentClass(schema) {
   }
 }
 
+/** The same shops. The cloud must make a document of each row, because the class looks at them. */
+class Guardata extends documentClass(
+  defineSchema({
+    name: 'Test.Guardata',
+    model: 'DBVyk',
+    table: 'Negozio',
+    properties: columnsOf(NegozioTable),
+    remoteMethods: {},
+  }),
+) {
+  static seen = 0
+
+  override afterLoad(): void {
+    if (!this.app.runsLocally()) Guardata.seen++
+  }
+}
+
 const RIGHTS = {
   greet: 'everybody',
   chiudi: 'user',
@@ -188,7 +205,7 @@ async function stored(code: string): Promise<Record<string, unknown> | undefined
 function register(application: Application): void {
   application.logWriter = () => undefined
   registerDataClasses(application)
-  registerDocuments(application, [Bottega, Etichetta, Segreto])
+  registerDocuments(application, [Bottega, Guardata, Etichetta, Segreto])
   if (application.isOffline()) {
     return
   }
@@ -202,6 +219,7 @@ function register(application: Application): void {
     appl,
     negozio,
     cloudPart(Bottega, { load: 'everybody', insert: own, update: own, delete: own.rows, methods: RIGHTS }),
+    cloudPart(Guardata, { load: 'everybody' }),
     cloudPart(Etichetta, { load: 'parent', insert: withParent, update: withParent, delete: 'parent' }),
   ])
   application.remoteDBurls = { DBVyk: database.url }
@@ -273,6 +291,22 @@ test('pages end exactly where they end in the database, and the first may tell t
       Array.from({ length: 45 }, (_value, i) => `Bottega ${44 - i}`),
     )
   }
+})
+
+test('documents come to the phone alike, whether the cloud makes them first or sends their rows', async () => {
+  const { phone } = await connect()
+  const code = await insertShop('Al Ponte')
+  await insertShop('Da Gino')
+  await sql.query(
+    `update "Negozio" set "Latitudine" = 43.771, "Commissione" = true, "Telefono" = '' where "Codice" = $1`,
+    [code],
+  )
+  const asSent = { skipType: true, skipStatus: false, skipOriginals: false } as const
+  const rows = (await Bottega.loadCollection(phone, {}, { orderBy: 'Nome' })).intoJSON(asSent)
+  const documents = (await Guardata.loadCollection(phone, {}, { orderBy: 'Nome' })).intoJSON(asSent)
+  expect(Guardata.seen).toBe(2)
+  expect(rows).toMatchObject([{ Codice: code, Latitudine: 43.771, '@s.loaded': true }, { Nome: 'Da Gino' }])
+  expect(rows).toEqual(documents)
 })
 
 test('a save brings back what the cloud has set, and its refusal with its words', async () => {

@@ -9,10 +9,12 @@ import { op } from '../database/query'
 import type { QueryObject, QueryToken } from '../database/query'
 import { Collection } from '../do/collection'
 import type { ChildChoice, CollectionLoadOptions } from '../do/collection'
+import { getValues } from '../do/collectionLoading'
 import { Document } from '../do/document'
 import { findDocumentClass } from '../do/documentClass'
 import type { DocumentClass } from '../do/documentClass'
 import { getCurrentFilters } from '../do/documentFilters'
+import { isLikeItsRow, rowIntoJSON } from '../do/documentJson'
 import { DATA_TYPE_CLASSES } from '../session/convert'
 import type { Session } from '../session/session'
 import { allowedRows, ANY_ROW, findRows, holds, mustOwn } from './documentAccess'
@@ -266,13 +268,14 @@ async function loadByExample(
     addConditions(collection, query, conditions)
   }
   const checked = checkedOrder(session, ContentClass, pages ? options : limited(options, measure))
+  let rows: readonly RowValues[] | undefined
+  if (isLikeItsRow(ContentClass) && !(options.childLevel && ContentClass.schema.collections.length > 0))
+    checked.takeRows = (result, store) => (rows = getValues(collection, result, store)).at(-1)
   await template.loadCollectionByExample(collection, checked)
   const { lastKeys } = collection.pages.get(page) ?? {}
-  const json = await answerRows(collection, {
-    measure,
-    content: ContentClass,
-    page: pages ? page : undefined,
-  })
+  const json = rows
+    ? await answerValues(session, ContentClass, rows, measure)
+    : await answerRows(collection, { measure, content: ContentClass, page: pages ? page : undefined })
   if (pages && preCount === true && page === 0) {
     return { sent: { data: { length: collection.length, coll: json, lastKeys } } }
   }
@@ -372,6 +375,24 @@ interface AnswerOptions {
   content?: DocumentClass
   children?: RowCondition | undefined
   page?: number | undefined
+}
+
+/** The rows as the phone may see their documents. */
+async function answerValues(
+  session: Session,
+  content: DocumentClass,
+  rows: readonly RowValues[],
+  measure: Measure,
+): Promise<unknown[]> {
+  if (rows.length > measure.most) throw tooMany(measure)
+  const pieces = session.application.longWork.begin(session)
+  const json: unknown[] = []
+  for (const row of rows) {
+    if (pieces.isOver()) await pieces.next()
+    const visible = visibleJson(session, rowIntoJSON(content, session, row), content)
+    if (visible !== undefined) json.push(visible)
+  }
+  return json
 }
 
 /** The documents as the phone may see them. Those that aren't loaded yet leave an empty place. */
