@@ -35,6 +35,8 @@ export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<Comm
     const given = await plugin.fireOnRemoteCall(document, 'save', [options])
     if (given) return { result: given, isStored: true }
     const isStored = await document.save(options)
+    // The phone takes a document without errors for stored, also when a hook has stopped the save.
+    if (!isStored && document.getDocErrors() === '') document.setError('The document was not saved')
     return { result: visibleJson(session, document.intoJSON(ANSWERED)), isStored }
   })
 }

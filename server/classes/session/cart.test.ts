@@ -98,10 +98,7 @@ test('a cart holds the products of one shop, which takes orders', async () => {
   await restoreCart(phone)
 
   expect(await refusalOf(phone, pizza)).toBeUndefined()
-  expect([await addToCarrello(phone, pizza, one), await addToCarrello(phone, pizza, one)]).toEqual([
-    true,
-    true,
-  ])
+  for (const _ of [1, 2]) expect(await addToCarrello(phone, pizza, one)).toBeUndefined()
   expect(Array.from(phone.carrello!, ({ Quantita, Totale }) => [Quantita, Totale])).toEqual([
     [2, first!.Prezzo * 2],
   ])
@@ -111,6 +108,9 @@ test('a cart holds the products of one shop, which takes orders', async () => {
   })
 
   await cloud.sql.query('update "Negozio" set "Attivo" = false where "Codice" = $1', [first!.IDNegozio])
+  const closed = { testo: 'Questo negozio è chiuso attualmente.' }
+  expect(await addToCarrello(phone, pizza, one)).toEqual(closed)
   await restoreCart(phone)
   expect(phone.carrello!.length).toBe(0)
+  expect(await refusalOf(phone, pizza)).toEqual(closed)
 })

@@ -10,8 +10,8 @@ import { vlTipoAssemblato, vlTipoCarrello } from '../valueLists/app'
 import type { OpzioneDescritta } from '../ZOVIR/catalogue/prezzoProdotto'
 import type { VProdotto } from '../ZOVIR/catalogue/vProdotto'
 import { Carrello } from '../ZOVIR/orders/carrello'
-import { calcolaRiga, compilaRiga, isPrenotabile } from '../ZOVIR/orders/righeCarrello'
-import { chiusuraInCorso } from '../ZOVIR/shops/apertura'
+import { compilaRiga, isPrenotabile } from '../ZOVIR/orders/righeCarrello'
+import { chiusuraInCorso, NEGOZIO_CHIUSO } from '../ZOVIR/shops/apertura'
 import type { ChiusuraNegozio } from '../ZOVIR/shops/chiusuraNegozio'
 import { Negozio } from '../ZOVIR/shops/negozio'
 import { newCheckout } from './checkout'
@@ -43,7 +43,8 @@ const C_E_PRENOTABILE = {
 const E_PRENOTABILE = {
   t: 'Questo è un prodotto di tipo "prenotabile".<br>Non è possibile aggiungere un prodotto di questa tipologia in un carrello con altri prodotti.',
 }
-const NEGOZIO_CHIUSO = {
+const ERRORE = { t: 'ATTENZIONE! Si è verificato un errore' }
+const CHIUSO_FINO_A = {
   t: 'Questo negozio è chiuso attualmente.<br>Potrai ordinare nuovamente dal giorno @data.',
 }
 
@@ -59,15 +60,20 @@ export async function restoreCart(session: Session): Promise<void> {
 
 /** A cart of an earlier day is dropped when its shop takes no orders any more. */
 export async function checkCart(session: Session): Promise<void> {
+  const closed = await findClosedShop(session)
+  if (!closed) return
+  if (closed.Attivo)
+    noteStep(session, 'deleteCarrelloNegozioChiuso() ', 'Negozio del carrello recuperato chiuso')
+  else noteStep(session, 'deleteCarrelloNegozioNonAttivo() ', 'Negozio del carrello recuperato non attivo')
+  await deleteCarrello(session)
+}
+
+/** The shop of the cart, if it takes no orders now. */
+export async function findClosedShop(session: Session): Promise<Negozio | undefined> {
   const [first] = session.carrello ?? []
   const shop = first && (await Negozio.loadByKey(session, { Codice: first.IDNegozio }))
-  if (!shop) return
-  if (!shop.Attivo)
-    noteStep(session, 'deleteCarrelloNegozioNonAttivo() ', 'Negozio del carrello recuperato non attivo')
-  else if (await closureOf(session, shop))
-    noteStep(session, 'deleteCarrelloNegozioChiuso() ', 'Negozio del carrello recuperato chiuso')
-  else return
-  await deleteCarrello(session)
+  if (!shop) return undefined
+  return !shop.Attivo || (await closureOf(session, shop)) ? shop : undefined
 }
 
 /**
@@ -83,7 +89,8 @@ export async function deleteCarrello(session: Session): Promise<boolean> {
   for (const riga of righe ?? []) riga.deleted = true
   const isDeleted = righe ? await righe.save() : true
   noteStep(session, 'deleteCarrello() ', isDeleted ? 'Carrello eliminato' : 'Carrello non eliminato')
-  newCheckout(session)
+  if (isDeleted) newCheckout(session)
+  else for (const riga of righe!) riga.deleted = false
   await loadCart(session)
   return isDeleted
 }
@@ -94,10 +101,11 @@ export async function refusalOf(session: Session, prodotto: VProdotto): Promise<
   const [first] = session.carrello ?? []
   if (!first) {
     const shop = await Negozio.loadByKey(session, { Codice: prodotto.IDNegozio })
-    const closure = shop && (await closureOf(session, shop))
+    if (!shop?.Attivo) return { testo: translate(NEGOZIO_CHIUSO) }
+    const closure = await closureOf(session, shop)
     if (!closure) return undefined
     const data = formatData(inTown(closure.DataAl!).add(1, 'day'), 'DD MMMM', session.langCode ?? 'it')
-    return { testo: translate(NEGOZIO_CHIUSO, { data }) }
+    return { testo: translate(CHIUSO_FINO_A, { data }) }
   }
   if (!sameKey(first.IDNegozio, prodotto.IDNegozio)) {
     const shop = await Negozio.loadByKey(session, { Codice: first.IDNegozio })
@@ -109,28 +117,26 @@ export async function refusalOf(session: Session, prodotto: VProdotto): Promise<
   return isToBook ? { testo: translate(E_PRENOTABILE) } : undefined
 }
 
-/**
- * Adds a product to the cart. False when the cloud refuses. A product without options only has one line, whatever its
- * quantity.
- */
+/** Adds a product to the cart. Tells why the cloud refuses. */
 export async function addToCarrello(
   session: Session,
   prodotto: VProdotto,
   { Quantita, opzioni, TestoBundle, Varianti }: Aggiunta,
-): Promise<boolean> {
-  const isSimple = !prodotto.Assemblato && !prodotto.FilePdf
-  const known = [...(session.carrello ?? [])].find(({ IDProdotto }) => sameKey(IDProdotto, prodotto.Codice))
-  const riga = isSimple && known ? known : newLine(session)
-  riga.Quantita = (riga.Quantita ?? 0) + Quantita
-  if (riga.inserted) {
-    riga.TestoBundle = TestoBundle ?? null
-    riga.Varianti = Varianti === true
-    riga.Scelte = opzioni.map((opzione) => ({ IDOpzione: opzione.Codice ?? '', Quantita: opzione.Quantita }))
-    compilaRiga(riga, prodotto, opzioni)
-  } else calcolaRiga(riga)
+): Promise<Rifiuto | undefined> {
+  const riga = newLine(session)
+  riga.Quantita = Quantita
+  riga.TestoBundle = TestoBundle ?? null
+  riga.Varianti = Varianti === true
+  riga.Scelte = opzioni.map((opzione) => ({ IDOpzione: opzione.Codice ?? '', Quantita: opzione.Quantita }))
+  compilaRiga(riga, prodotto, opzioni)
   const isStored = await riga.save()
   await loadCart(session)
-  return isStored
+  if (isStored) return undefined
+  const errors = ['IDProdotto', 'Scelte', 'DescOpzioni'].map((name) => riga.getError(name))
+  // Another phone of the customer may have changed the cart meanwhile.
+  return (
+    (await refusalOf(session, prodotto)) ?? { testo: errors.find(Boolean) ?? translatorOf(session)(ERRORE) }
+  )
 }
 
 async function closureOf(session: Session, shop: Negozio): Promise<ChiusuraNegozio | undefined> {

@@ -16,9 +16,10 @@ import type { GruppoOpzioni, Scelta } from '../catalogue/sceltaOpzioni'
 import type { OpzioneDescritta } from '../catalogue/prezzoProdotto'
 import { VCategoriaOpzioni, VOpzione } from '../catalogue/opzione'
 import { VProdotto } from '../catalogue/vProdotto'
+import { NEGOZIO_CHIUSO } from '../shops/apertura'
 import { Negozio } from '../shops/negozio'
 import { Carrello } from './carrello'
-import { calcolaRiga, compilaRiga, erroreRiga } from './righeCarrello'
+import { calcolaRiga, compilaRiga, erroreRiga, isUnCarrello } from './righeCarrello'
 
 const MOST_PIECES = 9999
 const NON_DISPONIBILE = { t: 'Il prodotto non è più disponibile' }
@@ -41,7 +42,26 @@ export const carrello = cloudPart(Carrello, {
       riga.setError('La quantità non è valida', 'Quantita')
     else if (riga.inserted || riga.updated) calcolaRiga(riga)
   },
+  async onSave(riga, phase, step) {
+    if (phase !== 'inserting' || !riga.inserted || riga.deleted) return
+    // Several phones of a customer may add something at once, so that none of them knows the cart as it is by now.
+    await dbVyk(riga.app).lock(`carrello di ${riga.IDUtente}`)
+    const righe = await righeDelCarrello(riga.app)
+    if (isUnCarrello([...righe, riga])) step.skip = await aggiungiAllaRiga(righe, riga)
+    else step.cancel = true
+  },
 })
+
+/** Adds the pieces to the line that the cart already has of the product. Goods with options have a line each time. */
+async function aggiungiAllaRiga(righe: readonly Carrello[], nuova: Carrello): Promise<boolean> {
+  const isSemplice = ({ Assemblato, DescOpzioni }: Carrello): boolean => !Assemblato && !DescOpzioni
+  const riga = righe.find((known) => isSemplice(known) && sameKey(known.IDProdotto, nuova.IDProdotto))
+  if (!riga || !isSemplice(nuova)) return false
+  riga.Prezzo = nuova.Prezzo
+  riga.Quantita = (riga.Quantita ?? 0) + (nuova.Quantita ?? 0)
+  if (!(await riga.save())) throw new Error(riga.getDocErrors())
+  return true
+}
 
 /** The lines of the visitor's cart in the order in which he has added them. */
 export async function righeDelCarrello(session: Session): Promise<Carrello[]> {
@@ -63,9 +83,9 @@ async function compilaNuovaRiga(riga: Carrello): Promise<void> {
     prodotto && Negozio.loadByKey(session, { Codice: prodotto.IDNegozio }),
     prodottiInVendita(session, prodotto?.IDNegozio ?? null),
   ])
-  const isOffered = negozio?.Attivo && negozio.IDApp === session.appAttiva?.Codice
-  if (!prodotto || !isOffered || !offered.has(prodotto.Codice ?? ''))
-    return riga.setError(translate(NON_DISPONIBILE), 'IDProdotto')
+  const isOffered = negozio?.IDApp === session.appAttiva?.Codice && offered.has(prodotto?.Codice ?? '')
+  if (!prodotto || !negozio || !isOffered) return riga.setError(translate(NON_DISPONIBILE), 'IDProdotto')
+  if (!negozio.Attivo) return riga.setError(translate(NEGOZIO_CHIUSO), 'IDProdotto')
   const scelte = leggiScelte(riga.Scelte)
   const gruppi = prodotto.Assemblato ? await gruppiDi(session, prodotto) : []
   const esito = controllaScelta(prodotto, gruppi, scelte, { translate, varianti: riga.Varianti === true })

@@ -25,25 +25,26 @@ async function column(text: string, ...values: unknown[]): Promise<string[]> {
 
 const OFFERED = 'Il prodotto non è più disponibile'
 
-test.each([
+test.each<[table: string, change: string, key: string, words?: string]>([
   ['Prodotto', '"Attivo" = false', 'p."Codice"'],
   ['Prodotto', '"Whatsapp" = true', 'p."Codice"'],
   ['CategoriaProdotto', '"Attivo" = false', 'p."IDCategoriaProdotto"'],
-  ['Negozio', '"Attivo" = false', 'p."IDNegozio"'],
-] as const)('nothing is sold of a %s with %s', async (table, change, key) => {
+  ['Negozio', '"Attivo" = false', 'p."IDNegozio"', 'Questo negozio è chiuso attualmente.'],
+])('nothing is sold of a %s with %s', async (table, change, key, words = OFFERED) => {
   ;({ phone } = await signIn(cloud))
   await addLine(phone, product)
   await cloud.sql.query(
     `update "${table}" set ${change} where "Codice" = (select ${key} from "Prodotto" p where "Codice" = $1)`,
     [product],
   )
-  await expect(addLine(phone, product)).rejects.toThrow(OFFERED)
+  await expect(addLine(phone, product)).rejects.toThrow(words)
   await cloud.sql.query(
     `update "${table}" set ${change.replace(/(true|false)$/, (is) => String(is !== 'true'))}`,
   )
 })
 
 test('only goods of the own town, with their own options, in whole pieces', async () => {
+  await cloud.sql.query('truncate "Carrello"')
   ;({ phone } = await signIn(cloud))
   const [foreign] = await column(
     `select p."Codice" from "Prodotto" p join "Negozio" n on n."Codice" = p."IDNegozio" where "IDApp" = $1 and not "Assemblato"`,

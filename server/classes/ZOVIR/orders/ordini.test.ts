@@ -104,6 +104,7 @@ test('what the customer would not expect is refused, and leaves cart and orders 
     scelte: { ...fine.scelte, ...scelte },
   })
   const total = "Il totale è cambiato: controlla l'ordine e invialo di nuovo."
+  const kind = 'Il tipo di consegna scelto non è più disponibile'
   const cases: [Partial<RichiestaOrdine>, string][] = [
     [{ Totale: 1 }, total],
     [{ righe: fine.righe.map((riga) => ({ ...riga, Quantita: 1 })) }, total],
@@ -114,10 +115,19 @@ test('what the customer would not expect is refused, and leaves cart and orders 
     [changed({ Civico: '' }), "Campi mancanti per l'indirizzo<br>È necessario inserirlo nuovamente"],
     [changed({ Regalo: true }), 'È necessario inserire il nome e cognome del destinatario del regalo'],
     [changed({ Fattura: true }), 'Completare tutti i dati di fatturazione'],
+    [changed({ IDNegozioTipoConsegna: generateUID36() }), kind],
     [changed({ IDMetodoPagamento: generateUID36() }), 'Il metodo di pagamento scelto non è più disponibile'],
   ]
   for (const [change, Testo] of cases)
     expect(await Ordine.inviaOrdine(phone, { ...fine, ...change })).toEqual({ EsitoBool: false, Testo })
+  for (const [table, Testo] of [
+    ['"NegozioTipoConsegna" set "Attivo" = $2 where "IDNegozio" = $1', kind],
+    ['"Negozio" set "Attivo" = $2 where "Codice" = $1', 'Questo negozio è chiuso attualmente.'],
+  ] as const) {
+    await rows(`update ${table}`, [products[0]!.IDNegozio, false])
+    expect(await Ordine.inviaOrdine(phone, fine)).toEqual({ EsitoBool: false, Testo })
+    await rows(`update ${table}`, [products[0]!.IDNegozio, true])
+  }
   expect(await countOrders()).toEqual([])
   expect((await Ordine.inviaOrdine(phone, fine)).EsitoBool).toBe(true)
 })

@@ -1,5 +1,6 @@
 // Prices and texts of the lines in a cart. The phone shows them at once, and the cloud stores its own result.
 
+import { sameKey } from '../../../../common/ids'
 import type { Translate } from '../../library/translation'
 import { toCents, toEuro } from '../../library/money'
 import { decodeHTML } from '../../library/texts'
@@ -60,6 +61,12 @@ export function erroreRiga({ DescOpzioni }: Carrello, translate: Translate): str
 /** Whether the product can only be reserved. A cart with such a product can't have any other. */
 export function isPrenotabile({ TipoProdotto }: { readonly TipoProdotto: string | null }): boolean {
   return TipoProdotto === vlTipoAssemblato.Prenotabile
+}
+
+/** Whether these lines can be ordered together. */
+export function isUnCarrello(righe: readonly Pick<Carrello, 'IDNegozio' | 'TipoProdotto'>[]): boolean {
+  const isOneShop = righe.every(({ IDNegozio }) => sameKey(IDNegozio, righe[0]!.IDNegozio))
+  return isOneShop && (righe.length === 1 || !righe.some(isPrenotabile))
 }
 
 function inMarkup(text: string): string {

@@ -40,6 +40,33 @@ async function rows<T>(text: string, values: unknown[] = []): Promise<T[]> {
   return (await cloud.sql.query(text, values)).rows as T[]
 }
 
+test('what several phones of a customer add at once makes one cart: one line for each product, from one shop', async () => {
+  const [name] = names
+  const phones = await Promise.all([1, 2, 3, 4].map(async () => (await signIn(cloud, name)).phone))
+  const lines = () =>
+    rows('select "IDProdotto" product, "Quantita"::int pieces, "Totale"::float total from "Carrello"')
+  await Promise.all(phones.map((phone) => addLine(phone, product.Codice, { Quantita: 2 })))
+  const pieces = phones.length * 2
+  const line = { product: product.Codice.toLowerCase(), pieces, total: product.Prezzo * pieces }
+  expect(await lines()).toEqual([line])
+
+  await cloud.sql.query('truncate "Carrello"')
+  const [other] = await rows<{ key: string }>(
+    `select "Codice" "key" from "Prodotto" where "IDNegozio" <> $1 and "Attivo" and not "Assemblato" and not "Whatsapp" limit 1`,
+    [product.IDNegozio],
+  )
+  const answers = await Promise.allSettled(
+    phones.map((phone, i) => addLine(phone, i % 2 ? product.Codice : other!.key)),
+  )
+  expect(answers.map(({ status }) => status).toSorted()).toEqual([
+    'fulfilled',
+    'fulfilled',
+    'rejected',
+    'rejected',
+  ])
+  expect(await lines()).toMatchObject([{ pieces: 2 }])
+})
+
 test('of two customers with the same coupon for one order, one gets it', async () => {
   const phones = await Promise.all(names.slice(0, 2).map(async (name) => (await signIn(cloud, name)).phone))
   for (let round = 0; round < 5; round++) {

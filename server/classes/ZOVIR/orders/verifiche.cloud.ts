@@ -10,7 +10,7 @@ import { translatorOf } from '../../library/translation'
 import { vlTipoConsegna } from '../../valueLists/app'
 import { prodottiInVendita } from '../catalogue/inVendita.cloud'
 import { VPremio } from '../promotions/premio'
-import { chiusuraInCorso } from '../shops/apertura'
+import { chiusuraInCorso, NEGOZIO_CHIUSO } from '../shops/apertura'
 import { ChiusuraNegozio } from '../shops/chiusuraNegozio'
 import { fasceOrdinabili } from '../shops/fasceOrarie'
 import { fasceServite } from '../shops/fasceServite.cloud'
@@ -23,13 +23,14 @@ import type { Carrello } from './carrello'
 import { mancaNelProfilo, verificaDati } from './controlliOrdine'
 import { VModPagameto } from './modalitaPagamento'
 import type { Preparazione } from './preparazione.cloud'
+import { isUnCarrello } from './righeCarrello'
 import { Rifiuto } from './rifiuto'
 import type { RichiestaOrdine, RigaMostrata, ScelteOrdine } from './scelteOrdine'
 
 const TOTALE_CAMBIATO = { t: "Il totale è cambiato: controlla l'ordine e invialo di nuovo." }
+const TIPO_TOLTO = { t: 'Il tipo di consegna scelto non è più disponibile' }
 const METODO_TOLTO = { t: 'Il metodo di pagamento scelto non è più disponibile' }
 const FASCIA_PASSATA = { t: "La fascia oraria scelta non è più disponibile: scegline un'altra." }
-const NEGOZIO_CHIUSO = { t: 'Questo negozio è chiuso attualmente.' }
 const NON_DISPONIBILE = { t: 'Il prodotto non è più disponibile' }
 const PREMIO_SCADUTO = { t: 'Il premio scelto non è più disponibile' }
 const TESTO_LUNGO = { t: 'Testo troppo lungo: al massimo @n caratteri.' }
@@ -67,8 +68,9 @@ export async function verifica(
       translate,
     ),
   )
-  if (!app || !negozio?.Attivo || !isOneCart(righe, prenotazione))
-    throw new Rifiuto(translate(NON_DISPONIBILE))
+  if (!app || !negozio || !isUnCarrello(righe)) throw new Rifiuto(translate(NON_DISPONIBILE))
+  if (!negozio.Attivo) throw new Rifiuto(translate(NEGOZIO_CHIUSO))
+  if (!prenotazione && !tipo?.Attivo) throw new Rifiuto(translate(TIPO_TOLTO))
   if (importi.totale !== toCents(Totale) || !isAsShown(righe, shown))
     throw new Rifiuto(translate(TOTALE_CAMBIATO))
   const isDomicilio = TipoConsegna === vlTipoConsegna.Domicilio
@@ -100,11 +102,6 @@ export function verificaLunghezze(session: Session, documents: readonly Document
 
 function mustHold({ EsitoBool, Testo }: Esito): void {
   if (!EsitoBool) throw new Rifiuto(Testo)
-}
-
-function isOneCart(righe: readonly Carrello[], prenotazione: boolean): boolean {
-  const isOneShop = righe.every(({ IDNegozio }) => sameKey(IDNegozio, righe[0]!.IDNegozio))
-  return isOneShop && (!prenotazione || righe.length === 1)
 }
 
 function isAsShown(righe: readonly Carrello[], shown: readonly RigaMostrata[]): boolean {

@@ -51,6 +51,9 @@ export interface Apertura {
   MsgApertura?: string
 }
 
+/** Why nobody can order there now. */
+export const NEGOZIO_CHIUSO = { t: 'Questo negozio è chiuso attualmente.' }
+
 const CHIUSO = { id: '2dOSDWqYlelt+AIqfW7Sbg==', t: 'CHIUSO' }
 const PREORDINA = { id: 'yb0fFOz+K3G9+vccygGi5w==', t: 'Preordina per le <b>@dalle</b> @giorno' }
 const DI_GIORNO = { id: 'YdQt2NCGudwsw3aMkokzEQ==', t: 'di @quando' }

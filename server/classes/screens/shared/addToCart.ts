@@ -10,7 +10,6 @@ import { showMessage, whileWaiting } from './messages'
 
 const ATTENDI = { t: 'Un momento...' }
 const AGGIUNTO = { t: 'Prodotto aggiunto al carrello' }
-const ERRORE = { t: 'ATTENZIONE! Si è verificato un errore' }
 const CONTINUA = { t: 'Continua la spesa' }
 const VAI = { t: 'Vai al Carrello' }
 
@@ -18,18 +17,18 @@ const GO_ON = 1
 const TO_CART = 3
 
 export async function putIntoCart(session: Session, prodotto: VProdotto, aggiunta: Aggiunta): Promise<void> {
-  const outcome = await whileWaiting(session, ATTENDI, async () => {
+  const refusal = await whileWaiting(session, ATTENDI, async () => {
     return (await refusalOf(session, prodotto)) ?? addToCarrello(session, prodotto, aggiunta)
   })
-  if (typeof outcome === 'object') {
-    await showMessage(session, outcome.testo)
-    if (outcome.apreCarrello) Main.push(session, 'Carrello')
+  if (refusal) {
+    await showMessage(session, refusal.testo)
+    if (refusal.apreCarrello) Main.push(session, 'Carrello')
     return
   }
   const translate = translatorOf(session)
   const answer = await session.popup({
     type: 'alert',
-    message: outcome ? `<h6 style='font-weight:bold'>${translate(AGGIUNTO)}</h6>` : translate(ERRORE),
+    message: `<h6 style='font-weight:bold'>${translate(AGGIUNTO)}</h6>`,
     buttons: [
       { id: GO_ON, text: translate(CONTINUA), destructive: true },
       { id: TO_CART, text: translate(VAI) },

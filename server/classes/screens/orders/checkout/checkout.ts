@@ -111,8 +111,7 @@ export class Carrello extends screenOf('Carrello', design) {
   async refresh(): Promise<void> {
     const { carrello, doDatiOrdine } = this.app
     this.righe.collection = carrello ?? undefined
-    await this.findShop()
-    await doDatiOrdine!.setTotale()
+    await Promise.all([this.loadShop(), doDatiOrdine!.setTotale()])
     this.showCheckout()
   }
 
@@ -122,10 +121,8 @@ export class Carrello extends screenOf('Carrello', design) {
     if (!(await this.extras.useTypedCoupon())) return
     await this.findShop()
     app.isSending = true
-    const isPlaced = await sendOrder(app, this.page.stripeHandler, carta).finally(
-      () => (app.isSending = false),
-    )
-    if (isPlaced) return
+    const isOver = await sendOrder(app, this.page.stripeHandler, carta).finally(() => (app.isSending = false))
+    if (isOver) return
     await loadCart(this.app)
     await this.refresh()
   }
@@ -141,11 +138,15 @@ export class Carrello extends screenOf('Carrello', design) {
     else Main.push(this.app, 'CategorieNegozio')
   }
 
-  /** A lost connection may have kept the shop or the cart back when the screen opened. */
+  private async loadShop(): Promise<Negozio | null> {
+    const shop = this.shop ? await Negozio.loadByKey(this.app, { Codice: this.shop }) : null
+    this.app.doDatiOrdine!.DoNegozio = shop
+    return shop
+  }
+
+  /** A lost connection may have kept the shop back when the screen opened. */
   private async findShop(): Promise<Negozio | null> {
-    const dati = this.app.doDatiOrdine!
-    if (this.shop) dati.DoNegozio ??= await Negozio.loadByKey(this.app, { Codice: this.shop })
-    return dati.DoNegozio as Negozio | null
+    return (this.app.doDatiOrdine!.DoNegozio as Negozio | null) ?? this.loadShop()
   }
 
   /** Fills in the checkout. The customer's earlier choices stay, unless their day has passed. */

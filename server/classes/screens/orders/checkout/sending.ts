@@ -4,7 +4,7 @@ import type { TranslatableText } from '../../../../../common/texts'
 import { generateUID36 } from '../../../../../common/ids'
 import { inBackground } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
-import { isReservation } from '../../../session/cart'
+import { deleteCarrello, findClosedShop, isReservation } from '../../../session/cart'
 import { Utente } from '../../../ZOVIR/accounts/utente'
 import { mancaNelProfilo, verificaDati } from '../../../ZOVIR/orders/controlliOrdine'
 import { Ordine } from '../../../ZOVIR/orders/ordine'
@@ -36,10 +36,19 @@ const SENZA_RISPOSTA = {
 const CARTA_USATA = (last4: string): string =>
   `Vuoi pagare con la carta di credito (****-${last4}) che hai usato per il tuo ultimo ordine?`
 const CARTA_NUOVA = { t: 'No, inserisci nuova' }
+const ATTENDI = { t: 'Un momento...' }
+const NEGOZIO_CHIUSO = {
+  t: 'Questo negozio è chiuso attualmente.<br>Vuoi svuotare il carrello e sceglierne un altro?',
+}
+const ANNULLA = { t: 'Annulla' }
+const SVUOTA = { t: 'Svuota il carrello' }
 const CONFERMA = { t: 'Conferma' }
 const ALTRA_CARTA = "<br>Prova con un'altra carta o scegli un altro metodo di pagamento"
 
-/** `carta`: a card that the customer has just entered for this order. False when no order was placed. */
+/**
+ * `carta`: a card that the customer has just entered for this order. True when the checkout is over, because the order
+ * was placed or the customer has emptied his cart.
+ */
 export async function sendOrder(session: Session, handler: StripeHandler, carta?: string): Promise<boolean> {
   const problem = missing(session)
   if (problem) return refuse(session, problem)
@@ -49,7 +58,10 @@ export async function sendOrder(session: Session, handler: StripeHandler, carta?
     await showMessage(session, lacking)
     return lead(session, 'MieiDatiCli')
   }
-  const refusal = await whileWaiting(session, IN_CORSO, () => refusalOfPlace(session))
+  const [refusal, closed] = await whileWaiting(session, IN_CORSO, () =>
+    Promise.all([refusalOfPlace(session), findClosedShop(session)]),
+  )
+  if (closed) return leaveShop(session)
   if (refusal) return refuse(session, refusal)
   const question = isReservation(session) ? CONFERMI_PRENOTAZIONE : CONFERMI_ORDINE
   if (!carta && !(await showConfirmMessage(session, question))) return false
@@ -97,6 +109,15 @@ async function refuse(session: Session, text: TranslatableText | string): Promis
 function lead<Name extends ScreenName>(session: Session, name: Name, ...options: OptionsOf<Name>): false {
   Main.push(session, name, ...options)
   return false
+}
+
+/** A cart at a closed shop would keep the customer from ordering elsewhere. */
+async function leaveShop(session: Session): Promise<boolean> {
+  if (!(await showConfirmMessage(session, NEGOZIO_CHIUSO, [ANNULLA, SVUOTA]))) return false
+  if (!(await whileWaiting(session, ATTENDI, () => deleteCarrello(session))))
+    throw new Error('The cart could not be emptied')
+  Main.openFirst(session)
+  return true
 }
 
 /** The first thing that is missing. Empty when the order is complete. */
