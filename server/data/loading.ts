@@ -256,14 +256,15 @@ async function addRows(
   const count = map.maxRows > 0 ? Math.min(found, map.maxRows) : found
   const start = map.pages.start(page)
   const firstPosition = page > 0 ? placeOfPage(map, start) : 0
-  const unset = unsetColumns(map, result)
+  let unset: readonly string[] | undefined
   let row: DataRow | undefined
   const { app } = map
   // Nobody sees the rows before all are added, so the work can be done in pieces.
   const pieces = app.sync?.isServer ? app.application.longWork.begin(app) : undefined
   for (let i = 0; i < count; i++) {
     if (pieces?.isOver()) await pieces.next()
-    row = loadedRow(map, map.getResultRow(result, i, store), unset)
+    const read = map.getResultRow(result, i, store)
+    row = read instanceof DataRow ? read : newRow(map, read, (unset ??= unsetColumns(map, result)))
     map.add(row, page > 0 ? { index: start + i, position: firstPosition + i } : undefined)
   }
   if (pagingCount !== undefined && pagingCount > map.rows.length) {
@@ -284,8 +285,7 @@ function placeOfPage({ rows, uiRows, isInLoadOrder }: DataMap, start: number): n
   return empty < 0 ? uiRows.length : empty
 }
 
-function loadedRow(map: DataMap, read: DataRow | RowValues, unset: readonly string[]): DataRow {
-  if (read instanceof DataRow) return read
+function newRow(map: DataMap, read: RowValues, unset: readonly string[]): DataRow {
   for (const name of unset) read[name] = undefined
   const row = map.createRow()
   row.takeValues(read)

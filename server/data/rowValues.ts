@@ -82,7 +82,7 @@ function defaultValue(row: DataRow, column: DataColumn): unknown {
   if (preset !== undefined) {
     const { locale } = row.app
     if (datatype && DATA_TYPE_CLASSES[datatype] === 'dateTime') {
-      if (preset === 'now') return locale.now().toDate()
+      if (preset === 'now') return new Date()
       if (preset === 'today') return locale.today().toDate()
       if (preset === 'time') return locale.time().toDate()
     }

@@ -22,18 +22,34 @@ export interface ValueConverter {
   isReady(column: ResultColumn, dataType?: DataType): boolean
 }
 
-/** Reads exactly the columns of the schema. A database may write their names in another case. */
+/** How the columns of a result give those of a schema. */
+interface Matching {
+  readonly schema: RowSchema
+  readonly wanted: readonly WantedColumn[]
+  /** The result has exactly the wanted columns. */
+  readonly isSame: boolean
+}
+
+interface WantedColumn {
+  readonly name: string
+  readonly datatype: DataType | undefined
+  /** The result's column, if it has one. */
+  readonly column: ResultColumn | undefined
+}
+
+/** The last matching of each list of columns. Statements that run again and again give the same list. */
+const matchings = new WeakMap<readonly ResultColumn[], Matching>()
+
+/** Reads exactly the columns of the schema. */
 export function createRowReader(
   { rows, columns = Object.keys(rows[0] ?? {}).map((name) => ({ name })) }: StatementResult,
   schema: RowSchema,
   converter: ValueConverter,
 ): RowReader {
-  const byLowerCase = new Map(columns.map((column) => [column.name.toLowerCase(), column]))
-  const wanted = [...schema.columns].map(([name, { datatype }]) => {
-    const column = columns.find((candidate) => candidate.name === name) ?? byLowerCase.get(name.toLowerCase())
-    return { name, datatype, column }
-  })
-  if (wanted.length === columns.length && wanted.every(({ name }, i) => name === columns[i]!.name)) {
+  let matching = matchings.get(columns)
+  if (matching?.schema !== schema) matchings.set(columns, (matching = match(columns, schema)))
+  const { wanted, isSame } = matching
+  if (isSame) {
     // Most queries ask for exactly these columns. Such a row is copied at once, and only some of its values are
     // converted.
     const converted = wanted.filter(({ column, datatype }) => !converter.isReady(column!, datatype))
@@ -50,6 +66,17 @@ export function createRowReader(
     }
     return read
   }
+}
+
+/** A database may write the names of columns in another case. */
+function match(columns: readonly ResultColumn[], schema: RowSchema): Matching {
+  const byLowerCase = new Map(columns.map((column) => [column.name.toLowerCase(), column]))
+  const wanted = [...schema.columns].map(([name, { datatype }]) => {
+    const column = columns.find((candidate) => candidate.name === name) ?? byLowerCase.get(name.toLowerCase())
+    return { name, datatype, column }
+  })
+  const isSame = wanted.length === columns.length && wanted.every(({ name }, i) => name === columns[i]!.name)
+  return { schema, wanted, isSame }
 }
 
 /** The columns of a result that doesn't describe them. Their types are guessed from the values. */

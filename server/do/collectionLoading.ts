@@ -4,6 +4,7 @@ import { isNull } from '../../common/values'
 import { dataMapLists, documentLists } from '../lists/runtime'
 import { copyQuery } from '../data/copyQuery'
 import type { DataColumn } from '../data/dataColumn'
+import type { DataSchema } from '../data/dataSchema'
 import * as dataLoading from '../data/loading'
 import type { RowValues } from '../data/dataRow'
 import type { LoadResult } from '../data/loading'
@@ -159,20 +160,29 @@ export function getValues(
   return store.getRows(result, schemaOf(result, collection))
 }
 
-const resultSchemas = new WeakMap<StatementResult, RowSchema>()
+interface PresentColumns extends RowSchema {
+  /** The class's schema. */
+  readonly of: DataSchema | undefined
+}
+
+/** By the list of a result's columns, which is the same for each run of a statement. */
+const presentColumns = new WeakMap<object, PresentColumns>()
 
 /** The columns of the result, in its order. Properties without one stay unset, which isn't the same as null. */
 function schemaOf(result: StatementResult, { schema }: Collection): RowSchema {
-  const known = resultSchemas.get(result)
-  if (known) return known
+  const key = result.columns ?? result
+  const known = presentColumns.get(key)
+  if (known && known.of === schema) return known
   const columns = schema?.columns ?? new Map<string, DataColumn>()
   const byLowerCase = new Map([...columns.values()].map((column) => [column.name.toLowerCase(), column]))
-  const read = Object.keys(result.rows[0] ?? {}).flatMap((name) => {
+  // An empty result may be the first one with these columns.
+  const names = result.columns?.map(({ name }) => name) ?? Object.keys(result.rows[0] ?? {})
+  const read = names.flatMap((name) => {
     const column = columns.get(name) ?? byLowerCase.get(name.toLowerCase())
     return column ? [[column.name, column] as const] : []
   })
-  const present: RowSchema = { columns: new Map(read) }
-  resultSchemas.set(result, present)
+  const present = { of: schema, columns: new Map(read) }
+  presentColumns.set(key, present)
   return present
 }
 

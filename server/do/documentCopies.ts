@@ -42,8 +42,14 @@ export function copyFrom(document: Document, source: Document, options: CopyFrom
 function copyState(document: Document, source: Document, options: CopyFromOptions): void {
   const { childLevel = ALL_LEVELS, fickle = false, edits } = options
   if (source.intProps.isSent) document.intProps.isSent = true
+  // Most documents come from a load, which has only values to give.
+  const isPlain = fickle && !edits && hasOnlyValues(source) && hasOnlyValues(document)
   for (const property of document.schema.properties) {
     const { name } = property
+    if (isPlain) {
+      document.values[name] = source.values[name]
+      continue
+    }
     const value = source.getColumn(name)
     const before = document.getColumn(name)
     document.assignValue(name, fickle ? value : copyValue(property, value), false)
@@ -65,6 +71,10 @@ function copyState(document: Document, source: Document, options: CopyFromOption
   if (childLevel <= 0) return
   for (const [collection, { name }] of childCollections(source))
     document.getColl(name).copyFromCollection(collection, { ...options, childLevel: childLevel - 1 })
+}
+
+function hasOnlyValues({ updated, columnsErrors }: Document): boolean {
+  return !updated && columnsErrors.size === 0
 }
 
 /** Copies dates and bytes. Other objects, such as documents, are shared. */

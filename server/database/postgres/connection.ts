@@ -5,12 +5,20 @@ import type { PoolClient, PoolConfig, QueryResult } from 'pg'
 import type { DriverConnection, Row, StatementResult } from '../driver'
 import { UnknownOutcomeError } from '../statementError'
 import { wasCommitted } from './lostCommit'
+import { columnsOf } from './preparedTexts'
 import type { PreparedTexts } from './preparedTexts'
 
 /** Error codes of a server that closes the connection. They don't tell whether the statement was done. */
 const LAST_WORDS = /^(?:08|57P|25P03|25P04)/
 /** Error codes for a prepared statement that no longer fits its tables, or that the server has forgotten. */
 const OUTDATED = new Set(['0A000', '26000'])
+
+interface Answer {
+  /** One for each statement of the text. */
+  readonly results: readonly QueryResult<Row>[]
+  /** The name of a prepared statement. */
+  readonly name: string | undefined
+}
 
 export class PostgresConnection implements DriverConnection {
   usable = true
@@ -33,19 +41,19 @@ export class PostgresConnection implements DriverConnection {
 
   async query(sql: string, parameters: readonly unknown[], readOnly: boolean): Promise<StatementResult> {
     // A text with several statements gives several results. The first one counts.
-    const [result] = await this.run(sql, parameters)
-    const { rows, rowCount, fields } = result!
+    const { results, name } = await this.run(sql, parameters)
+    const { rows, rowCount, fields } = results[0]!
     return {
       rows,
       affectedRows: rowCount ?? 0,
       insertId: readOnly ? undefined : insertId(rows),
-      columns: fields.map(({ name, dataTypeID }) => ({ name, typeId: dataTypeID })),
+      columns: name === undefined ? columnsOf(fields) : this.prepared.describe(name, fields),
     }
   }
 
   async begin(): Promise<void> {
-    const [, started] = await this.run('begin; select pg_current_xact_id()::text as id')
-    this.transactionId = String(started!.rows[0]!.id)
+    const { results } = await this.run('begin; select pg_current_xact_id()::text as id')
+    this.transactionId = String(results[1]!.rows[0]!.id)
   }
 
   async commit(): Promise<void> {
@@ -53,8 +61,8 @@ export class PostgresConnection implements DriverConnection {
     this.mustBeUsable()
     try {
       // After a failed statement the server answers a commit by rolling back, and calls that no error.
-      const [result] = await this.run('commit')
-      if (result!.command === 'ROLLBACK') throw new Error('The database has rolled the transaction back')
+      const { results } = await this.run('commit')
+      if (results[0]!.command === 'ROLLBACK') throw new Error('The database has rolled the transaction back')
     } catch (error) {
       if (this.usable) throw error
       await this.findOutcome(error)
@@ -79,20 +87,20 @@ export class PostgresConnection implements DriverConnection {
   }
 
   /** Runs one statement after another. Each ends, at the latest by its time limit. */
-  private run(sql: string, parameters: readonly unknown[] = []): Promise<QueryResult<Row>[]> {
+  private run(sql: string, parameters: readonly unknown[] = []): Promise<Answer> {
     const results = this.lastEnd.then(() => this.send(sql, parameters))
     this.lastEnd = results.catch(() => undefined)
     return results
   }
 
-  private async send(sql: string, parameters: readonly unknown[]): Promise<QueryResult<Row>[]> {
+  private async send(sql: string, parameters: readonly unknown[]): Promise<Answer> {
     this.mustBeUsable()
     const prepared = this.prepared.find(sql, parameters)
     try {
       const results: QueryResult<Row> | QueryResult<Row>[] = await this.client.query<Row>(
         prepared ?? { text: sql, values: [...parameters] },
       )
-      return [results].flat()
+      return { results: [results].flat(), name: prepared?.name }
     } catch (error) {
       const { code = '' } = error instanceof pg.DatabaseError ? error : {}
       if (prepared && OUTDATED.has(code)) {

@@ -4,7 +4,8 @@
 // one anew, which takes longer than running it. This module replaces the values by placeholders. The texts that are left
 // come again and again, so preparing them pays.
 
-import type { QueryConfig } from 'pg'
+import type { FieldDef, QueryConfig } from 'pg'
+import type { ResultColumn } from '../driver'
 
 /** A text is prepared when it comes for the third time, since many never come again. */
 const TIMES = 3
@@ -26,6 +27,7 @@ const VALUES = /"[^"]*"|((?:[=<>]| in \() ?|,|\n {2})?'((?:[^']|'')*)'|\n {2}(-?
 export class PreparedTexts {
   private readonly counts = new Map<string, number>()
   private readonly names = new Map<string, string>()
+  private readonly columns = new Map<string, readonly ResultColumn[]>()
   /** Part of the names, so that a text gets a new one after `forget`. */
   private generation = 0
 
@@ -38,10 +40,21 @@ export class PreparedTexts {
     return name === undefined ? undefined : { name, text, values }
   }
 
+  /** The same object for all results of a statement, so that readers only look at it once. */
+  describe(name: string, fields: readonly FieldDef[]): readonly ResultColumn[] {
+    const known = this.columns.get(name)
+    // A table may have changed before this connection has prepared the statement.
+    if (known && isSame(known, fields)) return known
+    const columns = columnsOf(fields)
+    this.columns.set(name, columns)
+    return columns
+  }
+
   /** Call this when tables have changed. All statements are prepared again under new names. */
   forget(): void {
     this.generation++
     this.names.clear()
+    this.columns.clear()
   }
 
   /** Counts the text. Gives it a name once it has come often enough. */
@@ -60,19 +73,45 @@ export class PreparedTexts {
   }
 }
 
+export function columnsOf(fields: readonly FieldDef[]): ResultColumn[] {
+  return fields.map(({ name, dataTypeID }) => ({ name, typeId: dataTypeID }))
+}
+
+function isSame(columns: readonly ResultColumn[], fields: readonly FieldDef[]): boolean {
+  return (
+    columns.length === fields.length &&
+    fields.every(({ name, dataTypeID }, i) => columns[i]!.name === name && columns[i]!.typeId === dataTypeID)
+  )
+}
+
 /** Moves values from the text to `values` and leaves placeholders in their places. */
 function takeOutValues(sql: string, values: unknown[]): string {
   const isNewRow = sql.startsWith('insert') && !sql.includes('\nselect')
+  const start = startOfValues(sql, isNewRow)
+  if (start < 0) return sql
   /** The end of the last replaced value. The value that follows it in a list is replaced, too. */
   let end = -1
-  return sql.replace(
-    VALUES,
-    (found: string, before: string | undefined, text: string, number: string | undefined, start: number) => {
-      if (number !== undefined) return isNewRow ? `\n  $${values.push(number)}::numeric` : found
-      const hasType = before === ',' ? start === end : before === '\n  ' ? isNewRow : before !== undefined
-      if (!hasType) return found
-      end = start + found.length
-      return `${before}$${values.push(text.replaceAll("''", "'"))}`
-    },
-  )
+  const rest = sql
+    .slice(start)
+    .replace(
+      VALUES,
+      (found: string, before: string | undefined, text: string, number: string | undefined, at: number) => {
+        if (number !== undefined) return isNewRow ? `\n  $${values.push(number)}::numeric` : found
+        const hasType = before === ',' ? at === end : before === '\n  ' ? isNewRow : before !== undefined
+        if (!hasType) return found
+        end = at + found.length
+        return `${before}$${values.push(text.replaceAll("''", "'"))}`
+      },
+    )
+  return sql.slice(0, start) + rest
+}
+
+/**
+ * The start of a line before the first value, since most texts begin with dozens of names. Negative when the text has no
+ * value.
+ */
+function startOfValues(sql: string, isNewRow: boolean): number {
+  if (isNewRow) return Math.max(0, sql.indexOf('\n) values ('))
+  const first = sql.indexOf("'")
+  return first < 0 ? first : Math.max(0, sql.lastIndexOf('\n', first))
 }
