@@ -28,6 +28,8 @@ test.each<[properties: object, keys: string[], name: string, value: unknown]>([
   [{ type: 'number', step: 0.25 }, ['1', ',', '7', '5'], 'value', 1.75],
   [{ type: 'number', step: 0.01 }, ['-', '1', '2', '.', '3', '4', '5'], 'value', -12.34],
   [{ type: 'number', step: 0.01 }, '1.000,50'.split(''), 'value', 1000.5],
+  [{ type: 'number', step: 0.01 }, '1.234.567'.split(''), 'value', 1_234_567],
+  [{ type: 'number', step: 0.01 }, '1.234.567,89'.split(''), 'value', 1_234_567.89],
   [{ type: 'number', step: 0.01 }, '12.345,5'.split(''), 'value', 12345.5],
   [{ type: 'number', min: 10 }, ['1', '5'], 'value', 15],
   [{ type: 'number', min: 10, max: 20 }, ['5'], 'value', 10],

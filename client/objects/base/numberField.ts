@@ -23,12 +23,17 @@ const accepted = new WeakMap<HTMLInputElement, string>()
  * What was typed when the field shows less of it. After "12.34" the user may type ",50", and then "12.345" was meant.
  */
 const shortened = new WeakMap<HTMLInputElement, { shown: string; typed: string }>()
+/** The separator that was typed last. */
+const separators = new WeakMap<HTMLInputElement, string>()
+/** Fields in which that one came again after thousands. It parts further thousands if three digits follow. */
+const grouped = new WeakSet<HTMLInputElement>()
 
 /** False when the text needs another digit to be a number. */
 export function tidyNumber(field: HTMLInputElement, isFinal: boolean): boolean {
   if (field.validationMessage === '' && field.maxLength <= 0) return true
   const around = document.activeElement === field ? readText(field) : undefined
-  const typed = field.value || `${around?.before ?? ''}${around?.after ?? ''}`
+  const entered = field.value || `${around?.before ?? ''}${around?.after ?? ''}`
+  const typed = grouped.has(field) ? entered.replace(/\.(?=\d{3}$)/, '') : entered
   if (typed === '') return true
   const limits = limitsOf(field)
   if (isIncomplete(typed, limits)) return false
@@ -55,6 +60,9 @@ export function takeSeparators(field: HTMLInputElement): void {
     const { data } = event
     if (field.type !== 'number' || !data || !/[.,]/.test(data)) return
     const whole = data.length === 1 ? typedThousands(field) : undefined
+    if (whole !== undefined && separators.get(field) === data) grouped.add(field)
+    else grouped.delete(field)
+    separators.set(field, data)
     if (whole === undefined && !data.includes(',')) return
     event.preventDefault()
     if (whole !== undefined) {
