@@ -2,8 +2,10 @@
 // cookies. Widget sets replace the dialogs by their own.
 
 import type { RequirementList } from '../common/screens'
+import { loadBrokenPictures } from './brokenPictures'
 import type { ViewDescription } from './description'
 import type { MainFrame } from './mainFrame'
+import { reloadPage } from './newerPage'
 import { openAddress } from './opening'
 import type { OpenRequest } from './opening'
 import { sharingCommands } from './sharing'
@@ -74,6 +76,8 @@ const COMMANDS = {
   setCookie,
   open: (frame: MainFrame, request: OpenRequest) => openAddress(frame, request),
   terminate: (frame: MainFrame, content?: { skipClose?: boolean }) => terminate(frame, content?.skipClose),
+  loadBrokenPictures,
+  reload: reloadPage,
   postMessage,
   historyPush,
   getIP,

@@ -3,6 +3,7 @@
 import type { Client } from './client'
 import type { ElementDescription } from './description'
 import type { Element, ElementParent } from './element/element'
+import { reloadOldPage } from './newerPage'
 import type { View } from './view'
 
 export type WidgetClass = new (description: ElementDescription, parent: ElementParent, view: View) => Element
@@ -34,7 +35,12 @@ export class WidgetRegistry {
   }
 
   async load(client: Client, name: string): Promise<void> {
-    const install = await this.later.get(name)?.()
-    install?.(client)
+    try {
+      const install = await this.later.get(name)?.()
+      install?.(client)
+    } catch (error) {
+      await reloadOldPage()
+      throw error
+    }
   }
 }

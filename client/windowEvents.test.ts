@@ -155,3 +155,27 @@ test('a burst of resizes is one report; the way back goes to the session', async
   expect(await page.evaluate('window.sent.map((event) => event.id)')).toEqual(['onHistoryPop', 'onResize'])
   expect(await page.title()).toBe('Cart')
 })
+
+test('pictures that a lost network has broken come when it is back', async () => {
+  const page = await openPhone([])
+  const [lost, come]: string[][] = [[], []]
+  let isAway = true
+  await page.route('http://town.test/**', (route, request) => {
+    const list = isAway ? lost! : come!
+    list.push(new URL(request.url()).pathname)
+    const body = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9" />'
+    return isAway ? route.abort() : route.fulfill({ contentType: 'image/svg+xml', body })
+  })
+  const tile = `width: 9px; height: 9px; background-image: url('http://town.test/tile')`
+  await page.evaluate((style) => {
+    const elements = [
+      { id: 'logo', class: 'Box', tag: 'img', src: 'http://town.test/logo' },
+      { id: 'tile', class: 'Box', style },
+    ]
+    fixture.run([{ id: 'openView', cnt: { id: 'shop', elements } }])
+  }, tile)
+  await expect.poll(() => lost!.toSorted()).toEqual(['/logo', '/tile'])
+  isAway = false
+  await page.evaluate(() => window.dispatchEvent(new Event('online')))
+  await expect.poll(() => come!.toSorted()).toEqual(['/logo', '/tile'])
+})

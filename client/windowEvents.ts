@@ -1,5 +1,6 @@
 // Handles what happens to the window and anywhere in the app: sizes, errors, steps back, the focus and keys.
 
+import { loadBrokenPictures } from './brokenPictures'
 import { Element } from './element/element'
 import { getKey } from './keys'
 import { firstOf } from './lookups'
@@ -17,6 +18,7 @@ export function attachWindowEvents(frame: MainFrame): void {
   watchFocus(frame)
   watchTouches(frame)
   client.root.addEventListener('submit', keepPage)
+  window.addEventListener('online', loadBrokenPictures)
   window.addEventListener('popstate', (event) => onHistoryPop(frame, event), true)
   // When the application side runs in this page, its own handler reports errors.
   if (!client.isOffline()) window.addEventListener('error', (event) => reportPageError(frame, event))

@@ -58,7 +58,9 @@ async function writePage({ publicFolder, reads, fonts }: WholePage, { outputs }:
   const head = [
     EARLY_SOCKET,
     `<base href="${relative(publicFolder, home)}/" />`,
-    `<script type="module" src="${address(script)}"></script>`,
+    // A browser that restores a tab takes an old page from its cache, and finds its scripts gone. Loading it again brings
+    // the present one.
+    `<script type="module" src="${address(script)}" onerror="${RELOAD_ONCE}"></script>`,
     ...bySize.map((path) => `<link rel="modulepreload" href="${address(path)}" />`),
     ...reads.map((path) => `<link rel="preload" as="fetch" crossorigin href="${path}" />`),
     PLATFORM_SHEET,
@@ -71,6 +73,8 @@ async function writePage({ publicFolder, reads, fonts }: WholePage, { outputs }:
     .replace('<title>', () => `${head.join('\n    ')}\n    <title>`)
   await writeFile(join(publicFolder, 'index.html'), page)
 }
+
+const RELOAD_ONCE = `performance.getEntriesByType('navigation')[0]?.type === 'reload' || location.reload()`
 
 /**
  * Opens a web socket to the cloud while the scripts are still loading. The first connection of the application side takes

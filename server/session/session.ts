@@ -253,6 +253,16 @@ export class Session {
     this.sendCommands([{ id: 'setCookie', cnt: { name, value, options } }])
   }
 
+  /** Must be called when the network is back. */
+  loadBrokenPictures(): void {
+    this.sendCommands([{ id: 'loadBrokenPictures' }])
+  }
+
+  /** Loads the page again. What the session has not stored is lost. */
+  reloadPage(): void {
+    this.sendCommands([{ id: 'reload' }])
+  }
+
   /** Sends a message to another window. Without a name it goes to the window that opened or contains the page. */
   postMessage(msg: unknown, targetWindow?: string, targetOrigin?: string): void {
     this.sendCommands([{ id: 'postMessage', cnt: { msg, targetWindow, targetOrigin } }])

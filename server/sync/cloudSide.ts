@@ -60,6 +60,7 @@ export async function cloudConnect(
   if (error) outcome.error = error
   if (outcome.error) outcome.error = serializeError(outcome.error)
   outcome.sidsrv = sync.app.id
+  outcome.buildVersion = sync.app.application.info.buildVersion
   delete outcome.skip
   // The phone may have gone while the hooks ran.
   if (sync.connectionStatus !== 'connecting') {

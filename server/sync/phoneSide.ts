@@ -69,6 +69,7 @@ export async function connected(sync: Sync, outcome: ConnectOutcome): Promise<vo
     outcome.success = true
     sync.sessid = outcome.sidsrv
     delete outcome.sidsrv
+    sync.cloudVersion = outcome.buildVersion
     sync.changeStatus('connected')
     sync.sendHeldBack()
     armIdleTimer(sync)

@@ -69,6 +69,8 @@ export class Sync {
   autoDisconnectTimeout = 30_000
   /** The app's data for the other end. */
   connectOptions: Record<string, unknown> = {}
+  /** The build that ran on the cloud when the phone last connected. */
+  cloudVersion: unknown
   topics: Topics
   /** Other applications on the cloud that receive this channel's broadcasts. */
   relatedApps: string | string[] | undefined

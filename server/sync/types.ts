@@ -83,4 +83,6 @@ export interface ConnectOutcome {
   /** A hook sets it to leave out what would normally be done after a connection. */
   skip?: boolean
   dataStoreHash?: string
+  /** The build that runs on the cloud. */
+  buildVersion?: unknown
 }

@@ -14,7 +14,11 @@ export function tellOfLostConnection(session: Session): void {
   const { sync } = session
   if (!sync) return
   let isBack = (): void => undefined
-  sync.DO.onConnect = ({ success }) => success && isBack()
+  sync.DO.onConnect = ({ success }) => {
+    if (!success) return
+    isBack()
+    session.loadBrokenPictures()
+  }
   sync.DO.onDisconnect = () => {
     const back = new Promise<boolean>((resolve) => {
       isBack = () => resolve(true)

@@ -12,6 +12,7 @@ import { reopenCheckout } from './checkout'
 import { joinCloud } from './cloudChannel'
 import { becomePerson, findPerson, keep, rememberedClaim, signedOut } from './identity'
 import { CONNESSIONE } from './lostConnection'
+import { hasOldPage, loadNewPage } from './newVersion'
 import { keptScreens, reopenScreens } from './openScreens'
 import { registerPhone } from './shell'
 import { LOGIN_ENDED } from './visitor'
@@ -31,6 +32,10 @@ export async function startApp(session: Session): Promise<void> {
   const [app, person] = await untilItWorks(session, () =>
     Promise.all([findTenant(session, claim), findPerson(session, claim), loadCart(session)]),
   )
+  if (hasOldPage(session)) {
+    loadNewPage(session)
+    return
+  }
   session.appAttiva = app
   // This edition shows a single town, even if the tenant's record also serves an agency.
   app.MdlAgenzia = false

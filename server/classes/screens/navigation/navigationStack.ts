@@ -3,6 +3,7 @@
 import { inBackground } from '../../../runtime'
 import type { Session, View } from '../../../runtime'
 import type { IonNavController } from '../../../view/widgets/ionic/navController'
+import { hasOldPage, loadNewPage } from '../../session/newVersion'
 import { keepScreens } from '../../session/openScreens'
 import type { OpenScreen } from '../../session/openScreens'
 import type { PushOptions } from './screens'
@@ -16,6 +17,8 @@ interface Entry extends OpenScreen {
 /** Milliseconds until a page that leaves is out of sight. This includes the time until its commands run. */
 const TURN_TIME = 500
 const JUMP_TIME = 50
+/** The start screens. A tenant with a single shop starts with that. */
+const START: ReadonlySet<unknown> = new Set(['Home', 'Negozio'])
 
 export class NavigationStack {
   private entries: readonly Entry[] = []
@@ -133,6 +136,7 @@ export class NavigationStack {
         if (rest) await rest
         this.keep()
       }
+      if (this.length === 1 && START.has(this.top!.className) && hasOldPage(this.app)) loadNewPage(this.app)
     } finally {
       this.isMoving = false
       if (this.waiting.length > 0) inBackground(this.app, () => this.move())

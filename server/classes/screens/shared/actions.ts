@@ -5,10 +5,13 @@ import type { Design, Session } from '../../../runtime'
 import { EndedError, toError } from '../../../session/exceptions'
 import type { RemElem } from '../../../view/remElem'
 import { translatorOf } from '../../library/translation'
+import { hasOldPage, loadNewPage } from '../../session/newVersion'
+import { InterruptedError } from '../../../sync/syncCmd'
 import { Main } from '../navigation/main'
 import type { OptionsOf, ScreenName } from '../navigation/screens'
 import { failureText, retePresente, showMessage } from './messages'
 
+const AGGIORNATA = { t: "L'app è stata aggiornata: ora la pagina si ricarica." }
 /** Milliseconds until the next screen covers the button that has opened it. */
 const OPENING_TIME = 400
 
@@ -75,6 +78,11 @@ export class Actions {
       session.dttobj.addException('', toError(error))
       // The cloud has signed the user out. He reads that, and no further message.
       if (isUser && !session.utente?.Codice) return
+      if (hasOldPage(session) && !(error instanceof InterruptedError)) {
+        await showMessage(session, AGGIORNATA)
+        loadNewPage(session)
+        return
+      }
       await tell(error)
     } finally {
       this.isBusy = false
