@@ -8,6 +8,11 @@ const columns: { readonly [Table in TableName]?: readonly ColumnName<Table>[] } 
     'StripeSecretKeyTest',
     'ChiaveGoogle',
     'ApiTookan',
+    // How the town works with its dispatch service. No screen shows it.
+    'TookanTemplate',
+    'TknTeamID',
+    'TknFleetID',
+    'TknTags',
     'TwlApi',
     'TwlToken',
     'TwlTelefono',
