@@ -3,6 +3,7 @@
 
 import { content, list, page, screenOf, text, timer } from '../../../runtime'
 import { Collection } from '../../../do/collection'
+import { startOfDay } from '../../library/dates'
 import { Ordine } from '../../ZOVIR/orders/ordine'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
@@ -100,7 +101,9 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
     this.loaded = [...ultimi, ...without(this.loaded, ultimi)]
     while (!this.isComplete && without(this.loaded, aperti).length < ROWS) await this.loadPage()
     // The list is only shown again when something has changed. Otherwise it would move under the reader's finger.
-    const now = JSON.stringify([aperti, this.loaded].map((orders) => orders.map(describe)))
+    const shown = [aperti, this.loaded].map((orders) => orders.map(describe))
+    // At midnight, "tomorrow" becomes "today".
+    const now = JSON.stringify([startOfDay(), ...shown])
     if (now === this.lastShown) return
     this.lastShown = now
     this.aperti.show(aperti)

@@ -110,6 +110,7 @@ export class Carrello extends screenOf('Carrello', design) {
   /** Loads the cart and its price from the cloud. */
   async refresh(): Promise<void> {
     const { carrello, doDatiOrdine } = this.app
+    this.leavePastDay()
     this.righe.collection = carrello ?? undefined
     await Promise.all([this.loadShop(), doDatiOrdine!.setTotale()])
     this.showCheckout()
@@ -149,21 +150,23 @@ export class Carrello extends screenOf('Carrello', design) {
     return (this.app.doDatiOrdine!.DoNegozio as Negozio | null) ?? this.loadShop()
   }
 
-  /** Fills in the checkout. The customer's earlier choices stay, unless their day has passed. */
+  /** Fills in the checkout. The customer's earlier choices stay. */
   private prepare(): void {
     const { app } = this
     const dati = app.doDatiOrdine!
-    if (!dati.DataConsegna || inTown(dati.DataConsegna).isBefore(startOfDay())) {
-      Object.assign(dati, {
-        DataConsegna: startOfDay().toDate(),
-        IDFasciaOraria: null,
-        DescFasciaOraria: null,
-      })
-    }
     dati.Regalo ??= false
     if (isReservation(app)) dati.Carta = false
     const { cliente } = app
     if (cliente && !hasIndirizzo(dati.scelte)) prendiIndirizzo(dati, indirizzoDi(app, cliente))
+  }
+
+  /** Today takes the place of a day that has passed, even while the checkout is open. */
+  private leavePastDay(): void {
+    const dati = this.app.doDatiOrdine!
+    if (dati.DataConsegna && !inTown(dati.DataConsegna).isBefore(startOfDay())) return
+    const DataConsegna = startOfDay().toDate()
+    Object.assign(dati, { DataConsegna, IDFasciaOraria: null, DescFasciaOraria: null })
+    this.showCheckout()
   }
 
   // --- Lines ---
@@ -250,6 +253,7 @@ export class Carrello extends screenOf('Carrello', design) {
   }
 
   private async chooseBand(): Promise<void> {
+    this.leavePastDay()
     const dati = this.app.doDatiOrdine!
     const day = inTown(dati.DataConsegna!)
     const isToday = day.isSame(startOfDay(), 'day')
