@@ -54,3 +54,37 @@ test('what is clicked comes back with the payload and the button', async () => {
   await expect.poll(clicks).toEqual([{ obj: 'device-notification', id: 'onClick', content }])
   await expect.poll(names).toEqual([])
 })
+
+test('a push message is shown, and a click on it opens its address', async () => {
+  const context = await browser.newContext({ permissions: ['notifications'] })
+  onTestFinished(() => context.close())
+  const page = await context.newPage()
+  await page.goto(server.origin)
+  const started = context.waitForEvent('serviceworker')
+  await page.evaluate(() => navigator.serviceWorker.register('notifications/worker.js'))
+  const worker = await started
+  const devtools = await context.newCDPSession(page)
+  const registered = new Promise<string>((resolve) =>
+    devtools.on('ServiceWorker.workerRegistrationUpdated', ({ registrations: [found] }) => {
+      if (found) resolve(found.registrationId)
+    }),
+  )
+  await devtools.send('ServiceWorker.enable')
+  const data = JSON.stringify({ title: 'Cena', body: 'È pronta', openURL: '/orders' })
+  const registrationId = await registered
+  await devtools.send('ServiceWorker.deliverPushMessage', { origin: server.origin, registrationId, data })
+  const names = () =>
+    worker.evaluate(async () => (await registration.getNotifications()).map(({ title }) => title))
+  await expect.poll(names).toEqual(['Cena'])
+  const opened = await worker.evaluate(async () => {
+    const [notification] = await registration.getNotifications()
+    // Browsers only open windows after a click of the user's own.
+    const { clients } = globalThis as unknown as { clients: { openWindow(url: string): Promise<void> } }
+    const address = new Promise<string>((resolve) => {
+      clients.openWindow = async (url) => resolve(url)
+    })
+    dispatchEvent(new NotificationEvent('notificationclick', { notification }))
+    return address
+  })
+  expect(opened).toBe('/orders')
+})
