@@ -16,10 +16,16 @@ export function cloneObject<T>(value: T): T {
 /** A text is read as JSON, an invalid one as an empty record; any other value comes back as it is. */
 export function parseObject(value: unknown): unknown {
   if (typeof value !== 'string') return value
+  const parsed = parseJson(value)
+  return parsed === undefined ? {} : parsed
+}
+
+/** The value that the text holds as JSON. Nothing for any other text. */
+export function parseJson(text: string): unknown {
   try {
-    return JSON.parse(value) as unknown
+    return JSON.parse(text) as unknown
   } catch {
-    return {}
+    return undefined
   }
 }
 

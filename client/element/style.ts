@@ -1,7 +1,7 @@
 // Applies an element's `style` property: single styles, or the node's whole inline style as text.
 
 import { unCamelCase } from '../../common/texts'
-import { isRecord } from '../../common/values'
+import { isRecord, parseJson } from '../../common/values'
 import { absStyle, requireAbs } from '../addresses'
 import type { Client } from '../client'
 import type { Element } from './element'
@@ -11,7 +11,8 @@ const IMPORTANT = '!important'
 /** An animation's styles go to the outermost node, because that is the one that moves. */
 export function applyStyle(element: Element, style: unknown, fromAnimation = false): void {
   const node = fromAnimation ? element.getRootObject() : element.domObj
-  const styles = typeof style === 'string' ? parseStyles(style) : style
+  // Other texts are plain CSS.
+  const styles = typeof style === 'string' && style.startsWith('{') ? parseJson(style) : style
   if (isRecord(styles)) setStyles(element.client, node, styles)
   else node.style.cssText = typeof style === 'string' ? style : ''
 }
@@ -27,16 +28,6 @@ function setStyles(client: Client, { style }: HTMLElement, styles: Record<string
     } else {
       ;(style as unknown as Record<string, unknown>)[name] = value
     }
-  }
-}
-
-/** The record in the text. Nothing when the text is plain CSS. */
-function parseStyles(text: string): unknown {
-  if (!text.startsWith('{')) return undefined
-  try {
-    return JSON.parse(text) as unknown
-  } catch {
-    return undefined
   }
 }
 

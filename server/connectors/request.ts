@@ -6,6 +6,7 @@ import type { IncomingMessage } from 'node:http'
 import { request as requestSafe, Agent as SafeAgent } from 'node:https'
 import { text as textOf } from 'node:stream/consumers'
 import type { ServiceSettings } from '../../common/serviceSettings'
+import { parseJson } from '../../common/values'
 import type { Application } from '../application'
 
 /** What a connector needs of the application: the services' addresses, and a place to tell of failures. */
@@ -53,7 +54,7 @@ export async function askService(
     const text = await textOf(response)
     const requestId = (idHeader && headers[idHeader]?.toString()) || null
     if (status < 200 || status > 299) logFailure(cloud, service, status, requestId)
-    return { status, text, json: parsed(text), requestId }
+    return { status, text, json: parseJson(text), requestId }
   } catch (error) {
     logFailure(cloud, service, signal.aborted ? 'time limit' : reasonOf(error))
     return { status: 0, text: '', json: undefined, requestId: null }
@@ -92,12 +93,4 @@ function reasonOf(error: unknown): string {
   if (!(error instanceof Error)) return 'unknown'
   const { code } = error as { code?: unknown }
   return typeof code === 'string' ? code : error.name
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text) as unknown
-  } catch {
-    return undefined
-  }
 }

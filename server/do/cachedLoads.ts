@@ -3,7 +3,7 @@
 
 import type { Document } from './document'
 import type { DocumentCache } from './documentCache'
-import { hasKeys } from './identity'
+import { hasKeys } from './dna'
 import { isPersonal } from './loadQuery'
 
 /** A transaction may see what is undone later. No copy is made of that. */

@@ -42,8 +42,8 @@ import * as listing from './documentTree'
 import type { PropertyTests } from './documentTree'
 import * as updates from './documentUpdates'
 import type { Edits } from './edits'
-import * as identity from './identity'
-import type { DnaOptions, ParsedDna } from './identity'
+import * as dnaText from './dna'
+import type { DnaOptions, ParsedDna } from './dna'
 import { ALL_LEVELS } from './levels'
 import * as changes from './propertyChanges'
 import * as collections from './ownCollections'
@@ -174,11 +174,11 @@ export class Document extends DataRow {
   }
 
   static loadByDNA(session: Session, dna: string, options?: DnaOptions): Promise<Document> {
-    return identity.loadByDNA(session, dna, options)
+    return dnaText.loadByDNA(session, dna, options)
   }
 
   static parseDNA(dna: string): ParsedDna {
-    return identity.parseDNA(dna)
+    return dnaText.parseDNA(dna)
   }
 
   /** A document of this class, or of the derived one that the JSON names. */
@@ -526,7 +526,7 @@ export class Document extends DataRow {
   // --- Identity ---
 
   getDNA(): string {
-    return identity.getDNA(this)
+    return dnaText.getDNA(this)
   }
 
   getPKs(): unknown[] {

@@ -15,7 +15,7 @@ import { loadCached, mayCache } from './cachedLoads'
 import { lendStore } from './dataStores'
 import type { Document } from './document'
 import type { DocumentClass } from './documentClass'
-import { hasKeys } from './identity'
+import { hasKeys } from './dna'
 
 const { likeTypes } = dataMapLists
 const { loadTypes } = documentLists

@@ -12,7 +12,7 @@ import type { Document } from './document'
 import type { CopyFromOptions } from './documentCopies'
 import type { CollDefinition } from './documentSchema'
 import type { Edits } from './edits'
-import { hasKeys } from './identity'
+import { hasKeys } from './dna'
 import { ALL_LEVELS } from './levels'
 
 /** The list through which the user adds the document, and the place that he wants there. */

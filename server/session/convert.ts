@@ -5,6 +5,7 @@ import type { Bytes } from '../../common/buffers'
 import { convertUID } from '../../common/ids'
 import { moment } from '../../common/moment'
 import type { Moment } from '../../common/moment'
+import { parseJson } from '../../common/values'
 import type { Locale, MomentFactory } from './locale'
 
 /**
@@ -141,7 +142,7 @@ function convertText(
     case 'bytes':
       return textToBytes(value)
     case 'json':
-      return parseJson(value)
+      return parseJson(value) ?? null
   }
 }
 
@@ -283,14 +284,6 @@ function textToBytes(text: string): Uint8Array {
     bytes[2 * i + 1] = text.charCodeAt(i) >> 8
   }
   return bytes
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text) as unknown
-  } catch {
-    return null
-  }
 }
 
 function toJson(value: unknown): string | undefined {

@@ -6,7 +6,7 @@ interface DocumentHolder {
   handleDocUpdate(document: object): void
 }
 
-export class DocumentUpdates {
+export class DocumentNews {
   /** The copies that have already heard of the current change. */
   private handled: Set<object> | null = null
 

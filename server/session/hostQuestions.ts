@@ -4,7 +4,7 @@
 import { bufferToBase64 } from '../../common/buffers'
 import type { MessageToApp } from '../../common/hostProtocol'
 import { generateUID24 } from '../../common/ids'
-import { isRecord } from '../../common/values'
+import { isRecord, parseJson } from '../../common/values'
 import type { Application } from '../application'
 import { File } from '../fs/file'
 import { Url } from '../fs/url'
@@ -68,7 +68,7 @@ export class HostQuestions {
     mustHaveKey(options, 'change the configuration')
     const isSource =
       typeof configuration === 'string' || configuration instanceof Url || configuration instanceof File
-    const record = isSource ? parseRecord(String(await read(app, configuration, 'text'))) : configuration
+    const record = isSource ? parseJson(String(await read(app, configuration, 'text'))) : configuration
     if (!isRecord(record)) throw new Error("config isn't a valid JSON")
     return this.cloudConnectorCommand(app, 'changeConfig', name, [record, options])
   }
@@ -153,14 +153,6 @@ async function read(app: Session, source: Source, responseType: 'text' | 'arrayb
   if (error) throw error
   if (status !== 200) throw new Error(`${url.url} answered ${status}`)
   return body
-}
-
-function parseRecord(text: string): unknown {
-  try {
-    return JSON.parse(text) as unknown
-  } catch {
-    return undefined
-  }
 }
 
 function forJson(value: unknown): unknown {

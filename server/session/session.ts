@@ -28,7 +28,7 @@ import type { TreeNode } from '../view/treeNode'
 import { View } from '../view/view'
 import type { ViewClass } from '../view/view'
 import { CommandQueue } from './commandQueue'
-import { DocumentUpdates } from './documentUpdates'
+import { DocumentNews } from './documentNews'
 import type { FailureOptions } from './exceptions'
 import { connectionUrl, Guests } from './guests'
 import { HeaderList } from './headerList'
@@ -103,7 +103,7 @@ export class Session {
   private displayName = ''
   private callSettings: unknown
   private fileSystem: FS | undefined
-  private readonly documentUpdates = new DocumentUpdates(this)
+  private readonly documentNews = new DocumentNews(this)
   private readonly timeout = new SessionTimeout(this)
 
   /** Fills the theme and the style map, and sets handlers for the device and the channel. */
@@ -189,12 +189,12 @@ export class Session {
 
   /** Tells the session's own documents and the open screens that a document has changed. */
   handleDocUpdate(document: object): void {
-    this.documentUpdates.spread(document)
+    this.documentNews.spread(document)
   }
 
   /** False when the object has already heard of the current change. */
   checkDocUpdateLoop(object: object): boolean {
-    return this.documentUpdates.isNew(object)
+    return this.documentNews.isNew(object)
   }
 
   // --- What goes to the renderer ---

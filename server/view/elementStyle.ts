@@ -1,14 +1,14 @@
 // Translates an element's style from what the app writes to what the renderer of this device gets.
 
 import { camelCase } from '../../common/texts'
-import { isRecord } from '../../common/values'
+import { isRecord, parseJson } from '../../common/values'
 import type { Session } from '../session/session'
 import { firstStatementValue } from '../session/styleStatements'
 import type { StyleRecord } from './description'
 
 /** A record or its JSON text. Null for any other text, which is CSS text. */
 export function readStyle(value: unknown): StyleRecord | null {
-  const record = typeof value === 'string' ? parseRecord(value) : value
+  const record = value === '' ? {} : typeof value === 'string' ? parseJson(value) : value
   if (!isRecord(record)) return null
   const entries = Object.entries(record) as [string, string | number][]
   return Object.fromEntries(entries.map(([name, entry]) => [styleName(name), entry]))
@@ -41,13 +41,4 @@ function themeEntry(session: Session, value: string): string | null {
   const name = value.startsWith('$') ? value.slice(1) : value
   const entry = Object.hasOwn(session.theme, name) ? session.theme[name] : null
   return typeof entry === 'string' ? entry : null
-}
-
-function parseRecord(text: string): unknown {
-  if (text === '') return {}
-  try {
-    return JSON.parse(text) as unknown
-  } catch {
-    return null
-  }
 }
