@@ -138,6 +138,8 @@ export async function mustOwn(
     if (stored && !holds(conditions, (name) => stored.getColumn(name))) throw new RefusedError(schema)
     found = stored ?? found
   }
+  // Nobody can say whose a deleted record was.
+  if (operation === 'update' && !found) throw new RefusedError(schema)
   return found
 }
 

@@ -1,6 +1,6 @@
 // What the cloud takes into a cart from somebody who doesn't use the app's screens.
 
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { openAppCloud } from '../../../../test/support/appCloud'
 import type { AppCloud } from '../../../../test/support/appCloud'
 import { installTown } from '../../../../test/support/borgochiaro'
@@ -18,6 +18,7 @@ beforeAll(async () => {
   await addTowns(cloud.sql, [SECOND])
 })
 afterAll(() => cloud.close())
+beforeEach(() => cloud.sql.query('truncate "Carrello"'))
 
 async function column(text: string, ...values: unknown[]): Promise<string[]> {
   return (await cloud.sql.query({ text, values, rowMode: 'array' })).rows.map(([first]: string[]) => first!)
@@ -44,7 +45,6 @@ test.each<[table: string, change: string, key: string, words?: string]>([
 })
 
 test('only goods of the own town, with their own options, in whole pieces', async () => {
-  await cloud.sql.query('truncate "Carrello"')
   ;({ phone } = await signIn(cloud))
   const [foreign] = await column(
     `select p."Codice" from "Prodotto" p join "Negozio" n on n."Codice" = p."IDNegozio" where "IDApp" = $1 and not "Assemblato"`,
@@ -71,4 +71,12 @@ test('only goods of the own town, with their own options, in whole pieces', asyn
   for (const keys of [others, [...own, ...others], [...own, own[0]!]])
     await expect(line(keys)).rejects.toThrow('inatteso')
   await expect(line(own, -1)).rejects.toThrow('inatteso')
+})
+
+test('a line that another phone of the customer has removed can’t be changed any more', async () => {
+  ;({ phone } = await signIn(cloud))
+  const riga = await addLine(phone, product)
+  await cloud.sql.query('truncate "Carrello"')
+  riga.Quantita = 5
+  expect(await riga.save()).toBe(false)
 })

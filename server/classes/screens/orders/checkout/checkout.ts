@@ -1,7 +1,9 @@
 // The checkout. It shows the lines of the cart, and asks for place, time and payment. The cloud calculates all amounts.
 
 import type { Moment } from '../../../../../common/moment'
+import { sameKey } from '../../../../../common/ids'
 import { htmlEscape } from '../../../../../common/texts'
+import type { TranslatableText } from '../../../../../common/texts'
 import { screenOf } from '../../../../runtime'
 import type { View } from '../../../../runtime'
 import { Collection } from '../../../../do/collection'
@@ -40,6 +42,7 @@ declare module '../../navigation/screens' {
 
 const ATTENDI = { t: 'Un momento...' }
 const ELIMINARE = { t: 'Eliminare dal carrello il prodotto <b>@nome</b>?' }
+const VUOTO = { t: 'Il carrello è vuoto' }
 const SVUOTATO = { t: 'Hai svuotato il carrello' }
 const ORDINE_MINIMO = {
   t: 'Attenzione! Per poter ordinare da questo negozio, è necessario effettuare un ordine di almeno @ordMin €.',
@@ -89,7 +92,9 @@ export class Carrello extends screenOf('Carrello', design) {
     await this.actions.run(async () => {
       this.prepare()
       this.extras.open()
+      this.righe.collection = this.app.carrello ?? undefined
       await this.refresh()
+      if (!this.app.carrello?.length) return this.leave(VUOTO)
       await this.showPremi()
     })
   }
@@ -101,19 +106,27 @@ export class Carrello extends screenOf('Carrello', design) {
       if (objIndirizzo) prendiIndirizzo(this.app.doDatiOrdine!, objIndirizzo)
       this.prepare()
       await this.refresh()
+      if (!this.app.carrello?.length) return this.leave(VUOTO)
       // The customer may have signed in meanwhile, and now has points for rewards.
       await this.showPremi()
       if (paymentMethodId) await this.send(paymentMethodId)
     })
   }
 
-  /** Loads the cart and its price from the cloud. */
+  /** Loads the cart and its price from the cloud. Another phone of the customer may have changed them. */
   async refresh(): Promise<void> {
-    const { carrello, doDatiOrdine } = this.app
+    const { app } = this
     this.leavePastDay()
-    this.righe.collection = carrello ?? undefined
-    await Promise.all([this.loadShop(), doDatiOrdine!.setTotale()])
+    const [shop] = await Promise.all([this.loadShop(), app.doDatiOrdine!.setTotale(), loadCart(app)])
+    this.righe.collection = app.carrello ?? undefined
+    if (!sameKey(shop?.Codice, this.shop)) await this.loadShop()
     this.showCheckout()
+  }
+
+  private async leave(reason: TranslatableText): Promise<void> {
+    newCheckout(this.app)
+    await showMessage(this.app, reason)
+    Main.pop(this.app)
   }
 
   /** Sends the order. If it isn't placed, the screen shows the cart as the cloud now has it. */
@@ -123,9 +136,7 @@ export class Carrello extends screenOf('Carrello', design) {
     await this.findShop()
     app.isSending = true
     const isOver = await sendOrder(app, this.page.stripeHandler, carta).finally(() => (app.isSending = false))
-    if (isOver) return
-    await loadCart(this.app)
-    await this.refresh()
+    if (!isOver) await this.refresh()
   }
 
   /** Rewards depend on the kind of delivery, so they are offered once that is chosen. */
@@ -204,20 +215,18 @@ export class Carrello extends screenOf('Carrello', design) {
     const question = translatorOf(this.app)(ELIMINARE, { nome: htmlEscape(riga.NomeProdotto) })
     if (!(await showConfirmMessage(this.app, question))) return
     riga.deleted = true
-    await this.storeLine(riga)
-    if (this.app.carrello!.length > 0) return
-    newCheckout(this.app)
-    await showMessage(this.app, SVUOTATO)
-    Main.pop(this.app)
+    await this.storeLine(riga, SVUOTATO)
   }
 
-  private async storeLine(riga: Riga): Promise<void> {
-    await whileWaiting(this.app, ATTENDI, async () => {
-      const isStored = await riga.save()
-      await loadCart(this.app)
+  /** `emptied`: what the customer reads when the cart is empty afterwards. */
+  private async storeLine(riga: Riga, emptied = VUOTO): Promise<void> {
+    const isStored = await whileWaiting(this.app, ATTENDI, async () => {
+      const answer = await riga.save()
       await this.refresh()
-      if (!isStored) throw new Error(riga.getDocErrors())
+      return answer
     })
+    if (!this.app.carrello?.length) return this.leave(emptied)
+    if (!isStored) throw new Error(riga.getDocErrors())
   }
 
   // --- Choices ---
