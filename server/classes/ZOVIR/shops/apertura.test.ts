@@ -88,6 +88,7 @@ test('closures and labels are modules of the tenant', () => {
   const now = '2024-05-06 18:00'
   expect(apertura(shop, ALL, now)).toEqual({ Chiuso: true, ConsegnaOggi: false, MsgApertura: 'CHIUSO' })
   expect(apertura(shop, { ...ALL, MdlChiusura: null }, now).Chiuso).toBe(false)
+  expect(apertura(shop, ALL, '2024-05-05 18:00').MsgApertura).toBe('Preordina per le <b>18:30</b> di Giovedì')
   expect(apertura(shop, { MdlChiusura: false, MdlOrarioPreordina: false }, now)).toEqual({
     Chiuso: false,
     ConsegnaOggi: false,

@@ -88,10 +88,11 @@ export function apertura(
   reader: Reader = {},
 ): Apertura {
   const { translate = inItalian } = reader
-  if (MdlChiusura && chiusuraInCorso(chiusure, now))
-    return { Chiuso: true, ConsegnaOggi: false, MsgApertura: translate(CHIUSO) }
+  const isChiuso = (data: DateValue): boolean =>
+    MdlChiusura === true && chiusuraInCorso(chiusure, data) !== undefined
+  if (isChiuso(now)) return { Chiuso: true, ConsegnaOggi: false, MsgApertura: translate(CHIUSO) }
   if (!MdlOrarioPreordina) return { Chiuso: false, ConsegnaOggi: false }
-  const prossima = prossimaFascia(fasce, now)
+  const prossima = prossimaFascia(fasce, now, isChiuso)
   const label = LABELS.find(({ fits }) => fits(prodotti))
   return {
     Chiuso: false,

@@ -50,14 +50,15 @@ export function fasceOrdinabili<Fascia extends FasciaServita>(
   return fasceDelGiorno(fasce, day.day(), isSameDay(day, now) ? now : undefined)
 }
 
-/** The next band in which the shop delivers, and its day. */
+/** The next band in which the shop delivers, and its day. `isChiuso`: whether the shop is closed on a day. */
 export function prossimaFascia<Fascia extends FasciaServita>(
   fasce: readonly Fascia[],
   now: DateValue = Date.now(),
+  isChiuso: (data: Moment) => boolean = () => false,
 ): ProssimaFascia<Fascia> | undefined {
   for (let days = 0; days < DAYS_AHEAD; days++) {
     const data = startOfDay(now).add(days, 'days')
-    const [fascia] = fasceOrdinabili(fasce, data, now)
+    const [fascia] = isChiuso(data) ? [] : fasceOrdinabili(fasce, data, now)
     if (fascia) return { fascia, data }
   }
   return undefined

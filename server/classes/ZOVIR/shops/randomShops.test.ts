@@ -55,9 +55,10 @@ test('deliveries cost what their tiers say', async () => {
   expect(asked).toEqual(rows)
 })
 
+const closedOn = (day: string): string =>
+  `exists(select from "ChiusuraNegozio" c where c."IDNegozio" = n."Codice" and c."Attivo" and ${day} between "DataDal" and "DataAl")`
 const STATES = `
-  select upper(n."Codice"::text) code,
-      exists(select from "ChiusuraNegozio" c where c."IDNegozio" = n."Codice" and c."Attivo" and today between "DataDal" and "DataAl") closed,
+  select upper(n."Codice"::text) code, ${closedOn('today')} closed,
       days, extract(dow from today + days)::int weekday, to_char(start, 'HH24:MI') start
     from "Negozio" n
     join (select $1::timestamptz at time zone 'Europe/Rome' as moment) clock on true
@@ -66,7 +67,7 @@ const STATES = `
       select days, f."Dalle" start from generate_series(0, 6) days
         join "OrarioConsegnaNegozio" o on o."IDNegozio" = n."Codice" and o."Giorno" = extract(dow from today + days)
         join "FasciaOraria" f on f."Codice" = o."IDFasciaOraria" and f."Attivo"
-       where days > 0 or f."Dalle" > clock_time order by 1, 2 limit 1) next on true
+       where (days > 0 or f."Dalle" > clock_time) and not ${closedOn('today + days')} order by 1, 2 limit 1) next on true
    where n."Nome" like 'Random %' order by 1`
 const WEEKDAYS = ['Domenica', 'Lunedì', 'Martedì', 'Mercoledì', 'Giovedì', 'Venerdì', 'Sabato']
 
