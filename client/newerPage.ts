@@ -8,11 +8,15 @@ export function reloadPage(): void {
   presentPage().then((page) => (page ? location.reload() : setTimeout(reloadPage, PAUSE)), console.error)
 }
 
-/** Loads the page again if the server has a newer one. */
-export async function reloadOldPage(): Promise<void> {
+/**
+ * A script didn't come, and what needs it would be missing in the open screens. Loads the page again if the server has a
+ * newer one, or once the server can be reached. Otherwise the script may come now.
+ */
+export async function reloadForScript(): Promise<void> {
   const script = document.querySelector('head script[type=module]')?.getAttribute('src')
   const page = await presentPage()
-  if (script && page && !page.includes(script)) location.reload()
+  if (!page) reloadPage()
+  else if (script && !page.includes(script)) location.reload()
 }
 
 async function presentPage(): Promise<string> {

@@ -3,7 +3,7 @@
 import type { Client } from './client'
 import type { ElementDescription } from './description'
 import type { Element, ElementParent } from './element/element'
-import { reloadOldPage } from './newerPage'
+import { reloadForScript } from './newerPage'
 import type { View } from './view'
 
 export type WidgetClass = new (description: ElementDescription, parent: ElementParent, view: View) => Element
@@ -35,12 +35,11 @@ export class WidgetRegistry {
   }
 
   async load(client: Client, name: string): Promise<void> {
-    try {
-      const install = await this.later.get(name)?.()
-      install?.(client)
-    } catch (error) {
-      await reloadOldPage()
-      throw error
-    }
+    const load = this.later.get(name)
+    const install = await load?.().catch(async () => {
+      await reloadForScript()
+      return load()
+    })
+    install?.(client)
   }
 }

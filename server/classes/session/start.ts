@@ -82,6 +82,8 @@ async function untilItWorks<T>(session: Session, load: () => Promise<T>): Promis
   } catch {
     return whileWaiting(session, CONNESSIONE, async () => {
       for (;;) {
+        // Its calls may not suit the cloud any more.
+        if (hasOldPage(session)) loadNewPage(session)
         await session.sleep(NEXT_TRY)
         try {
           return await load()

@@ -5,6 +5,7 @@ import { generateUID36 } from '../../../../../common/ids'
 import { inBackground } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
 import { deleteCarrello, findClosedShop, isReservation } from '../../../session/cart'
+import { hasOldPage, loadNewPage } from '../../../session/newVersion'
 import { Utente } from '../../../ZOVIR/accounts/utente'
 import { mancaNelProfilo, verificaDati } from '../../../ZOVIR/orders/controlliOrdine'
 import { Ordine } from '../../../ZOVIR/orders/ordine'
@@ -73,6 +74,11 @@ export async function sendOrder(session: Session, handler: StripeHandler, carta?
   if (answer?.EsitoBool) {
     await showPlaced(session, answer.Codice!)
     return true
+  }
+  if (!answer && hasOldPage(session)) {
+    // The cloud may not understand what the old page sends. The new one tells what has become of the order.
+    loadNewPage(session)
+    return false
   }
   if (!answer) inBackground(session, () => tellOfLastOrder(session))
   return refuse(session, answer?.Testo ?? SENZA_RISPOSTA)
