@@ -20,6 +20,8 @@ export function generateUID24(): string {
 
 /** A random version-4 GUID text, in upper case. */
 export function generateUID36(): string {
+  // The cloud makes many at once in this way. Browsers only offer it to safe pages.
+  if ((crypto as Partial<Crypto>).randomUUID) return crypto.randomUUID().toUpperCase()
   const bytes = crypto.getRandomValues(new Uint8Array(16))
   bytes[6] = (bytes[6]! & 0x0f) | 0x40
   bytes[8] = (bytes[8]! & 0x3f) | 0x80

@@ -65,6 +65,8 @@ type Patterns = Pick<Locale, 'dateFormat' | 'timeFormat'>
 
 const JSON_NUMBER = /^\s*-?(?:0|[1-9]\d*)(?:\.\d+)?(?:[eE][+-]?\d+)?\s*$/
 
+const DATABASE_TIME = /^(?:[01]\d|2[0-3]):[0-5]\d:[0-5]\d$/
+
 /** The value in the wanted type, or null when it can't be converted. */
 export function convertValue(value: unknown, options: ConvertOptions, locale: Locale): unknown {
   const { dstDT, srcDT } = options
@@ -79,6 +81,7 @@ export function convertValue(value: unknown, options: ConvertOptions, locale: Lo
     case 'number':
       return Number.isFinite(value) ? convertNumber(value, dstDT) : null
     case 'string':
+      if (dstDT === 'ti' && DATABASE_TIME.test(value) && isPlain(options)) return locale.readTime(value)
       return convertText(value, options, dstDT, factory, locale)
     case 'object':
       if (value instanceof Date || moment.isMoment(value)) return convertPoint(value, options, dstDT, factory)
@@ -87,6 +90,11 @@ export function convertValue(value: unknown, options: ConvertOptions, locale: Lo
     default:
       return null
   }
+}
+
+/** Whether a text is read in the session's own way, as a plain point in time. */
+function isPlain({ format, asMoment, moment: factory }: ConvertOptions): boolean {
+  return format === undefined && !asMoment && !factory
 }
 
 function convertBoolean(value: boolean, dstDT: DataType): unknown {
@@ -245,7 +253,6 @@ function textToPoint(
  */
 function databaseFormat(text: string, dstDT: DataType): string[] | undefined {
   if (dstDT === 'da' && /^\d{4}-(?:0[1-9]|1[0-2])-(?:0[1-9]|1\d|2[0-8])$/.test(text)) return ['YYYY-MM-DD']
-  if (dstDT === 'ti' && /^(?:[01]\d|2[0-3]):[0-5]\d:[0-5]\d$/.test(text)) return ['HH:mm:ss']
   return undefined
 }
 

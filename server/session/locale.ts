@@ -19,6 +19,7 @@ export class Locale {
   timeFormat = ''
   language: string | undefined
   private deviceZone = ''
+  private firstMidnight: { readonly zone: string; readonly time: number } | undefined
 
   /** `ownZone`: the time zone of all the app's dates, whatever the device says. */
   constructor(private readonly ownZone = '') {}
@@ -60,6 +61,15 @@ export class Locale {
     // The year is set first, then the month, then the day. Otherwise 29 February could meet a year or month that lacks
     // it.
     return this.now().year(1970).month(0).date(1)
+  }
+
+  /** A time of day as databases write it, "20:30:00", on 1 January 1970. Lists of shops have hundreds of them. */
+  readTime(text: string): Date {
+    const zone = this.timeZone
+    if (this.firstMidnight?.zone !== zone)
+      this.firstMidnight = { zone, time: this.moment('1970-01-01', 'YYYY-MM-DD', true).valueOf() }
+    const [hours, minutes, seconds] = text.split(':').map(Number) as [number, number, number]
+    return new Date(this.firstMidnight.time + ((hours * 60 + minutes) * 60 + seconds) * 1000)
   }
 
   convertValue(value: unknown, options: ConvertOptions): unknown {
