@@ -43,7 +43,7 @@ const CALLS = [/payment_intents$/, /confirm$/, /capture$/, /cancel$/, /payment_i
 /** The longest pause between two failures, in milliseconds. */
 const CALM = 800
 const ROUNDS = 6
-const ROUND_TIME = 15_000
+const ROUND_TIME = 60_000
 
 export async function runStorm({
   seed,
