@@ -144,8 +144,12 @@ async function compareRates(
   const rates = { ours: [] as number[], bare: [] as number[] }
   for (let round = 0; round <= ROUNDS; round++) {
     const [own, yardstick] = [await rate(buyers, ours), (await settle(pool), await rate(buyers, bare))]
-    // The first round only warms everybody up.
-    if (round === 0) continue
+    if (round === 0) {
+      // This round only warms everybody up. The server would have plans for empty tables until it looks at them again,
+      // which it does once a minute.
+      await pool.query('analyze')
+      continue
+    }
     rates.ours.push(own)
     rates.bare.push(yardstick)
   }

@@ -94,13 +94,14 @@ export abstract class Compiler extends Expressions {
     return [...(top ? [`limit ${top}`] : []), ...(offset ? [`offset ${offset}`] : [])]
   }
 
-  private createUpdateStatement({ table, schema, select = [], where }: QueryObject): string {
+  private createUpdateStatement({ table, schema, select = [], where, returning }: QueryObject): string {
     const assignments = select.map((token) => {
       const text = this.createSqlExpression(token)
       return token.field === undefined ? text : `${this.quoteField(table!, token.field)} = ${text}`
     })
     const name = this.composeTableName(table!, schema)
-    return `update ${name} set\n${INDENT}${assignments.join(`,\n${INDENT}`)}${this.writeWhere(where)}`
+    const text = `update ${name} set\n${INDENT}${assignments.join(`,\n${INDENT}`)}${this.writeWhere(where)}`
+    return returning ? `${text}\nreturning${this.writeSelected(returning)}` : text
   }
 
   private createDeleteStatement({ table, schema, alias, where }: QueryObject): string {

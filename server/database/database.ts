@@ -64,6 +64,15 @@ export abstract class Database extends SchemaUpdate {
     return this.getRows(await this.executeSQL(text, true, parameters)) as readonly RowOf<Token>[]
   }
 
+  /** Runs an update and gives the wanted columns of the rows that it has changed. */
+  async update<Token extends QueryToken>(
+    query: QueryObject & { readonly returning: Token[] },
+  ): Promise<readonly RowOf<Token>[]> {
+    const parameters: unknown[] = []
+    const text = this.createSqlStatement({ dm: this.schema.name, type: 'u', ...query }, parameters)
+    return this.getRows(await this.executeSQL(text, false, parameters)) as readonly RowOf<Token>[]
+  }
+
   /** A data map that is still to be loaded. */
   prepare(request: QueryRequest): DataMap {
     const { app } = this

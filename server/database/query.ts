@@ -37,6 +37,8 @@ export interface QueryObject {
   /** The table's namespace. The phone's database has none. */
   schema?: string
   alias?: string
+  /** Columns that an update gives of the rows that it has changed. */
+  returning?: QueryToken[]
   /** A select whose rows are inserted. */
   subquery?: QueryObject
   /** The column that the database counts up in an insert. The result brings its new value. */
