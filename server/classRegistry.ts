@@ -5,6 +5,8 @@ export type AnyClass = abstract new (...args: never[]) => object
 
 export class ClassRegistry {
   private readonly classes = new Map<string, AnyClass>()
+  private loadOthers: (() => Promise<void>) | undefined
+  private others: Promise<void> | undefined
 
   register(name: string, registered: AnyClass): void {
     const known = this.classes.get(name)
@@ -20,6 +22,20 @@ export class ClassRegistry {
   find<T extends AnyClass>(name: string, base: T): T | undefined {
     const found = this.classes.get(name)
     return found && isDerived(found, base) ? found : undefined
+  }
+
+  /** Classes that the start doesn't need. `load` brings and registers them. */
+  registerLater(load: () => Promise<void>): void {
+    this.loadOthers = load
+  }
+
+  /** Resolves when all classes are there. After a failure the next call tries again. */
+  loadAll(): Promise<void> {
+    this.others ??= this.loadOthers?.().catch((error: unknown) => {
+      this.others = undefined
+      throw error
+    })
+    return this.others ?? Promise.resolve()
   }
 
   names(): string[] {

@@ -1,5 +1,5 @@
-// Gives the phone's page a date library with little data about time zones. The town's zone is complete, because the
-// app's dates use it. The others only describe the device, and have the years around this one.
+// Gives the phone's page a date library that knows one time zone: the town's, which the app's dates use. What it doesn't
+// know of the device's own zone, the browser does.
 
 import type { Plugin } from 'esbuild'
 import { createRequire } from 'node:module'
@@ -17,7 +17,7 @@ export const timeZones: Plugin = {
       const { zones } = require(`${NAME}/data/packed/latest.json`) as { zones: string[] }
       const town = zones.find((zone) => zone.startsWith(`${TOWN_TIME_ZONE}|`))
       return {
-        contents: `import moment from '${NAME}/builds/moment-timezone-with-data-10-year-range'
+        contents: `import moment from '${NAME}/${NAME}'
 moment.tz.add(${JSON.stringify(town)})
 export default moment`,
         resolveDir: dirname(require.resolve(`${NAME}/package.json`)),

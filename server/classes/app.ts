@@ -1,7 +1,7 @@
 // The app: its data, its screens, and the session that shows them. Phone and cloud both register it.
 
-import type { Application, ViewClass } from '../runtime'
-import { screens } from './screens/screens'
+import type { Application } from '../runtime'
+import { registerScreens } from './screens/screens'
 import { MobileSession } from './session/mobileSession'
 import { registerDataClasses } from './ZOVIR/register'
 
@@ -10,9 +10,5 @@ export function register(application: Application): void {
   if (application.isOffline()) application.databaseList = []
   registerDataClasses(application)
   application.classes.register('Session', MobileSession)
-  for (const screen of screens) application.classes.register(nameOf(screen), screen)
-}
-
-function nameOf({ designs }: ViewClass): string {
-  return designs.at(-1)!.name
+  registerScreens(application)
 }

@@ -57,5 +57,6 @@ process.on('disconnect', () => {
 
 const app = (await import(CLASSES)) as { register(application: Application): void }
 app.register(application)
+await application.classes.loadAll()
 // The first message may start a session, so messages are heard only now.
 process.on('message', (message) => handleMessage(application, message as MessageToApp, platform))

@@ -81,6 +81,8 @@ export class Locale {
     format: string | readonly string[] | undefined,
     strict: boolean,
   ): Moment {
+    // A phone only has the data of the town's zone. Any other one is the device's own, which is there without data.
+    if (!moment.tz.zone(this.timeZone)) return this.inOwnZone(input, format, strict)
     if (typeof input === 'string') {
       return format === undefined
         ? moment.tz(input, this.timeZone)
@@ -88,6 +90,15 @@ export class Locale {
     }
     const value = libraryInput(input)
     return Array.isArray(value) ? moment.tz(value, this.timeZone) : moment(value).tz(this.timeZone)
+  }
+
+  private inOwnZone(
+    input: MomentInput,
+    format: string | readonly string[] | undefined,
+    strict: boolean,
+  ): Moment {
+    if (typeof input !== 'string') return moment(libraryInput(input))
+    return format === undefined ? moment(input) : moment(input, mutable(format), this.parseLanguage(), strict)
   }
 
   private withoutZone(

@@ -131,7 +131,7 @@ export class Device implements ClientDevice {
   }
 
   getProp(): DeviceProperties {
-    const timeZone = moment.tz.guess()
+    const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
     const properties: DeviceProperties = {
       userAgent: this.userAgent,
       ua: this.ua,
@@ -156,7 +156,7 @@ export class Device implements ClientDevice {
       firstDayOfWeek: this.dayNames[1],
       version: this.version,
       model: this.model,
-      timezone: moment.tz(timeZone).zoneAbbr(),
+      timezone: zoneAbbreviation(timeZone),
       isDayLightSavingTime: isDayLightSavingTime(new Date()),
       numberPattern: { ...this.numberPattern },
       currencyPattern: { ...this.currencyPattern },
@@ -383,6 +383,13 @@ function browserIdentity(): string {
   const expiry = new Date(Date.now() + UUID_COOKIE_DAYS * 86_400_000)
   document.cookie = `uuid=${identity}; expires=${expiry.toUTCString()}; path=/`
   return identity
+}
+
+/** "CET". The date library only has the data of some zones. */
+function zoneAbbreviation(timeZone: string): string {
+  if (moment.tz.zone(timeZone)) return moment.tz(timeZone).zoneAbbr()
+  const parts = new Intl.DateTimeFormat('en-US', { timeZone, timeZoneName: 'short' }).formatToParts()
+  return parts.find(({ type }) => type === 'timeZoneName')?.value ?? ''
 }
 
 /** Summer is the half of the year in which clocks are ahead, whichever side of the equator it is. */

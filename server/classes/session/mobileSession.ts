@@ -10,6 +10,9 @@ import { tellOfLastOrder } from '../screens/orders/checkout/lastOrder'
 import { clearBadge, prepareShell } from './shell'
 import { startApp } from './start'
 
+/** Milliseconds in which the first screen gets its rows and pictures. */
+const FIRST_SCREEN = 1500
+
 export class MobileSession extends AppSession {
   override stylePayload(): StylePayload {
     const { req, ...payload } = super.stylePayload()
@@ -23,6 +26,17 @@ export class MobileSession extends AppSession {
     await firstScreen
     tellOfLostConnection(this)
     inBackground(this, () => tellOfLastOrder(this))
+    inBackground(this, () => this.loadOtherScreens())
+  }
+
+  private async loadOtherScreens(): Promise<void> {
+    await this.sleep(FIRST_SCREEN)
+    try {
+      await this.application.classes.loadAll()
+    } catch (error) {
+      // Whoever opens one of them tries again.
+      this.dttobj.addWarning('', `The other screens can't be loaded yet: ${String(error)}`)
+    }
   }
 
   override onResume(): void {

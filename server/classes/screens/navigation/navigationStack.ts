@@ -2,10 +2,12 @@
 
 import { inBackground } from '../../../runtime'
 import type { Session, View } from '../../../runtime'
+import { toError } from '../../../session/exceptions'
 import type { IonNavController } from '../../../view/widgets/ionic/navController'
 import { hasOldPage, loadNewPage } from '../../session/newVersion'
 import { keepScreens } from '../../session/openScreens'
 import type { OpenScreen } from '../../session/openScreens'
+import { SENZA_RETE, showToast, whileWaiting } from '../shared/messages'
 import type { PushOptions } from './screens'
 
 interface Entry extends OpenScreen {
@@ -14,6 +16,7 @@ interface Entry extends OpenScreen {
   readonly isAnimated: boolean
 }
 
+const CARICAMENTO = { t: 'Caricamento dati...' }
 /** Milliseconds until a page that leaves is out of sight. This includes the time until its commands run. */
 const TURN_TIME = 500
 const JUMP_TIME = 50
@@ -43,20 +46,10 @@ export class NavigationStack {
     return this.entries.map(({ view }) => view)
   }
 
-  push(name: string, { popup: isDialog = false, remove, animate = true, ...options }: PushOptions): void {
-    this.step(() => {
-      const view = this.app.createView(name, options)
-      const isAnimated = animate && this.length > 0
-      this.entries = [...this.entries, { name, options, view, isDialog, isAnimated }]
-      if (this.length > 1) this.app.historyPush({})
-      if (isDialog) view.show({ mode: 'popup', modal: true })
-      else {
-        this.pages.appendChild(view)
-        this.showTop(isAnimated)
-      }
-      if (remove === undefined) return undefined
-      return this.leave(this.below(remove), isAnimated)
-    })
+  push(name: string, options: PushOptions): void {
+    this.step(() =>
+      this.app.application.classes.get(name) ? this.open(name, options) : this.openLater(name, options),
+    )
   }
 
   /**
@@ -84,6 +77,37 @@ export class NavigationStack {
       const left = this.below(which)
       return left.length > 0 ? this.leave(left, false) : undefined
     })
+  }
+
+  private open(
+    name: string,
+    { popup: isDialog = false, remove, animate = true, ...options }: PushOptions,
+  ): Promise<void> | void {
+    const view = this.app.createView(name, options)
+    const isAnimated = animate && this.length > 0
+    this.entries = [...this.entries, { name, options, view, isDialog, isAnimated }]
+    if (this.length > 1) this.app.historyPush({})
+    if (isDialog) view.show({ mode: 'popup', modal: true })
+    else {
+      this.pages.appendChild(view)
+      this.showTop(isAnimated)
+    }
+    if (remove === undefined) return undefined
+    return this.leave(this.below(remove), isAnimated)
+  }
+
+  /** The user has been faster than the screens that are loaded after the first one. */
+  private async openLater(name: string, options: PushOptions): Promise<void> {
+    const { app } = this
+    try {
+      await whileWaiting(app, CARICAMENTO, () => app.application.classes.loadAll())
+    } catch (error) {
+      app.dttobj.addException('', toError(error))
+      if (hasOldPage(app)) loadNewPage(app)
+      else showToast(app, SENZA_RETE)
+      return
+    }
+    await this.open(name, options)
   }
 
   private below(which: true | number | string): readonly Entry[] {
