@@ -1,7 +1,7 @@
 // Somebody opens the app on a phone of little power with a slow line: for the first time, and again. A page written by hand
 // shows the same shops under the same conditions.
 
-import type { Browser, BrowserContext } from 'playwright-core'
+import type { Browser, BrowserContext, Page } from 'playwright-core'
 import { installTown } from '../test/support/borgochiaro'
 import { launchBrowser } from '../test/support/browser'
 import { startTestHost } from '../test/support/host'
@@ -15,10 +15,13 @@ const PHONE = { viewport: { width: 390, height: 780 }, hasTouch: true, isMobile:
 const LINE = { offline: false, latency: 150, downloadThroughput: 200_000, uploadThroughput: 94_000 }
 const SLOWDOWN = 4
 const BY_HAND = '/by-hand.html'
+const SHOP = 'Da Gino'
 
 interface Visit {
-  /** Milliseconds until the shops stand there. */
+  /** Milliseconds until the shops stand there and take taps. */
   time: number
+  /** Milliseconds until the shop is open that somebody has tapped at that moment. Only the app opens shops. */
+  opened: number
   kilobytes: number
 }
 
@@ -41,9 +44,10 @@ async function compare(which: keyof Visits, limit: number): ReturnType<Benchmark
     median(visits.map((visit) => visit[which][value]))
   const describe = (visits: Visits[]): string =>
     `${middle(visits, 'time').toFixed(0)} ms and ${middle(visits, 'kilobytes').toFixed(0)} KB`
+  const opened = `a shop that is tapped then is open after ${middle(ours, 'opened').toFixed(0)} ms`
   return {
     ratio: middle(ours, 'time') / limit,
-    notes: `${describe(ours)}, a page by hand ${describe(byHand)}`,
+    notes: `${describe(ours)}, a page by hand ${describe(byHand)}; ${opened}`,
   }
 }
 
@@ -111,13 +115,26 @@ async function visit(context: BrowserContext, address: string): Promise<Visit> {
   const shown = await page.waitForFunction(
     () => {
       const tiles = document.querySelectorAll('.shop-tile')
-      return tiles.length >= 12 && !document.querySelector('ion-loading') && performance.now()
+      const isPainted = performance.getEntriesByName('first-contentful-paint').length > 0
+      return tiles.length >= 12 && isPainted && !document.querySelector('ion-loading') && performance.now()
     },
     undefined,
     { polling: 'raf' },
   )
   const time = Number(await shown.jsonValue())
   const kilobytes = bytes / 1024
+  const opened = address.endsWith(BY_HAND) ? 0 : await openShop(page)
   await page.close()
-  return { time, kilobytes }
+  return { time, opened, kilobytes }
+}
+
+async function openShop(page: Page): Promise<number> {
+  const { x, y } = (await page.locator('.shop-tile', { hasText: SHOP }).first().boundingBox())!
+  await page.touchscreen.tap(x + 20, y + 20)
+  const opened = await page.waitForFunction(
+    (shop) => document.getElementById('app-ui')!.innerText.startsWith(`${shop}\n`) && performance.now(),
+    SHOP,
+    { polling: 'raf' },
+  )
+  return Number(await opened.jsonValue())
 }

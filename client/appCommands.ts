@@ -4,6 +4,7 @@
 import type { RequirementList } from '../common/screens'
 import { loadBrokenPictures } from './brokenPictures'
 import type { ViewDescription } from './description'
+import { endFirstLook } from './firstLook/firstLook'
 import type { MainFrame } from './mainFrame'
 import { reloadPage } from './newerPage'
 import { openAddress } from './opening'
@@ -81,6 +82,7 @@ const COMMANDS = {
   postMessage,
   historyPush,
   getIP,
+  endFirstLook,
   ...sharingCommands,
 }
 

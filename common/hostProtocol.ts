@@ -44,6 +44,8 @@ export const msgTypeMap = {
   serverStatusResult: 'serverStatusResult',
   createDB: 'cdb',
   debugTrace: 'dtt',
+  firstLook: 'firstLook',
+  firstLookResult: 'firstLookResult',
 } as const
 
 /** The app as the cloud's address and its phones name it. */
@@ -135,6 +137,8 @@ export type MessageToApp =
   | Message<'deleteTraceFiles', { cnt?: Record<string, unknown> }>
   | Message<'serverStatusResult', { cnt: { sid: string; cbId: string; status?: unknown; error?: string } }>
   | Message<'getStatus'>
+  /** Asks what the page of this tenant shows until the app runs. */
+  | Message<'firstLook', { launcher: string }>
   | Message<'watchdogRequest'>
 
 export type MessageToHost =
@@ -164,8 +168,12 @@ export type MessageToHost =
   | Message<'createDB', { dbname: string }>
   | Message<'debugTrace', { sid: string; content: unknown }>
   | Message<'watchdogResponse'>
+  | Message<'firstLookResult', { looks?: FirstLooks | undefined }>
 
 export type HostMessage = MessageToApp | MessageToHost
+
+/** Markup of the first screen for iPhones and iPads, and for all others. */
+export type FirstLooks = Readonly<Record<'ios' | 'md', string>>
 
 export interface AppSettings {
   sender: HostKind

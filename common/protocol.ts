@@ -79,6 +79,8 @@ export interface DeviceProperties {
   numberPattern: unknown
   currencyPattern: unknown
   isPWA: boolean
+  /** The page already shows how the first screen will look. */
+  showsFirstLook: boolean
   /** Only under the browser emulator of the native shell. */
   uuid?: string
 }

@@ -15,6 +15,7 @@ import { isRecord } from '../common/values'
 import { browserOf, cookiesOf, nameBrowser } from './browserCookie'
 import { connectHosts, HOST_CONNECTIONS } from './broadcast'
 import { createDatabase } from './databases'
+import { FirstPage } from './firstPage'
 import { Intake } from './intake'
 import { hideInLog, log } from './log'
 import type { LogLevel } from './log'
@@ -170,6 +171,12 @@ export async function startHost(
     { prefix: '/', root: join(distFolder, 'public'), headers: pageHeaders },
   ]
 
+  const firstPage = new FirstPage(
+    join(distFolder, 'pages'),
+    () => workers.leastBusy()?.send({ type: 'firstLook', launcher: settings.launcherId }) ?? false,
+    pageHeaders,
+  )
+
   return {
     port,
     url,
@@ -204,6 +211,8 @@ export async function startHost(
       openOnline(request, response, searchParams)
     } else if (pathname === '/client/configuration.json') {
       sendConfiguration(response)
+    } else if (pathname === '/' && (await firstPage.send(request, response))) {
+      // The page is on its way.
     } else if (
       !(await sendPublicFile(folders, request, response, pathname === '/' ? PHONE_PAGE : pathname))
     ) {
@@ -255,6 +264,9 @@ export async function startHost(
         return
       case msgTypeMap.processRequest:
         renderers.deliver(message.sid, message.cidr, message.content)
+        return
+      case msgTypeMap.firstLookResult:
+        firstPage.take(message.looks)
         return
       case 'rest':
         rest.answer(message.sid, message)

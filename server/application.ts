@@ -1,7 +1,13 @@
 // Everything that belongs to one running application and not to one session of it. It is passed in, never global,
 // so that a phone's half and a cloud's half can run side by side in one process.
 
-import type { DatabaseLimits, HostKind, MessageToHost, SyncEnvelope } from '../common/hostProtocol'
+import type {
+  DatabaseLimits,
+  FirstLooks,
+  HostKind,
+  MessageToHost,
+  SyncEnvelope,
+} from '../common/hostProtocol'
 import type { ClientMessage } from '../common/protocol'
 import type { ServiceSettings } from '../common/serviceSettings'
 import type { LanguageMap } from '../common/texts'
@@ -101,6 +107,8 @@ export class Application {
   readonly serverSessions = new SessionManager(this)
   /** Work that the cloud does all the time, in a session that each host keeps running. */
   housekeeping: ((session: Session) => Promise<void>) | null = null
+  /** What the page of a tenant shows until the app runs in it. */
+  firstLook: ((launcher: string) => Promise<FirstLooks | undefined>) | null = null
   /** Sessions that serve another session of this process. The function passes messages to that one. */
   readonly innerChannels = new Map<string, (envelope: SyncEnvelope) => void>()
   /** Failed tries to sign in. */

@@ -11,6 +11,7 @@ import { resMap } from '../server/classes/resMap'
 import { createBuildRecord } from './buildRecord'
 import { cloudFiles } from './cloudFiles'
 import { compressFiles } from './compress'
+import { writeFirstPages } from './firstPages'
 import { writeResources } from './resources'
 import { sheets } from './sheets'
 import { timeZones } from './timeZones'
@@ -94,6 +95,7 @@ export async function buildAll(settings: BuildSettings = {}): Promise<void> {
     writeResources(folder),
     writeWidgetSheets(folder),
   ])
+  await writeFirstPages(folder)
   if (settings.compressed) await compressFiles(folder)
 }
 
@@ -178,6 +180,8 @@ async function watch(settings: BuildSettings): Promise<void> {
   const contexts = await Promise.all(
     bundles(settings).map((bundle) => context({ ...bundle, logLevel: 'info' })),
   )
+  // These pages name scripts that the next change replaces.
+  await rm(join(publicFolder(settings), '../pages'), { recursive: true, force: true })
   await Promise.all(contexts.map((running) => running.watch()))
   await Promise.all([
     writePages(settings),

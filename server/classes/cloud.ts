@@ -5,6 +5,7 @@ import type { Application } from '../runtime'
 import { register as registerApp } from './app'
 import { secretColumns } from './DBVyk/secretColumns'
 import { addTranslations } from './describeApplication'
+import { firstLook } from './screens/catalogue/homeLook.cloud'
 import { confirmIdentity, identify } from './session/identity.cloud'
 import { cloudParts } from './ZOVIR/cloudParts'
 import { traduzioni } from './ZOVIR/orders/avvisi/traduzioni'
@@ -23,4 +24,5 @@ export function registerCloud(application: Application): void {
   registerCloudParts(application, cloudParts)
   addTranslations(application, traduzioni)
   application.housekeeping = riordinaSempre
+  application.firstLook = (launcher) => firstLook(application, launcher)
 }

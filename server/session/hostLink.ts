@@ -67,6 +67,10 @@ const HANDLERS: Handlers = {
     const sessions = [...application.sessionMap.keys()].sort()
     application.sendToHost({ type: msgTypeMap.getStatusResult, cnt: { sessions } })
   },
+  async [msgTypeMap.firstLook](application, { launcher }) {
+    const looks = await application.firstLook?.(launcher)
+    application.sendToHost({ type: msgTypeMap.firstLookResult, looks })
+  },
   [msgTypeMap.watchdogRequest]: (application) =>
     application.sendToHost({ type: msgTypeMap.watchdogResponse }),
 }

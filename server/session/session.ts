@@ -243,6 +243,16 @@ export class Session {
     })
   }
 
+  /**
+   * The first screen stands, and takes the place of what the page has shown so far. What the user has
+   * tapped there has been handled then. Gives whether he has begun anything.
+   */
+  async endFirstLook(): Promise<boolean> {
+    if (!this.device.showsFirstLook) return false
+    this.device.showsFirstLook = false
+    return this.questions.ask('endFirstLook', {})
+  }
+
   popupBoxReturn(answer: CallbackAnswer): void {
     this.questions.answer(answer)
   }

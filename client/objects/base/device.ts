@@ -8,6 +8,7 @@ import { isRecord } from '../../../common/values'
 import type { Client } from '../../client'
 import { callOperation, declareCommands } from '../../clientObject'
 import { getCookie } from '../../cookies'
+import { FIRST_LOOK } from '../../firstLook/firstLook'
 import { currencyPattern, dayNames, monthNames, numberPattern } from '../../locale'
 import type { ClientDevice } from '../../ports'
 import { postToPreview } from '../../preview'
@@ -161,6 +162,7 @@ export class Device implements ClientDevice {
       numberPattern: { ...this.numberPattern },
       currencyPattern: { ...this.currencyPattern },
       isPWA: this.isPWA,
+      showsFirstLook: document.getElementById(FIRST_LOOK) !== null,
     }
     if (this.uuid) properties.uuid = this.uuid
     return properties

@@ -7,7 +7,7 @@ import type { Session } from '../../runtime'
 type Name = 'vykScreens' | 'vykTyped' | 'vykCheckout'
 
 /** Half an hour. Who comes back later begins anew. */
-const DAYS = 1 / 48
+export const DAYS = 1 / 48
 /** Browsers refuse longer cookies, and would go on with the one before. */
 const LONGEST = 4000
 /** What ends a cookie, or has no place in one. */

@@ -2,7 +2,8 @@
 
 import { Document } from '../../do/document'
 import type { Session } from '../../runtime'
-import { keepState, keptState } from './keptState'
+import { ELSEWHERE } from './firstLookCookies'
+import { DAYS, keepState, keptState } from './keptState'
 
 export interface OpenScreen {
   readonly name: string
@@ -26,6 +27,8 @@ export function keepScreens(session: Session, open: readonly OpenScreen[]): void
     screens.push({ name, options: kept as KeptOption[] })
   }
   keepState(session, 'vykScreens', screens)
+  const isElsewhere = screens.length > 1 ? 'true' : ''
+  if (isElsewhere || session.cookies[ELSEWHERE]) session.setCookie(ELSEWHERE, isElsewhere, { exdays: DAYS })
 }
 
 /** The remembered screens above the first one. None when another person uses the app now. */

@@ -66,6 +66,7 @@ export async function openFirstScreen(session: Session, { Codice: IDApp, MonoNeg
   if (MonoNegozio) {
     const shops = await untilItWorks(session, () => Negozio.loadCollection(session, { IDApp, Attivo: true }))
     session.negozioAttivo = [...shops][0] ?? null
+    await session.endFirstLook()
   }
   Main.openFirst(session, { animate: false })
 }

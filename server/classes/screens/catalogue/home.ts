@@ -21,14 +21,13 @@ import {
 } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { resMap } from '../../resMap'
-import { keepPlace, shopsAround } from '../../session/place'
+import { OTHER_LANGUAGE } from '../../session/firstLookCookies'
+import { keepPlace } from '../../session/place'
 import { Indirizzo } from '../../ZOVIR/accounts/indirizzo'
 import type { IndirizzoScelto } from '../../ZOVIR/accounts/indirizzo'
 import { VBanner } from '../../ZOVIR/promotions/banner'
-import { loadInCorso } from '../../ZOVIR/promotions/inCorso'
 import { VCategoriaNegozio } from '../../ZOVIR/shops/categoriaNegozio'
 import { Negozio } from '../../ZOVIR/shops/negozio'
-import { Appl } from '../../ZOVIR/tenants/appl'
 import { showOffer } from '../content/cards'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
@@ -37,6 +36,7 @@ import { whileWaiting } from '../shared/messages'
 import { showPicture } from '../shared/pictures'
 import { listOn } from '../shared/rows'
 import { searchField } from '../shared/searchField'
+import { loadBanner, loadCategorie, loadVetrina } from './homeRows'
 
 declare module '../navigation/screens' {
   interface Screens {
@@ -202,6 +202,8 @@ export class Home extends screenOf('Home', {
   override async onLoad(): Promise<void> {
     this.showUser()
     await this.caricaHome()
+    // Somebody who has begun something shouldn't be interrupted by an offer.
+    if (await this.app.endFirstLook()) this.app.bOffertaLetta = true
     if (this.language !== undefined) await this.actions.run(() => showOffer(this.app))
   }
 
@@ -218,32 +220,37 @@ export class Home extends screenOf('Home', {
   }
 
   private caricaHome(): Promise<void> {
+    const load = (): Promise<void> => this.loadAll()
     return this.actions.fill(this.page.content, () =>
-      whileWaiting(this.app, CARICAMENTO, () => this.loadAll()),
+      this.app.device.showsFirstLook ? load() : whileWaiting(this.app, CARICAMENTO, load),
     )
   }
 
   private async loadAll(): Promise<void> {
     const { app } = this
-    const { Codice: IDApp } = app.appAttiva!
     const language = app.utente?.IDLinguaApp
     this.page.header.cntIndirizzo.txtIndirizzo.innerText = app.objIndirizzoPindaro?.Completo ?? ''
     const [categorie, negozi] = await Promise.all([
-      Appl.getCollCatNeg(app, IDApp!, language ?? ''),
-      app.appAttiva!.MdlAgenzia
-        ? shopsAround(app)
-        : Negozio.loadCollection(app, { IDApp, Attivo: true, Evidenza: true }, { orderBy: 'Nome' }),
+      loadCategorie(app, language ?? ''),
+      loadVetrina(app),
       this.loadBanner(),
     ])
     this.categorie.collection = categorie
     this.negozi.collection = negozi
     this.language = language
+    this.keepLanguage()
+  }
+
+  /** The page shows its first look only to those who read it in the town's language. */
+  private keepLanguage(): void {
+    const { app, language } = this
+    const other = language === app.appAttiva?.IDLinguaDefault ? '' : language
+    if ((app.cookies[OTHER_LANGUAGE] ?? '') !== (other ?? '')) app.setCookie(OTHER_LANGUAGE, other ?? '')
   }
 
   private async loadBanner(): Promise<void> {
-    const { app } = this
-    if (!app.appAttiva?.MdlBanner || app.closeBanner) return
-    const all = await loadInCorso(app, VBanner, { Attiva: true })
+    const all = await loadBanner(this.app)
+    if (!all) return
     this.banner.collection = all
     this.page.footer.visible = all.length > 0
     if (all.length > 1) this.page.footer.swiper.autoPlayDelay = BANNER_TIME

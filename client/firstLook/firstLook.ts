@@ -1,0 +1,101 @@
+// What the page shows until the app's first screen stands. It ends when the app says so: the screen takes its place in one
+// frame, and gets what the user has typed, scrolled and tapped meanwhile.
+
+import type { MainFrame } from '../mainFrame'
+
+/** The id of the node. */
+export const FIRST_LOOK = 'first-look'
+export const TAPPABLE = 'button, input, [tabindex]'
+
+/** Milliseconds until the next row of the screen arrives in the page, at most. */
+const PATIENCE = 1000
+const FRAME = 16
+
+/** Answers once the screen stands and knows of the user's tap: whether the user has begun something. */
+export async function endFirstLook(frame: MainFrame, { cbId }: { cbId?: string }): Promise<void> {
+  const look = document.getElementById(FIRST_LOOK)
+  const page = [...frame.client.root.querySelectorAll<HTMLElement>('ion-page')]
+    .filter((node) => !look?.contains(node))
+    .at(-1)
+  if (look && page) {
+    await rowsOf(page, look)
+    const isUsed = exchange(look, page)
+    frame.sendAnswer(cbId, { res: isUsed })
+    return
+  }
+  look?.remove()
+  frame.sendAnswer(cbId, { res: false })
+}
+
+/** Resolves when the page has all rows of the look, or gets no more: some may have gone since. */
+async function rowsOf(page: HTMLElement, look: HTMLElement): Promise<void> {
+  const rows = Array.from(look.querySelectorAll('[role=button]'), ({ textContent }) => textContent)
+  let [shown, changedAt] = ['', performance.now()]
+  while (performance.now() - changedAt < PATIENCE) {
+    const { textContent } = page
+    if (rows.every((text) => textContent.includes(text))) return
+    if (textContent !== shown) [shown, changedAt] = [textContent, performance.now()]
+    await new Promise((resolve) => setTimeout(resolve, FRAME))
+  }
+}
+
+function exchange(look: HTMLElement, page: HTMLElement): boolean {
+  const focused = look.contains(document.activeElement) ? document.activeElement : null
+  const [findFocused, findTapped, findField] = [
+    focused,
+    look.querySelector('[aria-busy]'),
+    look.querySelector('input'),
+  ].map((node) => finderOf(look, node))
+  const typed = look.querySelector('input')!
+  const scrolled = [...look.querySelectorAll('*')]
+    .filter((node) => node.scrollTop || node.scrollLeft)
+    .map((node) => [wordsOf(node), { top: node.scrollTop, left: node.scrollLeft }] as const)
+  // The page is hidden below the look, and hidden nodes show no text and take no focus.
+  look.remove()
+  for (const [words, place] of scrolled)
+    page.querySelector(words)?.scrollTo({ ...place, behavior: 'instant' })
+  const field = findField!(page)
+  if (typed.value && field instanceof HTMLInputElement) {
+    field.value = typed.value
+    field.dispatchEvent(new InputEvent('input', { bubbles: true }))
+  }
+  const toFocus = findFocused!(page)
+  toFocus?.focus({ preventScroll: true })
+  if (toFocus === field && toFocus instanceof HTMLInputElement)
+    toFocus.setSelectionRange(typed.selectionStart, typed.selectionEnd)
+  const tapped = findTapped!(page)
+  if (tapped instanceof HTMLInputElement) tapped.dispatchEvent(new Event('change', { bubbles: true }))
+  else tapped?.click()
+  return Boolean(tapped ?? toFocus)
+}
+
+/**
+ * Finds the node of the screen that shows the same. Where several do, their order decides. Nothing when it isn't there any
+ * more.
+ */
+function finderOf(look: Element, node: Element | null): (page: Element) => HTMLElement | undefined {
+  if (!node) return () => undefined
+  const sign = signOf(node)
+  const alike = (root: Element): HTMLElement[] =>
+    [...root.querySelectorAll<HTMLElement>(TAPPABLE)].filter((other) => signOf(other) === sign)
+  const known = alike(look)
+  return (page) => {
+    const found = alike(page)
+    return found.length === known.length ? found[known.indexOf(node as HTMLElement)] : undefined
+  }
+}
+
+/** What people see of it, and what a screen reader says. */
+function signOf(node: Element): string {
+  const { tagName, ariaLabel, title, innerText } = node as HTMLElement
+  return [tagName, ariaLabel, title, innerText.trim(), pictureOf(node)].join('\n')
+}
+
+function pictureOf(node: Element): string {
+  const { style, dataset } = node as HTMLElement
+  return dataset.background ?? /url\("(.*)"\)/.exec(style.backgroundImage)?.[1] ?? ''
+}
+
+function wordsOf({ tagName, classList }: Element): string {
+  return [tagName.toLowerCase(), ...classList].map((word) => CSS.escape(word)).join('.')
+}

@@ -1,0 +1,81 @@
+// Runs in the page before all other scripts. The page already shows how the first screen will look; this lets it answer
+// to taps, and remembers the last one until the app runs.
+
+import { parseObject, isRecord } from '../../common/values'
+import { siteStorage } from '../storage'
+import { FIRST_LOOK, TAPPABLE } from './firstLook'
+
+const look = document.getElementById(FIRST_LOOK)!
+/** On wider pages the menu stands beside the first screen. */
+const WIDEST = 768
+
+if (isRight()) {
+  changeWords()
+  listen()
+  // The first look is on the screen before the scripts take all of the phone's time.
+  afterNextFrame(startApp)
+} else {
+  look.remove()
+  startApp()
+}
+
+/** An iPad says that it is a Mac. Whoever was on another screen comes back to it, and others see another language. */
+function isRight(): boolean {
+  const isHiddenPad = /Macintosh/.test(navigator.userAgent) && navigator.maxTouchPoints > 0
+  const { unless = '' } = look.querySelector<HTMLElement>('[data-unless]')?.dataset ?? {}
+  return innerWidth <= WIDEST && !isHiddenPad && !unless.split(' ').some(hasCookie)
+}
+
+/** Some elements have other class words where the app keeps a cookie. */
+function changeWords(): void {
+  for (const { classList, dataset } of look.querySelectorAll<HTMLElement>('[data-cookie]'))
+    if (hasCookie(dataset.cookie!)) for (const word of dataset.words!.split(' ')) classList.toggle(word)
+}
+
+/** The app's cookies are in the page's storage: see `lscookies`. */
+function hasCookie(name: string): boolean {
+  const kept = parseObject(siteStorage()?.getItem(`lscookie-${name}`))
+  return isRecord(kept) && Boolean(kept.value) && Number(kept.expiry) > Date.now() / 1000
+}
+
+function listen(): void {
+  let tapped: Element | undefined
+  const choose = (node: Element | undefined): void => {
+    tapped?.removeAttribute('aria-busy')
+    tapped = node
+    tapped?.setAttribute('aria-busy', 'true')
+  }
+  look.addEventListener('click', ({ target }) => {
+    const node = (target as Element).closest(TAPPABLE)
+    if (node) choose(node.matches('input') ? undefined : node)
+  })
+  look.addEventListener('keydown', ({ key, target }) => {
+    const node = target as HTMLElement
+    if (key !== 'Enter' && key !== ' ') return
+    if (node.matches('input')) {
+      if (key === 'Enter' && node.value.trim()) choose(node)
+    } else if (!node.matches('button')) choose(node)
+  })
+  look.addEventListener('input', () => choose(undefined))
+}
+
+function startApp(): void {
+  const script = document.createElement('script')
+  script.type = 'module'
+  script.src = look.dataset.app!
+  document.head.append(script)
+  // Pictures come after the script, which people wait for.
+  const showPictures = (): void => {
+    for (const { style, dataset } of look.querySelectorAll<HTMLElement>('[data-background]'))
+      style.backgroundImage = `url('${dataset.background}')`
+    for (const image of look.querySelectorAll<HTMLImageElement>('[data-src]')) image.src = image.dataset.src!
+  }
+  const preload = document.querySelector<HTMLLinkElement>(`link[href="${CSS.escape(look.dataset.app!)}"]`)
+  if (preload?.dataset.arrived) showPictures()
+  else if (preload) preload.onload = showPictures
+}
+
+function afterNextFrame(run: () => void): void {
+  if (document.hidden) run()
+  else requestAnimationFrame(() => setTimeout(run))
+}

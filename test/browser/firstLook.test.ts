@@ -1,0 +1,154 @@
+// The page shows the home screen before the app runs. Whoever changes that screen also changes
+// server/classes/screens/catalogue/homeLook.ts, until both look the same here again.
+
+import type { Browser, BrowserContext, BrowserContextOptions, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { LAUNCHER } from '../../tools/town/tenant'
+import { installTown } from '../support/borgochiaro'
+import { launchBrowser } from '../support/browser'
+import { startTestHost } from '../support/host'
+import type { TestHost } from '../support/host'
+
+const PHONE = { viewport: { width: 390, height: 780 }, hasTouch: true, isMobile: true, locale: 'it-IT' }
+const PHONES = {
+  Android: {
+    ...PHONE,
+    userAgent: 'Mozilla/5.0 (Linux; Android 15; Pixel 9) Chrome/140.0.0.0 Mobile Safari/537.36',
+  },
+  iPhone: {
+    ...PHONE,
+    userAgent:
+      'Mozilla/5.0 (iPhone; CPU iPhone OS 18_0 like Mac OS X) Version/18.0 Mobile/15E148 Safari/604.1',
+  },
+}
+const LOOK = '#first-look'
+const SCREEN = '#app-ui > ion-split-pane ion-page ion-page'
+
+let host: TestHost
+let browser: Browser
+
+beforeAll(async () => {
+  host = await startTestHost({
+    app: 'server/classes',
+    install: installTown,
+    environment: { LAUNCHER_ID: LAUNCHER },
+  })
+  browser = await launchBrowser()
+  // The host begins to ask for the look with the first visitor.
+  while (!(await (await fetch(host.origin)).text()).includes('shop-tile'))
+    await new Promise((resolve) => setTimeout(resolve, 500))
+})
+afterAll(async () => {
+  await browser.close()
+  await host.stop()
+})
+
+async function openPhone(options: BrowserContextOptions = PHONES.Android): Promise<BrowserContext> {
+  const context = await browser.newContext(options)
+  onTestFinished(() => context.close())
+  return context
+}
+
+/** Opens the page, and gives a function that lets the app start. */
+async function openLook(context: BrowserContext): Promise<{ page: Page; start: () => void }> {
+  const page = await context.newPage()
+  let start = (): void => undefined
+  const started = new Promise<void>((resolve) => (start = resolve))
+  // The app can't run without all of its scripts.
+  await page.route(/chunk-\w+\.js$/, async (route) => {
+    await started
+    await route.continue()
+  })
+  await page.goto(host.origin, { waitUntil: 'commit' })
+  await page.locator(`${LOOK} .shop-tile`).nth(11).waitFor()
+  return { page, start }
+}
+
+/** What people see in the part of the page: texts, fields and pictures with their places, sizes and colours. */
+async function seenIn(page: Page, root: string): Promise<unknown[]> {
+  await page.evaluate(() => document.fonts.ready)
+  return page.locator(root).evaluate((node) =>
+    [...node.querySelectorAll<HTMLElement>('*')]
+      .filter((one) => one.checkVisibility({ opacityProperty: true, visibilityProperty: true }))
+      .flatMap((one) => {
+        const { x, y, width, height } = one.getBoundingClientRect()
+        const style = getComputedStyle(one)
+        const text = [...one.childNodes]
+          .map((child) => (child instanceof Text ? child.data.trim() : ''))
+          .join('')
+        const shown = [text, one.getAttribute('placeholder'), one.getAttribute('src'), style.backgroundImage]
+        const isSeen =
+          width > 0 &&
+          height > 0 &&
+          x < innerWidth &&
+          y < innerHeight &&
+          shown.some((part) => part && part !== 'none')
+        const place = [x, y, width, height].map(Math.round)
+        return isSeen
+          ? [[...shown, place.join(), text && style.color, style.font, style.backgroundColor]]
+          : []
+      }),
+  )
+}
+
+test.each(Object.entries(PHONES))('the first look is that of the home screen on %s', async (_name, phone) => {
+  const { page, start } = await openLook(await openPhone(phone))
+  await page.locator(`${LOOK} img[src]`).first().waitFor()
+  const look = await seenIn(page, LOOK)
+  start()
+  await page.locator(LOOK).waitFor({ state: 'detached' })
+  expect(look.length).toBeGreaterThan(20)
+  expect(await seenIn(page, SCREEN)).toEqual(look)
+})
+
+test('a tap opens its shop as soon as the app runs, and no offer comes before it', async () => {
+  const { page, start } = await openLook(await openPhone())
+  await page.getByText('Burger Borgo').tap()
+  await page.getByText('Da Gino').tap()
+  start()
+  await page.getByText('Info e costi').filter({ visible: true }).waitFor()
+  await expect.poll(() => page.locator('#app-ui').innerText()).toMatch(/^Da Gino/)
+  expect(await page.locator('ion-alert').count()).toBe(0)
+})
+
+test('what was typed and scrolled stays, and a search that was sent is made', async () => {
+  const context = await openPhone()
+  const first = await openLook(context)
+  await first.page.getByRole('searchbox').pressSequentially('piz')
+  await first.page.locator(`${LOOK} ion-content > scroll-content`).evaluate((node) => node.scrollTo(0, 120))
+  first.start()
+  await first.page.locator(LOOK).waitFor({ state: 'detached' })
+  const field = first.page.getByRole('searchbox')
+  expect(await field.evaluate((node) => node === document.activeElement)).toBe(true)
+  await first.page.keyboard.type('za')
+  expect(await field.inputValue()).toBe('pizza')
+  expect(
+    await first.page.locator(`${SCREEN} ion-content > scroll-content`).evaluate((node) => node.scrollTop),
+  ).toBe(120)
+  const second = await openLook(context)
+  await second.page.getByRole('searchbox').fill('pizza')
+  await second.page.keyboard.press('Enter')
+  second.start()
+  await second.page.getByText('Da Gino').filter({ visible: true }).waitFor()
+  await expect.poll(() => second.page.locator('.shop-tile').filter({ visible: true }).count()).toBe(0)
+})
+
+test('whoever was on another screen, or reads another language, sees no wrong first look', async () => {
+  const context = await openPhone()
+  const { page, start } = await openLook(context)
+  await page.getByText('Da Gino').tap()
+  start()
+  await page.getByText('Info e costi').filter({ visible: true }).waitFor()
+  const looksAfterReload = async (): Promise<number> => {
+    await page.reload({ waitUntil: 'domcontentloaded' })
+    return page.locator(LOOK).count()
+  }
+  expect(await looksAfterReload()).toBe(0)
+  await page.getByText('Info e costi').filter({ visible: true }).waitFor()
+  await page.evaluate(() => localStorage.clear())
+  expect(await looksAfterReload()).toBe(1)
+  await page.locator(LOOK).waitFor({ state: 'detached' })
+  const cookie = JSON.stringify({ value: 'ENG', expiry: Date.now() })
+  await page.evaluate((kept) => localStorage.setItem('lscookie-vykOtherLanguage', kept), cookie)
+  expect(await looksAfterReload()).toBe(0)
+})

@@ -1,0 +1,117 @@
+// Writes the pages into which the host puts the first look of a town, one for iPhones and iPads and one for all others.
+// Each has the style rules of the first look with it, so that the browser can show it before anything else has come.
+
+import { build } from 'esbuild'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import postcss from 'postcss'
+import type { ChildNode, Container } from 'postcss'
+import { getThemeColor } from '../client/objects/kit/themeColours'
+import { COLOURS } from '../common/widgetTable'
+import { homeLook } from '../server/classes/screens/catalogue/homeLook'
+import { iconFontRules } from '../server/classes/style/iconFont'
+import { createTheme } from '../server/device/theme'
+import { compileSheet } from './sheets'
+
+const PLATFORMS = { ios: 'platform-ios', md: 'platform-android' }
+const PICTURE = { nome: 'x', immagine: 'x' }
+/** A home screen that has everything. */
+const EXAMPLE = {
+  logo: 'x',
+  categorie: [{ titolo: 'x', icona: 'x' }],
+  negozi: [PICTURE],
+  banner: { ...PICTURE, descrizione: 'x' },
+}
+
+/** Must be called when the page and the sheets of the widgets have been written. */
+export async function writeFirstPages(publicFolder: string): Promise<void> {
+  const folder = join(publicFolder, '../pages')
+  const [page, own, { css }, recorder] = await Promise.all([
+    readFile(join(publicFolder, 'index.html'), 'utf8'),
+    readFile('client/firstLook/firstLook.css', 'utf8'),
+    compileSheet('server/classes/style/app.scss'),
+    bundled('client/firstLook/recorder.ts'),
+    mkdir(folder, { recursive: true }),
+  ])
+  for (const [platform, word] of Object.entries(PLATFORMS) as ['ios' | 'md', string][]) {
+    const kit = await readFile(join(publicFolder, `client/ionic/${platform}.css`), 'utf8')
+    const sheet = [kit.replaceAll('url(ionicons', 'url(ionic/ionicons'), css, iconFontRules()].join('\n')
+    const body = (
+      look: string,
+    ): string => `<div id="app-ui" class="dark-mode ${word}" style="visibility: hidden">
+      <div id="first-look" data-app="APP">${look}</div>
+    </div>`
+    const rules = usedRules(sheet, `<html><body>${body(homeLook(EXAMPLE, platform))}`)
+    await writeFile(
+      join(folder, `first-${platform}.html`),
+      withLook(page, `${rules}${own}${themeColours()}`, body('<!-- first look -->'), recorder),
+    )
+  }
+}
+
+function withLook(page: string, css: string, body: string, recorder: string): string {
+  const start = /<script type="module" src="(.*?)"(.*?)><\/script>/
+  const app = start.exec(page)![1]!
+  return (
+    page
+      .replace(start, `<link rel="modulepreload" href="$1" onload="this.dataset.arrived = true"$2 />`)
+      // The browser would compile these scripts before it shows anything.
+      .replaceAll('rel="modulepreload"', 'rel="preload" as="script" crossorigin')
+      .replace('<title>', () => `<style>${css}</style>\n    <title>`)
+      .replace(
+        /<div id="app-ui".*<\/div>/,
+        () => `${body.replace('APP', app)}\n    <script>${recorder}</script>`,
+      )
+  )
+}
+
+async function bundled(script: string): Promise<string> {
+  const { outputFiles } = await build({
+    entryPoints: [script],
+    bundle: true,
+    write: false,
+    minify: true,
+    format: 'iife',
+    target: 'es2022',
+  })
+  return outputFiles[0]!.text.trim()
+}
+
+/** The rules that may concern the markup: all names in their selectors occur in it. */
+function usedRules(css: string, markup: string): string {
+  const words = new Set(markup.match(/[\w-]+/g))
+  const concerns = (selector: string): boolean =>
+    (selector.replace(/::?[\w-]+(\((\([^)]*\)|[^()])*\))?|"[^"]*"/g, '').match(/[a-z][\w-]*/gi) ?? []).every(
+      (name) => words.has(name),
+    )
+  const sheet = postcss.parse(css)
+  sheet.walkComments((comment) => void comment.remove())
+  sheet.walkRules((rule) => {
+    if (rule.parent?.type === 'atrule' && /keyframes/.test((rule.parent as { name?: string }).name ?? ''))
+      return
+    const selectors = rule.selectors.filter(concerns)
+    if (selectors.length > 0) rule.selectors = selectors
+    else rule.remove()
+  })
+  const text = (): string => sheet.toString()
+  sheet.walkAtRules(/keyframes/, (rule) => {
+    if (!new RegExp(String.raw`animation[^;}]*\b${rule.params}\b`).test(text())) rule.remove()
+  })
+  removeEmpty(sheet)
+  return text()
+}
+
+function removeEmpty(container: Container): void {
+  container.each((node: ChildNode) => {
+    if (!('nodes' in node) || !node.nodes) return
+    removeEmpty(node)
+    if (node.nodes.length === 0) node.remove()
+  })
+}
+
+/** As the page sets them when the theme has come. */
+function themeColours(): string {
+  const theme = { ...createTheme(), darkMode: 'true' }
+  const colours = [...COLOURS, 'focus'].map((name) => `--${name}:${getThemeColor(theme, name, true)}`)
+  return `:root{${colours.join(';')}}`
+}
