@@ -1,13 +1,14 @@
 // The time bands in which shops deliver, with names in the user's language.
 
-import { asc, columnsIn, op, source, subquery, tableOf, value } from '../../../runtime'
+import { plainText } from '../../../../common/texts'
+import { asc, op, source, subquery, tableOf, value } from '../../../runtime'
 import type { Collection, Session } from '../../../runtime'
+import { dbVyk } from '../../DBVyk/dbVyk'
 import { OrarioConsegnaNegozio as table } from '../../DBVyk/shopTables'
 import { loadSelected, narrowed, select } from '../queries'
 import { VFasceOrarie } from './fasciaOraria'
 import { iniziata } from './fasceOrarie'
 import type { FasciaServita } from './fasceOrarie'
-import { OrarioConsegnaNegozio } from './orarioConsegnaNegozio'
 
 export interface FasciaDelNegozio extends FasciaServita {
   readonly Codice: string | null
@@ -32,24 +33,21 @@ export async function fasceDeiNegozi(
   if (!IDApp) return new Map()
   const orario = source(table)
   const [orari, fasce] = await Promise.all([
-    loadSelected(
-      session,
-      OrarioConsegnaNegozio,
-      select({
-        select: columnsIn(orario),
-        from: [tableOf(orario)],
-        where: [op('in', orario.IDNegozio, value(codici))],
-      }),
-    ),
+    // A town has thousands of these, so no documents are made of them.
+    dbVyk(session).rows({
+      select: [orario.IDNegozio, orario.Giorno, orario.IDFasciaOraria],
+      from: [tableOf(orario)],
+      where: [op('in', orario.IDNegozio, value(codici))],
+    }),
     VFasceOrarie.loadCollection(session, { IDApp, Attivo: true }),
   ])
   const byKey = new Map(Array.from(fasce, (fascia) => [fascia.Codice, fascia]))
   const served = new Map(codici.map((codice): [string, FasciaDelNegozio[]] => [codice, []]))
   for (const { IDNegozio, Giorno, IDFasciaOraria } of orari) {
-    const fascia = byKey.get(IDFasciaOraria)
+    const fascia = byKey.get(plainText(IDFasciaOraria))
     if (!fascia) continue
     const { Codice, Descrizione, Dalle, Alle } = fascia
-    served.get(IDNegozio ?? '')?.push({ Codice, Descrizione, Dalle, Alle, Giorno })
+    served.get(plainText(IDNegozio))?.push({ Codice, Descrizione, Dalle, Alle, Giorno: Number(Giorno) })
   }
   return served
 }
