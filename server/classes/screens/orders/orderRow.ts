@@ -48,11 +48,11 @@ export function showOrderRow(
   const { Numero, DataOrdine, Totale, NomeDestinatario, CognomeDestinatario } = ordine
   if (consegna) kind.icon = consegna.icon
   texts.txtNumOrdine.innerText = `#${Numero}`
-  texts.txtDataOrdine.innerText = consegna
-    ? [NomeDestinatario, CognomeDestinatario].filter(Boolean).join(' ')
-    : formatData(DataOrdine!, 'DD/MM/YYYY HH:mm')
-  texts.txtConsegna.visible = consegna !== undefined
-  texts.txtConsegna.innerText = consegna?.text ?? ''
+  const recipient = [NomeDestinatario, CognomeDestinatario].filter(Boolean).join(' ')
+  texts.txtDataOrdine.innerText = consegna ? recipient : formatData(DataOrdine!, 'DD/MM/YYYY HH:mm')
+  // A rider who comes back finds the order by the name.
+  texts.txtConsegna.visible = isMerchant
+  texts.txtConsegna.innerText = consegna?.text ?? recipient
   right.txtTotale.innerText = isToBook && !Totale ? '' : euro(Totale)
   right.txtStato.visible = isToBook || isMerchant
   showState(right.txtStato, stato ?? vlStatoOrdine.Nuovo)
