@@ -5,8 +5,17 @@ import type { PopupOptions } from '../../../common/popups'
 import { openAppCloud } from '../../../test/support/appCloud'
 import type { AppCloud } from '../../../test/support/appCloud'
 import { installTown } from '../../../test/support/borgochiaro'
-import { signIn } from '../../../test/support/customers'
+import {
+  addLine,
+  choose,
+  findProducts,
+  request,
+  signIn,
+  TOWN_LAUNCHER,
+} from '../../../test/support/customers'
 import { PATIENCE } from '../../../test/support/patience'
+import { showNotifica } from '../screens/content/cards'
+import { Ordine } from '../ZOVIR/orders/ordine'
 import { showNotifications } from './notifications'
 
 let cloud: AppCloud
@@ -15,6 +24,24 @@ beforeAll(async () => {
   cloud = await openAppCloud({ install: installTown })
 })
 afterAll(() => cloud.close())
+
+test('a message about an order leads to it, but only whoever has to do with it', async () => {
+  const { phone } = await signIn(cloud)
+  const product = (await findProducts(cloud))[0]!
+  await addLine(phone, product.Codice, { Quantita: 3 })
+  const sent = await request(phone, await choose(cloud.sql, product.IDNegozio))
+  await Ordine.inviaOrdine(phone, sent)
+  const { phone: shop } = await signIn(cloud, 'gino')
+  const { phone: guest } = await cloud.connect({ launcher: TOWN_LAUNCHER })
+  const asked: (string | undefined)[] = []
+  for (const reader of [phone, shop, guest]) {
+    const popup = vi.spyOn(reader, 'popup').mockResolvedValue(0)
+    await showNotifica(reader, sent.Codice)
+    asked.push(popup.mock.lastCall?.[0] && JSON.stringify(popup.mock.lastCall[0]))
+  }
+  const question = expect.stringMatching(/novità per l'ordine #\d{8}/) as string
+  expect(asked).toEqual([question, question, undefined])
+})
 
 test('a message is shown however the phone hands it over, and waits for the first screen', async () => {
   const { rows } = await cloud.sql.query<{ id: string }>('select "Codice" id from "Notifica" limit 1')

@@ -21,7 +21,7 @@ export function showNotifications(session: Session, firstScreen: Promise<void>):
 }
 
 /**
- * The key of the campaign. Phones put the sender's data into different places of the message, and sometimes write it as
+ * The key of the campaign or the order. Phones put the sender's data into different places of the message, and sometimes write it as
  * text.
  */
 function idOf(message: unknown): string | undefined {

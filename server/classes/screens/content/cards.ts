@@ -6,7 +6,10 @@ import { translatorOf } from '../../library/translation'
 import { loadInCorso } from '../../ZOVIR/promotions/inCorso'
 import { VNotifica } from '../../ZOVIR/promotions/notifica'
 import { VOfferta } from '../../ZOVIR/promotions/offerta'
+import { Ordine } from '../../ZOVIR/orders/ordine'
+import { Main } from '../navigation/main'
 import { awaitsOrder } from '../orders/checkout/lastOrder'
+import { showConfirmMessage } from '../shared/messages'
 import { followLink } from '../shared/followLink'
 import type { Collegamento } from '../shared/followLink'
 import { pictureOf } from '../shared/pictures'
@@ -19,6 +22,7 @@ interface Card extends Collegamento {
 
 const VISUALIZZA = { t: 'Visualizza' }
 const CHIUDI = { t: 'Chiudi' }
+const ORDINE = { t: "Ci sono novità per l'ordine #@numero." }
 const VIEW = 0
 const LONGEST_TEXT = 100
 const SHORTENED = 40
@@ -33,11 +37,20 @@ export async function showOffer(session: Session): Promise<void> {
   await showCard(session, 'Offerta', latest)
 }
 
-/** `Codice`: the key of the campaign. */
+/** `Codice`: the key of the campaign, or of the order that the message is about. */
 export async function showNotifica(session: Session, Codice: string): Promise<void> {
   const card = await VNotifica.apri(session, Codice)
-  if (card) await showCard(session, 'Notifica', card)
+  if (card) return showCard(session, 'Notifica', card)
+  const ordine = session.utente?.Codice ? await Ordine.apri(session, Codice) : null
+  if (ordine) await offerOrder(session, ordine)
   else session.dttobj.addWarning('', 'Notifica non trovata')
+}
+
+/** The message may also have come while the user was at something else, so he is asked. */
+async function offerOrder(session: Session, objOrd: Ordine): Promise<void> {
+  const question = translatorOf(session)(ORDINE, { numero: objOrd.Numero })
+  if (await showConfirmMessage(session, question, [CHIUDI, VISUALIZZA]))
+    Main.push(session, 'ThankYouPage', { objOrd, bMyOrder: true })
 }
 
 async function showCard(session: Session, kind: 'Offerta' | 'Notifica', card: Card): Promise<void> {
