@@ -37,7 +37,10 @@ export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<Comm
     const isStored = await document.save(options)
     // The phone takes a document without errors for stored, also when a hook has stopped the save.
     if (!isStored && document.getDocErrors() === '') document.setError('The document was not saved')
-    return { result: visibleJson(session, document.intoJSON(ANSWERED)), isStored }
+    const result = visibleJson(session, document.intoJSON(ANSWERED))
+    // Without an answer the phone would begin anew, again and again.
+    if (result === undefined) throw new RefusedError(document.schema)
+    return { result, isStored }
   })
 }
 
