@@ -107,6 +107,8 @@ async function measureSlowPhone(context: BrowserContext, address: string): Promi
     const devTools = await context.newCDPSession(page)
     await page.goto(address)
     await page.getByText('Chiudi', { exact: true }).last().tap()
+    // The first wait brings the driver's own script into the page. That takes as long as a small screen.
+    await page.waitForFunction(() => true)
     await work(page, async (button, text) => {
       await page.waitForTimeout(PATIENCE)
       await devTools.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
