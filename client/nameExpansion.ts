@@ -27,14 +27,12 @@ export function expandCommand(command: ClientCommand): ClientCommand {
 }
 
 function expandNames(record: Record<string, unknown>, names: Names): Record<string, unknown> {
+  const given = Object.keys(record)
   const expanded: Record<string, unknown> = {}
-  let short: string[] | undefined
-  for (const name of Object.keys(record)) {
-    if (names.has(name)) (short ??= []).push(name)
-    else expanded[name] = record[name]
-  }
-  for (const name of short ?? []) {
-    const full = names.get(name)!
+  for (const name of given) if (!names.has(name)) expanded[name] = record[name]
+  for (const name of given) {
+    const full = names.get(name)
+    if (full === undefined) continue
     const value = record[name]
     expanded[full] = full === 'style' && isRecord(value) ? expandNames(value, STYLES) : value
   }

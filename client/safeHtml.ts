@@ -15,9 +15,12 @@ const CONFIG: Config = {
     /^(?:(?:https?|ftp|mailto|tel|sms|callto|geo|itms|itms-apps|market|blob|file):|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
 }
 
+/** A tag that does more than change how its text looks. */
+const OTHER_TAG = /<(?!\/?(?:b|br|em|i|strong|u)>)/i
+
 /** Removes scripts, event handlers and script addresses from the markup. Inline styles stay. */
 export function safeHtml(client: Client, value: unknown): string {
   const html = value === null || value === undefined ? '' : plainText(value)
-  // Most texts have no tags, so nothing has to be removed.
-  return html.includes('<') ? DOMPurify.sanitize(absoluteResources(client, html), CONFIG) : html
+  // Most texts have no tags or only these, so nothing has to be removed.
+  return OTHER_TAG.test(html) ? DOMPurify.sanitize(absoluteResources(client, html), CONFIG) : html
 }

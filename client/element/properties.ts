@@ -101,9 +101,10 @@ export function applyProperties(element: Element, props: PropertySet): void {
   // Whether texts are masked must be known before the first of them is set.
   if (props.ds !== undefined) element.ds = Boolean(props.ds)
   element.client.editor?.beforeUpdate(element, props)
+  const { properties } = element
   let more = false
   for (const name of Object.keys(props)) {
-    const apply = element.properties.get(name)
+    const apply = properties.get(name)
     if (apply === last) more = true
     else if (apply) apply(element, props[name] as never, props)
     else setNodeProperty(element, name, props[name])
@@ -138,7 +139,9 @@ function setNodeProperty(element: Element, name: string, value: unknown): void {
 
 function setText(element: Element, value: unknown): void {
   const text = (element.ds ? masked(element, 'innerText', value) : value) as string
-  setContent(element, (node) => (node.innerText = text))
+  // Only line breaks become nodes of their own. Without them the page needs less time for the text.
+  const isOneLine = typeof text === 'string' && !/[\n\r]/.test(text)
+  setContent(element, (node) => (node[isOneLine ? 'textContent' : 'innerText'] = text))
 }
 
 function setTextContent(element: Element, value: unknown): void {

@@ -69,9 +69,6 @@ export class AltContainer extends Container {
     const [leaving, arriving] = [this.pageNode(from), this.pageNode(to)]
     if (!leaving || !arriving) return false
     this.endChange?.()
-    const focused = document.activeElement
-    if (focused instanceof HTMLElement && (leaving.contains(focused) || arriving.contains(focused)))
-      focused.blur()
     for (const index of [from, to]) this.showPage(this.elements![index]!, true)
     const [earlier, later] = to > from ? [leaving, arriving] : [arriving, leaving]
     const { duration = DURATION, easing = 'ease' } = animation
@@ -85,6 +82,10 @@ export class AltContainer extends Container {
         this.onEndAnimation(0, true, false, animation.id)
       },
     )
+    // The page has been measured now. Earlier, this would make the browser work out its styles once more.
+    const focused = document.activeElement
+    if (focused instanceof HTMLElement && (leaving.contains(focused) || arriving.contains(focused)))
+      focused.blur()
     return true
   }
 

@@ -6,7 +6,7 @@ import type { ElementDescription, InsertEntry, PropertySet } from '../../descrip
 import { Element, elementCommands } from '../../element/element'
 import type { TreeNode } from '../../element/element'
 import { newNode } from '../../nodes'
-import { updateContainer } from './containerLayout'
+import { concernsContainer, updateContainer } from './containerLayout'
 import type { Layout } from '../../../common/screens'
 import { reportScrolling, reportsAlways } from './containerScroll'
 import { CurrentRow } from './currentRow'
@@ -47,7 +47,10 @@ export class Container extends Element implements ListBox {
   }
 
   override updateElement(props: PropertySet): void {
-    updateContainer(this, props, (others) => super.updateElement(others))
+    // This comes first: the user's own scrolling must not come back and move the container again.
+    this.purgeMyProp(props)
+    if (concernsContainer(props)) updateContainer(this, props, (others) => super.updateElement(others))
+    else super.updateElement(props)
   }
 
   protected override get ownEvents(): readonly string[] {

@@ -24,19 +24,18 @@ export interface ContainerFields {
   changeLayout?(): void
 }
 
+/** Most updates only change a text or a style. There are many of them, so they needn't take the way of a container. */
+export function concernsContainer(props: PropertySet): boolean {
+  for (const name of Object.keys(props)) if (OWN_PROPERTIES.has(name)) return true
+  return false
+}
+
 /** `applyOthers` gets what the container doesn't handle itself. */
 export function updateContainer(
   element: Element & ContainerFields,
   props: PropertySet,
   applyOthers: (props: PropertySet) => void,
 ): void {
-  // This comes first: the user's own scrolling must not come back and move the container again.
-  element.purgeMyProp(props)
-  // Most updates only change a text or a style. There are many of them, so they take a short way.
-  if (!Object.keys(props).some((name) => OWN_PROPERTIES.has(name))) {
-    applyOthers(props)
-    return
-  }
   takeListProperties(element, props)
   if (props.scrollTop !== undefined || props.scrollLeft !== undefined)
     element.scrollSetTime = performance.now()

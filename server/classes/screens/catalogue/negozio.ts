@@ -174,7 +174,7 @@ export class Negozio extends screenOf('Negozio', {
     this.texts = texts
     this.categorie.collection = categorie
     cntNoData.visible = categorie.length === 0
-    cntNoData.innerHTML = 'Clicca su <b>info e costi</b>'
+    if (cntNoData.visible) cntNoData.innerHTML = 'Clicca su <b>info e costi</b>'
     orari.visible = !MdlOrarioPreordina && Boolean(texts?.OrariApertura)
     orari.label.innerText = texts?.OrariApertura ?? ''
     apertura.visible = Boolean(MdlOrarioPreordina && stato.MsgApertura)
