@@ -6,12 +6,28 @@ import type { Page } from 'playwright-core'
 export interface Plan {
   readonly username: string
   readonly password: string
+  /** Has no login yet, and registers when the checkout asks for one. */
+  readonly isNew: boolean
   readonly shop: string
-  readonly products: readonly { readonly category: string; readonly name: string }[]
+  readonly products: readonly PlannedProduct[]
   readonly delivery: 'Domicilio' | 'take away'
   /** Of a card; cash without one. */
   readonly card?: string | undefined
   readonly coupon?: string | undefined
+}
+
+export interface PlannedProduct {
+  readonly category: string
+  readonly name: string
+  /** Of one piece with its options, in cents. */
+  readonly price: number
+  readonly options: readonly PlannedOption[]
+}
+
+export interface PlannedOption {
+  readonly group: string
+  readonly name: string
+  readonly quantity: number
 }
 
 export interface Supper {
@@ -52,11 +68,17 @@ export async function orderSupper(page: Page, plan: Plan): Promise<Supper> {
   let sums: Sums = {}
   let lines = 0
   let isCouponTyped = false
-  let isKnown = false
+  let [isKnown, hasLogin] = [false, !plan.isNew]
   let hasHours = true
   const latest = performance.now() + PATIENCE
   const top = (selector: string) => page.locator(TOP).last().locator(selector).filter({ visible: true })
-  const tap = (selector: string) => top(selector).first().tap({ timeout: 2000 })
+  const tap = async (selector: string): Promise<void> => {
+    const target = top(selector).first()
+    await target.scrollIntoViewIfNeeded({ timeout: 2000 })
+    // A tap that follows at once would only stop the scrolling.
+    await page.waitForTimeout(PAUSE)
+    await target.tap({ timeout: 2000 })
+  }
   const answer = async (name: string): Promise<void> => {
     const button = page.locator('.alert-button:visible', { hasText: name }).last()
     const dialog = await button.elementHandle({ timeout: 2000 })
@@ -66,8 +88,17 @@ export async function orderSupper(page: Page, plan: Plan): Promise<Supper> {
   }
   const choose = (name: string | RegExp) =>
     page.locator('.alert-wrapper:visible [role=radio]', { hasText: name }).first().tap({ timeout: 2000 })
+  const type = async (texts: Readonly<Record<string, string>>): Promise<void> => {
+    for (const [name, value] of Object.entries(texts)) {
+      const named = page.getByLabel(name, { exact: true }).or(page.getByTitle(name, { exact: true }))
+      const field = named.filter({ visible: true }).last()
+      await field.fill('')
+      await field.pressSequentially(value)
+    }
+  }
 
   const answerDialog = async (text: string): Promise<Supper | undefined> => {
+    const asked = options().find(({ group }) => text.startsWith(`${group}\n`))
     if (text.includes(PLACED)) {
       told.push(text)
       return { sums, lines, summary: await readSums(page), told }
@@ -75,6 +106,7 @@ export async function orderSupper(page: Page, plan: Plan): Promise<Supper> {
     if (text.startsWith('Tipo di consegna')) await choose(plan.delivery)
     else if (text.startsWith('Fascia oraria')) await choose(/\[/)
     else if (text.startsWith('Modalit')) await choose(plan.card ? /carta/i : /contanti/i)
+    else if (asked) await choose(asked.name)
     else if (text.includes('aggiunto al carrello')) {
       added.add(wanted)
       await answer(added.size < plan.products.length ? 'Continua' : 'Vai al')
@@ -95,8 +127,39 @@ export async function orderSupper(page: Page, plan: Plan): Promise<Supper> {
     return undefined
   }
 
+  const options = (): readonly PlannedOption[] =>
+    plan.products.find(({ name }) => name === wanted)?.options ?? []
+
+  const putTogether = async (): Promise<void> => {
+    for (const { group, name, quantity } of options()) {
+      const place = top(`div:has(> p:text-matches("^${group}( \\\\*)?$"))`).last()
+      if (!(await place.innerText()).includes(name)) return place.locator('.item').tap({ timeout: 2000 })
+      for (let i = Number(await place.locator('p.px-3').textContent()); i < quantity; i++)
+        await place.locator('[title="Uno in più"]').tap({ timeout: 2000 })
+    }
+    await tap('button:has-text("Aggiungi al tuo ordine")')
+  }
+
+  const register = async (text: string): Promise<void> => {
+    // An answer was lost, and he has registered already.
+    hasLogin ||= text.includes('già in uso')
+    if (hasLogin) return tap('.back-button')
+    await type({
+      'Username *': plan.username,
+      'Password *': plan.password,
+      'Conferma Password *': plan.password,
+      'Email *': `${plan.username}@borgochiaro.test`,
+      'Telefono *': '3330100001',
+      'Nome *': 'Ada',
+      'Cognome *': 'Neri',
+    })
+    const hasAddress = await top('textarea[title=Indirizzo]').inputValue()
+    await tap(hasAddress ? 'button:has-text("Registrati")' : '[title="Scegli sulla mappa"]')
+  }
+
   const checkOut = async (text: string): Promise<void> => {
     if (text.includes('Seleziona il tipo')) return tap('.item:has-text("Tipo ordine")')
+    if (text.includes('Nessun indirizzo')) return tap('.item:has-text("Indirizzo")')
     if (!hasHours) return tap('ion-datetime')
     if (text.includes("Seleziona l'orario")) return tap('.item:has-text("Fascia oraria")')
     if (text.includes('Seleziona il pagamento')) return tap('.item:has-text("Metodo pagamento")')
@@ -126,31 +189,34 @@ export async function orderSupper(page: Page, plan: Plan): Promise<Supper> {
       isKnown = true
       await tap('.back-button')
     } else if (title === 'Carrello') await checkOut(text)
-    else if (title === 'Login') {
+    else if (title === 'Login' && !hasLogin) await tap('button:has-text("Registrati")')
+    else if (title === 'Registrati') await register(text)
+    else if (title === 'Mappa') {
+      await type({ Indirizzo: 'Via Mazzini 21' })
+      await tap('[title=Salva]')
+    } else if (title === 'Login') {
       await top('input[autocomplete=username]').fill(plan.username)
       await top('input[autocomplete=current-password]').fill(plan.password)
       await tap('button:has-text("Accedi")')
       isKnown = true
     } else if (title === 'Carta di credito') {
-      const typed = { 'Numero della carta': plan.card!, Scadenza: '1299', 'Codice di sicurezza': '123' }
-      for (const [name, value] of Object.entries(typed)) {
-        const field = page.getByLabel(name).last()
-        await field.fill('')
-        await field.pressSequentially(value)
-      }
+      await type({ 'Numero della carta': plan.card!, Scadenza: '1299', 'Codice di sicurezza': '123' })
       await tap('button:has-text("Conferma"):not([disabled])')
-    } else if (title === 'Le mie carte di credito') await tap('.item:has-text("nuova carta")')
+    } else if (text.startsWith('Aggiungi al tuo ordine')) await putTogether()
+    else if (title === 'Le mie carte di credito') await tap('.item:has-text("nuova carta")')
     else if (!missing && (await top('[title=Carrello]').count())) await tap('[title=Carrello]')
     else if (title === category) {
-      await tap(`.item:has(p:text-is("${name}")) [title="Aggiungi al carrello"]`)
       wanted = name
+      await tap(`.item:has(p:text-is("${name}")) [title="Aggiungi al carrello"]`)
     } else if (title === 'Negozi') await tap(`.shop-card:has(h3:text-is("${plan.shop}"))`)
     else if (await top(`.shop-hero:has-text("${plan.shop}")`).count())
       await tap(`.item:has-text("${category}")`)
     else if (await top('.shop-tile').count())
       // Whoever wants it brought home has his address in his profile.
       await tap(
-        isKnown || plan.delivery !== 'Domicilio' ? 'button:has-text("Vedi tutto")' : '[title=Account]',
+        isKnown || !hasLogin || plan.delivery !== 'Domicilio'
+          ? 'button:has-text("Vedi tutto")'
+          : '[title=Account]',
       )
     else await tap('.back-button')
     return undefined

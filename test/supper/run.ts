@@ -9,7 +9,8 @@ import type { Placed } from '../storm/judge'
 import { randomNumbers } from '../support/randomNumbers'
 import { orderSupper } from './customer'
 import type { Plan, Supper } from './customer'
-import { openTown, planSuppers } from './town'
+import { planSuppers } from './plans'
+import { openTown } from './town'
 import type { SupperTown } from './town'
 
 const AT_ONCE = Number(process.env.PHONES ?? 4)
@@ -74,12 +75,13 @@ interface Stored {
   parts: number[]
   lines: number
   count: number
+  products: { name: string; price: number; options: string }[]
 }
 
 /** Screen, rows and mails. The judge compares what was charged. */
 async function compare(
   { sql, outbox }: SupperTown,
-  { username, card }: Plan,
+  { username, card, products }: Plan,
   { sums, lines, summary, told }: Supper,
   wrong: string[],
 ): Promise<Placed> {
@@ -88,7 +90,9 @@ async function compare(
     `select o."Codice", o."Numero", ${cents('o."Importo", o."ImportoCoupon", o."CostoConsegna", o."Totale"')} header,
             ${cents('n."Importo", n."ImportoCoupon", n."CostoConsegna", n."Totale"')} parts,
             (select sum(d."Totale")::float from "OrdineDettaglio" d where d."IDOrdine" = o."Codice") lines,
-            (select count(*)::int from "OrdineDettaglio" d where d."IDOrdine" = o."Codice") count
+            (select count(*)::int from "OrdineDettaglio" d where d."IDOrdine" = o."Codice") count,
+            (select json_agg(json_build_object('name', d."NomeProdotto", 'price', round(d."Prezzo" * 100), 'options', coalesce(d."DescOpzioni", '')))
+               from "OrdineDettaglio" d where d."IDOrdine" = o."Codice") products
        from "Ordine" o join "OrdineNegozio" n on n."IDOrdine" = o."Codice"
        join "Utente" u on u."Codice" = o."IDUtente" where u."Username" = $1`,
     [username],
@@ -113,6 +117,12 @@ async function compare(
   if (rounded([order.lines]) !== rounded([Importo]))
     wrong.push(`${username}: lines ${order.lines}, ${Importo}`)
   if (!isStormy && order.count !== lines) wrong.push(`${username}: ${order.count} lines of ${lines}`)
+  for (const { name, price, options } of products) {
+    const found = order.products.find((product) => product.name === name && product.price === price)
+    // The kitchen reads them there.
+    const isTold = options.every((option) => found?.options.includes(`${option.group}: ${option.name}`))
+    if (!isTold) wrong.push(`${username}: ${name} for ${price} is ${JSON.stringify(order.products)}`)
+  }
   const until = performance.now() + SETTLED
   const mails = () =>
     outbox.all.filter((mail) => mail.kind === 'mail' && mail.subject.includes(`#${order.Numero} `))
