@@ -94,16 +94,20 @@ async function writeByHand(browser: Browser, origin: string): Promise<string> {
 main{display:grid;grid-template-columns:1fr 1fr;gap:10px}.shop-tile{height:100px}</style><main>${tiles}</main>`
 }
 
+/** Whoever leaves a shop open comes back to it. So nothing is tapped in the visit before the second one. */
 async function visitTwice(browser: Browser, address: string): Promise<Visits> {
-  const context = await browser.newContext(PHONE)
+  const [tapping, looking] = [await browser.newContext(PHONE), await browser.newContext(PHONE)]
   try {
-    return { first: await visit(context, address), second: await visit(context, address) }
+    const first = await visit(tapping, address)
+    await visit(looking, address, false)
+    return { first, second: await visit(looking, address) }
   } finally {
-    await context.close()
+    await tapping.close()
+    await looking.close()
   }
 }
 
-async function visit(context: BrowserContext, address: string): Promise<Visit> {
+async function visit(context: BrowserContext, address: string, taps = true): Promise<Visit> {
   const page = await context.newPage()
   const devTools = await context.newCDPSession(page)
   let bytes = 0
@@ -123,7 +127,10 @@ async function visit(context: BrowserContext, address: string): Promise<Visit> {
   )
   const time = Number(await shown.jsonValue())
   const kilobytes = bytes / 1024
-  const opened = address.endsWith(BY_HAND) ? 0 : await openShop(page)
+  const opened = taps && !address.endsWith(BY_HAND) ? await openShop(page) : 0
+  await page.locator('#first-look').waitFor({ state: 'detached' })
+  // The app loads its other screens.
+  if (!taps) await page.waitForLoadState('networkidle')
   await page.close()
   return { time, opened, kilobytes }
 }

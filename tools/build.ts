@@ -153,6 +153,7 @@ function bundles(settings: BuildSettings): [pages: BuildOptions, whole: BuildOpt
         scripts: Object.values(classScripts(app)),
         reads: ['configuration.json', 'svgdefs.svg'],
         fonts: FIRST_FONTS,
+        otherScreens: `${app}/screens/laterScreens.ts`,
       }),
     ],
   }

@@ -17,6 +17,8 @@ export interface WholePage {
   /** Files that the page reads itself, relative to `client/`. */
   reads: readonly string[]
   fonts: readonly string[]
+  /** The module with the screens that are loaded after the first one. */
+  otherScreens: string
 }
 
 export const wholePage = (page: WholePage): Plugin => ({
@@ -38,29 +40,26 @@ export const wholePage = (page: WholePage): Plugin => ({
   },
 })
 
-async function writePage({ publicFolder, reads, fonts }: WholePage, { outputs }: Metafile): Promise<void> {
+async function writePage(
+  { publicFolder, reads, fonts, otherScreens }: WholePage,
+  { outputs }: Metafile,
+): Promise<void> {
   const home = join(publicFolder, 'client')
   const address = (path: string): string => relative(home, resolve(path))
   const found = Object.entries(outputs).find(([, { entryPoint }]) => entryPoint?.startsWith(WHOLE_SCRIPT))
   // The build has failed, and says so itself.
   if (!found) return
   const [script, { cssBundle }] = found
-  const chunks = new Set<string>()
-  const addImports = (path: string): void => {
-    for (const { path: imported, kind } of outputs[path]?.imports ?? []) {
-      if (kind !== 'import-statement' || chunks.has(imported)) continue
-      chunks.add(imported)
-      addImports(imported)
-    }
-  }
-  addImports(script)
+  const chunks = importsOf(script, outputs)
+  const others = Object.keys(outputs).find((path) => outputs[path]!.entryPoint === otherScreens)
+  const later = others ? [others, ...importsOf(others, outputs)].filter((path) => !chunks.has(path)) : []
   const bySize = [...chunks].sort((a, b) => outputs[b]!.bytes - outputs[a]!.bytes)
   const head = [
     EARLY_SOCKET,
     `<base href="${relative(publicFolder, home)}/" />`,
     // A browser that restores a tab takes an old page from its cache, and finds its scripts gone. Loading it again brings
     // the present one.
-    `<script type="module" src="${address(script)}" onerror="${RELOAD_ONCE}"></script>`,
+    `<script type="module" src="${address(script)}" onerror="${RELOAD_ONCE}" data-others="${later.map(address).join(' ')}"></script>`,
     ...bySize.map((path) => `<link rel="modulepreload" href="${address(path)}" />`),
     ...reads.map((path) => `<link rel="preload" as="fetch" crossorigin href="${path}" />`),
     PLATFORM_SHEET,
@@ -72,6 +71,16 @@ async function writePage({ publicFolder, reads, fonts }: WholePage, { outputs }:
     .replace(/.*PAGE\.(css|js).*\n/g, '')
     .replace('<title>', () => `${head.join('\n    ')}\n    <title>`)
   await writeFile(join(publicFolder, 'index.html'), page)
+}
+
+/** The scripts that the browser loads together with this one. */
+function importsOf(script: string, outputs: Metafile['outputs'], found = new Set<string>()): Set<string> {
+  for (const { path, kind } of outputs[script]?.imports ?? []) {
+    if (kind !== 'import-statement' || found.has(path)) continue
+    found.add(path)
+    importsOf(path, outputs, found)
+  }
+  return found
 }
 
 const RELOAD_ONCE = `performance.getEntriesByType('navigation')[0]?.type === 'reload' || location.reload()`

@@ -6,6 +6,8 @@ import { siteStorage } from '../storage'
 import { FIRST_LOOK, TAPPABLE } from './firstLook'
 
 const look = document.getElementById(FIRST_LOOK)!
+/** Loads the app's script before it runs. */
+const appLink = document.querySelector<HTMLLinkElement>(`link[href="${look.dataset.app!}"]`)
 /** On wider pages the menu stands beside the first screen. */
 const WIDEST = 768
 
@@ -41,6 +43,7 @@ function hasCookie(name: string): boolean {
 function listen(): void {
   let tapped: Element | undefined
   const choose = (node: Element | undefined): void => {
+    if (node) loadOtherScreens()
     tapped?.removeAttribute('aria-busy')
     tapped = node
     tapped?.setAttribute('aria-busy', 'true')
@@ -59,6 +62,16 @@ function listen(): void {
   look.addEventListener('input', () => choose(undefined))
 }
 
+/** A tap will open another screen, whose scripts the app loads only after the first one. */
+function loadOtherScreens(): void {
+  const { others = '' } = appLink?.dataset ?? {}
+  delete appLink?.dataset.others
+  for (const href of others.split(' ').filter(Boolean)) {
+    const link = document.createElement('link')
+    document.head.append(Object.assign(link, { rel: 'preload', as: 'script', crossOrigin: '', href }))
+  }
+}
+
 function startApp(): void {
   const script = document.createElement('script')
   script.type = 'module'
@@ -70,9 +83,8 @@ function startApp(): void {
       style.backgroundImage = `url('${dataset.background}')`
     for (const image of look.querySelectorAll<HTMLImageElement>('[data-src]')) image.src = image.dataset.src!
   }
-  const preload = document.querySelector<HTMLLinkElement>(`link[href="${CSS.escape(look.dataset.app!)}"]`)
-  if (preload?.dataset.arrived) showPictures()
-  else if (preload) preload.onload = showPictures
+  if (appLink?.dataset.arrived) showPictures()
+  else if (appLink) appLink.onload = showPictures
 }
 
 function afterNextFrame(run: () => void): void {
