@@ -79,8 +79,11 @@ export class Application {
   readonly observer = new Observer(this.handleException)
   readonly documents = new Documents()
   readonly longWork = new LongWork()
-  /** The cloud does what phones ask for in `places`, and what needs much memory in `placesForMasses`. */
-  readonly places = new FairPlaces(6, 100)
+  /**
+   * The cloud does what phones ask for in `places`, and what needs much memory in `placesForMasses`. With fewer places
+   * the process would often wait for the database while others wait for a place.
+   */
+  readonly places = new FairPlaces(12, 100)
   readonly placesForMasses = new FairPlaces(2)
 
   // --- Bound by the entry module of the place where the application runs ---

@@ -4,11 +4,14 @@
 /** Less use than this makes no difference, and after this time half of the use is forgotten. Both in milliseconds. */
 const SMALL_USE = 100
 const HALF_LIFE = 5000
+/** Forgetting is made up for after so many milliseconds, because hundreds of callers are compared each time. */
+const FORGET_INTERVAL = 50
 
 interface Use {
   running: number
   spent: number
-  noted: number
+  /** When some of the use was forgotten last. */
+  forgotten: number
 }
 
 export class FairPlaces {
@@ -47,7 +50,7 @@ export class FairPlaces {
   /** Gives a function that ends the use of the place. Only its first call counts. */
   private enter(owner: object): () => void {
     const start = performance.now()
-    const use = this.uses.get(owner) ?? { running: 0, spent: 0, noted: start }
+    const use = this.uses.get(owner) ?? { running: 0, spent: 0, forgotten: start }
     this.uses.set(owner, use)
     use.running++
     let isOver = false
@@ -57,7 +60,6 @@ export class FairPlaces {
       const now = performance.now()
       use.running--
       use.spent = spentBy(use, now) + now - start
-      use.noted = now
       this.letNextEnter(now)
     }
   }
@@ -86,6 +88,10 @@ export class FairPlaces {
   }
 }
 
-function spentBy({ spent, noted }: Use, now: number): number {
-  return spent * 0.5 ** ((now - noted) / HALF_LIFE)
+function spentBy(use: Use, now: number): number {
+  const time = now - use.forgotten
+  if (time < FORGET_INTERVAL) return use.spent
+  use.spent *= 0.5 ** (time / HALF_LIFE)
+  use.forgotten = now
+  return use.spent
 }
