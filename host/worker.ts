@@ -96,7 +96,10 @@ export class AppWorker {
     this.child = child
     this.unanswered = 0
     this.hasAnswered = false
-    child.on('message', (message) => this.receive(message as MessageToHost))
+    child.on('message', (sent) => {
+      // Messages of one turn come together.
+      for (const message of [sent as MessageToHost | MessageToHost[]].flat()) this.receive(message)
+    })
     child.on('error', (error) => {
       log('ERROR', `Process ${this.index} failed: ${error.message}`)
       // A process that could not start never reports its end.

@@ -14,6 +14,7 @@ import type { HostedPlatform } from '../session/hostLink'
 import { systemClock } from '../sync/clock'
 import { innerSocket } from '../sync/innerSocket'
 import { Sync } from '../sync/sync'
+import { openHostPort } from './hostPort'
 
 /** The build puts the app's classes beside this script. */
 const CLASSES = new URL('./classes.js', import.meta.url).href
@@ -23,15 +24,7 @@ const platform: HostedPlatform = {
   createFileDriver: ({ path, publicUrl }) => new NodeDriver({ rootPath: path, publicUrl }),
 }
 
-let taken = Promise.resolve()
-application.host = {
-  send(message) {
-    // When the channel closes, nobody hears the messages any more, and the process ends.
-    taken = new Promise((resolve) => process.send?.(message, undefined, undefined, () => resolve()))
-  },
-  taken: () => taken,
-  exit: () => process.exit(),
-}
+application.host = openHostPort()
 
 separateCallChains(application)
 application.classes.register('DBVyk', defineDBVyk(postgresClass(new PostgresPools())))
