@@ -8,7 +8,6 @@ import { MieiDatiCli, MieiDatiEse } from './account/profiles'
 import { Registrazione } from './account/registration'
 import { CategorieNegozio } from './catalogue/categorieNegozio'
 import { NegoziLista } from './catalogue/negoziLista'
-import { Negozio } from './catalogue/negozio'
 import { NegozioInfo } from './catalogue/negozioInfo'
 import { ProdottiList } from './catalogue/prodottiList'
 import { ProdottoDettaglio } from './catalogue/prodottoDettaglio'
@@ -39,7 +38,6 @@ export const laterScreens: readonly ViewClass[] = [
   SplashHome,
   CategorieNegozio,
   NegoziLista,
-  Negozio,
   NegozioInfo,
   ProdottiList,
   ProdottoDettaglio,
