@@ -26,6 +26,7 @@ export async function createTask(cloud: Cloud, task: object): Promise<DispatchAn
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(task),
     limit: TIME_LIMIT,
+    isUnique: true,
   })
   if (isRecord(json) && typeof json.status === 'number') {
     if (json.status !== ACTION_COMPLETE) logFailure(cloud, 'Dispatch', json.status)

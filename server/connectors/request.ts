@@ -1,6 +1,7 @@
 // Sends one request to an outside service and waits for the answer, at most for a time limit. The log gets the
 // service's name, a code and the service's id of the request. Addresses, contents and keys stay out of it.
 
+import { once } from 'node:events'
 import { request as requestPlain, Agent as PlainAgent } from 'node:http'
 import type { IncomingMessage } from 'node:http'
 import { request as requestSafe, Agent as SafeAgent } from 'node:https'
@@ -19,7 +20,11 @@ export function servicesOf({ services }: Cloud): ServiceSettings {
 
 /** Connections stay open for the next requests. Services close idle ones after 5 seconds, so we do that before. */
 const IDLE = { keepAlive: true, timeout: 4000 }
-const agents = { plain: new PlainAgent(IDLE), safe: new SafeAgent(IDLE) }
+const kept = { plain: new PlainAgent(IDLE), safe: new SafeAgent(IDLE) }
+/** Codes of a connection that the other side has closed. */
+const CLOSED = new Set(['ECONNRESET', 'EPIPE'])
+/** Each request has a connection of its own. */
+const single = { plain: new PlainAgent(), safe: new SafeAgent() }
 
 export interface ServiceRequest {
   method?: 'GET' | 'POST'
@@ -29,6 +34,11 @@ export interface ServiceRequest {
   limit: number
   /** The answer's header with the service's id of the request. */
   idHeader?: string
+  /**
+   * The service must not get the request twice. So it goes over a new connection: a service may close a kept one at any
+   * moment, and then nobody knows what it has received.
+   */
+  isUnique?: boolean
 }
 
 export interface ServiceAnswer {
@@ -65,19 +75,29 @@ export async function askService(
  * An order asks five services, and this takes a third of the work of `fetch`. Redirects aren't followed, since the
  * request's keys are for this service alone.
  */
-function send(
+async function send(
   address: string,
-  { method = 'GET', headers = {}, body }: Omit<ServiceRequest, 'limit' | 'idHeader'>,
+  request: Omit<ServiceRequest, 'limit' | 'idHeader'>,
   signal: AbortSignal,
 ): Promise<IncomingMessage> {
-  return new Promise((resolve, reject) => {
-    const options = { method, headers, signal }
-    const request = address.startsWith('https:')
-      ? requestSafe(address, { ...options, agent: agents.safe }, resolve)
-      : requestPlain(address, { ...options, agent: agents.plain }, resolve)
-    request.on('error', reject)
-    request.end(body)
-  })
+  const { method = 'GET', headers = {}, body, isUnique = false } = request
+  const options = { method, headers, signal }
+  const agents = isUnique ? single : kept
+  const sent = address.startsWith('https:')
+    ? requestSafe(address, { ...options, agent: agents.safe })
+    : requestPlain(address, { ...options, agent: agents.plain })
+  // Whoever reads the answer hears of later errors there.
+  sent.on('error', () => undefined)
+  sent.end(body)
+  try {
+    const [answer] = (await once(sent, 'response')) as [IncomingMessage]
+    return answer
+  } catch (error) {
+    // The service has closed the kept connection just when the request left.
+    if (sent.reusedSocket && CLOSED.has(reasonOf(error)))
+      return send(address, { ...request, isUnique: true }, signal)
+    throw error
+  }
 }
 
 export function logFailure(

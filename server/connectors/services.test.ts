@@ -57,7 +57,10 @@ beforeEach(() => {
 })
 afterEach(() => {
   vi.restoreAllMocks()
-  for (const service of Object.values(services)) service.work()
+  for (const service of Object.values(services)) {
+    service.work()
+    service.closeKept = false
+  }
 })
 
 const smsTo = (to: string, account = SMS_ACCOUNT): Promise<string> =>
@@ -132,6 +135,18 @@ const NO_ANSWER = {
   translation: '',
   mail: 'The mail service does not answer',
 }
+
+test('a service may close a connection that was kept, and still gets everything once', async () => {
+  for (const service of Object.values(services)) service.closeKept = true
+  const answers = Object.entries(ask).map(async ([name, run]) => [name, [await run(), await run()]] as const)
+  expect(Object.fromEntries(await Promise.all(answers))).toEqual({
+    sms: ['201', '201'],
+    dispatch: Array(2).fill('200 The task has been created.'),
+    translation: ['[en] acqua', '[en] acqua'],
+    mail: ['202', '202'],
+  })
+  expect(sent).toHaveLength(2)
+})
 
 test.each<[Failure, Record<keyof typeof ask, string>]>([
   ['silent', NO_ANSWER],

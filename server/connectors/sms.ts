@@ -32,6 +32,7 @@ export async function sendSms(cloud: Cloud, { id, token }: SmsAccount, sms: Sms)
     },
     body: formOf(sms),
     limit: TIME_LIMIT,
+    isUnique: true,
     idHeader: 'twilio-request-id',
   })
   if (status === 0) return 'Nessuna risposta'

@@ -64,15 +64,27 @@ const MOST_REQUESTS = 1000
 export class StandIn {
   /** All requests, including those that failed, the oldest first. */
   readonly requests: ServiceRequest[] = []
+  /**
+   * True: a connection is closed when its second request arrives, as happens when the service closes it for being idle at
+   * that moment.
+   */
+  closeKept = false
   private readonly server: Server
   private readonly connections = new Set<Socket>()
+  private readonly kept = new WeakSet<Socket>()
   private failure: (Required<FailureScope> & { kind: Failure }) | null = null
 
   constructor(
     private readonly answer: (request: ServiceRequest) => ServiceResponse | Promise<ServiceResponse>,
     protocol: 'HTTP/1.1' | 'HTTP/2' = 'HTTP/1.1',
   ) {
-    const serve = (request: Incoming, response: Outgoing): void => {
+    const serve = (request: Incoming & { socket: Socket }, response: Outgoing): void => {
+      const { socket } = request
+      if (this.closeKept && this.kept.has(socket)) {
+        socket.destroy()
+        return
+      }
+      this.kept.add(socket)
       this.serve(request, response).catch((error: Error) => response.destroy(error))
     }
     this.server = protocol === 'HTTP/2' ? createHttp2Server(serve) : createServer(serve)
