@@ -3,6 +3,7 @@
 
 import type { Client } from './client'
 import { abs } from './addresses'
+import { patientFetch } from './patientFetch'
 
 export function loadScript(client: Client, url: string): Promise<void> {
   const script = document.createElement('script')
@@ -10,12 +11,24 @@ export function loadScript(client: Client, url: string): Promise<void> {
   return arrival(client, script, () => document.body.append(script))
 }
 
-export function loadCss(client: Client, url: string): Promise<void> {
-  const link = document.createElement('link')
-  link.rel = 'stylesheet'
-  link.href = abs(client, url)
-  // Sheets of libraries come first in the head, so that earlier sheets and the app's own style win over them.
-  return arrival(client, link, () => client.mainFrame.lastHeadObject.after(link))
+export async function loadCss(client: Client, url: string): Promise<void> {
+  const address = abs(client, url)
+  const add = (): Promise<void> => {
+    const link = document.createElement('link')
+    link.rel = 'stylesheet'
+    link.href = address
+    // Sheets of libraries come first in the head, so that earlier sheets and the app's own style win over them.
+    return arrival(client, link, () => client.mainFrame.lastHeadObject.after(link))
+  }
+  try {
+    await add()
+  } catch (error) {
+    // Nobody can use an app without its own sheets.
+    if (new URL(address, document.baseURI).origin !== location.origin) throw error
+    const { ok } = await patientFetch(address)
+    if (!ok) throw error
+    await add()
+  }
 }
 
 export async function loadSvg(client: Client, url: string): Promise<void> {

@@ -50,7 +50,7 @@ export async function writeFirstPages(publicFolder: string): Promise<void> {
 }
 
 function withLook(page: string, css: string, body: string, recorder: string): string {
-  const start = /<script type="module" src="(.*?)"(.*?)><\/script>/
+  const start = /<script type="module" src="(.*?)" onerror=".*?"(.*?)><\/script>/
   const app = start.exec(page)![1]!
   return (
     page

@@ -85,10 +85,13 @@ function finderOf(look: Element, node: Element | null): (page: Element) => HTMLE
   }
 }
 
-/** What people see of it, and what a screen reader says. */
+/** What people see of it and of the banner that it belongs to, and what a screen reader says. */
 function signOf(node: Element): string {
-  const { tagName, ariaLabel, title, innerText } = node as HTMLElement
-  return [tagName, ariaLabel, title, innerText.trim(), pictureOf(node)].join('\n')
+  const { tagName, title, innerText, parentElement } = node as HTMLElement
+  // The slider numbers its banners, and the first look has only one.
+  const label = node.matches('.swiper-slide') ? '' : node.ariaLabel
+  const holder = parentElement?.closest('.swiper-slide')
+  return [tagName, label, title, innerText.trim(), pictureOf(node), holder && signOf(holder)].join('\n')
 }
 
 function pictureOf(node: Element): string {

@@ -2,6 +2,7 @@
 // to taps, and remembers the last one until the app runs.
 
 import { parseObject, isRecord } from '../../common/values'
+import { patientFetch } from '../patientFetch'
 import { siteStorage } from '../storage'
 import { FIRST_LOOK, TAPPABLE } from './firstLook'
 
@@ -10,6 +11,10 @@ const look = document.getElementById(FIRST_LOOK)!
 const appLink = document.querySelector<HTMLLinkElement>(`link[href="${look.dataset.app!}"]`)
 /** On wider pages the menu stands beside the first screen. */
 const WIDEST = 768
+/** Milliseconds before the page is loaded once more, when that hasn't brought its scripts. */
+const NEXT_TRY = 2000
+/** The first repetition may only get the failures of the preloaded parts. */
+const MOST_TRIES = 3
 
 if (isRight()) {
   changeWords()
@@ -73,10 +78,7 @@ function loadOtherScreens(): void {
 }
 
 function startApp(): void {
-  const script = document.createElement('script')
-  script.type = 'module'
-  script.src = look.dataset.app!
-  document.head.append(script)
+  addScript()
   // Pictures come after the script, which people wait for.
   const showPictures = (): void => {
     for (const { style, dataset } of look.querySelectorAll<HTMLElement>('[data-background]'))
@@ -85,6 +87,33 @@ function startApp(): void {
   }
   if (appLink?.dataset.arrived) showPictures()
   else if (appLink) appLink.onload = showPictures
+}
+
+function addScript(tries = 1): void {
+  const script = document.createElement('script')
+  script.type = 'module'
+  script.src = look.dataset.app!
+  script.onerror = () => followFailure(script.src, tries).catch(reportError)
+  document.head.append(script)
+}
+
+/**
+ * The network has lost a script, or the page is an old one from the browser's cache and its scripts are gone. Loading it
+ * again brings the present one.
+ */
+async function followFailure(address: string, tries: number): Promise<void> {
+  const { ok } = await patientFetch(address, { method: 'HEAD', cache: 'no-store' })
+  if (ok && tries < MOST_TRIES) {
+    addScript(tries + 1)
+    return
+  }
+  if (isReloaded()) await new Promise((resolve) => setTimeout(resolve, NEXT_TRY))
+  location.reload()
+}
+
+function isReloaded(): boolean {
+  const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+  return visit?.type === 'reload'
 }
 
 function afterNextFrame(run: () => void): void {

@@ -111,6 +111,35 @@ test('a tap opens its shop as soon as the app runs, and no offer comes before it
   expect(await page.locator('ion-alert').count()).toBe(0)
 })
 
+test('the cross on the banner closes all banners', async () => {
+  const { page, start } = await openLook(await openPhone())
+  await page.locator(LOOK).getByTitle('Chiudi').tap()
+  start()
+  await page.locator(LOOK).waitFor({ state: 'detached' })
+  await page.locator(`${SCREEN} ion-footer`).waitFor({ state: 'hidden' })
+})
+
+test.each(['chunks/*.js', 'configuration.json', 'ionic/md.css'])(
+  'the app follows the tap once the network is back that has lost %s',
+  async (file) => {
+    const page = await (await openPhone()).newPage()
+    await page.route(`**/client/${file}`, (route) => route.abort('internetdisconnected'))
+    await page.goto(host.origin, { waitUntil: 'commit' })
+    await page.locator(LOOK).getByText('Da Gino').tap()
+    await page.getByText('Connessione in corso...').first().waitFor()
+    await page.unrouteAll()
+    await page.getByText('Info e costi').filter({ visible: true }).waitFor()
+    expect(await page.getByText('Connessione in corso...').count()).toBe(0)
+    // The sheet of the widgets hides what a screen reader alone reads, and places the pages.
+    expect(
+      await page
+        .locator('ion-page')
+        .last()
+        .evaluate((node) => getComputedStyle(node).position),
+    ).toBe('absolute')
+  },
+)
+
 test('what was typed and scrolled stays, and a search that was sent is made', async () => {
   const context = await openPhone()
   const first = await openLook(context)

@@ -1,13 +1,13 @@
 // Keeps the app's cookies in the page's local storage, each with the moment it expires.
 
 import { isRecord, parseObject } from '../../../../../common/values'
+import { patientFetch } from '../../../../patientFetch'
 import { siteStorage } from '../../../../storage'
 import type { PluginRequest } from '../pluginRequest'
 
 const PREFIX = 'lscookie-'
 const SECONDS_PER_DAY = 86_400
 const PARAMETERS = 'app_params'
-const CONFIGURATION_TIMEOUT = 5000
 
 export class Lscookies {
   setCookie(request: PluginRequest): void {
@@ -38,7 +38,7 @@ export class Lscookies {
  */
 async function readConfiguration(parameters: unknown): Promise<Record<string, unknown>> {
   try {
-    const response = await fetch('configuration.json', { signal: AbortSignal.timeout(CONFIGURATION_TIMEOUT) })
+    const response = await patientFetch('configuration.json')
     if (!response.ok) return {}
     const { launcherID, ...told } = (await response.json()) as Record<string, unknown>
     const known = parseObject(parameters)

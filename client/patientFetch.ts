@@ -1,0 +1,36 @@
+// Fetches files without which the app can't start. While the network is away, it says so and tries again.
+
+const NEXT_TRY = 1000
+const LONGEST_TRY = 10_000
+const CONNESSIONE = 'Connessione in corso...'
+/** The page may have no style sheet yet. */
+const STYLE =
+  'position:fixed;inset:auto 16px 24px;z-index:1000;margin:0;padding:14px;border-radius:4px;' +
+  'background:#333;color:#fff;font:16px sans-serif;text-align:center;visibility:visible'
+
+/** Resolves with the server's answer, whatever it is. */
+export async function patientFetch(address: string, options: RequestInit = {}): Promise<Response> {
+  let notice: HTMLElement | undefined
+  try {
+    for (;;) {
+      try {
+        return await fetch(address, { ...options, signal: AbortSignal.timeout(LONGEST_TRY) })
+      } catch {
+        notice ??= showNotice()
+        await new Promise((resolve) => setTimeout(resolve, NEXT_TRY))
+      }
+    }
+  } finally {
+    notice?.remove()
+  }
+}
+
+function showNotice(): HTMLElement {
+  const notice = document.createElement('p')
+  notice.role = 'status'
+  notice.style.cssText = STYLE
+  document.body.append(notice)
+  // Screen readers read what changes in the node, not the node that appears.
+  notice.textContent = CONNESSIONE
+  return notice
+}
