@@ -44,13 +44,20 @@ export const carrello = cloudPart(Carrello, {
   },
   async onSave(riga, phase, step) {
     if (phase !== 'inserting' || !riga.inserted || riga.deleted) return
-    // Several phones of a customer may add something at once, so that none of them knows the cart as it is by now.
-    await dbVyk(riga.app).lock(`carrello di ${riga.IDUtente}`)
+    await bloccaCarrello(riga.app)
     const righe = await righeDelCarrello(riga.app)
     if (isUnCarrello([...righe, riga])) step.skip = await aggiungiAllaRiga(righe, riga)
     else step.cancel = true
   },
 })
+
+/**
+ * Several phones of a customer may fill his cart at once. Without this lock none of them would know the cart as it is by
+ * now.
+ */
+function bloccaCarrello(session: Session): Promise<void> {
+  return dbVyk(session).lock(`carrello di ${session.visitor.owner}`)
+}
 
 /** Adds the pieces to the line that the cart already has of the product. Goods with options have a line each time. */
 async function aggiungiAllaRiga(righe: readonly Carrello[], nuova: Carrello): Promise<boolean> {
@@ -136,6 +143,7 @@ async function prendiCarrello(session: Session): Promise<boolean> {
   const IDApp = session.appAttiva?.Codice
   if (!user || !guest || !IDApp) return false
   return dbVyk(session).transaction(async () => {
+    await bloccaCarrello(session)
     const presi = await Carrello.loadCollection(session, {
       IDApp,
       Tipo: vlTipoCarrello.Ospite,

@@ -11,9 +11,16 @@ import {
   findProducts,
   request,
   signIn,
+  TOWN_LAUNCHER,
 } from '../../../../test/support/customers'
 import type { Product } from '../../../../test/support/customers'
+import { PASSWORDS } from '../../../../test/support/borgochiaro'
+import { generateUID36 } from '../../../../common/ids'
+import { TENANT } from '../../../../tools/town/tenant'
 import type { Session } from '../../../runtime'
+import { vlRuolo } from '../../valueLists/app'
+import { Utente } from '../accounts/utente'
+import { Carrello } from './carrello'
 import { Ordine } from './ordine'
 import type { RichiestaOrdine, ScelteOrdine } from './scelteOrdine'
 
@@ -65,6 +72,26 @@ test('what several phones of a customer add at once makes one cart: one line for
     'rejected',
   ])
   expect(await lines()).toMatchObject([{ pieces: 2 }])
+})
+
+test('of the carts that a customer has filled as a guest on several phones, one is left when he signs in on all', async () => {
+  const products = await rows<{ key: string; shop: string }>(
+    `select distinct on ("IDNegozio") "Codice" "key", "IDNegozio" shop from "Prodotto"
+      where "Attivo" and not "Assemblato" and not "Whatsapp" limit 4`,
+  )
+  const phones = await Promise.all(
+    products.map(async ({ key }) => {
+      const guest = generateUID36()
+      const { phone } = await cloud.connect({ launcher: TOWN_LAUNCHER, guest })
+      phone.utente = new Utente(phone, { Codice: guest, IDApp: TENANT })
+      await addLine(phone, key)
+      await Utente.accedi(phone, names[0]!, PASSWORDS.ada, vlRuolo.Cliente)
+      return phone
+    }),
+  )
+  expect(await rows('select from "Carrello"')).toHaveLength(phones.length)
+  await Promise.all(phones.map((phone) => Carrello.prendiCarrello(phone)))
+  expect(await rows('select from "Carrello"')).toHaveLength(1)
 })
 
 test('of two customers with the same coupon for one order, one gets it', async () => {
