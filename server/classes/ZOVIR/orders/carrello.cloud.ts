@@ -66,8 +66,11 @@ async function aggiungiAllaRiga(righe: readonly Carrello[], nuova: Carrello): Pr
   if (!riga || !isSemplice(nuova)) return false
   riga.Prezzo = nuova.Prezzo
   riga.Quantita = (riga.Quantita ?? 0) + (nuova.Quantita ?? 0)
-  if (!(await riga.save())) throw new Error(riga.getDocErrors())
-  return true
+  if (await riga.save()) return true
+  // Another phone may have ordered the line meanwhile. Then the new one begins the next cart.
+  const rimaste = await righeDelCarrello(nuova.app)
+  if (rimaste.some(({ Codice }) => sameKey(Codice, riga.Codice))) throw new Error(riga.getDocErrors())
+  return false
 }
 
 /** The lines of the visitor's cart in the order in which he has added them. */

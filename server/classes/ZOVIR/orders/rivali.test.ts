@@ -3,7 +3,7 @@
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { openAppCloud } from '../../../../test/support/appCloud'
 import type { AppCloud } from '../../../../test/support/appCloud'
-import { installTown } from '../../../../test/support/borgochiaro'
+import { installTown, PASSWORDS } from '../../../../test/support/borgochiaro'
 import {
   addCustomers,
   addLine,
@@ -14,7 +14,7 @@ import {
   TOWN_LAUNCHER,
 } from '../../../../test/support/customers'
 import type { Product } from '../../../../test/support/customers'
-import { PASSWORDS } from '../../../../test/support/borgochiaro'
+import { PATIENCE } from '../../../../test/support/patience'
 import { generateUID36 } from '../../../../common/ids'
 import { TENANT } from '../../../../tools/town/tenant'
 import type { Session } from '../../../runtime'
@@ -72,6 +72,18 @@ test('what several phones of a customer add at once makes one cart: one line for
     'rejected',
   ])
   expect(await lines()).toMatchObject([{ pieces: 2 }])
+})
+
+test('what a customer adds while his cart is ordered on another phone begins the next cart', async () => {
+  const { phone } = await signIn(cloud)
+  await addLine(phone, product.Codice, { Quantita: 4 })
+  await cloud.sql.query('begin; delete from "Carrello"')
+  const adding = addLine(phone, product.Codice)
+  const waiting = `select from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`
+  const isWaiting = async () => expect(await rows(waiting)).toHaveLength(1)
+  await vi.waitFor(isWaiting, PATIENCE).finally(() => cloud.sql.query('commit'))
+  await adding
+  expect(await rows('select "Quantita"::int pieces from "Carrello"')).toEqual([{ pieces: 1 }])
 })
 
 test('of the carts that a customer has filled as a guest on several phones, one is left when he signs in on all', async () => {
