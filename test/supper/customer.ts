@@ -57,6 +57,8 @@ const PATIENCE = 240_000
 const PAUSE = 150
 const TOP = 'ion-page:visible'
 const PLACED = 'inviato con successo'
+/** The page of a product with options. Before its title stands the number of lines in the cart. */
+const IN_PARTS = /^(\d+\n)?Aggiungi al tuo ordine/
 
 /** The day of the next order, when today has no hours left. */
 const tomorrow = (): string => String(new Date(Date.now() + 86_400_000).getDate()).padStart(2, '0')
@@ -202,7 +204,7 @@ export async function orderSupper(page: Page, plan: Plan): Promise<Supper> {
     } else if (title === 'Carta di credito') {
       await type({ 'Numero della carta': plan.card!, Scadenza: '1299', 'Codice di sicurezza': '123' })
       await tap('button:has-text("Conferma"):not([disabled])')
-    } else if (text.startsWith('Aggiungi al tuo ordine')) await putTogether()
+    } else if (IN_PARTS.test(text)) await putTogether()
     else if (title === 'Le mie carte di credito') await tap('.item:has-text("nuova carta")')
     else if (!missing && (await top('[title=Carrello]').count())) await tap('[title=Carrello]')
     else if (title === category) {
