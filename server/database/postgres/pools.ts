@@ -61,6 +61,8 @@ export class PostgresPools {
       pool = new pg.Pool({ ...options, ...KEEP_ALIVE, types: { getTypeParser } })
       // An idle connection was lost, and has left the pool already. Whoever needs the server next gets the error.
       pool.on('error', () => undefined)
+      // One may also be lost in the moment when it is handed over, and nobody listens. Its next statement gets the error.
+      pool.on('connect', (client) => client.on('error', () => undefined))
       this.pools.set(key, pool)
     }
     return pool

@@ -180,7 +180,7 @@ export const PAYMENT_LIST = { ...PAGE, customer: text } satisfies Shape
 
 export function listPayments(account: Account, values: Values<typeof PAYMENT_LIST>): object {
   const payments = [...account.payments.values()]
-  if (values.customer) findCustomer(account, values.customer, 'customer')
+  if (values.customer !== undefined) findCustomer(account, values.customer, 'customer')
   const { customer } = values
   return listPage(
     '/v1/payment_intents',

@@ -152,6 +152,21 @@ test('whenever the service fails, there is one order and one payment in the end'
   expect(states).not.toContain('requires_capture')
 })
 
+test('money is neither given up nor let go because the database fails to answer', async () => {
+  const sweep = (later: number) => inOwnSession(application, (own) => riordina(own, Date.now() + later))
+  service.requests.length = 0
+  service.fail('error', { path: /capture$/ })
+  const { Numero } = await Ordine.inviaOrdine(phone, await order('pm_card_visa'))
+  const tries = () => service.requests.filter(({ path }) => path.endsWith('capture'))
+  await vi.waitFor(() => expect(tries()).toHaveLength(2), PATIENCE)
+  service.work()
+  await cloud.sql.query('alter table "Cliente" rename to "Altro"')
+  await sweep(2 * HOURS).finally(() => cloud.sql.query('alter table "Altro" rename to "Cliente"'))
+  expect(await payments()).toEqual([['requires_capture', 0, expect.anything()]])
+  await sweep(2 * HOURS)
+  expect(await stored()).toEqual([{ paid: true, Numero }])
+})
+
 test('the town hears of an order whose reserved money has gone', async () => {
   service.fail('error', { path: /capture$/ })
   const { Numero } = await Ordine.inviaOrdine(phone, await order('pm_card_visa'))
