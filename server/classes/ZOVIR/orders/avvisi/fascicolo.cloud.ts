@@ -5,6 +5,7 @@ import type { Session } from '../../../../runtime'
 import { Cliente } from '../../accounts/cliente'
 import { VProdotto } from '../../catalogue/vProdotto'
 import { VCoupon } from '../../promotions/coupon'
+import { trova } from '../../queries'
 import { FasciaOraria } from '../../shops/fasciaOraria'
 import type { VFasceOrarie } from '../../shops/fasciaOraria'
 import { Negozio } from '../../shops/negozio'
@@ -42,19 +43,15 @@ export async function apriFascicolo(session: Session, ordine: Ordine): Promise<F
     (parte) => parte instanceof OrdineNegozio,
   )
   const [cliente, righe, letti] = await Promise.all([
-    Cliente.loadByKey(session, { Codice: CodCliente }),
+    trova(session, Cliente, CodCliente),
     OrdineDettaglio.loadCollection(session, { IDOrdine }),
     setDescDatiConsegna(ordine),
   ])
   // Their texts may be missing in the customer's language.
-  const metodo =
-    letti.metodo ??
-    (IDMetdotoPagamento ? await ModalitaPagamento.loadByKey(session, { Codice: IDMetdotoPagamento }) : null)
-  const fascia =
-    letti.fascia ??
-    (IDFasciaOraria ? await FasciaOraria.loadByKey(session, { Codice: IDFasciaOraria }) : null)
+  const metodo = letti.metodo ?? (await trova(session, ModalitaPagamento, IDMetdotoPagamento))
+  const fascia = letti.fascia ?? (await trova(session, FasciaOraria, IDFasciaOraria))
   if (IDCoupon && !ordine.DescCoupon) {
-    const coupon = await VCoupon.loadByKey(session, { Codice: IDCoupon })
+    const coupon = await trova(session, VCoupon, IDCoupon)
     ordine.assignValue('DescCoupon', coupon?.Descrizione)
   }
   const prodotti = await VProdotto.loadCollection(session, {
@@ -67,7 +64,7 @@ export async function apriFascicolo(session: Session, ordine: Ordine): Promise<F
     parti: await Promise.all(
       parti.map(async (parte) => ({
         parte,
-        negozio: await Negozio.loadByKey(session, { Codice: parte.IDNegozio }),
+        negozio: await trova(session, Negozio, parte.IDNegozio),
         righe: [...righe].filter(({ IDOrdineNegozio }) => sameKey(IDOrdineNegozio, parte.Codice)),
       })),
     ),
