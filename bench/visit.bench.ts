@@ -115,16 +115,9 @@ async function visit(context: BrowserContext, address: string, taps = true): Pro
   await devTools.send('Network.enable')
   await devTools.send('Network.emulateNetworkConditions', LINE)
   await devTools.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN })
+  await page.addInitScript(noteShown)
   await page.goto(address, { waitUntil: 'commit' })
-  const shown = await page.waitForFunction(
-    () => {
-      const tiles = document.querySelectorAll('.shop-tile')
-      const isPainted = performance.getEntriesByName('first-contentful-paint').length > 0
-      return tiles.length >= 12 && isPainted && !document.querySelector('ion-loading') && performance.now()
-    },
-    undefined,
-    { polling: 'raf' },
-  )
+  const shown = await page.waitForFunction(() => Reflect.get(globalThis, 'shownAt') as unknown)
   const time = Number(await shown.jsonValue())
   const kilobytes = bytes / 1024
   const opened = taps && !address.endsWith(BY_HAND) ? await openShop(page) : 0
@@ -133,6 +126,18 @@ async function visit(context: BrowserContext, address: string, taps = true): Pro
   if (!taps) await page.waitForLoadState('networkidle')
   await page.close()
   return { time, opened, kilobytes }
+}
+
+/** The page notes it by itself, because a slow page takes long to answer questions from outside. */
+function noteShown(): void {
+  const look = (): void => {
+    const isPainted = performance.getEntriesByName('first-contentful-paint').length > 0
+    const tiles = document.querySelectorAll('.shop-tile')
+    if (tiles.length >= 12 && isPainted && !document.querySelector('ion-loading'))
+      Object.assign(globalThis, { shownAt: performance.now() })
+    else requestAnimationFrame(look)
+  }
+  requestAnimationFrame(look)
 }
 
 async function openShop(page: Page): Promise<number> {

@@ -26,10 +26,11 @@ const EXAMPLE = {
 /** Must be called when the page and the sheets of the widgets have been written. */
 export async function writeFirstPages(publicFolder: string): Promise<void> {
   const folder = join(publicFolder, '../pages')
-  const [page, own, { css }, recorder] = await Promise.all([
+  const [page, own, { css }, preloader, recorder] = await Promise.all([
     readFile(join(publicFolder, 'index.html'), 'utf8'),
     readFile('client/firstLook/firstLook.css', 'utf8'),
     compileSheet('server/classes/style/app.scss'),
+    bundled('client/firstLook/preloader.ts'),
     bundled('client/firstLook/recorder.ts'),
     mkdir(folder, { recursive: true }),
   ])
@@ -39,30 +40,28 @@ export async function writeFirstPages(publicFolder: string): Promise<void> {
     const body = (
       look: string,
     ): string => `<div id="app-ui" class="dark-mode ${word}" style="visibility: hidden">
-      <div id="first-look" data-app="APP">${look}</div>
+      <div id="first-look">${look}</div>
     </div>`
     const rules = usedRules(sheet, `<html><body>${body(homeLook(EXAMPLE, platform))}`)
     await writeFile(
       join(folder, `first-${platform}.html`),
-      withLook(page, `${rules}${own}${themeColours()}`, body('<!-- first look -->'), recorder),
+      withLook(page, `${rules}${own}${themeColours()}`, body('<!-- first look -->'), preloader, recorder),
     )
   }
 }
 
-function withLook(page: string, css: string, body: string, recorder: string): string {
-  const start = /<script type="module" src="(.*?)" onerror=".*?"(.*?)><\/script>/
-  const app = start.exec(page)![1]!
-  return (
-    page
-      .replace(start, `<link rel="modulepreload" href="$1" onload="this.dataset.arrived = true"$2 />`)
-      // The browser would compile these scripts before it shows anything.
-      .replaceAll('rel="modulepreload"', 'rel="preload" as="script" crossorigin')
-      .replace('<title>', () => `<style>${css}</style>\n    <title>`)
-      .replace(
-        /<div id="app-ui".*<\/div>/,
-        () => `${body.replace('APP', app)}\n    <script>${recorder}</script>`,
-      )
-  )
+function withLook(page: string, css: string, body: string, preloader: string, recorder: string): string {
+  const [start, app, others] = /<script type="module" src="(.*?)".*? data-others="(.*?)"><\/script>/.exec(
+    page,
+  )!
+  const part = /\n *<link rel="modulepreload" href="(.*?)" \/>/g
+  const parts = Array.from(page.matchAll(part), ([, address]) => address).join(' ')
+  const scripts = `data-app="${app}" data-parts="${parts}" data-others="${others}"`
+  return page
+    .replace(part, '')
+    .replace(start, () => `<script ${scripts}>${preloader}</script>`)
+    .replace('<title>', () => `<style>${css}</style>\n    <title>`)
+    .replace(/<div id="app-ui".*<\/div>/, () => `${body}\n    <script>${recorder}</script>`)
 }
 
 async function bundled(script: string): Promise<string> {

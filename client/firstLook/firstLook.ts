@@ -10,6 +10,8 @@ export const TAPPABLE = 'button, input, [tabindex]'
 /** Milliseconds until the next row of the screen arrives in the page, at most. */
 const PATIENCE = 1000
 const FRAME = 16
+/** Milliseconds for which a finger may stay on the look. */
+const LONGEST_TOUCH = 5000
 
 /** Answers once the screen stands and knows of the user's tap: whether the user has begun something. */
 export async function endFirstLook(frame: MainFrame, { cbId }: { cbId?: string }): Promise<void> {
@@ -19,6 +21,7 @@ export async function endFirstLook(frame: MainFrame, { cbId }: { cbId?: string }
     .at(-1)
   if (look && page) {
     await rowsOf(page, look)
+    await lifted(look)
     const isUsed = exchange(look, page)
     frame.sendAnswer(cbId, { res: isUsed })
     return
@@ -37,6 +40,13 @@ async function rowsOf(page: HTMLElement, look: HTMLElement): Promise<void> {
     if (textContent !== shown) [shown, changedAt] = [textContent, performance.now()]
     await new Promise((resolve) => setTimeout(resolve, FRAME))
   }
+}
+
+/** Resolves when no finger touches the look, so that each tap is either the look's or the screen's. */
+async function lifted(look: HTMLElement): Promise<void> {
+  const start = performance.now()
+  while (look.dataset.touched && performance.now() - start < LONGEST_TOUCH)
+    await new Promise((resolve) => setTimeout(resolve, FRAME))
 }
 
 function exchange(look: HTMLElement, page: HTMLElement): boolean {

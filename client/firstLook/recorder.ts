@@ -5,12 +5,12 @@ import { parseObject, isRecord } from '../../common/values'
 import { patientFetch } from '../patientFetch'
 import { siteStorage } from '../storage'
 import { FIRST_LOOK, TAPPABLE } from './firstLook'
+import { areKept, noteKept, preload, scripts } from './scripts'
 
 const look = document.getElementById(FIRST_LOOK)!
-/** Loads the app's script before it runs. */
-const appLink = document.querySelector<HTMLLinkElement>(`link[href="${look.dataset.app!}"]`)
 /** On wider pages the menu stands beside the first screen. */
 const WIDEST = 768
+const CLICK_DELAY = 100
 /** Milliseconds before the page is loaded once more, when that hasn't brought its scripts. */
 const NEXT_TRY = 2000
 /** The first repetition may only get the failures of the preloaded parts. */
@@ -19,8 +19,8 @@ const MOST_TRIES = 3
 if (isRight()) {
   changeWords()
   listen()
-  // The first look is on the screen before the scripts take all of the phone's time.
-  afterNextFrame(startApp)
+  // The first look is on the screen and takes taps before the scripts need all of the phone's time.
+  afterNextFrame(() => afterNextFrame(startApp))
 } else {
   look.remove()
   startApp()
@@ -46,6 +46,7 @@ function hasCookie(name: string): boolean {
 }
 
 function listen(): void {
+  noteFingers()
   let tapped: Element | undefined
   const choose = (node: Element | undefined): void => {
     if (node) loadOtherScreens()
@@ -67,32 +68,41 @@ function listen(): void {
   look.addEventListener('input', () => choose(undefined))
 }
 
+/** A tap is lost when its node goes before the finger is lifted. The browser sends the click a little later. */
+function noteFingers(): void {
+  const lift = (): void => {
+    delete look.dataset.touched
+  }
+  look.addEventListener('pointerdown', () => (look.dataset.touched = 'true'))
+  addEventListener('pointerup', () => setTimeout(lift, CLICK_DELAY))
+  addEventListener('pointercancel', lift)
+}
+
 /** A tap will open another screen, whose scripts the app loads only after the first one. */
 function loadOtherScreens(): void {
-  const { others = '' } = appLink?.dataset ?? {}
-  delete appLink?.dataset.others
-  for (const href of others.split(' ').filter(Boolean)) {
-    const link = document.createElement('link')
-    document.head.append(Object.assign(link, { rel: 'preload', as: 'script', crossOrigin: '', href }))
-  }
+  preload(scripts.others)
+  scripts.others = ''
 }
 
 function startApp(): void {
+  const [wereKept, link] = [areKept(), document.querySelector<HTMLElement>(`link[href="${scripts.app}"]`)]
+  if (wereKept) preload(scripts.parts)
   addScript()
-  // Pictures come after the script, which people wait for.
   const showPictures = (): void => {
     for (const { style, dataset } of look.querySelectorAll<HTMLElement>('[data-background]'))
       style.backgroundImage = `url('${dataset.background}')`
     for (const image of look.querySelectorAll<HTMLImageElement>('[data-src]')) image.src = image.dataset.src!
   }
-  if (appLink?.dataset.arrived) showPictures()
-  else if (appLink) appLink.onload = showPictures
+  // Pictures come after a script that the line must bring, because people wait for that.
+  if (wereKept || !link || link.dataset.arrived) showPictures()
+  else link.onload = showPictures
 }
 
 function addScript(tries = 1): void {
   const script = document.createElement('script')
   script.type = 'module'
-  script.src = look.dataset.app!
+  script.src = scripts.app
+  script.onload = noteKept
   script.onerror = () => followFailure(script.src, tries).catch(reportError)
   document.head.append(script)
 }

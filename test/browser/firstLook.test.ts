@@ -111,6 +111,17 @@ test('a tap opens its shop as soon as the app runs, and no offer comes before it
   expect(await page.locator('ion-alert').count()).toBe(0)
 })
 
+test('a tap counts whose finger is lifted when the screen is ready', async () => {
+  const { page, start } = await openLook(await openPhone())
+  const { x, y } = (await page.getByText('Da Gino').boundingBox())!
+  const devTools = await page.context().newCDPSession(page)
+  await devTools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] })
+  start()
+  await page.locator(`${SCREEN} .shop-tile`).nth(11).waitFor({ state: 'attached' })
+  await devTools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await page.getByText('Info e costi').filter({ visible: true }).waitFor()
+})
+
 test('the cross on the banner closes all banners', async () => {
   const { page, start } = await openLook(await openPhone())
   await page.locator(LOOK).getByTitle('Chiudi').tap()

@@ -1,0 +1,6 @@
+// Runs first in the page. On a first visit the line needs most of the time, so the scripts of the app are asked for at
+// once. Where the browser has kept them it would read them before it shows anything, so they wait for the first look there.
+
+import { areKept, preload, scripts } from './scripts'
+
+if (!areKept()) preload(`${scripts.app} ${scripts.parts}`)
