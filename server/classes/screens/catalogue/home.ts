@@ -204,7 +204,7 @@ export class Home extends screenOf('Home', {
     await this.caricaHome()
     // Somebody who has begun something shouldn't be interrupted by an offer.
     if (await this.app.endFirstLook()) this.app.bOffertaLetta = true
-    if (this.language !== undefined) await this.actions.run(() => showOffer(this.app))
+    if (this.language !== undefined) await this.actions.unasked(() => showOffer(this.app))
   }
 
   override async onBack(_left: unknown, info: unknown): Promise<void> {

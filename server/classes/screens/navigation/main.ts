@@ -69,8 +69,10 @@ export class Main extends screenOf(
   },
   MainPage,
 ) {
-  static push<Name extends ScreenName>(session: Session, name: Name, ...[options]: OptionsOf<Name>): void {
-    frameOf(session)?.stack.push(name, options ?? {})
+  static push<Name extends ScreenName>(session: Session, name: Name, ...options: OptionsOf<Name>): void {
+    // Somebody who has begun something shouldn't be interrupted by an offer.
+    session.bOffertaLetta = true
+    pushOn(session, name, ...options)
   }
 
   /** Opens a screen again as it was before the page was loaded again. */
@@ -92,8 +94,8 @@ export class Main extends screenOf(
   /** Opens the home screen, or the shop of a town that has only one. All other screens close. */
   static openFirst(session: Session, options: { readonly animate?: boolean } = {}): void {
     const { negozioAttivo: obj } = session
-    if (obj) Main.push(session, 'Negozio', { ...options, obj, remove: true })
-    else Main.push(session, 'Home', { ...options, remove: true })
+    if (obj) pushOn(session, 'Negozio', { ...options, obj, remove: true })
+    else pushOn(session, 'Home', { ...options, remove: true })
   }
 
   /** Opens the user's menu. A guest is asked to sign in. */
@@ -134,12 +136,17 @@ export class Main extends screenOf(
     const [name, options] = entry.opens(this.app)
     // The menu closes at once, so that a second tap can't open another screen.
     this.hideMenu()
+    this.app.bOffertaLetta = true
     this.stack.push(name, options ?? {})
   }
 
   private row(name: string): EntryRow {
     return (this.split.menu.menucontent.menuList as unknown as Readonly<Record<string, EntryRow>>)[name]!
   }
+}
+
+function pushOn<Name extends ScreenName>(session: Session, name: Name, ...[options]: OptionsOf<Name>): void {
+  frameOf(session)?.stack.push(name, options ?? {})
 }
 
 /** The frame. The first caller opens it. */

@@ -35,7 +35,12 @@ export class Actions {
   async run(action: () => Promise<void>): Promise<void> {
     const { session } = this
     if (this.isBusy || !retePresente(session)) return
-    await this.attempt(action, (error) => showMessage(session, failureText(error)))
+    await this.alone(() => this.unasked(action))
+  }
+
+  /** For what the user hasn't asked for: his taps count meanwhile. */
+  unasked(action: () => Promise<void>): Promise<void> {
+    return this.attempt(action, (error) => showMessage(this.session, failureText(error)))
   }
 
   open<Name extends ScreenName>(name: Name, ...options: OptionsOf<Name>): Promise<void> {
@@ -54,13 +59,23 @@ export class Actions {
   async fill(page: RemElem, load: () => Promise<void>): Promise<void> {
     if (this.isBusy) return
     this.removeOffer()
-    await this.attempt(load, (error) => {
+    const offerAgain = (error: unknown): void => {
       const words = translatorOf(this.session)(failureText(error))
       const offer = page.view.createNode(again(words), page) as Again
       offer.btnRiprova.onClick = () => this.fill(page, load)
       page.appendChild(offer)
       this.removeOffer = () => page.removeChild(offer)
-    })
+    }
+    await this.alone(() => this.attempt(load, offerAgain))
+  }
+
+  private async alone(work: () => Promise<void>): Promise<void> {
+    this.isBusy = true
+    try {
+      await work()
+    } finally {
+      this.isBusy = false
+    }
   }
 
   private async attempt(
@@ -68,7 +83,6 @@ export class Actions {
     tell: (error: unknown) => Promise<void> | void,
   ): Promise<void> {
     const { session } = this
-    this.isBusy = true
     const isUser = Boolean(session.utente?.Codice)
     try {
       await action()
@@ -84,8 +98,6 @@ export class Actions {
         return
       }
       await tell(error)
-    } finally {
-      this.isBusy = false
     }
   }
 }
