@@ -6,8 +6,10 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import postcss from 'postcss'
 import type { ChildNode, Container } from 'postcss'
+import subsetFont from 'subset-font'
 import { getThemeColor } from '../client/objects/kit/themeColours'
 import { COLOURS } from '../common/widgetTable'
+import { resMap } from '../server/classes/resMap'
 import { homeLook } from '../server/classes/screens/catalogue/homeLook'
 import { iconFontRules } from '../server/classes/style/iconFont'
 import { createTheme } from '../server/device/theme'
@@ -15,6 +17,7 @@ import { compileSheet } from './sheets'
 
 const PLATFORMS = { ios: 'platform-ios', md: 'platform-android' }
 const PICTURE = { nome: 'x', immagine: 'x' }
+const ICON_FONTS = { icomoon: resMap.get('icomoon-woff')!, Ionicons: 'ionic/ionicons-common.woff2' }
 /** A home screen that has everything. */
 const EXAMPLE = {
   logo: 'x',
@@ -42,12 +45,26 @@ export async function writeFirstPages(publicFolder: string): Promise<void> {
     ): string => `<div id="app-ui" class="dark-mode ${word}" style="visibility: hidden">
       <div id="first-look">${look}</div>
     </div>`
-    const rules = usedRules(sheet, `<html><body>${body(homeLook(EXAMPLE, platform))}`)
+    const used = usedRules(sheet, `<html><body>${body(homeLook(EXAMPLE, platform))}`)
+    const rules = await withOwnIcons(used, publicFolder)
     await writeFile(
       join(folder, `first-${platform}.html`),
       withLook(page, `${rules}${own}${themeColours()}`, body('<!-- first look -->'), preloader, recorder),
     )
   }
+}
+
+/** The few icons are part of the page, so that they never show as empty boxes. */
+async function withOwnIcons(css: string, publicFolder: string): Promise<string> {
+  const escapes = /\\([0-9a-f]{4})/g
+  const letters = css.replace(escapes, (_, code: string) => String.fromCodePoint(Number.parseInt(code, 16)))
+  const icons = [...new Set(letters.match(/[\uE000-\uF8FF]/g))].join('')
+  const rules = Object.entries(ICON_FONTS).map(async ([family, path]) => {
+    const font = await readFile(join(publicFolder, 'client', path))
+    const data = Buffer.from(await subsetFont(font, icons, { targetFormat: 'woff2' })).toString('base64')
+    return `@font-face{font-family:${family};src:url(data:font/woff2;base64,${data})}`
+  })
+  return [css, ...(await Promise.all(rules))].join('')
 }
 
 function withLook(page: string, css: string, body: string, preloader: string, recorder: string): string {
@@ -85,6 +102,10 @@ function usedRules(css: string, markup: string): string {
     )
   const sheet = postcss.parse(css)
   sheet.walkComments((comment) => void comment.remove())
+  // Other letters come with the app, and the icons are added later.
+  sheet.walkAtRules('font-face', (rule) => {
+    if (!rule.toString().includes('montserrat-basic')) rule.remove()
+  })
   sheet.walkRules((rule) => {
     if (rule.parent?.type === 'atrule' && /keyframes/.test((rule.parent as { name?: string }).name ?? ''))
       return
