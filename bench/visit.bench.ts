@@ -130,14 +130,13 @@ async function visit(context: BrowserContext, address: string, taps = true): Pro
 
 /** The page notes it by itself, because a slow page takes long to answer questions from outside. */
 function noteShown(): void {
-  const look = (): void => {
+  const timer = setInterval(() => {
     const isPainted = performance.getEntriesByName('first-contentful-paint').length > 0
     const tiles = document.querySelectorAll('.shop-tile')
-    if (tiles.length >= 12 && isPainted && !document.querySelector('ion-loading'))
-      Object.assign(globalThis, { shownAt: performance.now() })
-    else requestAnimationFrame(look)
-  }
-  requestAnimationFrame(look)
+    if (tiles.length < 12 || !isPainted || document.querySelector('ion-loading')) return
+    clearInterval(timer)
+    Object.assign(globalThis, { shownAt: performance.now() })
+  }, 5)
 }
 
 async function openShop(page: Page): Promise<number> {
