@@ -1,4 +1,4 @@
-// Fetches files without which the app can't start. While the network is away, it says so and tries again.
+// Brings what the app can't do without. While the network is away, it says so and tries again.
 
 const NEXT_TRY = 1000
 const LONGEST_TRY = 10_000
@@ -9,12 +9,17 @@ const STYLE =
   'background:#333;color:#fff;font:16px sans-serif;text-align:center;visibility:visible'
 
 /** Resolves with the server's answer, whatever it is. */
-export async function patientFetch(address: string, options: RequestInit = {}): Promise<Response> {
+export function patientFetch(address: string, options: RequestInit = {}): Promise<Response> {
+  return untilItWorks(() => fetch(address, { ...options, signal: AbortSignal.timeout(LONGEST_TRY) }))
+}
+
+/** Repeats work that only fails while the network is away. */
+export async function untilItWorks<T>(work: () => Promise<T>): Promise<T> {
   let notice: HTMLElement | undefined
   try {
     for (;;) {
       try {
-        return await fetch(address, { ...options, signal: AbortSignal.timeout(LONGEST_TRY) })
+        return await work()
       } catch {
         notice ??= showNotice()
         await new Promise((resolve) => setTimeout(resolve, NEXT_TRY))

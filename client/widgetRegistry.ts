@@ -4,6 +4,7 @@ import type { Client } from './client'
 import type { ElementDescription } from './description'
 import type { Element, ElementParent } from './element/element'
 import { reloadForScript } from './newerPage'
+import { untilItWorks } from './patientFetch'
 import type { View } from './view'
 
 export type WidgetClass = new (description: ElementDescription, parent: ElementParent, view: View) => Element
@@ -36,10 +37,12 @@ export class WidgetRegistry {
 
   async load(client: Client, name: string): Promise<void> {
     const load = this.later.get(name)
-    const install = await load?.().catch(async () => {
+    if (!load) return
+    // The screen that needs the widget can't be shown without it.
+    const install = await load().catch(async () => {
       await reloadForScript()
-      return load()
+      return untilItWorks(load)
     })
-    install?.(client)
+    install(client)
   }
 }

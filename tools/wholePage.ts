@@ -58,8 +58,8 @@ async function writePage(
     EARLY_SOCKET,
     `<base href="${relative(publicFolder, home)}/" />`,
     // A browser that restores a tab takes an old page from its cache, and finds its scripts gone. Loading it again brings
-    // the present one.
-    `<script type="module" src="${address(script)}" onerror="${RELOAD_ONCE}" data-others="${later.map(address).join(' ')}"></script>`,
+    // the present one. Whoever comes while the network is bad gets one try after the other.
+    `<script type="module" src="${address(script)}" onerror="${LOAD_AGAIN}" data-others="${later.map(address).join(' ')}"></script>`,
     ...bySize.map((path) => `<link rel="modulepreload" href="${address(path)}" />`),
     ...reads.map((path) => `<link rel="preload" as="fetch" crossorigin href="${path}" />`),
     PLATFORM_SHEET,
@@ -83,7 +83,8 @@ function importsOf(script: string, outputs: Metafile['outputs'], found = new Set
   return found
 }
 
-const RELOAD_ONCE = `performance.getEntriesByType('navigation')[0]?.type === 'reload' || location.reload()`
+/** The first time at once, then every two seconds. */
+const LOAD_AGAIN = `setTimeout(() => location.reload(), performance.getEntriesByType('navigation')[0]?.type === 'reload' ? 2000 : 0)`
 
 /**
  * Opens a web socket to the cloud while the scripts are still loading. The first connection of the application side takes
