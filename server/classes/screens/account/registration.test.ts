@@ -9,6 +9,7 @@ import { Appl } from '../../ZOVIR/tenants/appl'
 import type { Registrazione } from './registration'
 
 const { session } = openSession({ register })
+await session.application.classes.loadAll()
 const popup = vi.spyOn(session, 'popup').mockResolvedValue(0)
 const registra = vi
   .spyOn(Utente, 'registra')

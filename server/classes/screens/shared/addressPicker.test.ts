@@ -10,6 +10,7 @@ import { Main } from '../navigation/main'
 import type { GoogleMaps } from './addressPicker'
 
 const { session } = openSession({ register })
+await session.application.classes.loadAll()
 const pop = vi.spyOn(Main, 'pop').mockImplementation(() => undefined)
 const popup = vi.spyOn(session, 'popup').mockResolvedValue(0)
 
