@@ -2,6 +2,7 @@
 
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { PropertyChange } from '../../../common/protocol'
 import { launchBrowser } from '../../../test/support/browser'
 import { openWidgets, told, update } from '../../../test/support/widgetsPage'
 import type * as WidgetsFixture from './widgets.fixture'
@@ -238,6 +239,18 @@ test('an answer to an earlier edit leaves alone what the user has typed since', 
   expect(await page.inputValue('#f')).toBe('abc')
   await update(page, 'f', { value: 'ABC', replaced: { value: { clid, edit: 3 } } })
   expect(await page.inputValue('#f')).toBe('ABC')
+})
+
+test('an answer to a change leaves alone what is typed into the field before the next change', async () => {
+  const page = await open([{ id: 'f', c: 'Input', v: 'old' }])
+  const clid = await page.evaluate(() => fixture.client.id)
+  await page.locator('#f').fill('')
+  await page.locator('#f').dispatchEvent('change')
+  await page.waitForFunction(() => fixture.sent.length > 0)
+  const edit = await page.evaluate(() => (fixture.sent.at(-1)!.content as PropertyChange).edit)
+  await page.keyboard.type('new')
+  await update(page, 'f', { value: '', replaced: { value: { clid, edit } } })
+  expect(await page.inputValue('#f')).toBe('new')
 })
 
 test('a text area of height "auto" grows with its text, until it gets a height', async () => {

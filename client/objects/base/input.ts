@@ -92,6 +92,11 @@ export class Input extends Element {
     listenToField(this, this.domObj, this.asked)
   }
 
+  /** Notes that the user has changed the field, also when nothing is reported yet. */
+  countEdit(): void {
+    this.edits++
+  }
+
   /** What the user has entered, as events with the error text and the value. */
   changeValueEvent(): ClientEvent[] {
     if (!isField(this.domObj)) return []
@@ -99,7 +104,7 @@ export class Input extends Element {
     if (name === 'value') this.value = value
     this.reported = this.currentState()
     const change = this.changeEvent(name, value)
-    Object.assign(change.content as PropertyChange, { edit: ++this.edits })
+    Object.assign(change.content as PropertyChange, { edit: this.edits })
     return [this.changeEvent('errorText', errorText(this.domObj)), change]
   }
 
