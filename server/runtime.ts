@@ -16,6 +16,8 @@ export type {
 export type { Document } from './do/document'
 export { documentClass, registerDocuments } from './do/documentClass'
 export type { DocumentClass } from './do/documentClass'
+export { findByKey } from './do/documentLoading'
+export type { DocumentKey, DocumentLoadOptions } from './do/documentLoading'
 export { columnsOf, defineSchema } from './do/documentSchema'
 export type {
   CollectionDefinition,

@@ -16,6 +16,7 @@ import { lendStore } from './dataStores'
 import type { Document } from './document'
 import type { DocumentClass } from './documentClass'
 import { hasKeys } from './dna'
+import type { DocumentProperty } from './documentProperty'
 
 const { likeTypes } = dataMapLists
 const { loadTypes } = documentLists
@@ -49,6 +50,18 @@ export async function loadByKey<D extends Document>(
   } catch (thrown) {
     session.dttobj.addWarning('', toError(thrown).message)
   }
+  return document.loaded ? document : null
+}
+
+/** Null only when there is no such document. When nobody can tell now, this fails, unlike `loadByKey`. */
+export async function findByKey<D extends Document>(
+  DocumentClass: DocumentClass<D>,
+  session: Session,
+  key: DocumentKey,
+  options?: DocumentLoadOptions,
+): Promise<D | null> {
+  const document = new DocumentClass(session, templateOf(DocumentClass, key))
+  if (valuedProperties(document).length > 0) await document.load(options)
   return document.loaded ? document : null
 }
 
@@ -121,9 +134,8 @@ async function loadUncached(document: Document, options: DocumentLoadOptions): P
 
 /** Finds one document by its keys, or by all its values when a key is missing. */
 async function findOne(document: Document, options: DocumentLoadOptions): Promise<Document | undefined> {
-  const { schema, app } = document
-  const properties = hasKeys(document) ? schema.keys : schema.properties
-  const valued = properties.filter(({ name }) => !isNull(document.getColumn(name)))
+  const { app } = document
+  const valued = valuedProperties(document)
   if (valued.length === 0) throw new Error('No property valued')
   const { useQBE = false, remote = document.remote, childLevel, reload, mayBring } = options
   const collection = new Collection(app, document.class)
@@ -141,6 +153,12 @@ async function findOne(document: Document, options: DocumentLoadOptions): Promis
   if (collection.length > 1)
     throw new Error('The document was not loaded because it has been found more than one result')
   return collection.rows[0]
+}
+
+function valuedProperties(document: Document): readonly DocumentProperty[] {
+  const { schema } = document
+  const properties = hasKeys(document) ? schema.keys : schema.properties
+  return properties.filter(({ name }) => !isNull(document.getColumn(name)))
 }
 
 /** True when at least one collection had not been loaded before. */

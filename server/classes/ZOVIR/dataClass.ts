@@ -1,7 +1,7 @@
 // Makes the base of each data class. A class stands for one table of the app's database, and only says what the table
 // doesn't.
 
-import { columnsOf, defineSchema, documentClass, runOperation } from '../../runtime'
+import { columnsOf, defineSchema, documentClass, findByKey, runOperation } from '../../runtime'
 import type {
   CloudOperations,
   CollectionDefinition,
@@ -9,6 +9,8 @@ import type {
   DefaultsOf,
   Document,
   DocumentClass,
+  DocumentKey,
+  DocumentLoadOptions,
   MembersOf,
   NoOperations,
   OperationsOf,
@@ -124,6 +126,16 @@ export function dataClass<const T extends TableDefinition, const A extends Addit
   )
   class DataClassOfTable extends Base {
     static readonly cloud = cloud
+
+    /** Null only when there is no such record. When the database or the cloud doesn't answer, this fails. */
+    static override loadByKey<D extends Document>(
+      this: DocumentClass<D>,
+      session: Session,
+      key: DocumentKey,
+      options?: DocumentLoadOptions,
+    ): Promise<D | null> {
+      return findByKey(this, session, key, options)
+    }
   }
   for (const operation of Object.keys(cloud))
     Object.defineProperty(DataClassOfTable, operation, {

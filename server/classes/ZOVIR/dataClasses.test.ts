@@ -11,6 +11,7 @@ import { cloudPart, onCloud } from '../../runtime'
 import { definition } from '../DBVyk/definition'
 import * as tables from '../DBVyk/orderTables'
 import { dataClass } from './dataClass'
+import { Ordine } from './orders/ordine'
 import { Appl } from './tenants/appl'
 import { Negozio } from './shops/negozio'
 import { registerDataClasses } from './register'
@@ -80,6 +81,18 @@ test('a shop knows the name of its agency, and the app is found by its launcher'
   const found = await Negozio.loadByKey(session, { Nome: 'Da Gino' })
   expect([found?.NomeAgenzia, found?.Attivo, found?.Distanza]).toEqual(['Nord', true, null])
   expect((await Appl.loadByKey(session, { IDLauncher: 'l1' }))?.Nome).toBe('Vicino')
+})
+
+test('a record that is not there is another thing than a database that fails', async () => {
+  expect(await Negozio.loadByKey(session, { Codice: crypto.randomUUID() })).toBeNull()
+  // This class has defaults, which no search may take for values.
+  expect(await Ordine.loadByKey(session, { Codice: null })).toBeNull()
+  await database.executeSQL('alter table "Negozio" rename to "Altro"', false)
+  try {
+    await expect(Negozio.loadByKey(session, { Codice: crypto.randomUUID() })).rejects.toThrow('Negozio')
+  } finally {
+    await database.executeSQL('alter table "Altro" rename to "Negozio"', false)
+  }
 })
 
 test('names that no table has, and missing rights, are errors of the compiler', () => {

@@ -71,16 +71,3 @@ export async function loadSelected<D extends Document>(
   collection.query = query
   return collection.load()
 }
-
-/**
- * The document with this key, or null when there is none. `loadByKey` also gives null when the database doesn't answer,
- * so it can't tell whether somebody still has to pay.
- */
-export async function trova<D extends Document>(
-  session: Session,
-  DocumentClass: DocumentClass<D>,
-  Codice: string | null | undefined,
-): Promise<D | null> {
-  const [found] = Codice ? await DocumentClass.loadCollection(session, { Codice }) : []
-  return found ?? null
-}

@@ -3,6 +3,7 @@
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { openAppCloud } from '../../../../test/support/appCloud'
 import type { AppCloud } from '../../../../test/support/appCloud'
+import { PATIENCE } from '../../../../test/support/patience'
 import type { PhoneAndCloud } from '../../../../test/support/phoneAndCloud'
 import { mailService } from '../../../../tools/standIns/mail'
 import type { SentMail } from '../../../../tools/standIns/mail'
@@ -254,6 +255,22 @@ test('a welcome leaves once the mail service takes it, and what it refuses is no
   promiseWelcome(link.cloud, Codice!, undefined, [0, 0, 0])
   await expect.poll(() => link.cloud.sessionMap.size).toBe(1)
   expect(mailStandIn.requests.length).toBe(asked + 1)
+})
+
+test('a welcome that the database holds up leaves once it answers', async () => {
+  const link = await cloud.connect({ launcher })
+  await Utente.registra(link.phone, form('ada'))
+  await expect.poll(() => mails.length).toBe(1)
+  const warnings: string[] = []
+  link.cloud.logWriter = ({ message }) => void warnings.push(message)
+  await cloud.sql.query('alter table "App" rename to "Altro"')
+  try {
+    promiseWelcome(link.cloud, link.cloudSession().utente!.Codice!, undefined, Array(PATIENCE / 10).fill(10))
+    await expect.poll(() => warnings.length, { timeout: PATIENCE }).toBeGreaterThan(0)
+  } finally {
+    await cloud.sql.query('alter table "Altro" rename to "App"')
+  }
+  await expect.poll(() => mails, { timeout: PATIENCE }).toEqual([mails[0], mails[0]])
 })
 
 test('a merchant changes his password, and gets back into his app after he has forgotten it', async () => {

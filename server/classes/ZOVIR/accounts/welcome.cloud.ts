@@ -1,9 +1,8 @@
-// Sends the welcome mail of a new account. The user was told that it will come, so it is tried again until the mail
-// service takes it.
+// Sends the welcome mail of a new account. The user was told that it will come, so it is tried again until it has left.
 
 import { setTimeout as delay } from 'node:timers/promises'
 import { MailError } from '../../../connectors/mailer'
-import type { Application } from '../../../runtime'
+import type { Application, Session } from '../../../runtime'
 import { inBackground } from '../../../session/inBackground'
 import { inOwnSession } from '../../../session/serverSessions'
 import { sendWelcome } from './accountMails.cloud'
@@ -21,25 +20,27 @@ export function promiseWelcome(
   drawn?: string,
   pauses: readonly number[] = PAUSES,
 ): void {
-  const isOver = (): Promise<boolean> =>
-    inOwnSession(application, async (session) => {
-      const [user] = await Utente.loadCollection(session, { Codice })
-      if (!user) return true
-      try {
-        await sendWelcome(session, user, drawn)
-        return true
-      } catch (error) {
-        if (!(error instanceof MailError)) throw error
-        return isFinal(error)
-      }
-    })
+  const send = async (session: Session): Promise<void> => {
+    const user = await Utente.loadByKey(session, { Codice })
+    if (user) await sendWelcome(session, user, drawn)
+  }
+  const isOver = async (): Promise<boolean> => {
+    try {
+      await inOwnSession(application, send)
+      return true
+    } catch (error) {
+      if (error instanceof MailError && isFinal(error)) return true
+      application.log('WARN', `A welcome has not left yet: ${String(error)}`, 'accounts')
+      return false
+    }
+  }
   inBackground({ id: Codice, application }, async () => {
     if (await isOver()) return
     for (const pause of pauses) {
       await delay(pause, undefined, { ref: false })
       if (await isOver()) return
     }
-    application.log('WARN', 'A welcome has not left: the mail service takes no mails', 'accounts')
+    application.log('WARN', 'A welcome has not left, and is not tried again', 'accounts')
   })
 }
 

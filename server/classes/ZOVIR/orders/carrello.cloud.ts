@@ -16,7 +16,6 @@ import type { GruppoOpzioni, Scelta } from '../catalogue/sceltaOpzioni'
 import type { OpzioneDescritta } from '../catalogue/prezzoProdotto'
 import { VCategoriaOpzioni, VOpzione } from '../catalogue/opzione'
 import { VProdotto } from '../catalogue/vProdotto'
-import { trova } from '../queries'
 import { NEGOZIO_CHIUSO } from '../shops/apertura'
 import { Negozio } from '../shops/negozio'
 import { Carrello } from './carrello'
@@ -89,9 +88,9 @@ export async function righeDelCarrello(session: Session): Promise<Carrello[]> {
 async function compilaNuovaRiga(riga: Carrello): Promise<void> {
   const { app: session } = riga
   const translate = translatorOf(session)
-  const prodotto = await trova(session, VProdotto, riga.IDProdotto)
+  const prodotto = await VProdotto.loadByKey(session, { Codice: riga.IDProdotto })
   const [negozio, offered] = await Promise.all([
-    prodotto && trova(session, Negozio, prodotto.IDNegozio),
+    prodotto && Negozio.loadByKey(session, { Codice: prodotto.IDNegozio }),
     prodottiInVendita(session, prodotto?.IDNegozio ?? null),
   ])
   const isOffered = negozio?.IDApp === session.appAttiva?.Codice && offered.has(prodotto?.Codice ?? '')

@@ -7,7 +7,6 @@ import { toCents, toEuro } from '../../library/money'
 import { translatorOf } from '../../library/translation'
 import { VCoupon } from '../promotions/coupon'
 import { controllaCoupon } from '../promotions/regoleCoupon'
-import { trova } from '../queries'
 import { Negozio } from '../shops/negozio'
 import type { NegozioTipoConsegna } from '../shops/negozioTipoConsegna'
 import { caricaTariffa } from '../shops/tariffa.cloud'
@@ -41,7 +40,7 @@ export async function preparaOrdine(session: Session, sent: ScelteOrdine): Promi
   const scelte = prenotazione ? scelteDiPrenotazione(sent) : sent
   const IDNegozio = righe[0]?.IDNegozio ?? null
   const [negozio, tariffa, trovato] = await Promise.all([
-    trova(session, Negozio, IDNegozio),
+    Negozio.loadByKey(session, { Codice: IDNegozio }),
     caricaTariffa(session, IDNegozio, scelte.IDNegozioTipoConsegna),
     cercaCoupon(session, IDNegozio, scelte.CodCoupon),
   ])

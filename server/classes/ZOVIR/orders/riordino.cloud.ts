@@ -10,7 +10,6 @@ import { StripeFailure } from '../../../connectors/stripe/failure'
 import type { Stripe } from '../../../connectors/stripe/stripe'
 import { dbVyk } from '../../DBVyk/dbVyk'
 import * as tables from '../../DBVyk/orderTables'
-import { trova } from '../queries'
 import { Appl } from '../tenants/appl'
 import { ESITI } from './avvisi/esiti'
 import { rispondi } from './avvisi/risposta.cloud'
@@ -185,7 +184,7 @@ async function liberaImporto(
   now: number,
 ): Promise<boolean> {
   const isLeft = async (): Promise<boolean> => {
-    const ordine = await trova(session, Ordine, metadata.ordine)
+    const ordine = await Ordine.loadByKey(session, { Codice: metadata.ordine })
     return ordine ? !isDaIncassare(ordine) : created * 1000 < now - HOUR
   }
   if (!(await isLeft())) return false

@@ -10,7 +10,6 @@ import { actFor } from '../../session/identity.cloud'
 import { vlTipoLog } from '../../valueLists/app'
 import { Cliente } from '../accounts/cliente'
 import { Utente } from '../accounts/utente'
-import { trova } from '../queries'
 import { scriviColonne } from '../scriviColonne.cloud'
 import { scriviLog, scriviLogApp } from '../tenants/scriviLog.cloud'
 import { avvisa } from './avvisi.cloud'
@@ -39,8 +38,8 @@ export async function seguiOrdine(session: Session, Codice: string): Promise<voi
 
 /** Loads the order. From now on the session acts for its customer. Null when he has deleted his account. */
 export async function apriPerCliente(session: Session, Codice: string): Promise<Ordine | null> {
-  const ordine = await trova(session, Ordine, Codice)
-  const utente = ordine && (await trova(session, Utente, ordine.IDUtente))
+  const ordine = await Ordine.loadByKey(session, { Codice })
+  const utente = ordine && (await Utente.loadByKey(session, { Codice: ordine.IDUtente }))
   if (!utente) return null
   await actFor(session, utente)
   return ordine
@@ -49,7 +48,7 @@ export async function apriPerCliente(session: Session, Codice: string): Promise<
 /** When nobody can tell whether the money was taken, this stays open for the sweep. */
 async function incassaOrdine(session: Session, ordine: Ordine): Promise<void> {
   const { Codice, Numero, CodCliente } = ordine
-  const cliente = await trova(session, Cliente, CodCliente)
+  const cliente = await Cliente.loadByKey(session, { Codice: CodCliente })
   const stripe = apriCarte(session.application, session.appAttiva)
   const esito = await incassa(stripe, cliente?.StripeCustomerID ?? '', Codice ?? '', `Ordine #${Numero}`)
   if (!esito) return

@@ -10,7 +10,6 @@ import { translatorOf } from '../../library/translation'
 import { vlTipoConsegna } from '../../valueLists/app'
 import { prodottiInVendita } from '../catalogue/inVendita.cloud'
 import { VPremio } from '../promotions/premio'
-import { trova } from '../queries'
 import { chiusuraInCorso, NEGOZIO_CHIUSO } from '../shops/apertura'
 import { ChiusuraNegozio } from '../shops/chiusuraNegozio'
 import { fasceOrdinabili } from '../shops/fasceOrarie'
@@ -115,7 +114,7 @@ function isAsShown(righe: readonly Carrello[], shown: readonly RigaMostrata[]): 
 }
 
 async function verificaPagamento(session: Session, { IDMetodoPagamento }: ScelteOrdine): Promise<boolean> {
-  const metodo = await trova(session, VModPagameto, IDMetodoPagamento)
+  const metodo = await VModPagameto.loadByKey(session, { Codice: IDMetodoPagamento })
   const isOffered = metodo?.Attivo && metodo.IDApp === session.appAttiva?.Codice
   if (!isOffered) throw new Rifiuto(translatorOf(session)(METODO_TOLTO))
   return metodo.Carta === true
@@ -129,7 +128,7 @@ async function verificaPremio(
   isDomicilio: boolean,
 ): Promise<VPremio | undefined> {
   if (!Codice || !app.FidelityAttiva) return undefined
-  const premio = await trova(session, VPremio, Codice)
+  const premio = await VPremio.loadByKey(session, { Codice })
   const { IDApp, DataDa, DataA } = premio ?? {}
   const isOffered = isDomicilio && IDApp === app.Codice && DataDa && DataA
   if (!premio || !isOffered || !isBetWeen(Date.now(), DataDa, DataA))

@@ -5,7 +5,6 @@ import type { Session } from '../../../../runtime'
 import { Cliente } from '../../accounts/cliente'
 import { VProdotto } from '../../catalogue/vProdotto'
 import { VCoupon } from '../../promotions/coupon'
-import { trova } from '../../queries'
 import { FasciaOraria } from '../../shops/fasciaOraria'
 import type { VFasceOrarie } from '../../shops/fasciaOraria'
 import { Negozio } from '../../shops/negozio'
@@ -43,15 +42,15 @@ export async function apriFascicolo(session: Session, ordine: Ordine): Promise<F
     (parte) => parte instanceof OrdineNegozio,
   )
   const [cliente, righe, letti] = await Promise.all([
-    trova(session, Cliente, CodCliente),
+    Cliente.loadByKey(session, { Codice: CodCliente }),
     OrdineDettaglio.loadCollection(session, { IDOrdine }),
     setDescDatiConsegna(ordine),
   ])
   // Their texts may be missing in the customer's language.
-  const metodo = letti.metodo ?? (await trova(session, ModalitaPagamento, IDMetdotoPagamento))
-  const fascia = letti.fascia ?? (await trova(session, FasciaOraria, IDFasciaOraria))
+  const metodo = letti.metodo ?? (await ModalitaPagamento.loadByKey(session, { Codice: IDMetdotoPagamento }))
+  const fascia = letti.fascia ?? (await FasciaOraria.loadByKey(session, { Codice: IDFasciaOraria }))
   if (IDCoupon && !ordine.DescCoupon) {
-    const coupon = await trova(session, VCoupon, IDCoupon)
+    const coupon = await VCoupon.loadByKey(session, { Codice: IDCoupon })
     ordine.assignValue('DescCoupon', coupon?.Descrizione)
   }
   const prodotti = await VProdotto.loadCollection(session, {
@@ -64,7 +63,7 @@ export async function apriFascicolo(session: Session, ordine: Ordine): Promise<F
     parti: await Promise.all(
       parti.map(async (parte) => ({
         parte,
-        negozio: await trova(session, Negozio, parte.IDNegozio),
+        negozio: await Negozio.loadByKey(session, { Codice: parte.IDNegozio }),
         righe: [...righe].filter(({ IDOrdineNegozio }) => sameKey(IDOrdineNegozio, parte.Codice)),
       })),
     ),
