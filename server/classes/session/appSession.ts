@@ -3,6 +3,7 @@
 import { Locale } from '../../session/locale'
 import { Session } from '../../session/session'
 import type { StylePayload } from '../../session/sessionStyle'
+import { WorkPlaces } from '../../session/workPlaces'
 import { STYLE_MAP, createTheme } from '../../device/theme'
 import type { Collection } from '../../do/collection'
 import { TOWN_TIME_ZONE } from '../library/dates'
@@ -32,6 +33,8 @@ interface AppFields {
   idGuest: string | undefined
   /** The lines of the cart, as the cloud has stored them. */
   carrello: Collection<Carrello> | null
+  /** Whoever signs in or out changes the owner of the cart. Nothing is put into it meanwhile. */
+  readonly cartTurns: WorkPlaces
   /** The checkout of that cart. */
   doDatiOrdine: DatiOrdine | null
   /** True while an order is being sent. The user can't leave its screen then. */
@@ -61,6 +64,7 @@ export class AppSession extends Session {
   override norbexParameters: Parametri | null = null
   override idGuest: string | undefined = undefined
   override carrello: Collection<Carrello> | null = null
+  override readonly cartTurns = new WorkPlaces(1)
   override doDatiOrdine: DatiOrdine | null = null
   override isSending = false
   override negozioAttivo: Negozio | null = null

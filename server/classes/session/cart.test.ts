@@ -1,17 +1,27 @@
 // What goes into a cart, on the phone of a customer of the invented town.
 
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { generateUID36 } from '../../../common/ids'
 import { turnEnded } from '../../../common/turns'
 import { openAppCloud } from '../../../test/support/appCloud'
 import type { AppCloud } from '../../../test/support/appCloud'
-import { installTown } from '../../../test/support/borgochiaro'
-import { addCustomers, addLine, findProducts, signIn, TOWN_LAUNCHER } from '../../../test/support/customers'
+import { installTown, PASSWORDS } from '../../../test/support/borgochiaro'
+import { PATIENCE } from '../../../test/support/patience'
+import {
+  addCustomers,
+  addLine,
+  findProducts,
+  signIn as openSignedIn,
+  TOWN_LAUNCHER,
+} from '../../../test/support/customers'
+import { vlRuolo } from '../valueLists/app'
 import { VProdotto } from '../ZOVIR/catalogue/vProdotto'
 import { Appl } from '../ZOVIR/tenants/appl'
 import { Utente } from '../ZOVIR/accounts/utente'
 import type { DatiOrdine } from '../ZOVIR/orders/datiOrdine'
 import { addToCarrello, loadCart, refusalOf, restoreCart } from './cart'
 import { newCheckout, reopenCheckout } from './checkout'
+import { becomePerson, signIn, signOut } from './identity'
 import { keptState } from './keptState'
 
 let cloud: AppCloud
@@ -19,12 +29,12 @@ let names: string[]
 
 beforeAll(async () => {
   cloud = await openAppCloud({ install: installTown })
-  names = await addCustomers(cloud.sql, 2)
+  names = await addCustomers(cloud.sql, 3)
 })
 afterAll(() => cloud.close())
 
 test('the lines of a cart stay in their places when a quantity changes', async () => {
-  const { phone } = await signIn(cloud, names[0])
+  const { phone } = await openSignedIn(cloud, names[0])
   phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
   const added: unknown[] = []
   for (const { Codice } of (await findProducts(cloud)).slice(0, 3)) {
@@ -43,7 +53,7 @@ test('the lines of a cart stay in their places when a quantity changes', async (
 })
 
 test('the choices at the checkout come back with the page, for the same person and as long as there is a cart', async () => {
-  const { phone } = await signIn(cloud, names[1])
+  const { phone } = await openSignedIn(cloud, names[1])
   const [product] = await findProducts(cloud)
   await addLine(phone, product!.Codice)
   await loadCart(phone)
@@ -84,8 +94,42 @@ test('the choices at the checkout come back with the page, for the same person a
   expect(await shown()).toEqual(nothing)
 })
 
+test('what somebody adds while he signs in or out is in his cart once, also when the database fails meanwhile', async () => {
+  const guest = generateUID36()
+  const link = await cloud.connect({ launcher: TOWN_LAUNCHER, guest })
+  const { phone } = link
+  phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
+  phone.idGuest = guest
+  phone.application.info.launcherID = TOWN_LAUNCHER
+  becomePerson(phone, undefined)
+  await loadCart(phone)
+  const pizzas = await Promise.all(
+    (await findProducts(cloud)).slice(0, 6).map(({ Codice }) => VProdotto.loadByKey(phone, { Codice })),
+  )
+  const add = (pizza: number) => addToCarrello(phone, pizzas[pizza]!, { Quantita: 1, opzioni: [] })
+  const enter = () => signIn(phone, () => Utente.accedi(phone, names[2]!, PASSWORDS.ada, vlRuolo.Cliente))
+  const shown = (): number[] =>
+    Array.from(phone.carrello!, ({ IDProdotto }) => pizzas.findIndex((pizza) => pizza!.Codice === IDProdotto))
+
+  const answers = await Promise.all([add(0), enter(), add(1)])
+  expect(answers).toEqual([undefined, expect.objectContaining({ EsitoBool: true }), undefined])
+  expect(shown()).toEqual([0, 1])
+
+  expect(await Promise.all([signOut(phone), add(2)])).toEqual([undefined, undefined])
+  expect(shown()).toEqual([2])
+  link.cut()
+  await vi.waitFor(() => loadCart(phone), PATIENCE)
+  expect(shown()).toEqual([2])
+
+  await cloud.sql.query('alter table "Carrello" rename to "Altro"')
+  await expect(enter()).rejects.toThrow('Carrello')
+  await cloud.sql.query('alter table "Altro" rename to "Carrello"')
+  expect(await add(3)).toBeUndefined()
+  expect(shown()).toEqual([2, 3])
+})
+
 test('a cart holds the products of one shop, which takes orders', async () => {
-  const { phone } = await signIn(cloud)
+  const { phone } = await openSignedIn(cloud)
   phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
   const load = async (Codice: string): Promise<VProdotto> => (await VProdotto.loadByKey(phone, { Codice }))!
   const [first] = await findProducts(cloud)

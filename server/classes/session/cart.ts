@@ -34,6 +34,7 @@ export interface Rifiuto {
   readonly apreCarrello?: boolean
 }
 
+const CART_TO_TAKE = 'vykCartToTake'
 const ALTRO_NEGOZIO = {
   t: "Completa il tuo ordine da '@nome' prima di iniziarne uno nuovo oppure svuota il carrello per cambiare negozio",
 }
@@ -48,8 +49,21 @@ const CHIUSO_FINO_A = {
   t: 'Questo negozio è chiuso attualmente.<br>Potrai ordinare nuovamente dal giorno @data.',
 }
 
+/** Must be called when a user has signed in. He gets the cart that he has filled as a guest. */
+export function mustTakeCart(session: Session): void {
+  session.setCookie(CART_TO_TAKE, 'true', { exdays: 1 })
+}
+
+/** The connection may have broken while the user signed in. So this is done before the cart is used again. */
+async function takeCart(session: Session): Promise<void> {
+  if (!session.cookies[CART_TO_TAKE]) return
+  await Carrello.prendiCarrello(session)
+  session.setCookie(CART_TO_TAKE, '', { exdays: 0 })
+}
+
 /** The lines stay in the order in which they were added, so that none moves while the customer changes quantities. */
 export async function loadCart(session: Session): Promise<void> {
+  await takeCart(session)
   session.carrello = await Carrello.loadCollection(session, {}, { orderBy: 'DataCreazione' })
 }
 
@@ -118,11 +132,20 @@ export async function refusalOf(session: Session, prodotto: VProdotto): Promise<
 }
 
 /** Adds a product to the cart. Tells why the cloud refuses. */
-export async function addToCarrello(
+export function addToCarrello(
+  session: Session,
+  prodotto: VProdotto,
+  aggiunta: Aggiunta,
+): Promise<Rifiuto | undefined> {
+  return session.cartTurns.run(() => add(session, prodotto, aggiunta))
+}
+
+async function add(
   session: Session,
   prodotto: VProdotto,
   { Quantita, opzioni, TestoBundle, Varianti }: Aggiunta,
 ): Promise<Rifiuto | undefined> {
+  await takeCart(session)
   const riga = newLine(session)
   riga.Quantita = Quantita
   riga.TestoBundle = TestoBundle ?? null

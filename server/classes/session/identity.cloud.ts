@@ -59,6 +59,13 @@ export async function becomeGuest(session: Session, { guest, language }: Claim):
   setUser(session, new Utente(session), await offeredLanguage(session, language))
 }
 
+/** `sent`: the id that the phone has made for its next guest. */
+export async function signOut(session: Session, sent: unknown): Promise<void> {
+  const { visitor, utente } = session
+  const guest = (await confirmGuest(session, readClaim({ guest: sent }))) ?? visitor.guest
+  await becomeGuest(session, { guest, language: utente?.IDLinguaApp ?? undefined })
+}
+
 /** The session keeps the guest's id, so that the user can take over his cart. */
 export async function becomeUser(session: Session, user: Utente): Promise<void> {
   const { guest } = session.visitor

@@ -190,5 +190,5 @@ test('signing in and out changes the session that runs', async () => {
   await becomeGuest(session, { guest })
   expect(session.visitor).toEqual({ guest, owner: guest })
   expect(await texts(link)).toEqual(['pranzo'])
-  expect(await Utente.loadByKey(link.phone, bea!.Codice)).toBeNull()
+  await expect(Utente.loadByKey(link.phone, bea!.Codice)).rejects.toThrow("don't allows remote calls")
 })

@@ -1,14 +1,15 @@
 // The user of this phone: a guest with an id, a customer or a merchant. Cookies keep this for the next start.
 
 import { generateUID36 } from '../../../common/ids'
+import { Collection } from '../../runtime'
 import type { Session } from '../../runtime'
 import { vlRuolo } from '../valueLists/app'
 import { Cliente } from '../ZOVIR/accounts/cliente'
 import { Esercente } from '../ZOVIR/accounts/esercente'
 import { Utente } from '../ZOVIR/accounts/utente'
-import type { SignedIn } from '../ZOVIR/accounts/utente'
+import type { LoginAnswer, SignedIn } from '../ZOVIR/accounts/utente'
 import { Carrello } from '../ZOVIR/orders/carrello'
-import { loadCart, restoreCart } from './cart'
+import { mustTakeCart, restoreCart } from './cart'
 import { keepCheckout, newCheckout } from './checkout'
 import { claimIdentity, launcherOf } from './cloudChannel'
 import { registerPhone } from './shell'
@@ -51,28 +52,43 @@ export function becomePerson(session: Session, person: Person | undefined): void
   use(session, user, user.IDLingua)
 }
 
-/**
- * Must be called after the cloud has accepted a sign-in or a registration. The guest's cart now belongs to the user.
- */
-export async function signedIn(session: Session, login: SignedIn): Promise<void> {
-  keep(session, login)
+/** `ask`: asks the cloud to sign the user in or to register him. Then the guest's cart belongs to him. */
+export function signIn<Answer extends LoginAnswer>(
+  session: Session,
+  ask: () => Promise<Answer>,
+): Promise<Answer> {
+  return session.cartTurns.run(async () => {
+    const answer = await ask()
+    if (answer.login) await becomeUser(session, answer.login)
+    return answer
+  })
+}
+
+async function becomeUser(session: Session, login: SignedIn): Promise<void> {
   const [user] = await Utente.loadCollection(session, {})
   if (!user) throw new Error('The cloud has forgotten the login')
-  becomePerson(session, await withProfile(session, user))
-  if (user.Ruolo === vlRuolo.Cliente) await Carrello.prendiCarrello(session)
+  const person = await withProfile(session, user)
+  // When the connection breaks before, the next one is that of the guest, whom the phone still shows.
+  keep(session, login)
+  mustTakeCart(session)
+  becomePerson(session, person)
   await restoreCart(session)
   keepCheckout(session)
   registerPhone(session)
 }
 
-/** Must be called after the cloud has signed the user out. His cart stays on the cloud. */
-export async function signedOut(session: Session): Promise<void> {
-  session.idGuest = generateUID36()
-  keep(session)
-  becomeGuest(session)
-  newCheckout(session)
-  await loadCart(session)
-  registerPhone(session)
+/** Signs the user out. His cart stays on the cloud, and a new guest begins with an empty one. */
+export function signOut(session: Session): Promise<void> {
+  return session.cartTurns.run(async () => {
+    const guest = generateUID36()
+    await Utente.esci(session, session.device.uuid ?? '', guest)
+    session.idGuest = guest
+    keep(session)
+    becomeGuest(session)
+    session.carrello = new Collection(session, Carrello)
+    newCheckout(session)
+    registerPhone(session)
+  })
 }
 
 /** Stores who the user is in the cookies, and for the next connection. */

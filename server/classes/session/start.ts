@@ -10,7 +10,7 @@ import { Negozio } from '../ZOVIR/shops/negozio'
 import { checkCart, loadCart } from './cart'
 import { reopenCheckout } from './checkout'
 import { joinCloud } from './cloudChannel'
-import { becomePerson, findPerson, keep, rememberedClaim, signedOut } from './identity'
+import { becomePerson, findPerson, keep, rememberedClaim, signOut } from './identity'
 import { CONNESSIONE } from './lostConnection'
 import { hasOldPage, loadNewPage } from './newVersion'
 import { keptScreens, reopenScreens } from './openScreens'
@@ -55,7 +55,7 @@ async function endLogin(session: Session): Promise<void> {
   const { utente, appAttiva } = session
   // The user hasn't been greeted yet since the app has started.
   if (!utente?.Codice || !appAttiva) return
-  await signedOut(session)
+  await signOut(session)
   Main.hideItems(session)
   await openFirstScreen(session, appAttiva)
   await showMessage(session, PASSWORD_CAMBIATA)

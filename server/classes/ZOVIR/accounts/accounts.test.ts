@@ -128,7 +128,7 @@ test('of two phones that register one name at once, one gets it', async () => {
 test('signing in, out, and with a new password; each refusal has its text', async () => {
   const first = await cloud.connect({ launcher })
   const { login } = await Utente.registra(first.phone, form('ada'))
-  await Utente.esci(first.phone, 'device')
+  await Utente.esci(first.phone, 'device', '')
   expect(await Cliente.loadCollection(first.phone, {}).catch((error: Error) => error.message)).toContain(
     'remote calls',
   )
@@ -289,7 +289,7 @@ test('a merchant changes his password, and gets back into his app after he has f
   expect((await Utente.updatePassword(phone, PASSWORD, 'Basilico2?!', 'Basilico2?!')).Testo).toBe(
     'Password aggiornata',
   )
-  await Utente.esci(phone, 'device')
+  await Utente.esci(phone, 'device', '')
   expect((await enter(PASSWORD)).Testo).toBe('Password non corretta')
   expect((await Utente.recuperaPassword(phone, 'gino@town.test')).EsitoBool).toBe(true)
   expect((await enter(temporaryOf(mails[0]!))).EsitoBool).toBe(true)

@@ -37,7 +37,7 @@ test('a phone has one record, which follows its user', async () => {
   expect(await devices()).toEqual([['a', 'gcm-2', 'ada']])
   await register(phone, 'b', 'apn-3')
   expect(await devices()).toEqual([['b', 'apn-3', 'ada']])
-  await Utente.esci(phone, 'b')
+  await Utente.esci(phone, 'b', '')
   expect(await devices()).toEqual([])
 })
 

@@ -8,7 +8,7 @@ import { PuntoOrdine } from '../../DBVyk/orderTables'
 import { isCorrectPwd } from '../../library/checks'
 import type { Esito } from '../../library/esitoFx'
 import { readNumber, readText } from '../../library/sent'
-import { becomeGuest, offeredLanguage, setLanguage } from '../../session/identity.cloud'
+import { offeredLanguage, setLanguage, signOut } from '../../session/identity.cloud'
 import { vlTipoLogin } from '../../valueLists/app'
 import { accedi, findUser, knowsPassword, limited, refusal, signIn } from './accedi.cloud'
 import { accediFacebook } from './accediFacebook.cloud'
@@ -41,7 +41,7 @@ export const utente = cloudPart(Utente, {
       run: (session, ...passwords) =>
         updatePassword(session, ...(passwords.map((text) => plainText(text).trim()) as Passwords)),
     },
-    esci: { by: 'user', run: (session, deviceId) => esci(session, plainText(deviceId)) },
+    esci: { by: 'everybody', run: (session, deviceId, guest) => esci(session, plainText(deviceId), guest) },
     usaLingua: { by: 'everybody', run: (session, idLingua) => usaLingua(session, plainText(idLingua)) },
     getSaldoPunti: { by: 'user', run: (session) => getSaldoPunti(session) },
     apreOpzioni: { by: 'everybody', run: (session, password) => apreOpzioni(session, readText(password)) },
@@ -94,14 +94,15 @@ async function updatePassword(
   })
 }
 
-async function esci(session: Session, DeviceID: string): Promise<void> {
-  const { visitor, utente: user } = session
-  const sought = { DeviceID, IDApp: session.appAttiva?.Codice, IDUtente: visitor.user }
-  for (const device of await Dispositivo.loadCollection(session, sought)) {
+/** The visitor is nobody's user any more when another phone has changed the password. */
+async function esci(session: Session, DeviceID: string, guest: unknown): Promise<void> {
+  const { user: IDUtente } = session.visitor
+  const sought = { DeviceID, IDApp: session.appAttiva?.Codice, IDUtente }
+  for (const device of IDUtente ? await Dispositivo.loadCollection(session, sought) : []) {
     device.deleted = true
     await device.save()
   }
-  await becomeGuest(session, { guest: visitor.guest, language: user?.IDLinguaApp ?? undefined })
+  await signOut(session, guest)
 }
 
 async function usaLingua(session: Session, wanted: string): Promise<string> {

@@ -73,8 +73,8 @@ export class Utente extends dataClass(tables.Utente, {
     registra: onCloud<[cliente: Readonly<Record<string, unknown>>], RegistrationAnswer>(),
     recuperaPassword: onCloud<[email: string], Esito>(),
     updatePassword: onCloud<[oldPwd: string, newPwd: string, confPwd: string], LoginAnswer>(),
-    /** `deviceId`: this phone no longer gets the user's messages. */
-    esci: onCloud<[deviceId: string], void>(),
+    /** `deviceId`: this phone no longer gets the user's messages. `guest`: the id of its next guest. */
+    esci: onCloud<[deviceId: string, guest: string], void>(),
     /**
      * Changes the language of texts, if the tenant's app has that language. Gives the language that is used from now
      * on.

@@ -33,7 +33,7 @@ export const carrello = cloudPart(Carrello, {
   },
   update: { rows: { IDUtente: 'owner' }, columns: ['Quantita'] },
   delete: { IDUtente: 'owner' },
-  call: { prendiCarrello: { by: 'user', run: prendiCarrello } },
+  call: { prendiCarrello: { by: 'everybody', run: prendiCarrello } },
   async onValidate(riga, reason) {
     if (reason === 'change' || riga.deleted) return
     if (riga.inserted) await compilaNuovaRiga(riga)
@@ -142,9 +142,9 @@ function descritte(gruppi: readonly GruppoConPrezzi[], scelte: readonly Scelta[]
 
 /** Gives a customer who signs in the cart that he has filled as a guest. It replaces his earlier one. */
 async function prendiCarrello(session: Session): Promise<boolean> {
-  const { user, guest } = session.visitor
+  const { customer, user, guest } = session.visitor
   const IDApp = session.appAttiva?.Codice
-  if (!user || !guest || !IDApp) return false
+  if (!customer || !user || !guest || !IDApp) return false
   return dbVyk(session).transaction(async () => {
     await bloccaCarrello(session)
     const presi = await Carrello.loadCollection(session, {

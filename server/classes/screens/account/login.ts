@@ -2,7 +2,7 @@
 
 import { box, button, content, footer, inBackground, page, screenOf, text } from '../../../runtime'
 import type { Session } from '../../../runtime'
-import { signedIn } from '../../session/identity'
+import { signIn } from '../../session/identity'
 import { vlRuolo } from '../../valueLists/app'
 import { Utente } from '../../ZOVIR/accounts/utente'
 import type { LoginAnswer } from '../../ZOVIR/accounts/utente'
@@ -120,11 +120,7 @@ export class Login extends screenOf('Login', {
 
   /** Signs in. The cloud's answer greets new customers, and explains refusals. */
   private async enter(ask: () => Promise<LoginAnswer>): Promise<void> {
-    const { EsitoBool, Testo } = await whileWaiting(this.app, IN_CORSO, async () => {
-      const answer = await ask()
-      if (answer.login) await signedIn(this.app, answer.login)
-      return answer
-    })
+    const { EsitoBool, Testo } = await whileWaiting(this.app, IN_CORSO, () => signIn(this.app, ask))
     if (Testo) await showMessage(this.app, Testo)
     if (!EsitoBool) return
     Main.hideItems(this.app)

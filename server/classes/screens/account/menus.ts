@@ -2,9 +2,8 @@
 
 import { box, button, content, icon, item, label, list, page, screenOf, text, toggle } from '../../../runtime'
 import type { Session } from '../../../runtime'
-import { signedOut } from '../../session/identity'
+import { signOut } from '../../session/identity'
 import { vlAppID, vlTipoLogin } from '../../valueLists/app'
-import { Utente } from '../../ZOVIR/accounts/utente'
 import { Negozio } from '../../ZOVIR/shops/negozio'
 import { NegozioLingua } from '../../ZOVIR/shops/negozioLingua'
 import { Main } from '../navigation/main'
@@ -200,8 +199,7 @@ function switchesDarkMode(
 
 async function logout(session: Session): Promise<void> {
   if (!(await showConfirmMessage(session, USCIRE))) return
-  await Utente.esci(session, session.device.uuid ?? '')
-  await signedOut(session)
+  await signOut(session)
   Main.hideItems(session)
   Main.openFirst(session)
 }

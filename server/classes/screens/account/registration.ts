@@ -6,7 +6,7 @@ import { generateUID36 } from '../../../../common/ids'
 import type { TranslatableText } from '../../../../common/texts'
 import { isCorrectPwd } from '../../library/checks'
 import { isBlank } from '../../library/texts'
-import { signedIn } from '../../session/identity'
+import { signIn } from '../../session/identity'
 import { vlTipoLogin } from '../../valueLists/app'
 import { Cliente } from '../../ZOVIR/accounts/cliente'
 import { COLONNE_INDIRIZZO, indirizzoDi, prendiIndirizzo } from '../../ZOVIR/accounts/indirizzo'
@@ -123,11 +123,9 @@ export class Registrazione extends screenOf('Registrazione', {
     const { app } = this
     const refusal = await refusalOf(cliente)
     if (refusal) return showMessage(app, refusal)
-    const { EsitoBool, Testo, errori } = await whileWaiting(app, IN_CORSO, async () => {
-      const answer = await Utente.registra(app, formOf(cliente))
-      if (answer.login) await signedIn(app, answer.login)
-      return answer
-    })
+    const { EsitoBool, Testo, errori } = await whileWaiting(app, IN_CORSO, () =>
+      signIn(app, () => Utente.registra(app, formOf(cliente))),
+    )
     for (const [name, text] of Object.entries(errori)) cliente.setError(text, name)
     if (!EsitoBool) return showMessage(app, Testo)
     Main.hideItems(app)
