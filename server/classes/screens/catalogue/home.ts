@@ -102,7 +102,7 @@ export class Home extends screenOf('Home', {
                 className: 'box-categoria cursor-pointer',
                 children: {
                   circle: box({ className: 'category-circle', children: { icon: image({ width: 34 }) } }),
-                  text: text({ type: 'p', className: 'text-truncate font-weight-bold font-13 mt-2' }),
+                  text: text({ type: 'p', className: 'line-clamp-2 font-weight-bold font-13 mt-2' }),
                 },
               }),
             },

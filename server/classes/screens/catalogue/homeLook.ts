@@ -52,7 +52,7 @@ ${home.banner ? banner(home.banner, icon('close')) : ''}
 const categoria = ({ titolo, icona }: HomeLook['categorie'][number]): string =>
   `<div class="box-categoria cursor-pointer" tabindex="0" role="button"><div class="category-circle">` +
   `<img alt="" width="34" data-src="${htmlEscape(icona)}"></div>` +
-  `<p class="text-truncate font-weight-bold font-13 mt-2">${htmlEscape(titolo)}</p></div>`
+  `<p class="line-clamp-2 font-weight-bold font-13 mt-2">${htmlEscape(titolo)}</p></div>`
 
 const negozio = ({ nome, immagine }: Picture): string =>
   `<ion-col class="col" col-6><div class="picture box-with-gradient shop-tile" tabindex="0" role="button"` +
