@@ -221,3 +221,15 @@ test('texts of strangers run no script', async () => {
   await page.waitForTimeout(100)
   expect(await page.evaluate(() => 'isHit' in window)).toBe(false)
 })
+
+test("a toast leaves the page's footer in sight", async () => {
+  await page.evaluate(() => {
+    const footer = document.createElement('ion-footer')
+    footer.style.cssText = 'position: fixed; inset: auto 0 0; height: 80px'
+    document.querySelector('#app-ui')!.append(footer)
+  })
+  await run('popup', { options: { type: 'toast', message: 'Registrazione eseguita' }, cbId: 'q' })
+  const height = () =>
+    page.locator('.toast-wrapper').evaluate((toast) => new DOMMatrix(getComputedStyle(toast).transform).f)
+  await expect.poll(height).toBe(-80)
+})

@@ -27,7 +27,10 @@ export function showToast(client: Client, options: ToastOptions, onGone: () => v
 
   const offset = OFFSET[platformOf(client)]
   const places = {
-    bottom: [{ transform: 'translateY(100%)' }, { transform: `translateY(-${offset}px)` }],
+    bottom: [
+      { transform: 'translateY(100%)' },
+      { transform: `translateY(-${offset + footerHeight(client)}px)` },
+    ],
     top: [{ transform: 'translateY(-100%)' }, { transform: `translateY(${offset}px)` }],
     middle: [{ opacity: '0.01' }, { opacity: '1' }],
   } as const
@@ -53,4 +56,11 @@ export function showToast(client: Client, options: ToastOptions, onGone: () => v
   )
   button.addEventListener('click', close)
   container.append(button)
+}
+
+/** The footer holds the page's most important button, which must stay in sight. */
+function footerHeight({ root }: Client): number {
+  const { left, bottom, width } = root.getBoundingClientRect()
+  const lowest = document.elementFromPoint(left + width / 2, bottom - 1)
+  return lowest?.closest('ion-footer')?.clientHeight ?? 0
 }
