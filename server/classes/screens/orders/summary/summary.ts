@@ -78,6 +78,8 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     const { objOrd: ordine, bMyOrder = false } = options as Options
     const { header: top, content: shown } = this.page
     top.navbar.backButton = bMyOrder
+    // Nothing lies below the summary of a new order.
+    if (!bMyOrder) top.navbar.onBackButton = () => this.leave()
     shown.cntTop.visible = !bMyOrder
     shown.cntClose.visible = !bMyOrder
     shown.txtNumOrdine.visible = bMyOrder
