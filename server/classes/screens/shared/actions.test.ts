@@ -27,3 +27,20 @@ test('a page that could not be filled offers to try again, and the offer goes wi
   expect(found).toEqual(['text'])
   expect(shown.elements).toEqual([])
 })
+
+test('the first tap while an action finishes waits for its end, and others are ignored', async () => {
+  const { session } = openSession()
+  const actions = new Actions(session)
+  const done: string[] = []
+  const tap = (name: string) => actions.run(async () => void done.push(name))
+  await actions.run(async () => {
+    await tap('early')
+    await actions.finish(async () => {
+      await tap('first')
+      await tap('second')
+      done.push('finished')
+    })
+    await tap('late')
+  })
+  expect(done).toEqual(['finished', 'first'])
+})

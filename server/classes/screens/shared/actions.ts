@@ -7,7 +7,7 @@ import type { RemElem } from '../../../view/remElem'
 import { translatorOf } from '../../library/translation'
 import { hasOldPage, loadNewPage } from '../../session/newVersion'
 import { InterruptedError } from '../../../sync/syncCmd'
-import { Main } from '../navigation/main'
+import { frameOf, Main } from '../navigation/main'
 import type { OptionsOf, ScreenName } from '../navigation/screens'
 import { failureText, retePresente, showMessage } from './messages'
 
@@ -27,15 +27,38 @@ type Again = ReturnType<typeof again> extends Design<infer Element> ? Element : 
 
 export class Actions {
   private isBusy = false
+  /** The action only brings the page up to date. */
+  private isFinishing = false
+  private next: (() => Promise<void>) | undefined
   private removeOffer = (): void => undefined
 
   constructor(private readonly session: Session) {}
 
-  /** Taps during an action are ignored. */
+  /** Taps during an action are ignored, except while it finishes. */
   async run(action: () => Promise<void>): Promise<void> {
     const { session } = this
-    if (this.isBusy || !retePresente(session)) return
+    if (this.isBusy) {
+      if (this.isFinishing) this.next ??= this.unlessLeft(action)
+      return
+    }
+    if (!retePresente(session)) return
     await this.alone(() => this.unasked(action))
+    const { next } = this
+    this.next = undefined
+    await next?.()
+  }
+
+  /**
+   * For the end of an action, when the user has seen its outcome and the page is only brought up to date. His next tap
+   * waits for that.
+   */
+  async finish(work: () => Promise<void>): Promise<void> {
+    this.isFinishing = true
+    try {
+      await work()
+    } finally {
+      this.isFinishing = false
+    }
   }
 
   /** For what the user hasn't asked for: his taps count meanwhile. */
@@ -67,6 +90,13 @@ export class Actions {
       this.removeOffer = () => page.removeChild(offer)
     }
     await this.alone(() => this.attempt(load, offerAgain))
+  }
+
+  private unlessLeft(action: () => Promise<void>): () => Promise<void> {
+    const screen = frameOf(this.session)?.stack.top
+    return async () => {
+      if (frameOf(this.session)?.stack.top === screen) await this.run(action)
+    }
   }
 
   private async alone(work: () => Promise<void>): Promise<void> {

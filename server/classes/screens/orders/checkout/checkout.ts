@@ -93,9 +93,7 @@ export class Carrello extends screenOf('Carrello', design) {
       this.prepare()
       this.extras.open()
       this.righe.collection = this.app.carrello ?? undefined
-      await this.refresh()
-      if (!this.app.carrello?.length) return this.leave(VUOTO)
-      await this.showPremi()
+      await this.showOrder()
     })
   }
 
@@ -105,11 +103,18 @@ export class Carrello extends screenOf('Carrello', design) {
     await this.actions.run(async () => {
       if (objIndirizzo) prendiIndirizzo(this.app.doDatiOrdine!, objIndirizzo)
       this.prepare()
+      await this.showOrder()
+      if (paymentMethodId && this.app.carrello?.length) await this.send(paymentMethodId)
+    })
+  }
+
+  /** Shows what the cloud knows. The customer may have signed in meanwhile, and now has points for rewards. */
+  private showOrder(): Promise<void> {
+    return this.actions.finish(async () => {
       await this.refresh()
-      if (!this.app.carrello?.length) return this.leave(VUOTO)
-      // The customer may have signed in meanwhile, and now has points for rewards.
-      await this.showPremi()
-      if (paymentMethodId) await this.send(paymentMethodId)
+      // Rewards depend on the kind of delivery, so they are offered once that is chosen.
+      if (!this.app.carrello?.length) await this.leave(VUOTO)
+      else if (this.app.doDatiOrdine!.TipoConsegna) await this.extras.showPremi()
     })
   }
 
@@ -137,11 +142,6 @@ export class Carrello extends screenOf('Carrello', design) {
     app.isSending = true
     const isOver = await sendOrder(app, this.page.stripeHandler, carta).finally(() => (app.isSending = false))
     if (!isOver) await this.refresh()
-  }
-
-  /** Rewards depend on the kind of delivery, so they are offered once that is chosen. */
-  private async showPremi(): Promise<void> {
-    if (this.app.doDatiOrdine!.TipoConsegna) await this.extras.showPremi()
   }
 
   private goOnShopping(): void {
@@ -250,8 +250,8 @@ export class Carrello extends screenOf('Carrello', design) {
       DescNegozioTipoConsegna: vlTipoConsegna.getText(TipoConsegna),
     })
     noteStep(this.app, 'Tipo di consegna', vlTipoConsegna.getText(TipoConsegna))
-    await this.refresh()
-    await this.extras.showPremi()
+    this.showCheckout()
+    await this.showOrder()
   }
 
   /** `value` begins with the day, in whatever time zone the phone is. Another day has other time bands. */

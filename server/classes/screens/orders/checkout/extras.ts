@@ -268,11 +268,11 @@ export class Extras {
       return this.checkout.refresh()
     }
     const esito = await record.applicaCoupon()
+    await this.checkout.refresh()
     if (esito?.EsitoBool) {
       btnApplicaCoupon.label = ''
       btnApplicaCoupon.icon = COUNTS
     }
-    await this.checkout.refresh()
     if (esito && !esito.EsitoBool) await showMessage(session, esito.Testo)
   }
 }
