@@ -11,6 +11,8 @@ export interface ClientEcho {
   id: string
   v: unknown
   edit: unknown
+  /** The other renderers have it. What the app sets from now on replaces it. */
+  isPassedOn?: boolean
 }
 
 /** What becomes of the users' edits, by the names of the properties. */
@@ -35,15 +37,17 @@ export function changeFromClient(element: RemElem, change: PropertyChange | null
   element.dataRow?.chgProp(element, name, value)
 }
 
-/** Each edit is named once. */
-export function takeEchoes(element: RemElem): Echoes {
+/** `names`: the properties that are about to be sent. */
+export function takeEchoes(element: RemElem, names: ReadonlySet<string>): Echoes {
   const clid: Record<string, string> = {}
   const replaced: Record<string, ReplacedEdit> = {}
-  for (const [name, { id, v, edit }] of element.clid ?? []) {
-    if (compareValues(element.get(name), v)) clid[name] = id
+  for (const [name, echo] of element.clid ?? []) {
+    if (!names.has(name)) continue
+    const { id, v, edit, isPassedOn } = echo
+    if (!isPassedOn && compareValues(element.get(name), v)) clid[name] = id
     else if (typeof edit === 'number') replaced[name] = { clid: id, edit }
+    echo.isPassedOn = true
   }
-  delete element.clid
   return {
     ...(Object.keys(clid).length > 0 && { clid }),
     ...(Object.keys(replaced).length > 0 && { replaced }),

@@ -60,7 +60,7 @@ export class ElementChanges {
 }
 
 function updateCommand(element: RemElem, change: ElementChange): ClientCommand | null {
-  const echoes = takeEchoes(element)
+  const echoes = takeEchoes(element, change.names)
   if (!element.sendChg) return null
   const online = !element.app.application.isOffline()
   const content: Record<string, unknown> = {}

@@ -116,6 +116,9 @@ test("a value with which the app answers an edit names that edit, so that what w
   }
   const replaced = { errorText: { clid: '17', edit: 1 } }
   expect(await sent()).toEqual([update(page.secret, { errorText: 'AB', replaced })])
+  // An answer that takes longer, for example because it comes from a row.
+  page.secret.errorText = null
+  expect(await sent()).toEqual([update(page.secret, { errorText: null, replaced })])
 })
 
 test('a renderer changes only what its widget reports; each other try leaves one warning', async () => {

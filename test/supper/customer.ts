@@ -2,6 +2,7 @@
 // so that he goes on wherever a reload, a lost connection or a step back has left him.
 
 import type { Page } from 'playwright-core'
+import { escapeRegExp } from '../../common/texts'
 
 export interface Plan {
   readonly username: string
@@ -90,6 +91,8 @@ export async function orderSupper(page: Page, plan: Plan): Promise<Supper> {
   }
   const choose = (name: string | RegExp) =>
     page.locator('.alert-wrapper:visible [role=radio]', { hasText: name }).first().tap({ timeout: 2000 })
+  /** "Cola" also stands in "Birra piccola". A price may follow the name. */
+  const chooseOption = (name: string) => choose(new RegExp(`^\\s*${escapeRegExp(name)}\\s*(- €.*)?$`))
   const type = async (texts: Readonly<Record<string, string>>): Promise<void> => {
     for (const [name, value] of Object.entries(texts)) {
       const named = page.getByLabel(name, { exact: true }).or(page.getByTitle(name, { exact: true }))
@@ -108,7 +111,7 @@ export async function orderSupper(page: Page, plan: Plan): Promise<Supper> {
     if (text.startsWith('Tipo di consegna')) await choose(plan.delivery)
     else if (text.startsWith('Fascia oraria')) await choose(/\[/)
     else if (text.startsWith('Modalit')) await choose(plan.card ? /carta/i : /contanti/i)
-    else if (asked) await choose(asked.name)
+    else if (asked) await chooseOption(asked.name)
     else if (text.includes('aggiunto al carrello')) {
       added.add(wanted)
       await answer(added.size < plan.products.length ? 'Continua' : 'Vai al')

@@ -36,6 +36,8 @@ export class Input extends Element {
   value: unknown
   /** A longer text that grows with its content. */
   autosize: boolean | undefined
+  /** The user has typed what the application side doesn't know yet. */
+  isTyping = false
   private isListening = false
   private reported: string | undefined
   private edits = 0
@@ -92,19 +94,15 @@ export class Input extends Element {
     listenToField(this, this.domObj, this.asked)
   }
 
-  /** Notes that the user has changed the field, also when nothing is reported yet. */
-  countEdit(): void {
-    this.edits++
-  }
-
   /** What the user has entered, as events with the error text and the value. */
   changeValueEvent(): ClientEvent[] {
     if (!isField(this.domObj)) return []
     const { name, value } = editedProperty(this.domObj)
     if (name === 'value') this.value = value
     this.reported = this.currentState()
+    this.isTyping = false
     const change = this.changeEvent(name, value)
-    Object.assign(change.content as PropertyChange, { edit: this.edits })
+    Object.assign(change.content as PropertyChange, { edit: ++this.edits })
     return [this.changeEvent('errorText', errorText(this.domObj)), change]
   }
 
@@ -175,8 +173,9 @@ export class Input extends Element {
   /** The user may have typed on while the app was answering an earlier edit. It answers the later one, too. */
   override purgeMyProp(props: PropertySet): void {
     super.purgeMyProp(props)
+    const isTyping = this.isTyping && document.activeElement === this.domObj
     for (const [name, { clid, edit }] of Object.entries(props.replaced ?? {}))
-      if (clid === this.client.id && edit < this.edits) delete props[name]
+      if (clid === this.client.id && (isTyping || edit < this.edits)) delete props[name]
   }
 
   /** The node is replaced by another kind of field. The user must not notice that. */

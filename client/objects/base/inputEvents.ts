@@ -17,7 +17,7 @@ const SELECTION_DELAY = 100
 export function listenToField(input: Input, field: HTMLElement, asked: ReadonlySet<string>): void {
   if (!isField(field)) return
   field.onchange = (event) => {
-    input.countEdit()
+    input.isTyping = false
     if (asked.has('onUpload') && field instanceof HTMLInputElement && field.files) upload(input, field.files)
     input.validate(true)
     input.checkError(true)
@@ -27,7 +27,7 @@ export function listenToField(input: Input, field: HTMLElement, asked: ReadonlyS
     else if (input.hasNews()) report(input, event, 'onInput')
   }
   field.oninput = (event) => {
-    input.countEdit()
+    input.isTyping = true
     if (!input.validate()) return
     input.checkError()
     if (asked.has('onInput')) report(input, event, 'onInput')
