@@ -16,6 +16,8 @@ const COOKIE = 'vykOrdine'
 const DAYS = 7
 const TRIES = 6
 const PAUSE = 3000
+/** Milliseconds after which no further try begins. Each may take half a minute when the cloud is silent. */
+const LAST_TRY = 45_000
 
 /**
  * The key is kept until the customer has read the outcome. Each try to send has its own note, which ends the search for
@@ -40,7 +42,9 @@ export async function tellOfLastOrder(session: Session): Promise<void> {
   if (!awaitsOrder(session) || typeof note !== 'string') return
   const [key = ''] = note.split(' ')
   const isPlaced = await untilKnown(session, key, note)
-  if (isPlaced === undefined) return
+  // He may be about to send it again. Then he learns the outcome there.
+  while (session.isSending) await session.sleep(PAUSE)
+  if (isPlaced === undefined || session.cookies[COOKIE] !== note) return
   if (isPlaced) return showPlaced(session, key)
   forgetSending(session)
   // The next try uses the same key, and so the money that is already reserved.
@@ -52,8 +56,11 @@ export async function tellOfLastOrder(session: Session): Promise<void> {
 export async function showPlaced(session: Session, key: string, words = INVIATO): Promise<void> {
   const objOrd = await whileWaiting(session, IN_CORSO, async () => {
     newCheckout(session)
-    await untilAnswered(session, () => loadCart(session))
-    return untilAnswered(session, () => Ordine.apri(session, key))
+    const [ordine] = await Promise.all([
+      untilAnswered(session, () => Ordine.apri(session, key)),
+      untilAnswered(session, () => loadCart(session)),
+    ])
+    return ordine
   })
   if (objOrd) Main.push(session, 'ThankYouPage', { objOrd, remove: true })
   else Main.openFirst(session)
@@ -64,7 +71,8 @@ export async function showPlaced(session: Session, key: string, words = INVIATO)
 
 /** Repeats the question until the cloud answers. Nothing when that takes too long. */
 export async function untilAnswered<T>(session: Session, ask: () => Promise<T>): Promise<T | undefined> {
-  for (let tries = 0; tries < TRIES; tries++) {
+  const latest = Date.now() + LAST_TRY
+  for (let tries = 0; tries < TRIES && Date.now() < latest; tries++) {
     if (tries > 0) await session.sleep(PAUSE)
     try {
       return await ask()

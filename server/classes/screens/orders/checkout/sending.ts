@@ -80,7 +80,10 @@ export async function sendOrder(session: Session, handler: StripeHandler, carta?
     loadNewPage(session)
     return false
   }
-  if (!answer) inBackground(session, () => tellOfLastOrder(session))
+  if (!answer) {
+    session.isSending = false
+    inBackground(session, () => tellOfLastOrder(session))
+  }
   return refuse(session, answer?.Testo ?? SENZA_RISPOSTA)
 }
 
