@@ -5,6 +5,7 @@ import { openSession } from '../../../../test/support/session'
 import { register } from '../../app'
 import { Indirizzo } from '../../ZOVIR/accounts/indirizzo'
 import { Utente } from '../../ZOVIR/accounts/utente'
+import { RemElem } from '../../../view/remElem'
 import { Appl } from '../../ZOVIR/tenants/appl'
 import type { Registrazione } from './registration'
 
@@ -67,14 +68,16 @@ async function send(changes: Partial<typeof FORM>, hasAddress = true) {
 }
 
 test.each([
-  [{ Nome: '', Pwd: 'x' }, 'Verificare i dati inseriti'],
-  [{ Pwd: 'Pom1!', PwdConf: 'x' }, 'almeno 8 caratteri'],
-  [{ Pwd: 'Pomodoro1', PwdConf: 'x' }, 'un carattere speciale'],
-  [{ PwdConf: 'Pomodoro2!', Telefono: '' }, 'Le password non coincidono'],
-  [{ Telefono: ' ' }, 'Inserire il numero di telefono'],
-])('%o: %s', async (changes, text) => {
-  const { messages, screen } = await send(changes)
+  [{ Nome: '', Pwd: 'x' }, 'Verificare i dati inseriti', 'Nome'],
+  [{ Pwd: 'Pom1!', PwdConf: 'x' }, 'almeno 8 caratteri', 'Pwd'],
+  [{ Pwd: 'Pomodoro1', PwdConf: 'x' }, 'un carattere speciale', 'Pwd'],
+  [{ PwdConf: 'Pomodoro2!', Telefono: '' }, 'Le password non coincidono', 'PwdConf'],
+  [{ Telefono: ' ' }, 'Inserire il numero di telefono', 'Telefono'],
+] as const)('%o: %s, at %s', async (changes, text, name) => {
+  using focus = vi.spyOn(RemElem.prototype, 'focus')
+  const { messages, form, screen } = await send(changes)
   expect(messages).toEqual([expect.stringContaining(text)])
+  expect(focus.mock.contexts).toEqual([form[name].item.field])
   await screen.close()
   expect(registra).not.toHaveBeenCalled()
 })

@@ -122,12 +122,18 @@ export class Registrazione extends screenOf('Registrazione', {
   private async register(cliente: Cliente): Promise<void> {
     const { app } = this
     const refusal = await refusalOf(cliente)
-    if (refusal) return showMessage(app, refusal)
+    if (refusal) {
+      await showMessage(app, refusal.text)
+      return this.fields.correct(refusal.field)
+    }
     const { EsitoBool, Testo, errori } = await whileWaiting(app, IN_CORSO, () =>
       signIn(app, () => Utente.registra(app, formOf(cliente))),
     )
     for (const [name, text] of Object.entries(errori)) cliente.setError(text, name)
-    if (!EsitoBool) return showMessage(app, Testo)
+    if (!EsitoBool) {
+      await showMessage(app, Testo)
+      return this.fields.correct()
+    }
     Main.hideItems(app)
     if (!this.fromCarrello) {
       Main.openFirst(app)
@@ -152,14 +158,20 @@ function newCustomer(session: Session): Cliente {
   return cliente
 }
 
+interface Refusal {
+  readonly text: TranslatableText | string
+  /** Where the problem is. Other errors stand at their fields. */
+  readonly field?: keyof typeof FIELDS
+}
+
 /** The errors that the phone can find without the cloud. */
-async function refusalOf(cliente: Cliente): Promise<TranslatableText | string> {
+async function refusalOf(cliente: Cliente): Promise<Refusal | undefined> {
   for (const name of ['Pwd', 'PwdConf'] as const) cliente[name] = cliente[name]?.trim() ?? null
-  if (!(await cliente.validate())) return VERIFICARE
+  if (!(await cliente.validate())) return { text: VERIFICARE }
   const rule = isCorrectPwd(cliente.Pwd ?? '')
-  if (!rule.EsitoBool) return rule.Testo
-  if (cliente.Pwd !== cliente.PwdConf) return DIVERSE
-  return isBlank(cliente.Telefono ?? '') ? SENZA_TELEFONO : ''
+  if (!rule.EsitoBool) return { text: rule.Testo, field: 'Pwd' }
+  if (cliente.Pwd !== cliente.PwdConf) return { text: DIVERSE, field: 'PwdConf' }
+  return isBlank(cliente.Telefono ?? '') ? { text: SENZA_TELEFONO, field: 'Telefono' } : undefined
 }
 
 function formOf(cliente: Cliente): Record<string, unknown> {

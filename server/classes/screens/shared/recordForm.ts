@@ -27,16 +27,18 @@ interface FormField {
 /** `form`: what has become of the design. */
 export class RecordForm<D extends Document, Name extends string> {
   private readonly records: Collection<D>
+  private readonly names: readonly Name[]
   /** Columns that outlast the page with what was typed. Passwords don't. */
   private readonly kept: readonly string[]
 
   constructor(
     private readonly view: View,
     rowClass: DocumentClass<D>,
-    form: Readonly<Record<NoInfer<Name>, FormField>>,
+    private readonly form: Readonly<Record<NoInfer<Name>, FormField>>,
     design: Readonly<Record<Name, unknown>>,
   ) {
     const names = Object.keys(design) as Name[]
+    this.names = names
     const records = view.addPart(new Collection<D>(view))
     records.setRowClass(rowClass)
     records.onBind = () => {
@@ -62,6 +64,12 @@ export class RecordForm<D extends Document, Name extends string> {
       for (const name of this.kept)
         if (typed.values[name] !== undefined) record.setValue(name, typed.values[name])
     this.records.document = record
+  }
+
+  /** Leads the user to what he must correct: this field, or else the first one with an error. */
+  correct(name?: string): void {
+    const wrong = this.names.find((each) => (name ? each === name : this.records.document?.getError(each)))
+    if (wrong) this.form[wrong].item.field.focus()
   }
 
   /** The address that the user has found on the map, if that is where he comes from. */
