@@ -101,6 +101,14 @@ test('an address that nobody finds is not saved in place of another', async () =
   expect(await save(open({}))).toEqual(["Compila tutti i campi dell'indirizzo"])
 })
 
+test('whoever types a street without a number sees that before it is saved', async () => {
+  geocode.mockImplementation((place) => Promise.resolve(placesFor(place)))
+  const screen = open({})
+  searchOf(screen).filter = 'Via Dante'
+  expect(await save(screen)).toEqual([expect.stringContaining('Manca il numero civico')])
+  expect(await save(screen)).toMatchObject({ Completo: 'Via Dante, 00010, Borgochiaro (BC)', Civico: 'SN' })
+})
+
 test('where the maps service stays silent the address is typed, and has no position', async () => {
   geocode.mockImplementation(() => Promise.resolve(undefined))
   const screen = open({})

@@ -46,6 +46,9 @@ const RICERCA = { t: 'Ricerca posizione...' }
 const SILENZIO = {
   t: "La mappa non risponde. Scrivi l'indirizzo qui sotto: prima di una consegna a domicilio dovrai ritrovarlo sulla mappa.",
 }
+const SENZA_CIVICO = {
+  t: 'Manca il numero civico: scrivilo, oppure salva di nuovo se il tuo indirizzo non lo prevede.',
+}
 const COMPILA = { t: "Compila tutti i campi dell'indirizzo" }
 
 /** Milliseconds after which the maps service counts as unavailable. */
@@ -264,7 +267,11 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
   private async takeTyped(): Promise<boolean> {
     if (this.lookup) return this.lookup
     const typed = this.page.content.finder.search.field.filter?.trim()
-    return this.isSilent || !typed || typed === this.indirizzo.Completo || this.find(typed)
+    if (this.isSilent || !typed || typed === this.indirizzo.Completo) return true
+    if (!(await this.find(typed))) return false
+    if (this.indirizzo.Civico) return true
+    await showMessage(this.app, SENZA_CIVICO)
+    return false
   }
 
   /** The position of the house if the service knows it, and otherwise that of the street. */
