@@ -129,5 +129,6 @@ export class NegoziLista extends screenOf('NegoziLista', {
   private filter(): void {
     const text = String(this.page.content.cntSearchbar.field.value ?? '').toLowerCase()
     for (const [shop, card] of this.cards) card.visible = (shop.Nome ?? '').toLowerCase().includes(text)
+    this.page.content.cntNoData.visible = [...this.cards.values()].every(({ visible }) => !visible)
   }
 }
