@@ -210,7 +210,7 @@ export async function startHost(
     } else if (pathname === ONLINE_ADDRESS || pathname === `${ONLINE_ADDRESS}/`) {
       openOnline(request, response, searchParams)
     } else if (pathname === '/client/configuration.json') {
-      sendConfiguration(response)
+      sendConfiguration(request, response)
     } else if (pathname === '/' && (await firstPage.send(request, response))) {
       // The page is on its way.
     } else if (
@@ -231,11 +231,14 @@ export async function startHost(
   }
 
   /** Gives a plain browser the configuration that a phone gets from its shell. */
-  function sendConfiguration(response: ServerResponse): void {
+  function sendConfiguration({ headers }: IncomingMessage, response: ServerResponse): void {
+    // Unless an address is set, the browser goes on with the one that it knows: this machine may have several.
+    const known = `http://${headers.host}`
+    const origin = settings.publicUrl || (URL.canParse(known) ? new URL(known).origin : url)
     const configuration = {
       launcherID: settings.launcherId,
-      syncServerUrl: url,
-      ...pageSettings(settings.services, url),
+      syncServerUrl: origin,
+      ...pageSettings(settings.services, origin),
     }
     response.writeHead(200, { 'content-type': 'application/json', 'cache-control': 'no-cache' })
     response.end(JSON.stringify(configuration))

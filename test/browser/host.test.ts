@@ -51,6 +51,13 @@ test('serves what is public and nothing else', async () => {
   for (const path of strange) expect((await get(path)).status, path).toBe(404)
 })
 
+test('a browser that knows this machine by another name goes on with that', async () => {
+  const socket = connect(server.host.port, '127.0.0.1')
+  socket.end('GET /client/configuration.json HTTP/1.0\r\nhost: 192.168.1.5:8080\r\n\r\n')
+  const answer = (await socket.toArray()).join('')
+  expect(answer).toContain('"syncServerUrl":"http://192.168.1.5:8080"')
+})
+
 test('an upload without a session that waits for it leaves nothing behind', async () => {
   const form = new FormData()
   form.append('file', new Blob(['x']), 'x.txt')
