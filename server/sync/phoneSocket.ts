@@ -37,6 +37,9 @@ export const openPhoneSocket: OpenSocket = (address, timeout, events) => {
     ended = true
     socket.off()
     socket.close()
+    // The library leaves a connection that is still being made to its fate. Browsers wait for its end before they make
+    // another one to the same server.
+    socket.io.engine?.transport?.close()
     nextTurn(() => events.onEnd(how))
   }
   socket.on('connect', () => events.onUp())
