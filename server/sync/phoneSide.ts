@@ -5,12 +5,16 @@ import { toError } from '../session/exceptions'
 import { beforeConnect, onConnect, onDisconnect } from './connectChain'
 import type { SocketEnd } from './phoneSocket'
 import type { Sync } from './sync'
-import { autoConnectTypes } from './types'
+import { autoConnectTypes, messageTypes } from './types'
 import type { ConnectOutcome, ConnectRequest } from './types'
 
 const NO_LIMIT = 9_999_999
 const FIRST_RECONNECT_DELAY = 125
 const LONGEST_RECONNECT_DELAY = 4000
+/** Milliseconds of the first attempt after a loss. Each further one may take twice as long. */
+const FIRST_ATTEMPT = 5000
+/** Milliseconds in which the cloud gives a sign of life. */
+const PING_LIMIT = 4000
 const BACKGROUND_CLOSE_IN_SHELL = 20_000
 const BACKGROUND_CLOSE_IN_BROWSER = 5 * 60_000
 
@@ -27,6 +31,18 @@ export function setEnabled(sync: Sync, enabled: boolean): void {
 
 export function checkConnection(sync: Sync): void {
   if (sync.autoConnect !== autoConnectTypes.manual) sync.run(() => connect(sync))
+}
+
+/**
+ * Connects at once when the phone is online again. When it has moved to another network, its socket may lead nowhere, and
+ * nobody would notice for most of a minute.
+ */
+export function networkChanged(sync: Sync): void {
+  checkConnection(sync)
+  const { socket } = sync
+  if (!socket || sync.connectionStatus !== 'connected' || sync.isOffline() || sync.pingTimer) return
+  sync.sendToProxy(messageTypes.ping)
+  sync.pingTimer = sync.ports.clock.start(PING_LIMIT, () => socket.close())
 }
 
 export function connect(sync: Sync): Promise<boolean> {
@@ -98,6 +114,8 @@ export function onPause(sync: Sync): void {
 
 export function onResume(sync: Sync): void {
   if (sync.autoConnect !== autoConnectTypes.alwaysConnected || !sync.backgroundTimer) return
+  // The phone may have slept, and woken up elsewhere.
+  networkChanged(sync)
   sync.ports.clock.stop(sync.backgroundTimer)
   sync.backgroundTimer = undefined
   sync.enabled = true
@@ -105,7 +123,7 @@ export function onResume(sync: Sync): void {
 
 async function attempt(sync: Sync): Promise<void> {
   const { clock, openSocket } = sync.ports
-  const timeout = sync.connectionTimeout > 0 ? sync.connectionTimeout : NO_LIMIT
+  const timeout = attemptLimit(sync)
   sync.perfLog.connectAttempt()
   sync.changeStatus('connecting')
   // A newer attempt may have replaced this socket. Its late events are ignored then.
@@ -120,7 +138,9 @@ async function attempt(sync: Sync): Promise<void> {
     },
     onEnvelope(envelope) {
       sync.app.application.observer.markObservers()
-      if (isCurrent()) sync.run(() => sync.onProxyMessage(envelope))
+      if (!isCurrent()) return
+      stopPing(sync)
+      sync.run(() => sync.onProxyMessage(envelope))
     },
     onEnd(end) {
       sync.app.application.observer.markObservers()
@@ -131,6 +151,15 @@ async function attempt(sync: Sync): Promise<void> {
   const request = connectRequest(sync)
   await beforeConnect(sync, request)
   if (isCurrent() && sync.connectionStatus === 'connecting') sync.sendToProxy('connect', request)
+}
+
+/**
+ * An attempt that a bad network has swallowed stays silent, also when the network is back. So the first ones after a loss
+ * are short. The others leave a slow network its time.
+ */
+function attemptLimit({ connectionTimeout, autoReconnectAttempts: attempts }: Sync): number {
+  const limit = connectionTimeout > 0 ? connectionTimeout : NO_LIMIT
+  return attempts > 0 ? Math.min(limit, FIRST_ATTEMPT * 2 ** (attempts - 1)) : limit
 }
 
 function connectRequest(sync: Sync): ConnectRequest {
@@ -159,6 +188,7 @@ async function closed(sync: Sync, end: SocketEnd): Promise<void> {
   const wasAsked = sync.connectionStatus === 'disconnecting'
   clock.stop(sync.connectTimer)
   clock.stop(sync.idleTimer)
+  stopPing(sync)
   sync.connectTimer = undefined
   sync.socket = null
   sync.sessid = undefined
@@ -196,6 +226,11 @@ async function finishAttempt(sync: Sync, outcome: ConnectOutcome): Promise<void>
 
 function answerConnectCallers(sync: Sync, connected: boolean): void {
   for (const answer of sync.connectCallers.splice(0)) answer(connected)
+}
+
+function stopPing(sync: Sync): void {
+  sync.ports.clock.stop(sync.pingTimer)
+  sync.pingTimer = undefined
 }
 
 function planReconnect(sync: Sync): void {

@@ -116,6 +116,26 @@ test.each([
   await vi.waitFor(() => expect(sync.connectionStatus).toBe('connected'), PATIENCE)
 })
 
+test.each([
+  ['died in silence', true],
+  ['still works', false],
+])('a phone that moves to another network with a socket that %s leaves it: %s', async (_what, isDead) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const { sync, phone, traffic, cloud } = connectAlways()
+  phone.device.networkState = 'wifi'
+  await sync.connect()
+  const { socket } = sync
+  const { host } = cloud
+  if (isDead) cloud.host = { send: () => undefined, exit: () => undefined }
+  phone.device.networkState = 'cell_4g'
+  sync.networkWatcher([{ type: 'update', name: 'networkState', object: phone.device }])
+  if (!isDead) await vi.waitFor(() => expect(traffic).toContain('< pong'), PATIENCE)
+  await vi.advanceTimersByTimeAsync(4000)
+  cloud.host = host
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(sync.socket !== socket).toBe(isDead)
+})
+
 test('a refusal of the cloud reaches the phone and switches the channel off', async () => {
   const outcomes: ConnectOutcome[] = []
   const { sync } = connectAlways({

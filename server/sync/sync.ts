@@ -21,6 +21,7 @@ import {
   connect,
   connected,
   disconnect,
+  networkChanged,
   onPause,
   onResume,
   setEnabled,
@@ -110,6 +111,8 @@ export class Sync {
   disconnectCallers: (() => void)[] = []
   connectTimer: Timer | undefined
   idleTimer: Timer | undefined
+  /** Runs while the phone waits for a sign of life from the cloud. */
+  pingTimer: Timer | undefined
   reconnectTimer: Timer | undefined
   /** Delay before the next automatic attempt; the app may set the first one. */
   autoReconnectTimeout: number | undefined
@@ -146,9 +149,8 @@ export class Sync {
   /** The hook may change `match`. */
   onMessageFiltering?(message: SyncMessage, options: { match: boolean }): unknown
 
-  /** Connects at once when the phone is online again. */
   readonly networkWatcher: ObserverCallback = (changes) => {
-    if (changes.some(({ name }) => name === 'networkState')) checkConnection(this)
+    if (changes.some(({ name }) => name === 'networkState')) networkChanged(this)
   }
 
   constructor(
@@ -367,6 +369,7 @@ const CLOUD_HANDLERS: Record<string, Handler> = {
   [messageTypes.connect]: (sync, params, envelope) =>
     cloudConnect(sync, isRecord(params) ? params : {}, envelope),
   [messageTypes.disconnect]: (sync) => cloudDisconnect(sync),
+  [messageTypes.ping]: (sync) => sync.sendToProxy(messageTypes.pong),
   [messageTypes.topicsChg]: (sync, params) => isRecord(params) && takeTopics(sync, params.topics),
   [messageTypes.sync]: (sync, params) => syncRequested(sync, params),
 }

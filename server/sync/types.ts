@@ -20,6 +20,8 @@ export const messageTypes = {
   syncEnd: 'syncEnd',
   topicsChg: 'topicsChg',
   perfLog: 'perfLog',
+  ping: 'ping',
+  pong: 'pong',
 } as const
 
 /** "*" for everything, a simple value, a list of topics, or a record of topic names. */
