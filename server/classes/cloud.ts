@@ -7,6 +7,7 @@ import { secretColumns } from './DBVyk/secretColumns'
 import { addTranslations } from './describeApplication'
 import { firstLook } from './screens/catalogue/homeLook.cloud'
 import { confirmIdentity, identify } from './session/identity.cloud'
+import { mayHear } from './session/orderNews.cloud'
 import { cloudParts } from './ZOVIR/cloudParts'
 import { traduzioni } from './ZOVIR/orders/avvisi/traduzioni'
 import { riordinaSempre } from './ZOVIR/orders/riordino.cloud'
@@ -20,6 +21,7 @@ export function register(application: Application): void {
 export function registerCloud(application: Application): void {
   application.identify = identify
   application.confirmIdentity = confirmIdentity
+  application.mayHear = mayHear
   application.secretColumns = secretColumns
   registerCloudParts(application, cloudParts)
   addTranslations(application, traduzioni)

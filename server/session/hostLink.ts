@@ -4,9 +4,11 @@ import { msgTypeMap } from '../../common/hostProtocol'
 import type { AppSettings, MessageToApp } from '../../common/hostProtocol'
 import type { Application } from '../application'
 import type { FileDriver } from '../fs/driver'
+import type { SyncMessage } from '../sync/types'
 import { toError } from './exceptions'
 import { takeHostParameter } from './parameters'
 import { inBackground } from './inBackground'
+import type { Session } from './session'
 
 /** What the entry module provides, because it isn't the same everywhere. */
 export interface HostedPlatform {
@@ -129,11 +131,15 @@ async function handleSync(
 }
 
 function handleSyncBroad(
-  { sessionMap }: Application,
+  application: Application,
   { cnt }: Extract<MessageToApp, { type: 'syncBroad' }>,
 ): void {
-  for (const session of sessionMap.values())
-    if (session.id !== cnt.sid) inBackground(session, () => session.sync?.handleMessage(cnt.msg))
+  // A message may concern few of thousands of phones, so the others cost no more than this question.
+  const isForOthers = (session: Session): boolean =>
+    session.sync?.isServer === true && application.mayHear?.(session, cnt.msg as SyncMessage) === false
+  for (const session of application.sessionMap.values())
+    if (session.id !== cnt.sid && !isForOthers(session))
+      inBackground(session, () => session.sync?.handleMessage(cnt.msg))
 }
 
 function handleDeleteChildApp(application: Application, { sid }: { sid: string }): void {

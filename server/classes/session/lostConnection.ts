@@ -4,6 +4,7 @@
 import { inBackground } from '../../runtime'
 import type { Session } from '../../runtime'
 import { SENZA_RETE, showToast, whileWaiting } from '../screens/shared/messages'
+import { showOrderNews } from './orderNews'
 
 export const CONNESSIONE = { t: 'Connessione in corso...' }
 
@@ -18,6 +19,7 @@ export function tellOfLostConnection(session: Session): void {
     if (!success) return
     isBack()
     session.loadBrokenPictures()
+    showOrderNews(session)
   }
   sync.DO.onDisconnect = () => {
     const back = new Promise<boolean>((resolve) => {

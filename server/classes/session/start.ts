@@ -14,6 +14,7 @@ import { becomePerson, findPerson, keep, rememberedClaim, signOut } from './iden
 import { CONNESSIONE } from './lostConnection'
 import { hasOldPage, loadNewPage } from './newVersion'
 import { keptScreens, reopenScreens } from './openScreens'
+import { ORDERS_CHANGED, showOrderNews } from './orderNews'
 import { registerPhone } from './shell'
 import { LOGIN_ENDED } from './visitor'
 import type { Claim } from './visitor'
@@ -27,7 +28,10 @@ export async function startApp(session: Session): Promise<void> {
   setNorbexParameters(session, NAME, VERSION)
   const claim = rememberedClaim(session)
   joinCloud(session, claim)
-  session.sync!.onMessage = ({ type }) => (type === LOGIN_ENDED ? endLogin(session) : undefined)
+  session.sync!.onMessage = ({ type, ordine }) => {
+    if (type === ORDERS_CHANGED) showOrderNews(session, ordine)
+    return type === LOGIN_ENDED ? endLogin(session) : undefined
+  }
   // Together, so that a slow line is waited for once.
   const [app, person] = await untilItWorks(session, () =>
     Promise.all([findTenant(session, claim), findPerson(session, claim), loadCart(session)]),

@@ -5,6 +5,7 @@ import { sameKey } from '../../../../common/ids'
 import type { SavePhase, Session } from '../../../runtime'
 import { dbVyk } from '../../DBVyk/dbVyk'
 import * as tables from '../../DBVyk/orderTables'
+import { announceOrder } from '../../session/orderNews.cloud'
 import { vlStatoOrdine } from '../../valueLists/app'
 import { scriviColonne } from '../scriviColonne.cloud'
 import { annunciaRisposta } from './avvisi/risposta.cloud'
@@ -46,8 +47,10 @@ export async function seguiStato(parte: OrdineNegozio, phase: SavePhase): Promis
     annotaStato(parte)
     annunciaRisposta(parte)
   }
+  if (phase !== 'afterSave' || parte.deleted) return
   // A new order already has its state.
-  if (phase === 'afterSave' && !parte.inserted && !parte.deleted) await aggiornaTotale(parte)
+  if (parte.inserted) announceOrder(parte.app, { ordine: parte.IDOrdine, shop: parte.IDNegozio })
+  else await aggiornaTotale(parte)
 }
 
 /** Adds one entry to the history for each stored state. */
@@ -60,11 +63,12 @@ function annotaStato(parte: OrdineNegozio): void {
   parte.getColl('collStatoOrdine').add(voce)
 }
 
-async function aggiornaTotale({ app: session, IDOrdine, Stato }: OrdineNegozio): Promise<void> {
+async function aggiornaTotale({ app: session, IDOrdine, IDNegozio, Stato }: OrdineNegozio): Promise<void> {
   // Two parts that change at the same time wouldn't see each other's new state.
   await dbVyk(session).lock(`ordine ${IDOrdine}`)
   const ordine = await Ordine.loadByKey(session, { Codice: IDOrdine })
   if (!ordine) throw new Error(`There is no order ${IDOrdine}`)
+  announceOrder(session, { ordine: IDOrdine, shop: IDNegozio, user: ordine.IDUtente })
   const parti = await OrdineNegozio.loadCollection(session, { IDOrdine })
   const attuale = ordine.StatoAttuale ?? ''
   const stato = statoDelTotale(

@@ -16,7 +16,9 @@ import {
   TOWN_LAUNCHER,
 } from '../../../../test/support/customers'
 import type { Product } from '../../../../test/support/customers'
+import { PATIENCE } from '../../../../test/support/patience'
 import type { Session } from '../../../runtime'
+import { handleMessage } from '../../../session/hostLink'
 import { inTown } from '../../library/dates'
 import { vlStatoOrdine } from '../../valueLists/app'
 import { Carrello } from './carrello'
@@ -235,6 +237,42 @@ test('a merchant reads and changes the orders of his own shop alone', async () =
     await change(InLavorazione, Nuovo),
   ]).toEqual([true, true, false])
   expect((await parts())[0]!.Stato).toBe(Spedito)
+})
+
+test('open phones of the shop and the customer hear at once of new orders and states, and nobody else does', async () => {
+  const moveTo = (condition: string): Promise<unknown> =>
+    rows(
+      `update "Esercente" set "IDNegozio" = (select "Codice" from "Negozio" where "Codice" ${condition} $1 limit 1)`,
+      [products[0]!.IDNegozio],
+    )
+  await moveTo('<>')
+  const stranger = await signIn(cloud, 'gino')
+  await moveTo('=')
+  const links = { stranger, shop: await signIn(cloud, 'gino'), customer: await signIn(cloud) }
+  const heard: string[] = []
+  for (const [name, { phone: each, cloud: process }] of Object.entries(links)) {
+    each.sync!.onMessage = ({ ordine }) => void heard.push(`${name} ${String(ordine)}`)
+    const host = process.host!
+    process.host = {
+      ...host,
+      send(message) {
+        host.send(message)
+        // As the hosting process does.
+        if (message.type === 'syncBroad')
+          for (const other of Object.values(links))
+            if (other.cloud !== process) handleMessage(other.cloud, message, { createFileDriver: vi.fn() })
+      },
+    }
+  }
+  phone = links.customer.phone
+  await addLine(phone, products[0]!.Codice, { Quantita: 5 })
+  const { Codice } = await Ordine.inviaOrdine(phone, await checkout())
+  await expect.poll(() => heard, { timeout: PATIENCE }).toEqual([`shop ${Codice}`])
+  const [part] = await rows<{ Codice: string }>('select "Codice" from "OrdineNegozio"')
+  await OrdineNegozio.cambiaStato(links.shop.phone, part!.Codice, vlStatoOrdine.InLavorazione, '')
+  await expect
+    .poll(() => heard.toSorted(), { timeout: PATIENCE })
+    .toEqual([`customer ${Codice}`, `shop ${Codice}`, `shop ${Codice}`])
 })
 
 test('a receipt has the columns and commands of the printer, and none that somebody has typed', async () => {

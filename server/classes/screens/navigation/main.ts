@@ -20,6 +20,7 @@ import type { OpenScreen } from '../../session/openScreens'
 import { pictureOf } from '../shared/pictures'
 import { retePresente } from '../shared/messages'
 import { MainPage } from './mainPage'
+import type { ScreenMessage } from './mainPage'
 import { MENU_ENTRIES } from './menuEntries'
 import type { MenuEntry } from './menuEntries'
 import type { OptionsOf, ScreenName } from './screens'
@@ -109,7 +110,7 @@ export class Main extends screenOf(
     frameOf(session)?.hideItems()
   }
 
-  static postMessage(session: Session, message: { readonly type: string; readonly bc?: boolean }): void {
+  static postMessage(session: Session, message: ScreenMessage): void {
     frameOf(session)?.postMessage(message)
   }
 

@@ -19,6 +19,13 @@ import type { TreeNode } from '../../../view/treeNode'
 import { IonNavBar } from '../../../view/widgets/ionic/navBar'
 import { NavigationStack } from './navigationStack'
 
+/** `bc`: for all open screens. The other fields depend on the type. */
+export interface ScreenMessage {
+  readonly type: string
+  readonly bc?: boolean
+  readonly [field: string]: unknown
+}
+
 export class MainPage extends screenOf('Ionic.MainPage', {
   split: splitPane({
     when: 'never',
@@ -94,7 +101,7 @@ export class MainPage extends screenOf('Ionic.MainPage', {
   }
 
   /** Sends a message to the top screen. With `bc`, to all screens from the first one up. */
-  postMessage(message: { readonly type: string; readonly bc?: boolean }): void {
+  postMessage(message: ScreenMessage): void {
     const { views } = this.stack
     for (const view of message.bc ? views : views.slice(-1)) this.sendMessage(view, message)
   }

@@ -4,6 +4,7 @@
 import { content, list, page, screenOf, text, timer } from '../../../runtime'
 import { Collection } from '../../../do/collection'
 import { startOfDay } from '../../library/dates'
+import { isOrderNews } from '../../session/orderNews'
 import { Ordine } from '../../ZOVIR/orders/ordine'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
@@ -60,6 +61,8 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
   private isComplete = false
   private lastShown = ''
   private isRefreshing = false
+  /** Something has changed since the running refresh began. */
+  private isOutdated = false
 
   override onBuild(): void {
     const { lstAperti, lstOrdini } = this.page.content
@@ -91,6 +94,10 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
 
   override async onBack(): Promise<void> {
     if (this.app.esercente) await this.keepUpToDate()
+  }
+
+  override async onMessage(message: unknown): Promise<void> {
+    if (isOrderNews(message)) await this.keepUpToDate()
   }
 
   private async load(): Promise<void> {
@@ -142,11 +149,15 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
   }
 
   private async keepUpToDate(): Promise<void> {
+    this.isOutdated = true
     if (this.isRefreshing) return
     this.isRefreshing = true
     const { txtNonAggiornati } = this.page.content
     try {
-      await this.load()
+      while (this.isOutdated) {
+        this.isOutdated = false
+        await this.load()
+      }
       txtNonAggiornati.visible = false
     } catch (error) {
       this.app.dttobj.addWarning('', `The orders are not up to date: ${String(error)}`)

@@ -4,6 +4,7 @@
 import { Collection, screenOf } from '../../../../runtime'
 import { formatData } from '../../../library/dates'
 import { noteStep } from '../../../session/diary'
+import { isOrderNews } from '../../../session/orderNews'
 import { vlStatoOrdine, vlTipoConsegna } from '../../../valueLists/app'
 import { Utente } from '../../../ZOVIR/accounts/utente'
 import { Ordine } from '../../../ZOVIR/orders/ordine'
@@ -50,6 +51,9 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
   private dettaglio!: Collection<OrdineDettaglio>
   /** True for a reservation of something that has no price yet. */
   private isWithoutPrice = false
+  /** The key of the order, if somebody has opened it to see what has become of it. */
+  private ordine: string | null = null
+  private reloads = 0
 
   override onBuild(): void {
     const { app: session, actions } = this
@@ -77,6 +81,7 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
   override async onLoad(options: unknown): Promise<void> {
     const { objOrd: ordine, bMyOrder = false } = options as Options
     const { header: top, content: shown } = this.page
+    if (bMyOrder) this.ordine = ordine.Codice
     top.navbar.backButton = bMyOrder
     // Nothing lies below the summary of a new order.
     if (!bMyOrder) top.navbar.onBackButton = () => this.leave()
@@ -174,9 +179,21 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     Premio.txtSaldoPunti.innerText = `Il tuo saldo punti attuale: ${saldo} punti`
   }
 
+  override async onMessage(message: unknown): Promise<void> {
+    const { ordine, app: session } = this
+    if (!ordine || !isOrderNews(message, ordine)) return
+    try {
+      await this.reload(ordine)
+    } catch (error) {
+      session.dttobj.addWarning('', `The order is not up to date: ${String(error)}`)
+    }
+  }
+
   private async reload(ordine: string): Promise<void> {
+    const reload = ++this.reloads
     const changed = await Ordine.apri(this.app, ordine)
-    if (changed) await this.showOrder(changed, true)
+    // A later one knows more.
+    if (changed && reload === this.reloads) await this.showOrder(changed, true)
   }
 
   private leave(): void {

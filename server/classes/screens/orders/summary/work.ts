@@ -106,9 +106,9 @@ export class Work {
     return stepAfter(this.parte.Stato, this.ordine.TipoConsegna)
   }
 
-  private async change(stato: string, messaggio = ''): Promise<void> {
+  /** `parte`: as the merchant has seen it when he began. Another phone may have changed it since. */
+  private async change(stato: string, { Codice, Stato } = this.parte, messaggio = ''): Promise<void> {
     const { session, reload } = this.screen
-    const { Codice, Stato } = this.parte
     const isChanged = await whileWaiting(session, ATTENDI, async () => {
       const answer = await OrdineNegozio.cambiaStato(session, Codice!, stato, messaggio, Stato ?? '')
       await reload(this.ordine.Codice!)
@@ -118,7 +118,8 @@ export class Work {
   }
 
   private async chooseState(): Promise<void> {
-    const { Stato, Prenotazione } = this.parte
+    const { parte } = this
+    const { Stato, Prenotazione } = parte
     const chosen = await choose(this.screen.session, {
       title: STATO,
       rows: Prenotazione ? DI_PRENOTAZIONE : DI_ORDINE,
@@ -126,11 +127,11 @@ export class Work {
       isChosen: (stato) => stato === Stato,
       empty: NESSUNO,
     })
-    if (chosen === PrenotazioneRifiutata) await this.refuse()
-    else if (chosen && chosen !== Stato) await this.change(chosen)
+    if (chosen === PrenotazioneRifiutata) await this.refuse(parte)
+    else if (chosen && chosen !== Stato) await this.change(chosen, parte)
   }
 
-  private async refuse(): Promise<void> {
+  private async refuse(parte = this.parte): Promise<void> {
     const { session } = this.screen
     const translate = translatorOf(session)
     const { button: answer, messaggio } = await session.popup({
@@ -141,7 +142,7 @@ export class Work {
       buttons: [translate(ANNULLA), translate(RIFIUTA)],
     })
     if (answer !== CONFIRM) return
-    await this.change(PrenotazioneRifiutata, typeof messaggio === 'string' ? messaggio.trim() : '')
+    await this.change(PrenotazioneRifiutata, parte, typeof messaggio === 'string' ? messaggio.trim() : '')
   }
 }
 
