@@ -47,9 +47,9 @@ test('a checkout offers no hours of yesterday', async () => {
   // While the checkout still loads, taps are ignored.
   await vi.waitFor(async () => {
     await FasciaOraria.onClick!({}, FasciaOraria)
-    expect(fldDateConsegna.value).toBe('2026-12-24')
+    expect(popup.mock.lastCall).toMatchObject([{ title: 'Fascia oraria' }])
   }, PATIENCE)
-  expect(popup.mock.lastCall).toMatchObject([{ title: 'Fascia oraria' }])
+  expect(fldDateConsegna.value).toBe('2026-12-24')
 })
 
 test('a shop reads at night that the orders for tomorrow are due today', async () => {
