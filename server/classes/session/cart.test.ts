@@ -29,7 +29,7 @@ let names: string[]
 
 beforeAll(async () => {
   cloud = await openAppCloud({ install: installTown })
-  names = await addCustomers(cloud.sql, 3)
+  names = await addCustomers(cloud.sql, 4)
 })
 afterAll(() => cloud.close())
 
@@ -126,6 +126,26 @@ test('what somebody adds while he signs in or out is in his cart once, also when
   await cloud.sql.query('alter table "Altro" rename to "Carrello"')
   expect(await add(3)).toBeUndefined()
   expect(shown()).toEqual([2, 3])
+})
+
+test('whoever hears nothing and adds the same again has it once', async () => {
+  const link = await openSignedIn(cloud, names[3])
+  const { phone } = link
+  phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
+  const { DO } = phone.sync!
+  const [product] = await findProducts(cloud)
+  const pizza = (await VProdotto.loadByKey(phone, { Codice: product!.Codice }))!
+  const add = () => addToCarrello(phone, pizza, { Quantita: 1, opzioni: [] })
+  DO.commandTimeout = 100
+  link.deaf = true
+  await expect(add()).rejects.toThrow('timeout')
+  link.deaf = false
+  DO.commandTimeout = PATIENCE
+  expect(await add()).toBeUndefined()
+  const pieces = () => Array.from(phone.carrello!, ({ Quantita }) => Quantita)
+  expect(pieces()).toEqual([1])
+  await add()
+  expect(pieces()).toEqual([2])
 })
 
 test('a cart holds the products of one shop, which takes orders', async () => {

@@ -49,6 +49,12 @@ const CHIUSO_FINO_A = {
   t: 'Questo negozio è chiuso attualmente.<br>Potrai ordinare nuovamente dal giorno @data.',
 }
 
+/**
+ * The line that was added last, until the cart was loaded again. Somebody who hears nothing adds the same once more. That
+ * must not make two of it.
+ */
+const unanswered = new WeakMap<Session, Carrello>()
+
 /** Must be called when a user has signed in. He gets the cart that he has filled as a guest. */
 export function mustTakeCart(session: Session): void {
   session.setCookie(CART_TO_TAKE, 'true', { exdays: 1 })
@@ -65,6 +71,8 @@ async function takeCart(session: Session): Promise<void> {
 export async function loadCart(session: Session): Promise<void> {
   await takeCart(session)
   session.carrello = await Carrello.loadCollection(session, {}, { orderBy: 'DataCreazione' })
+  // From now on the customer sees whether it is there.
+  unanswered.delete(session)
 }
 
 export async function restoreCart(session: Session): Promise<void> {
@@ -140,26 +148,23 @@ export function addToCarrello(
   return session.cartTurns.run(() => add(session, prodotto, aggiunta))
 }
 
-async function add(
-  session: Session,
-  prodotto: VProdotto,
-  { Quantita, opzioni, TestoBundle, Varianti }: Aggiunta,
-): Promise<Rifiuto | undefined> {
+async function add(session: Session, prodotto: VProdotto, aggiunta: Aggiunta): Promise<Rifiuto | undefined> {
   await takeCart(session)
-  const riga = newLine(session)
-  riga.Quantita = Quantita
-  riga.TestoBundle = TestoBundle ?? null
-  riga.Varianti = Varianti === true
-  riga.Scelte = opzioni.map((opzione) => ({ IDOpzione: opzione.Codice ?? '', Quantita: opzione.Quantita }))
-  compilaRiga(riga, prodotto, opzioni)
+  const nuova = newLine(session, prodotto, aggiunta)
+  const earlier = unanswered.get(session)
+  const riga = earlier && wishOf(earlier) === wishOf(nuova) ? earlier : nuova
+  unanswered.set(session, riga)
   const isStored = await riga.save()
   await loadCart(session)
   if (isStored) return undefined
-  const errors = ['IDProdotto', 'Scelte', 'DescOpzioni'].map((name) => riga.getError(name))
+  const reason = ['IDProdotto', 'Scelte', 'DescOpzioni'].map((name) => riga.getError(name)).find(Boolean)
+  // If only the answer was lost, the cloud can tell it now.
+  if (!reason && (await riga.save())) {
+    await loadCart(session)
+    return undefined
+  }
   // Another phone of the customer may have changed the cart meanwhile.
-  return (
-    (await refusalOf(session, prodotto)) ?? { testo: errors.find(Boolean) ?? translatorOf(session)(ERRORE) }
-  )
+  return (await refusalOf(session, prodotto)) ?? { testo: reason ?? translatorOf(session)(ERRORE) }
 }
 
 async function closureOf(session: Session, shop: Negozio): Promise<ChiusuraNegozio | undefined> {
@@ -167,12 +172,25 @@ async function closureOf(session: Session, shop: Negozio): Promise<ChiusuraNegoz
   return chiusuraInCorso([...(await shop.collChiusureAttive.load())])
 }
 
-function newLine(session: Session): Carrello {
+function wishOf({ IDProdotto, Quantita, Scelte, TestoBundle }: Carrello): string {
+  return JSON.stringify([IDProdotto, Quantita, Scelte, TestoBundle])
+}
+
+function newLine(
+  session: Session,
+  prodotto: VProdotto,
+  { Quantita, opzioni, TestoBundle, Varianti }: Aggiunta,
+): Carrello {
   const { utente, appAttiva, idGuest } = session
   const riga = new Carrello(session)
   riga.inserted = true
   riga.IDApp = appAttiva?.Codice ?? null
   riga.Tipo = utente?.Codice ? vlTipoCarrello.Utente : vlTipoCarrello.Ospite
   riga.IDUtente = utente?.Codice ?? idGuest ?? null
+  riga.Quantita = Quantita
+  riga.TestoBundle = TestoBundle ?? null
+  riga.Varianti = Varianti === true
+  riga.Scelte = opzioni.map((opzione) => ({ IDOpzione: opzione.Codice ?? '', Quantita: opzione.Quantita }))
+  compilaRiga(riga, prodotto, opzioni)
   return riga
 }
