@@ -201,8 +201,10 @@ export async function orderSupper(page: Page, plan: Plan): Promise<Supper> {
       await tap('[title=Salva]')
     } else if (title === 'Login') {
       await top('input[autocomplete=username]').fill(plan.username)
-      await top('input[autocomplete=current-password]').fill(plan.password)
-      await tap('button:has-text("Accedi")')
+      const password = top('input[autocomplete=current-password]')
+      await password.fill(plan.password)
+      if (plan.card) await password.press('Enter')
+      else await tap('button:has-text("Accedi")')
       isKnown = true
     } else if (title === 'Carta di credito') {
       await type({ 'Numero della carta': plan.card!, Scadenza: '1299', 'Codice di sicurezza': '123' })

@@ -7,7 +7,7 @@ import { vlRuolo } from '../../valueLists/app'
 import { Utente } from '../../ZOVIR/accounts/utente'
 import type { LoginAnswer } from '../../ZOVIR/accounts/utente'
 import { Main } from '../navigation/main'
-import { formField, passwordField, togglePassword } from '../shared/forms'
+import { formField, pressWithEnter, passwordField, togglePassword } from '../shared/forms'
 import { showMessage, whileWaiting } from '../shared/messages'
 import { Actions } from '../shared/actions'
 import { topBar } from '../shared/topBar'
@@ -94,6 +94,7 @@ export class Login extends screenOf('Login', {
     const facebookId = this.app.appAttiva?.FacebookID
     if (facebookId && !isMerchant) this.offerFacebook(facebookId, actions)
     form.btnAccedi.onClick = () => actions.run(() => this.signIn())
+    pressWithEnter(form.Password.item.field, form.btnAccedi)
   }
 
   /** Loads the network's script ahead of the tap. Browsers only open its window during a tap. */

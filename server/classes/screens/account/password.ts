@@ -9,7 +9,7 @@ import { Utente } from '../../ZOVIR/accounts/utente'
 import type { LoginAnswer } from '../../ZOVIR/accounts/utente'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
-import { formField, passwordField, togglePassword } from '../shared/forms'
+import { formField, pressWithEnter, passwordField, togglePassword } from '../shared/forms'
 import { showMessage, whileWaiting } from '../shared/messages'
 import { closeBar, topBar } from '../shared/topBar'
 
@@ -59,6 +59,7 @@ export class RecuperaPassword extends screenOf('RecuperaPassword', {
     const actions = new Actions(this.app)
     top.navbar.buttons.btnClose.onClick = () => Main.pop(this.app)
     foot.container.btn.onClick = () => actions.run(() => this.recover())
+    pressWithEnter(this.page.content.fldEmail.item.field, foot.container.btn)
   }
 
   private async recover(): Promise<void> {
@@ -94,6 +95,7 @@ export class CambiaPassword extends screenOf('CambiaPassword', {
     for (const field of [form.fldOldPwd, form.fldNewPwd, form.fldConfPwd]) togglePassword(field)
     const actions = new Actions(this.app)
     foot.container.btn.onClick = () => actions.run(() => this.change())
+    pressWithEnter(form.fldConfPwd.item.field, foot.container.btn)
   }
 
   private async change(): Promise<void> {

@@ -2,6 +2,8 @@
 
 import { box, button, buttons, icon, input, item, label as itemLabel, text, toggle } from '../../../runtime'
 import type { Design, Designs } from '../../../runtime'
+import type { RemElem } from '../../../view/remElem'
+import type { IonInput } from '../../../view/widgets/ionic/input'
 
 interface FieldProperties {
   readonly label: string
@@ -84,4 +86,11 @@ export function togglePassword({
     field.type = isHidden ? 'text' : 'password'
     btnShowPwd.icon = isHidden ? 'vyk-occhio-aperto' : 'vyk-occhio-chiuso'
   }
+}
+
+/** Enter in a form's last field presses its button. */
+export function pressWithEnter(field: IonInput, formButton: RemElem): void {
+  field.onKey = () => formButton.click()
+  // By now the field has reported what was typed.
+  field.enableKeyEvent({ keys: 'Enter', type: 'down', inputs: true })
 }

@@ -11,7 +11,7 @@ import { DatiOrdine } from '../../../ZOVIR/orders/datiOrdine'
 import { regolaPunti, VPremio } from '../../../ZOVIR/promotions/premio'
 import type { Actions } from '../../shared/actions'
 import { choose } from '../../shared/choice'
-import { formField, switchRow } from '../../shared/forms'
+import { formField, pressWithEnter, switchRow } from '../../shared/forms'
 import { showMessage } from '../../shared/messages'
 import { band, detailRow, showDetail } from '../parts'
 import type { ElementOf } from '../parts'
@@ -158,6 +158,7 @@ export class Extras {
     Premio.btnClearPremio.onClick = () => this.usePremio(null)
     fldCoupon.onInput = () => this.offerCoupon()
     btnApplicaCoupon.onClick = () => actions.run(() => this.applyCoupon())
+    pressWithEnter(fldCoupon, btnApplicaCoupon)
   }
 
   /** Shows the checkout as the customer has left it. */
