@@ -2,11 +2,12 @@
 
 import pg from 'pg'
 import type { PoolClient, PoolConfig, QueryResult } from 'pg'
-import type { DriverConnection, Row, StatementResult } from '../driver'
+import type { DriverConnection, ResultColumn, Row, StatementResult } from '../driver'
 import { UnknownOutcomeError } from '../statementError'
 import { wasCommitted } from './lostCommit'
-import { columnsOf } from './preparedTexts'
-import type { PreparedTexts } from './preparedTexts'
+import { PreparedRun } from './preparedRun'
+import type { PreparedText, PreparedTexts } from './preparedTexts'
+import { columnsOf, readRow } from './rowLayout'
 
 /** Error codes of a server that closes the connection. They don't tell whether the statement was done. */
 const LAST_WORDS = /^(?:08|57P|25P03|25P04)/
@@ -14,10 +15,11 @@ const LAST_WORDS = /^(?:08|57P|25P03|25P04)/
 const OUTDATED = new Set(['0A000', '26000'])
 
 interface Answer {
-  /** One for each statement of the text. */
-  readonly results: readonly QueryResult<Row>[]
-  /** The name of a prepared statement. */
-  readonly name: string | undefined
+  readonly rows: readonly Row[]
+  readonly affectedRows: number
+  readonly columns: readonly ResultColumn[]
+  /** The first word of the statement that was done. */
+  readonly command?: string
 }
 
 export class PostgresConnection implements DriverConnection {
@@ -40,20 +42,15 @@ export class PostgresConnection implements DriverConnection {
   }
 
   async query(sql: string, parameters: readonly unknown[], readOnly: boolean): Promise<StatementResult> {
-    // A text with several statements gives several results. The first one counts.
-    const { results, name } = await this.run(sql, parameters)
-    const { rows, rowCount, fields } = results[0]!
-    return {
-      rows,
-      affectedRows: rowCount ?? 0,
-      insertId: readOnly ? undefined : insertId(rows),
-      columns: name === undefined ? columnsOf(fields) : this.prepared.describe(name, fields),
-    }
+    // A text with several statements gives several answers. The first one counts.
+    const [answer] = await this.run(sql, parameters)
+    const { rows, affectedRows, columns } = answer!
+    return { rows, affectedRows, insertId: readOnly ? undefined : insertId(rows), columns }
   }
 
   async begin(): Promise<void> {
-    const { results } = await this.run('begin; select pg_current_xact_id()::text as id')
-    this.transactionId = String(results[1]!.rows[0]!.id)
+    const answers = await this.run('begin; select pg_current_xact_id()::text as id')
+    this.transactionId = String(answers[1]!.rows[0]!.id)
   }
 
   async commit(): Promise<void> {
@@ -61,8 +58,8 @@ export class PostgresConnection implements DriverConnection {
     this.mustBeUsable()
     try {
       // After a failed statement the server answers a commit by rolling back, and calls that no error.
-      const { results } = await this.run('commit')
-      if (results[0]!.command === 'ROLLBACK') throw new Error('The database has rolled the transaction back')
+      const [answer] = await this.run('commit')
+      if (answer!.command === 'ROLLBACK') throw new Error('The database has rolled the transaction back')
     } catch (error) {
       if (this.usable) throw error
       await this.findOutcome(error)
@@ -87,20 +84,24 @@ export class PostgresConnection implements DriverConnection {
   }
 
   /** Runs one statement after another. Each ends, at the latest by its time limit. */
-  private run(sql: string, parameters: readonly unknown[] = []): Promise<Answer> {
+  private run(sql: string, parameters: readonly unknown[] = []): Promise<Answer[]> {
     const results = this.lastEnd.then(() => this.send(sql, parameters))
     this.lastEnd = results.catch(() => undefined)
     return results
   }
 
-  private async send(sql: string, parameters: readonly unknown[]): Promise<Answer> {
+  private async send(sql: string, parameters: readonly unknown[]): Promise<Answer[]> {
     this.mustBeUsable()
     const prepared = this.prepared.find(sql, parameters)
     try {
-      const results: QueryResult<Row> | QueryResult<Row>[] = await this.client.query<Row>(
-        prepared ?? { text: sql, values: [...parameters] },
-      )
-      return { results: [results].flat(), name: prepared?.name }
+      if (prepared) return [await this.runPrepared(prepared)]
+      const results: QueryResult<Row> | QueryResult<Row>[] = await this.client.query<Row>({
+        text: sql,
+        values: [...parameters],
+      })
+      return [results].flat().map(({ rows, rowCount, fields, command }) => {
+        return { rows, affectedRows: rowCount ?? 0, columns: columnsOf(fields), command }
+      })
     } catch (error) {
       const { code = '' } = error instanceof pg.DatabaseError ? error : {}
       if (prepared && OUTDATED.has(code)) {
@@ -111,6 +112,22 @@ export class PostgresConnection implements DriverConnection {
       // Without an answer from the server nobody knows whether the statement still runs.
       if (!(error instanceof pg.DatabaseError) || LAST_WORDS.test(code)) this.usable = false
       throw error
+    }
+  }
+
+  private async runPrepared({ name, text, values }: PreparedText): Promise<Answer> {
+    const known = this.prepared.layoutOf(this.client, name)
+    const run = await new Promise<PreparedRun>((resolve, reject) => {
+      const started = new PreparedRun(name, text, values, !known, (error) =>
+        error ? reject(error) : resolve(started),
+      )
+      this.client.query(started)
+    })
+    const layout = known ?? this.prepared.describe(this.client, name, run.fields)
+    return {
+      rows: run.rows.map((row) => readRow(layout, row)),
+      affectedRows: Number(run.done.split(' ').at(-1)),
+      columns: layout.columns,
     }
   }
 

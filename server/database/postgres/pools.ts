@@ -7,6 +7,7 @@ import type { DriverConnection } from '../driver'
 import { PostgresConnection } from './connection'
 import { NamedLocks } from './namedLocks'
 import { PreparedTexts } from './preparedTexts'
+import { readMoment } from './readMoment'
 
 type Log = Pick<Application, 'log'>
 
@@ -21,6 +22,7 @@ const PARSERS: ReadonlyMap<number, (text: string) => unknown> = new Map<number, 
   [pg.types.builtins.DATE, asText],
   [pg.types.builtins.TIME, asText],
   [pg.types.builtins.TIMETZ, asText],
+  [pg.types.builtins.TIMESTAMPTZ, readMoment],
   [pg.types.builtins.UUID, toUpperCase],
 ])
 

@@ -171,6 +171,16 @@ test('a statement that comes again and again is prepared, and goes on when its t
   }
 })
 
+test('a column that has got another type is read as such over all connections', async () => {
+  const orders = async (): Promise<unknown> =>
+    (await run({ type: 's', select: [field('orders')], from: [table('shop')] }, open())).rows[0]!.orders
+  await run({ type: 'i', table: 'shop', select: [set('orders', value(7))] })
+  for (let i = 0; i < 5; i++) expect(await orders()).toBe(7)
+  await database.executeSQL('alter table shop alter orders type text', false)
+  // One of these connections has prepared the statement before, the others do it now.
+  expect(await Promise.all([orders(), orders(), orders()])).toEqual(['7', '7', '7'])
+})
+
 test('a selected expression with a bound value can be grouped', async () => {
   await run(insert('a'))
   const select = [

@@ -4,8 +4,9 @@
 // one anew, which takes longer than running it. This module replaces the values by placeholders. The texts that are left
 // come again and again, so preparing them pays.
 
-import type { FieldDef, QueryConfig } from 'pg'
-import type { ResultColumn } from '../driver'
+import type { ClientBase, FieldDef } from 'pg'
+import { createLayout, hasColumns } from './rowLayout'
+import type { RowLayout } from './rowLayout'
 
 /** A text is prepared when it comes for the third time, since many never come again. */
 const TIMES = 3
@@ -24,15 +25,23 @@ const UNUSUAL = /--|\/\*|\$\$|\$\w*\$|\b[eux]&?'|;/i
  */
 const VALUES = /"[^"]*"|((?:[=<>]| in \() ?|,|\n {2})?'((?:[^']|'')*)'|\n {2}(-?\d+(?:\.\d+)?)(?=,?\n)/g
 
+export interface PreparedText {
+  readonly name: string
+  readonly text: string
+  readonly values: readonly unknown[]
+}
+
 export class PreparedTexts {
   private readonly counts = new Map<string, number>()
   private readonly names = new Map<string, string>()
-  private readonly columns = new Map<string, readonly ResultColumn[]>()
+  private readonly layouts = new Map<string, RowLayout>()
+  /** The layouts of the statements that each connection has run. They stay the same for as long as it lives. */
+  private readonly known = new WeakMap<ClientBase, Map<string, RowLayout>>()
   /** Part of the names, so that a text gets a new one after `forget`. */
   private generation = 0
 
   /** The prepared form of a statement. Undefined for a statement that is to be sent as it is. */
-  find(sql: string, parameters: readonly unknown[]): QueryConfig | undefined {
+  find(sql: string, parameters: readonly unknown[]): PreparedText | undefined {
     if (!STATEMENT.test(sql)) return undefined
     const values = [...parameters]
     const text = takeOutValues(sql, values)
@@ -40,21 +49,27 @@ export class PreparedTexts {
     return name === undefined ? undefined : { name, text, values }
   }
 
-  /** The same object for all results of a statement, so that readers only look at it once. */
-  describe(name: string, fields: readonly FieldDef[]): readonly ResultColumn[] {
-    const known = this.columns.get(name)
+  /** Known for a statement that the connection has run before. */
+  layoutOf(client: ClientBase, name: string): RowLayout | undefined {
+    return this.known.get(client)?.get(name)
+  }
+
+  /** Notes the columns. Gives the same layout for all connections, so that readers only look at it once. */
+  describe(client: ClientBase, name: string, fields: readonly FieldDef[]): RowLayout {
+    let layout = this.layouts.get(name)
     // A table may have changed before this connection has prepared the statement.
-    if (known && isSame(known, fields)) return known
-    const columns = columnsOf(fields)
-    this.columns.set(name, columns)
-    return columns
+    if (!layout || !hasColumns(layout, fields))
+      this.layouts.set(name, (layout = createLayout(client, fields)))
+    const known = this.known.get(client) ?? new Map<string, RowLayout>()
+    this.known.set(client, known.set(name, layout))
+    return layout
   }
 
   /** Call this when tables have changed. All statements are prepared again under new names. */
   forget(): void {
     this.generation++
     this.names.clear()
-    this.columns.clear()
+    this.layouts.clear()
   }
 
   /** Counts the text. Gives it a name once it has come often enough. */
@@ -71,17 +86,6 @@ export class PreparedTexts {
     this.names.set(text, name)
     return name
   }
-}
-
-export function columnsOf(fields: readonly FieldDef[]): ResultColumn[] {
-  return fields.map(({ name, dataTypeID }) => ({ name, typeId: dataTypeID }))
-}
-
-function isSame(columns: readonly ResultColumn[], fields: readonly FieldDef[]): boolean {
-  return (
-    columns.length === fields.length &&
-    fields.every(({ name, dataTypeID }, i) => columns[i]!.name === name && columns[i]!.typeId === dataTypeID)
-  )
 }
 
 /** Moves values from the text to `values` and leaves placeholders in their places. */
