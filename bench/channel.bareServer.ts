@@ -1,6 +1,7 @@
 // The yardstick: a server that sends the same pages with nothing but `socket.io` and `pg`.
 
 import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import pg from 'pg'
 import { Server } from 'socket.io'
 
@@ -27,5 +28,7 @@ io.on('connection', (socket) => {
   })
 })
 
-http.listen(Number(process.env.PORT), '127.0.0.1', () => console.log('ready'))
+http.listen(Number(process.env.PORT), '127.0.0.1', () => {
+  console.log(`ready at http://127.0.0.1:${(http.address() as AddressInfo).port}`)
+})
 process.on('SIGTERM', () => process.exit())

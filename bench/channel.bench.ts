@@ -113,15 +113,17 @@ async function startServer(
   script: string,
   env: NodeJS.ProcessEnv,
 ): Promise<{ child: ChildProcess; url: string }> {
-  const port = 20_000 + Math.floor(Math.random() * 20_000)
   const child = fork(script, {
-    env: { ...env, CIPHER_KEY, PORT: String(port) },
+    // Each server takes a free port and names it. A drawn one may belong to somebody's connection.
+    env: { ...env, CIPHER_KEY, PORT: '0' },
     execArgv: script.endsWith('.ts') ? TSX : [],
     silent: true,
   })
   child.stderr!.pipe(process.stderr)
-  for await (const line of child.stdout!.iterator({ destroyOnReturn: false }))
-    if (String(line).includes('ready')) return { child, url: `http://127.0.0.1:${port}` }
+  for await (const line of child.stdout!.iterator({ destroyOnReturn: false })) {
+    const port = /ready at http:.*:(\d+)/.exec(String(line))?.[1]
+    if (port) return { child, url: `http://127.0.0.1:${port}` }
+  }
   throw new Error(`${script} did not start`)
 }
 
