@@ -137,7 +137,12 @@ function isSame(ordered: QueryToken, selected: QueryToken): boolean {
   if (ordered.from === undefined && !ordered.p && ordered.expr === selected.alias) return true
   // A query has dozens of columns, and most differ by their names already.
   if (ordered.expr !== selected.expr) return false
+  if (isColumn(ordered) && isColumn(selected)) return ordered.from === selected.from
   return plain(ordered) === plain(selected)
+}
+
+function isColumn({ from }: QueryToken): boolean {
+  return from !== undefined
 }
 
 function plain({ alias: _alias, order: _order, ...token }: QueryToken): string {

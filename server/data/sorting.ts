@@ -110,7 +110,12 @@ function comparedValues(map: DataMap, column: string, first: DataRow, second: Da
 }
 
 export function isSameOrder(first: readonly SortCriterion[], second: readonly SortCriterion[]): boolean {
-  return JSON.stringify(first) === JSON.stringify(second)
+  return (
+    first.length === second.length &&
+    first.every(({ column, isDescending }, i) => {
+      return column === second[i]!.column && isDescending === second[i]!.isDescending
+    })
+  )
 }
 
 export function findRowPosition(map: DataMap, row: DataRow): number {

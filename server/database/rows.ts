@@ -14,6 +14,7 @@ export interface ColumnDefinition {
   readonly datatype?: DataType
 }
 
+/** Whoever reads a row owns it afterwards. */
 export type RowReader = (row: Row) => Row
 
 export interface ValueConverter {
@@ -50,13 +51,12 @@ export function createRowReader(
   if (matching?.schema !== schema) matchings.set(columns, (matching = match(columns, schema)))
   const { wanted, isSame } = matching
   if (isSame) {
-    // Most queries ask for exactly these columns. Such a row is copied at once, and only some of its values are
-    // converted.
+    // Most queries ask for exactly these columns. Then only some values are converted, in the row itself.
     const converted = wanted.filter(({ column, datatype }) => !converter.isReady(column!, datatype))
     return (row) => {
-      const read = { ...row }
-      for (const { name, datatype } of converted) read[name] = converter.convertValue(read[name], datatype)
-      return read
+      for (const { name, datatype } of converted)
+        if (row[name] !== null) row[name] = converter.convertValue(row[name], datatype)
+      return row
     }
   }
   return (row) => {

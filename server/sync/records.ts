@@ -9,8 +9,11 @@ export function hasMoreRecords(value: unknown, most: number): boolean {
   let count = 0
   while (left.length > 0 && count <= most) {
     const next = left.pop()
-    if (isRecord(next)) count++
-    if (isRecord(next) || Array.isArray(next)) for (const item of Object.values(next)) left.push(item)
+    const isList = Array.isArray(next)
+    if (!isList && !isRecord(next)) continue
+    if (!isList) count++
+    // Nearly all values are plain.
+    for (const item of isList ? next : Object.values(next)) if (typeof item === 'object') left.push(item)
   }
   return count > most
 }

@@ -1,7 +1,7 @@
 // Runs loads of a phone on the cloud: one document, a collection of children, or all documents like an example.
 
 import { plainText } from '../../common/texts'
-import { isRecord, parseObject } from '../../common/values'
+import { isNull, isRecord, parseObject } from '../../common/values'
 import type { RowValues } from '../data/dataRow'
 import type { GivenCriteria } from '../data/sorting'
 import { dataMapLists, documentLists } from '../lists/runtime'
@@ -349,12 +349,13 @@ function rowValues(session: Session, ContentClass: DocumentClass, sent: unknown)
   const json = parseObject(sent)
   const row = ContentClass.fromJSON(session, json)
   const exact = isRecord(json) && isRecord(json[EXACT_KEYS]) ? json[EXACT_KEYS] : {}
-  return Object.fromEntries(
-    [...ContentClass.schema.columns.keys()].map((name) => {
-      const known = Object.hasOwn(exact, name) ? exact[name] : undefined
-      return [name, typeof known === 'string' ? known : row.getColumn(name)]
-    }),
-  )
+  const values: Record<string, unknown> = {}
+  for (const name of ContentClass.schema.columns.keys()) {
+    const known = Object.hasOwn(exact, name) ? exact[name] : undefined
+    const value = typeof known === 'string' ? known : row.getColumn(name)
+    if (!isNull(value)) values[name] = value
+  }
+  return values
 }
 
 async function answerWith(collection: Collection, options: AnswerOptions): Promise<CommandResult> {
