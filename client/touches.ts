@@ -27,21 +27,22 @@ export function watchTouches(frame: MainFrame): void {
   })
   listen('touchstart', (event) => onTouchStart(frame, event))
   listen('touchmove', (event) => onTouchMove(frame, event))
-  listen('mouseup', ({ target }) => preventAfterScroll(frame, target as Node, SCROLL_RELEASE_TIME))
+  listen('mouseup', (event) => preventAfterScroll(frame, event, SCROLL_RELEASE_TIME))
   listen('click', () => (frame.lastClickTime = Date.now()))
   if (frame.device.isMobile && frame.device.insideShell) addExitGesture(frame)
 }
 
-function onTouchStart(frame: MainFrame, { target, touches }: TouchEvent): void {
-  const srcElement = target as Node
+function onTouchStart(frame: MainFrame, event: TouchEvent): void {
+  const { target, touches } = event
   const x = touches.length === 1 ? touches[0]!.screenX : undefined
-  frame.lastTouchEvent = { srcElement, timeStamp: Date.now(), edge: edgeAt(x) }
-  preventAfterScroll(frame, srcElement, SCROLL_TOUCH_TIME)
+  frame.lastTouchEvent = { srcElement: target as Node, timeStamp: timeOf(event), edge: edgeAt(x) }
+  preventAfterScroll(frame, event, SCROLL_TOUCH_TIME)
 }
 
-function onTouchMove(frame: MainFrame, { changedTouches }: TouchEvent): void {
+function onTouchMove(frame: MainFrame, event: TouchEvent): void {
+  const { changedTouches } = event
   const touch = frame.lastTouchEvent
-  if (!touch?.edge || changedTouches.length !== 1 || !isRecent(touch, EDGE_SWIPE_TIME)) return
+  if (!touch?.edge || changedTouches.length !== 1 || !isRecent(touch, EDGE_SWIPE_TIME, timeOf(event))) return
   const { screenX } = changedTouches[0]!
   const distance = touch.edge === 'left' ? screenX : screen.width - screenX
   if (distance <= EDGE_SWIPE_LENGTH) return
@@ -57,13 +58,26 @@ function edgeAt(x: number | undefined): 'left' | 'right' | undefined {
   return x < EDGE_WIDTH ? 'left' : undefined
 }
 
-function preventAfterScroll(frame: MainFrame, node: Node, time: number): void {
+function preventAfterScroll(frame: MainFrame, event: UIEvent, time: number): void {
   const scroll = frame.lastScrollEvent
-  if (isRecent(scroll, time) && scroll.srcElement.contains(node)) frame.preventClick()
+  if (isRecent(scroll, time, timeOf(event)) && scroll.srcElement.contains(event.target as Node))
+    frame.preventClick()
 }
 
-function isRecent<T extends ScrollRecord>(record: T | undefined, time: number): record is T {
-  return record !== undefined && Date.now() - record.timeStamp < time
+function isRecent<T extends ScrollRecord>(
+  record: T | undefined,
+  time: number,
+  now = Date.now(),
+): record is T {
+  return record !== undefined && Math.abs(now - record.timeStamp) < time
+}
+
+/**
+ * When the finger has moved. A busy page hears of it later, together with a scroll that has ended long before, and would
+ * take both for one movement.
+ */
+function timeOf({ timeStamp }: Event): number {
+  return Date.now() - (performance.now() - timeStamp)
 }
 
 /** Two fingers that move down the screen end an app that the launcher has started, but not the launcher's first app. */

@@ -134,6 +134,29 @@ test('a tap that ends a scroll is no click', async () => {
   expect((await sent(page)).map(({ id }) => id)).toEqual(['onClick'])
 })
 
+test('a tap counts that a busy page hears of together with an earlier scroll', async () => {
+  const page = await openPhone([
+    {
+      id: '1',
+      c: 'Box',
+      s: { height: '100px', overflow: 'auto' },
+      children: [{ id: '2', c: 'Box', t: 'row', events: ['onClick'], s: { height: '900px' } }],
+    },
+  ])
+  const tapAfterScroll = (delay: number): Promise<void> =>
+    page.getByText('row').evaluate((row, lateBy) => {
+      row.parentElement!.dispatchEvent(new Event('scroll'))
+      const touch = new TouchEvent('touchstart', { bubbles: true })
+      Object.defineProperty(touch, 'timeStamp', { value: performance.now() - lateBy })
+      row.dispatchEvent(touch)
+      ;(row as HTMLElement).click()
+    }, delay)
+  await tapAfterScroll(300)
+  expect((await sent(page)).map(({ id }) => id)).toEqual(['onClick'])
+  await tapAfterScroll(0)
+  expect(await sent(page)).toEqual([])
+})
+
 test('a burst of resizes is one report; the way back goes to the session', async () => {
   const page = await openRendererPage(browser)
   await page.clock.install({ time: 0 })
