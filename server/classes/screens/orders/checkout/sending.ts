@@ -82,9 +82,12 @@ export async function sendOrder(session: Session, handler: StripeHandler, carta?
   }
   if (!answer) {
     session.isSending = false
+    await showMessage(session, SENZA_RISPOSTA)
+    // Only now, or he would read the certain news first and find this guess below it.
     inBackground(session, () => tellOfLastOrder(session))
+    return false
   }
-  return refuse(session, answer?.Testo ?? SENZA_RISPOSTA)
+  return refuse(session, answer.Testo)
 }
 
 /** `carta`: empty when the customer doesn't pay by card. Nothing when the cloud doesn't answer in time. */
