@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { turnEnded } from '../../common/turns'
 import { documentClass, registerDocuments } from './documentClass'
-import { defineSchema } from './documentSchema'
+import { columnsOf, defineSchema } from './documentSchema'
 import { openTown, Owner, Shop, Tag } from '../../test/support/town'
 import type { Town } from '../../test/support/town'
 import type { Validation, ValidationReason } from './validation'
@@ -17,6 +17,23 @@ test('a class whose property would hide a member of all documents is refused whe
   expect(define({ memory: { save: { type: 'b' } } })).toThrow('"save"')
   expect(define({ collections: { parent: { of: 'Town.Tag' } } })).toThrow('"parent"')
   expect(define({ derived: { Name: { relation: 'Fk', column: 'Name' } } })).toThrow('Fk')
+})
+
+test('a new document has the defaults of its class, and else those of its table', () => {
+  const table = {
+    id: 't',
+    name: 'Parcel',
+    fields: [
+      { id: 'a', name: 'Forks', datatype: 'i', notn: true, defval: 2 },
+      { id: 'b', name: 'Bags', datatype: 'i', defval: 1 },
+      { id: 'c', name: 'Note', datatype: 'vc' },
+    ],
+  } as const
+  const properties = columnsOf(table, { Bags: 0 })
+  const Parcel = documentClass(defineSchema({ name: 'Town.Parcel', properties }))
+  const parcel = new Parcel(town.session)
+  parcel.inserted = true
+  expect([parcel.Forks, parcel.Bags, parcel.Note]).toEqual([2, 0, null])
 })
 
 describe('changes', () => {

@@ -232,12 +232,12 @@ export type ColumnsOf<T extends TableDefinition> = {
 /** Length of a GUID as text. A new record draws such a key by itself. */
 const GUID_LENGTH = 36
 
-/** The columns of a table as properties. `defaults`: values of new records. */
+/** The columns of a table as properties. `defaults`: values of new records. The others take those of the table. */
 export function columnsOf<const T extends TableDefinition>(
   { fields }: T,
   defaults: Readonly<Record<string, unknown>> = {},
 ): ColumnsOf<T> {
-  const properties = fields.map(({ name, datatype, maxlen, scale, pk, notn }) => {
+  const properties = fields.map(({ name, datatype, maxlen, scale, pk, notn, defval }) => {
     const isGuid = pk === true && datatype === 'id'
     const property: PropertyDefinition = {
       type: datatype,
@@ -245,7 +245,7 @@ export function columnsOf<const T extends TableDefinition>(
       scale,
       key: pk,
       required: notn,
-      default: defaults[name],
+      default: Object.hasOwn(defaults, name) ? defaults[name] : defval,
     }
     return [name, property] as const
   })
