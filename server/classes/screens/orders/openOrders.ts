@@ -36,7 +36,9 @@ export class OpenOrders {
     }
     rows.onHeaderComposition = ({ value }, element) => {
       const day = value as Date | null
-      const orders = [...rows.collection!].filter(({ DataConsegna }) => +DataConsegna! === +day!)
+      const orders = [...rows.collection].filter(
+        ({ DataConsegna }) => DataConsegna?.getTime() === day?.getTime(),
+      )
       ;(element as typeof giorno).text.innerText = headingOf(day, orders)
     }
     rows.onRowComposition = (ordine: Ordine, element: typeof tplOrdine) => {
