@@ -162,6 +162,23 @@ test('a save that takes longer than a command may ends all the same', async () =
   expect([await shop.save(), await names(), await mails()]).toEqual([true, ['slow'], ['slow']])
 })
 
+test('a save ends soon in a network that has fallen silent, and is done once when that is back', async () => {
+  const link = await connect()
+  const { DO } = link.phone.sync!
+  const shop = newShop(link, 'held up')
+  DO.commandTimeout = 200
+  link.deaf = true
+  const saved = shop.save()
+  await expect.poll(names).toEqual(['held up'])
+  link.silent = true
+  link.cut()
+  expect(await saved).toBe(false)
+  link.silent = link.deaf = false
+  link.cut()
+  DO.commandTimeout = 30_000
+  expect([await shop.save(), await names(), await mails()]).toEqual([true, ['held up'], ['held up']])
+})
+
 test.each(
   Array.from({ length: Number(process.env.PROGRAMS ?? 12) }, (_, i) => i + Number(process.env.SEED ?? 1)),
 )('after any program of changes, saves, cuts and failures phone and database agree: %i', async (seed) => {

@@ -4,12 +4,16 @@
 import { generateUID24 } from '../../common/ids'
 import { isNull } from '../../common/values'
 import { UnansweredSave } from '../do/cloudSaves'
+import type { Clock, Timer } from './clock'
+import type { Sync } from './sync'
 import { InterruptedError } from './syncCmd'
 import type { Command } from './syncCmd'
 import type { SyncDO } from './syncDO'
 
 /** How often a command is sent when the connection breaks each time. */
 const ATTEMPTS = 5
+/** No further attempt begins after so many times the limit of a command. Somebody may be waiting for the outcome. */
+const LONGEST_LIMITS = 2
 /** Milliseconds between two attempts to connect. */
 const CONNECT_PAUSE = 500
 
@@ -37,11 +41,14 @@ export async function saveOnce(
 }
 
 async function sendUntilAnswered(plugin: SyncDO, command: Command): Promise<unknown> {
+  const { clock } = plugin.sync.ports
+  const latest = clock.now().getTime() + LONGEST_LIMITS * (plugin.commandTimeout || Infinity)
   for (let attempt = 1; ; attempt++) {
     try {
       return await plugin.sendCommand(command)
     } catch (error) {
-      if (!(error instanceof InterruptedError) || attempt === ATTEMPTS) throw error
+      const isLast = attempt === ATTEMPTS || clock.now().getTime() > latest
+      if (!(error instanceof InterruptedError) || isLast) throw error
       if (!(await reconnected(plugin))) throw error
     }
   }
@@ -50,17 +57,30 @@ async function sendUntilAnswered(plugin: SyncDO, command: Command): Promise<unkn
 /** Waits for the connection, at most as long as a command may take. False when it doesn't come back. */
 async function reconnected({ sync, commandTimeout }: SyncDO): Promise<boolean> {
   const { clock } = sync.ports
-  const pause = () => new Promise<void>((resolve) => clock.start(CONNECT_PAUSE, resolve))
+  const latest = clock.now().getTime() + commandTimeout
   // There is a connection, but the cloud can't tell the outcome yet.
-  if (sync.isConnected()) await pause()
-  let isTimeUp = false
-  const timer = clock.start(commandTimeout, () => (isTimeUp = true))
+  if (sync.isConnected()) await pause(clock)
+  while (!(await connectedWithin(sync, commandTimeout))) {
+    if (!sync.enabled || clock.now().getTime() >= latest) return false
+    await pause(clock)
+  }
+  return true
+}
+
+function pause(clock: Clock): Promise<void> {
+  return new Promise((resolve) => clock.start(CONNECT_PAUSE, resolve))
+}
+
+/** In a silent network, an attempt to connect could take longer than anybody wants to wait. */
+async function connectedWithin(sync: Sync, time: number): Promise<boolean> {
+  if (time <= 0) return sync.connect()
+  const { clock } = sync.ports
+  let timer: Timer | undefined
+  const timeUp = new Promise<boolean>((resolve) => {
+    timer = clock.start(time, () => resolve(false))
+  })
   try {
-    while (!(await sync.connect())) {
-      if (!sync.enabled || isTimeUp) return false
-      await pause()
-    }
-    return true
+    return await Promise.race([sync.connect(), timeUp])
   } finally {
     clock.stop(timer)
   }

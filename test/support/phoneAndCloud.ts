@@ -24,6 +24,8 @@ export interface PhoneAndCloud {
   traffic: string[]
   /** While this is true, no new connection is possible. */
   unreachable: boolean
+  /** While this is true, nothing comes through, and nobody notices. */
+  silent: boolean
   /** While this is true, the cloud's answers get lost. */
   deaf: boolean
 }
@@ -62,11 +64,11 @@ export function linkPhoneAndCloud({
     else {
       servedBy.set(sid, clouds[servedBy.size % processes]!)
       sockets.set(sid, events)
-      nextTurn(() => isOpen() && events.onUp())
+      if (!link.silent) nextTurn(() => isOpen() && events.onUp())
     }
     return {
       send({ cnt }) {
-        if (!isOpen()) return
+        if (!isOpen() || link.silent) return
         link.traffic.push(`> ${cnt.id}`)
         toCloud(sid, cnt)
       },
@@ -113,6 +115,7 @@ export function linkPhoneAndCloud({
     cut: () => [...sockets.keys()].forEach(cutSocket),
     traffic: [],
     unreachable: false,
+    silent: false,
     deaf: false,
   }
   return link
