@@ -1,7 +1,7 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync } from 'node:fs'
-import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { chmod, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -36,7 +36,10 @@ test('a server starts again after its owner was killed while it started', async 
   await expect.poll(() => existsSync(lockFile()), { interval: 5, timeout: 30_000 }).toBe(true)
   owner.kill('SIGKILL')
   await once(owner, 'exit')
+  // An even earlier one was killed while it made the first files.
+  await mkdir(`${folder}.new-aB3xY9`)
   await (await start()).stop()
+  expect(await readdir(parent)).toEqual(['data'])
 })
 
 test('a folder in use is refused with the name of its owner; a server without owner gives way', async () => {

@@ -4,12 +4,12 @@ import { execFile, spawn } from 'node:child_process'
 import type { ChildProcessByStdio } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync } from 'node:fs'
-import { chmod, chown, mkdtemp, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { chmod, chown, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { createRequire } from 'node:module'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as pause } from 'node:timers/promises'
 import { promisify } from 'node:util'
@@ -88,6 +88,7 @@ export async function startPostgres({ folder, password, durable }: PostgresOptio
       stdio: ['pipe', 'pipe', 'ignore'],
     })
     if (await isReady(keeper)) {
+      await removeUnfinished(folder)
       const url = `postgres://postgres:${encodeURIComponent(password)}@127.0.0.1:${port}/postgres`
       return { url, stop: () => stop(keeper) }
     }
@@ -189,7 +190,17 @@ async function findPrograms(user: DatabaseUser): Promise<string> {
   return join(await openPrograms(join(root, 'native'), version, user), 'bin')
 }
 
-/** The folder only gets its final name when it is complete. */
+/** What the folder is called until it is complete: its name, this, and something random. */
+const UNFINISHED = '.new-'
+
+/** Removes what a start has left that was killed. Another one that still runs would fail anyway: the server is ours. */
+async function removeUnfinished(folder: string): Promise<void> {
+  const parent = dirname(folder)
+  const names = await readdir(parent)
+  const left = names.filter((name) => name.startsWith(basename(folder) + UNFINISHED))
+  for (const name of left) await rm(join(parent, name), { recursive: true, force: true })
+}
+
 async function createCluster(
   programs: string,
   folder: string,
@@ -197,7 +208,7 @@ async function createCluster(
   user: DatabaseUser,
 ): Promise<void> {
   const { uid = -1, gid = -1 } = user
-  const parent = await mkdtemp(`${folder}-`)
+  const parent = await mkdtemp(folder + UNFINISHED)
   const [fresh, passwordFile] = [join(parent, 'data'), join(parent, 'password')]
   try {
     await writeFile(passwordFile, password, { mode: 0o600 })
