@@ -61,9 +61,9 @@ test('a shop reads at night that the orders for tomorrow are due today', async (
   phone.esercente = await Esercente.loadByKey(phone, { Codice: phone.utente!.IDCodice })
   const screen = phone.createView('MieiOrdini', {}).show() as MieiOrdini
   const texts = () => Array.from(phone.eleMap.values(), (element) => Reflect.get(element, 'innerText'))
-  await vi.waitFor(() => expect(texts()).toContain('Domani: 1, di cui 1 da iniziare'), PATIENCE)
+  await vi.waitFor(() => expect(texts()).toContain('Domani'), PATIENCE)
   vi.setSystemTime(NIGHT)
   await screen.refresh.onTick!()
-  await vi.waitFor(() => expect(texts()).toContain('Oggi: 1, di cui 1 da iniziare'), PATIENCE)
-  expect(texts()).not.toContain('Domani: 1, di cui 1 da iniziare')
+  await vi.waitFor(() => expect(texts()).toContain('Oggi'), PATIENCE)
+  expect(texts()).not.toContain('Domani')
 })

@@ -4,7 +4,7 @@ import { Collection, list } from '../../../runtime'
 import type { Session, View } from '../../../runtime'
 import { sameKey } from '../../../../common/ids'
 import { formatData, minuteOfDay, startOfDay } from '../../library/dates'
-import { vlStatoOrdine, vlTipoConsegna } from '../../valueLists/app'
+import { vlTipoConsegna } from '../../valueLists/app'
 import { Ordine } from '../../ZOVIR/orders/ordine'
 import { isDiPrenotazione } from '../../ZOVIR/orders/statoOrdine'
 import { VFasceOrarie } from '../../ZOVIR/shops/fasciaOraria'
@@ -35,11 +35,7 @@ export class OpenOrders {
       rows.template = tplOrdine
     }
     rows.onHeaderComposition = ({ value }, element) => {
-      const day = value as Date | null
-      const orders = [...rows.collection].filter(
-        ({ DataConsegna }) => DataConsegna?.getTime() === day?.getTime(),
-      )
-      ;(element as typeof giorno).text.innerText = headingOf(day, orders)
+      ;(element as typeof giorno).text.innerText = headingOf(value as Date | null)
     }
     rows.onRowComposition = (ordine: Ordine, element: typeof tplOrdine) => {
       showOrderRow(this.session, element, ordine, this.consegnaDi(ordine))
@@ -91,14 +87,8 @@ export class OpenOrders {
   }
 }
 
-/** "Oggi: 12, di cui 3 da iniziare" */
-function headingOf(day: Date | null, orders: readonly Ordine[]): string {
-  const fresh = orders.filter(({ StatoNegozio }) => StatoNegozio === vlStatoOrdine.Nuovo).length
-  return `${nameOf(day)}: ${orders.length}${fresh > 0 ? `, di cui ${fresh} da iniziare` : ''}`
-}
-
-/** "Oggi", or "giovedì 24 dicembre". Another year is added. */
-function nameOf(day: Date | null): string {
+/** The heading for a day: "Oggi", or "giovedì 24 dicembre". Another year is added. */
+function headingOf(day: Date | null): string {
   if (!day) return PRENOTAZIONI
   const days = startOfDay(day).diff(startOfDay(), 'days')
   if (days === 0 || days === 1) return days === 0 ? 'Oggi' : 'Domani'
