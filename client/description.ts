@@ -3,7 +3,10 @@
 import type { ReplacedEdit } from '../common/protocol'
 import type { RequirementList, ViewOptions } from '../common/screens'
 
-/** Properties to set. Code that handles one removes it. The rest is assigned to the page's node. */
+/**
+ * Properties to set. Code that handles one removes it. The rest is assigned to the page's node. The records are plain,
+ * and there are many of them, so loops over them use `for in`: it needs no list of the names.
+ */
 export interface PropertySet {
   /** For each property, the renderer from which its new value has come. */
   clid?: Record<string, string>
@@ -12,12 +15,14 @@ export interface PropertySet {
   [property: string]: unknown
 }
 
-/** An element to build. Further fields are its first properties. */
+/** An element to build. Further fields are its first properties. The application side sends some under short names. */
 export interface ElementDescription extends PropertySet {
   id: string
   name?: string
+  n?: string
   /** The widget class's registered name. */
   class?: string
+  c?: string
   /** Names of the events that the application side listens to: "onClick". */
   events?: string[]
   children?: ChildEntry[]

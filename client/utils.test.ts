@@ -3,7 +3,7 @@ import { abs, absoluteResources, absStyle, absUrl, getQueryVariable, isScriptAdd
 import { base64FileDecode } from './dataUri'
 import { getKey } from './keys'
 import { maskString } from './masking'
-import { expandCommand, expandDescription } from './nameExpansion'
+import { expandCommand, expandNames } from './nameExpansion'
 
 const home = { resourceHome: 'app1/', resourceOrigin: 'https://host' }
 const ownPage = { resourceHome: undefined, resourceOrigin: 'https://host' }
@@ -83,22 +83,20 @@ test('masked texts keep their shape', () => {
 })
 
 test('short names are expanded into new records, after the full ones', () => {
-  const sent = { id: '1', c: 'Box', s: { bc: 'red', 'font-size': '2em' }, d: false, tag: 'p' }
-  const expanded = expandDescription(sent)
+  const sent = { id: '1', c: 'Box', d: false, tag: 'p' }
+  const expanded = expandNames(sent)
   expect(Object.entries(expanded)).toEqual([
     ['id', '1'],
     ['tag', 'p'],
     ['class', 'Box'],
-    ['style', { backgroundColor: 'red', 'font-size': '2em' }],
     ['visible', false],
-    ['events', []],
   ])
   expect(sent.c).toBe('Box')
-  const update = { obj: '1', id: 'ue', cnt: { v: 1, src: 'a', s: { bc: 'red' } } }
+  const update = { obj: '1', id: 'ue', cnt: { v: 1, src: 'a' } }
   expect(expandCommand(update)).toEqual({
     obj: '1',
     id: 'updateElement',
-    cnt: { value: 1, src: 'a', style: { backgroundColor: 'red' } },
+    cnt: { value: 1, src: 'a' },
   })
   expect(expandCommand({ obj: '1', id: 'updateElement', cnt: { v: 1 } }).cnt).toEqual({ v: 1 })
 })

@@ -8,7 +8,6 @@ import { isInsertEntry, isViewDescription } from './description'
 import type { ChildEntry, ElementDescription, InsertEntry, ViewDescription } from './description'
 import type { Element, ElementParent, NodeClass, TreeNode } from './element/element'
 import { firstOf } from './lookups'
-import { expandDescription } from './nameExpansion'
 import type { DialogElement } from './ports'
 import { postToPreview } from './preview'
 import { placeChild } from './siblings'
@@ -61,11 +60,11 @@ export class View implements ClientObject {
       subview.build(description)
       return subview
     }
-    const expanded = expandDescription(description)
-    const Widget = this.client.widgets.get(expanded.class)
-    if (!Widget) throw new Error(`Class ${expanded.class} not found`)
-    const element = new Widget(expanded, parent, view)
-    element.build(expanded)
+    const name = description.class ?? description.c
+    const Widget = this.client.widgets.get(name)
+    if (!Widget) throw new Error(`Class ${name} not found`)
+    const element = new Widget(description, parent, view)
+    element.build(description)
     return element
   }
 

@@ -57,6 +57,16 @@ test('properties reach the node, except the own echo, what a node only lets read
   expect(await sent(page)).toEqual([])
 })
 
+test('short names mean the same as the full ones', async () => {
+  const short = { c: 'Box', n: 'shop', cn: 'a', t: 'Gino', v: '7', d: false, s: { bc: 'red', fs: 'italic' } }
+  const page = await open([{ id: '1', tag: 'button', ...short }])
+  expect(await html(page)).toBe(
+    '<button id="1" class="a" value="7" style="background-color: red; font-style: italic; display: none !important;">' +
+      'Gino</button>',
+  )
+  expect(await page.evaluate(() => (fixture.client.eleMap.get('1') as ClientFixture.Box).name)).toBe('shop')
+})
+
 test('links and frames take no script address', async () => {
   const page = await open([{ id: '1', c: 'Box', tag: 'a', href: 'java\nscript:x()', t: 'link' }])
   expect(await html(page)).toBe('<a id="1">link</a>')

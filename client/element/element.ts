@@ -1,7 +1,8 @@
 // The base class of all widgets. One element stands for one element of a screen and owns one node of the page. A widget
-// class overrides `createNode`. In `updateElement` it removes its own properties from the set before it calls the base.
-// In `commands` it lists the operations that commands may call. Properties that nobody handles are assigned to the
-// node, so the application side can set any property of it.
+// class overrides `createNode`. In `properties` it lists its own properties. One that overrides `updateElement` can also
+// see all properties at once, and remove some before it calls the base. In `commands` it lists the operations that
+// commands may call. Properties that nobody handles are assigned to the node, so the application side can set any
+// property of it.
 
 import type { AnimationDefinition, AnimationTrigger } from '../../common/animations'
 import type { Client } from '../client'
@@ -24,12 +25,13 @@ import type { FocusRetry } from './focus'
 import { makeReachable, pressByKey } from './keyPresses'
 import { enableKeyEvent } from './keys'
 import type { KeyListener } from './keys'
-import { applyProperties, elementProperties } from './properties'
+import { applyProperties, elementProperties, setNodeProperty } from './properties'
 import type { PropertyTable } from './properties'
 import { closeElement, createChildren, insertBefore, removeChild } from './tree'
 import type { ClientEvent } from '../../common/protocol'
 import type { KeyEventOptions } from '../../common/screens'
 import { firstOf } from '../lookups'
+import { expandNames } from '../nameExpansion'
 import { addTooltip } from '../tooltip'
 import type { Tooltip } from '../tooltip'
 import type { View } from '../view'
@@ -126,7 +128,7 @@ export abstract class Element implements ClientObject {
   constructor(description: ElementDescription, parent: ElementParent, view: View) {
     this.client = view.client
     this.id = description.id
-    this.name = description.name ?? ''
+    this.name = description.name ?? description.n ?? ''
     this.parent = parent
     this.view = view
     this.client.eleMap.set(this.id, this)
@@ -150,10 +152,13 @@ export abstract class Element implements ClientObject {
     return false
   }
 
-  /** Builds the element once. The children come last, when the node stands in the page. */
+  /**
+   * Builds the element once. The children come last, when the node stands in the page. The description is the record that
+   * has arrived, so it must not be changed. Some of its names are short; `expandNames` gives the full ones.
+   */
   build(description: ElementDescription): void {
     this.domObj = this.createNode(description)
-    this.updateElement(description)
+    this.setFirstProperties(description)
     this.attachEvents(description.events)
     this.parent.appendChildObject(this, this.getRootObject())
     this.createChildren(description)
@@ -162,9 +167,21 @@ export abstract class Element implements ClientObject {
 
   protected abstract createNode(description: ElementDescription): HTMLElement
 
+  /** The tables know the short names. Only an `updateElement` of a widget needs the full ones, in a record of its own. */
+  private setFirstProperties(description: ElementDescription): void {
+    const hasOwnWay = this.updateElement !== Element.prototype.updateElement
+    if (hasOwnWay || this.client.editor) this.updateElement(expandNames(description))
+    else applyProperties(this, description)
+  }
+
   /** Applies properties. The set may be changed on the way. */
   updateElement(props: PropertySet): void {
     applyProperties(this, props)
+  }
+
+  /** Sets a property that isn't in the table. */
+  setOther(name: string, value: unknown, _props: PropertySet): void {
+    setNodeProperty(this, name, value)
   }
 
   /** Removes properties that this renderer's own user has changed: the page shows them already. */

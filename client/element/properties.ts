@@ -1,6 +1,7 @@
 // Applies properties to an element. Some names have a meaning for the renderer. All others are properties of the page's
 // node, and are assigned to it.
 
+import { transPropMap } from '../../common/protocol'
 import { plainText } from '../../common/texts'
 import { abs, isScriptAddress } from '../addresses'
 import { hasTrigger } from '../animation/triggers'
@@ -20,22 +21,30 @@ export function declareProperties<T extends Element>(
   own: Readonly<Record<string, Apply<T>>>,
   inherited: PropertyTable = elementProperties,
 ): PropertyTable {
-  return new Map([...inherited, ...(Object.entries(own) as unknown as [string, Apply][])])
+  return withShortNames([...inherited, ...(Object.entries(own) as unknown as [string, Apply][])])
+}
+
+/** Descriptions of new elements have short names for the most common properties. */
+function withShortNames(entries: Iterable<readonly [string, Apply]>): PropertyTable {
+  const table = new Map(entries)
+  for (const [name, short] of transPropMap) table.set(short, table.get(name)!)
+  return table
 }
 
 const ignore = (): void => {}
-/** These are applied after all others, because they build on them. */
-const last = (): void => {}
+/** These two are applied after all others, because they build on them. */
+const visibility = (): void => {}
+const animationList = (): void => {}
 
 /** The properties that the renderer itself understands. */
-export const elementProperties: PropertyTable = new Map<string, Apply>([
+export const elementProperties = withShortNames([
   // Other code reads these. They are never set on a node.
   ['name', ignore],
   ['ds', ignore],
   ['clid', ignore],
   ['replaced', ignore],
-  ['visible', last],
-  ['animations', last],
+  ['visible', visibility],
+  ['animations', animationList],
   ['pid', ignore],
   ['children', ignore],
   ['events', ignore],
@@ -74,6 +83,7 @@ export const elementProperties: PropertyTable = new Map<string, Apply>([
   ['innerText', setText],
   ['textContent', setTextContent],
   ['innerHTML', setHtml],
+  ['value', (element, value: unknown) => setNodeProperty(element, 'value', value)],
   // The general way would do the same, but more slowly. Nearly every element has these.
   ['id', (element, value: string | null) => (element.domObj.id = value ?? '')],
   ['className', (element, value: string | null) => setOwnWords(element, value ?? '')],
@@ -102,29 +112,29 @@ export function applyProperties(element: Element, props: PropertySet): void {
   if (props.ds !== undefined) element.ds = Boolean(props.ds)
   element.client.editor?.beforeUpdate(element, props)
   const { properties } = element
-  let more = false
-  for (const name of Object.keys(props)) {
+  let visible: unknown
+  let animations: unknown
+  for (const name in props) {
     const apply = properties.get(name)
-    if (apply === last) more = true
-    else if (apply) apply(element, props[name] as never, props)
-    else setNodeProperty(element, name, props[name])
+    if (!apply) element.setOther(name, props[name], props)
+    else if (apply === visibility) visible = props[name]
+    else if (apply === animationList) animations = props[name]
+    else apply(element, props[name] as never, props)
   }
-  if (more) {
-    if (Array.isArray(props.animations)) element.attachAnimations(props.animations)
-    if (props.visible !== undefined) applyVisibility(element, isShownNow(element, props))
-  }
+  if (Array.isArray(animations)) element.attachAnimations(animations)
+  if (visible !== undefined)
+    applyVisibility(element, Boolean(visible) && !awaitsAnimation(element, props.startHidden))
   element.client.editor?.afterUpdate(element, props)
 }
 
 /** An element with an enter animation is hidden at first. Its parent shows it when it has its place. */
-function isShownNow(element: Element, props: PropertySet): boolean {
-  if (!props.visible) return false
-  if (!props.startHidden || !hasTrigger(element, 'enter')) return true
+function awaitsAnimation(element: Element, startHidden: unknown): boolean {
+  if (!startHidden || !hasTrigger(element, 'enter')) return false
   element.startHidden = true
-  return false
+  return true
 }
 
-function setNodeProperty(element: Element, name: string, value: unknown): void {
+export function setNodeProperty(element: Element, name: string, value: unknown): void {
   const node = element.domObj as unknown as Record<string, unknown>
   let shown = element.ds ? masked(element, name, value) : value
   // Otherwise the page would show "null".

@@ -1,5 +1,6 @@
 // Applies an element's `style` property: single styles, or the node's whole inline style as text.
 
+import { inverse, transStyleMap } from '../../common/protocol'
 import { unCamelCase } from '../../common/texts'
 import { isRecord, parseJson } from '../../common/values'
 import { absStyle, requireAbs } from '../addresses'
@@ -7,6 +8,8 @@ import type { Client } from '../client'
 import type { Element } from './element'
 
 const IMPORTANT = '!important'
+/** Descriptions of new elements have short names for the most common styles. */
+const STYLES = inverse(transStyleMap)
 
 /** An animation's styles go to the outermost node, because that is the one that moves. */
 export function applyStyle(element: Element, style: unknown, fromAnimation = false): void {
@@ -18,8 +21,9 @@ export function applyStyle(element: Element, style: unknown, fromAnimation = fal
 }
 
 function setStyles(client: Client, { style }: HTMLElement, styles: Record<string, unknown>): void {
-  for (const name of Object.keys(styles)) {
-    const given = styles[name]
+  for (const short in styles) {
+    const name = STYLES.get(short) ?? short
+    const given = styles[short]
     const value = typeof given === 'string' && requireAbs(client, name) ? absStyle(client, given) : given
     if (typeof value === 'string' && value.indexOf(IMPORTANT) > 0) {
       style.setProperty(dashed(name), value.replace(IMPORTANT, '').trim(), 'important')

@@ -6,12 +6,11 @@ import type { ElementDescription, InsertEntry, PropertySet } from '../../descrip
 import { Element, elementCommands } from '../../element/element'
 import type { TreeNode } from '../../element/element'
 import { newNode } from '../../nodes'
-import { concernsContainer, updateContainer } from './containerLayout'
+import { containerProperties } from './containerLayout'
 import type { Layout } from '../../../common/screens'
 import { reportScrolling, reportsAlways } from './containerScroll'
 import { CurrentRow } from './currentRow'
 import { ListPaging } from './listPaging'
-import type { ListBox } from './listProperties'
 import { Scrolling } from './scrolling'
 import * as table from './tableLayout'
 
@@ -20,7 +19,7 @@ export const containerCommands = declareCommands<Container>(
   elementCommands,
 )
 
-export class Container extends Element implements ListBox {
+export class Container extends Element {
   layout: Layout | undefined
   /** Columns of the table layout. */
   numCols: number | undefined
@@ -41,16 +40,13 @@ export class Container extends Element implements ListBox {
 
   protected override createNode(description: ElementDescription): HTMLElement {
     if (description.layout === 'table') return document.createElement('table')
-    const { tag } = description
-    delete description.tag
-    return newNode(tag, 'div')
+    return newNode(description.tag, 'div')
   }
 
-  override updateElement(props: PropertySet): void {
-    // This comes first: the user's own scrolling must not come back and move the container again.
-    this.purgeMyProp(props)
-    if (concernsContainer(props)) updateContainer(this, props, (others) => super.updateElement(others))
-    else super.updateElement(props)
+  override setOther(name: string, value: unknown, props: PropertySet): void {
+    const apply = containerProperties.get(name)
+    if (apply) apply(this, value, props)
+    else super.setOther(name, value, props)
   }
 
   protected override get ownEvents(): readonly string[] {
@@ -90,6 +86,7 @@ export class Container extends Element implements ListBox {
     if (this.layout === 'table') this.changeLayout()
   }
 
+  /** Asks for more rows when the user comes near the element with this id, which is the last one. */
   showMoreRows(lastId: unknown): void {
     const last = typeof lastId === 'string' && lastId !== '' ? lastId : null
     if (last) this.paging ??= new ListPaging(this)

@@ -1,68 +1,76 @@
-// The properties of a container. Other widgets that have the same properties call `updateContainer`, too.
+// The properties that every container has. They lay out its children and make it the box of a list, which asks for more
+// rows as the user scrolls and keeps the current one in sight. Lists that only have elements for the rows on the screen
+// aren't built yet; they log that their other rows can't be reached.
 
 import { LAYOUTS } from '../../../common/screens'
 import type { Layout } from '../../../common/screens'
 import type { PropertySet } from '../../description'
-import type { Element } from '../../element/element'
-import { LIST_PROPERTIES, takeListProperties } from './listProperties'
+import type { Container } from './container'
+
+type Apply = (container: Container, value: unknown, props: PropertySet) => void
 
 const DEFAULT_COLUMNS = 2
 
-const OWN_PROPERTIES: ReadonlySet<string> = new Set([
-  ...LIST_PROPERTIES,
-  'scrollTop',
-  'scrollLeft',
-  'layout',
-  'numCols',
-  'numRows',
+const ignore = (): void => {}
+
+export const containerProperties: ReadonlyMap<string, Apply> = new Map<string, Apply>([
+  ['layout', (container, layout, props) => layout && setLayout(container, layout, props)],
+  ['numCols', changeColumns],
+  ['numRows', changeColumns],
+  ['scrollTop', (container, top) => setScroll(container, 'scrollTop', top)],
+  ['scrollLeft', (container, left) => setScroll(container, 'scrollLeft', left)],
+  ['scrollDuration', (container, duration) => setScrollDuration(container, duration)],
+  ['moreRows', (container, lastId) => container.showMoreRows(lastId)],
+  ['position', (container, row) => container.currentRow.follow(row === null ? null : Number(row))],
+  [
+    'templateName',
+    (container, name) => {
+      if (typeof name === 'string') container.currentRow.rowName = name
+    },
+  ],
+  ['rowCount', (container, count) => count && reportMissingRows(container)],
+  ['firstRec', ignore],
+  ['lastRec', ignore],
+  // Only read when the container is built.
+  ['tag', ignore],
 ])
 
-export interface ContainerFields {
-  layout?: Layout | undefined
-  numCols?: number | undefined
-  scrollSetTime?: number | undefined
-  changeLayout?(): void
+/** Zero or nothing leaves the last duration. */
+export function setScrollDuration(container: Container, duration: unknown): void {
+  if (duration) container.scrolling.duration = Number(duration)
 }
 
-/** Most updates only change a text or a style. There are many of them, so they needn't take the way of a container. */
-export function concernsContainer(props: PropertySet): boolean {
-  for (const name of Object.keys(props)) if (OWN_PROPERTIES.has(name)) return true
-  return false
+function setScroll(container: Container, side: 'scrollTop' | 'scrollLeft', place: unknown): void {
+  container.scrollSetTime = performance.now()
+  container.domObj[side] = place as number
 }
 
-/** `applyOthers` gets what the container doesn't handle itself. */
-export function updateContainer(
-  element: Element & ContainerFields,
-  props: PropertySet,
-  applyOthers: (props: PropertySet) => void,
-): void {
-  takeListProperties(element, props)
-  if (props.scrollTop !== undefined || props.scrollLeft !== undefined)
-    element.scrollSetTime = performance.now()
-  const { layout, numCols, numRows } = props
-  for (const name of ['layout', 'numCols', 'numRows']) delete props[name]
-  applyOthers(props)
-  const columns = Number(numCols) || Number(numRows)
-  if (layout) setLayout(element, layout, columns || DEFAULT_COLUMNS)
-  else if (element.layout === 'table' && columns) setColumns(element, Number(numCols) || element.numCols)
-}
-
-function setLayout(element: Element & ContainerFields, layout: unknown, columns: number): void {
-  const before = element.layout
-  element.layout = LAYOUTS.find((known) => known === layout)
-  element.domObj.classList.remove(...LAYOUTS.map(layoutClass))
-  if (element.layout === 'table') {
-    setColumns(element, columns)
+function setLayout(container: Container, layout: unknown, { numCols, numRows }: PropertySet): void {
+  const before = container.layout
+  container.layout = LAYOUTS.find((known) => known === layout)
+  container.domObj.classList.remove(...LAYOUTS.map(layoutClass))
+  if (container.layout === 'table') {
+    setColumns(container, Number(numCols) || Number(numRows) || DEFAULT_COLUMNS)
     return
   }
-  if (element.layout) element.domObj.classList.add(layoutClass(element.layout))
-  if (before === 'table') element.changeLayout?.()
+  if (container.layout) container.domObj.classList.add(layoutClass(container.layout))
+  if (before === 'table') container.changeLayout()
 }
 
-function setColumns(element: Element & ContainerFields, columns: number | undefined): void {
-  element.numCols = columns
+function changeColumns(container: Container, count: unknown, { layout, numCols }: PropertySet): void {
+  if (!layout && container.layout === 'table' && Number(count))
+    setColumns(container, Number(numCols) || container.numCols)
+}
+
+function setColumns(container: Container, columns: number | undefined): void {
+  container.numCols = columns
   // A new container has no children yet, and text from the same description must stay.
-  if (element.elements) element.changeLayout?.()
+  if (container.elements) container.changeLayout()
+}
+
+function reportMissingRows({ client, id, name }: Container): void {
+  const message = `${name}: this list can't load more rows yet (rowCount)`
+  client.mainFrame.sendEvents([{ id: 'onUpdateElementError', content: { id, error: { message } } }])
 }
 
 function layoutClass(layout: Layout): string {

@@ -4,6 +4,7 @@
 import type { DialogReference, ViewOptions } from '../../../common/screens'
 import { isRecord } from '../../../common/values'
 import type { ElementDescription } from '../../description'
+import { expandNames } from '../../nameExpansion'
 import type { DialogElement } from '../../ports'
 import { findElemPos } from '../../nodes'
 import type { Box } from '../../nodes'
@@ -36,7 +37,8 @@ export class Dialog extends Container implements DialogElement {
   /** The node that had the focus before the modal dialog took it. */
   private focusedBefore: globalThis.Element | null = null
 
-  override build(description: ElementDescription): void {
+  override build(given: ElementDescription): void {
+    const description = expandNames(given)
     this.opt = takeOptions(description)
     this.domObj = this.createNode(description)
     this.createFrame()

@@ -4,11 +4,15 @@ import { mobileWidgets } from '../../../common/widgetTable'
 import { declareProperties } from '../../widget'
 import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
 import { Container } from '../base/container'
+import { setScrollDuration } from '../base/containerLayout'
 import { rowNode, rowProperties } from '../kit/tableWidgets'
 
 const properties = declareProperties<IonContent>({
   ...rowProperties(mobileWidgets.IonContent),
-  scrollTop: (content, top: number) => content.scrolling.to(content.scrollArea, top),
+  scrollTop: (content, top: number, { scrollDuration }) => {
+    setScrollDuration(content, scrollDuration)
+    content.scrolling.to(content.scrollArea, top)
+  },
 })
 
 export class IonContent extends Container {

@@ -3,7 +3,7 @@
 
 import type { ViewOptions } from '../../../common/screens'
 import { isRecord } from '../../../common/values'
-import { move } from '../../widget'
+import { expandNames, move } from '../../widget'
 import type { DialogElement, ElementDescription } from '../../widget'
 import { Container } from '../base/container'
 import { backRoadOf } from '../kit/back'
@@ -34,9 +34,9 @@ export class IonModal extends Container implements DialogElement {
   isLeaving = false
   private timer: ReturnType<typeof setTimeout> | undefined
 
-  override build(description: ElementDescription): void {
-    this.opt = isRecord(description.options) ? { ...description.options } : {}
-    delete description.options
+  override build(given: ElementDescription): void {
+    const { options, ...description } = expandNames(given)
+    this.opt = isRecord(options) ? { ...options } : {}
     this.domObj = create(this.opt.modal ? 'div' : 'ion-popover-inner', this.opt.modal ? 'modal-wrapper' : '')
     const node = this.opt.modal ? this.createPage() : this.createBox()
     addStyle(node, this.opt.extcls)

@@ -37,6 +37,14 @@ const CASES: [string, object, object, string, string][] = [
     '<ion-label id="x" primary=""></ion-label>',
     '<ion-label id="x"></ion-label>',
   ],
+  [
+    // Every container has a `position`, too. The widget's own one counts.
+    'IonButtons',
+    { position: 'start' },
+    { position: 'end' },
+    '<ion-buttons class="show-page" id="x" start=""></ion-buttons>',
+    '<ion-buttons class="show-page" id="x" end=""></ion-buttons>',
+  ],
 ]
 
 test.each(CASES)('%s', async (widget, description, change, before, after) => {

@@ -24,9 +24,10 @@ afterAll(async () => {
   await service.stop()
 })
 
-async function open(widget: object): Promise<Page> {
+async function open(widget: object, scriptUrl?: string): Promise<Page> {
   const page = await openWidgets(browser, [], { fixture: 'client/objects/stripe/cards.fixture.ts' })
-  const stripeScriptUrl = `${await bringService(page, 'cards', service.origin)}/page/stripe.js`
+  const cards = await bringService(page, 'cards', service.origin)
+  const stripeScriptUrl = scriptUrl ?? `${cards}/page/stripe.js`
   const child = { id: 'x', apiKey: 'pk_test_town', events: ['onChange'], ...widget }
   await page.evaluate(
     ([theme, cnt]) => {
@@ -102,8 +103,7 @@ test.each([
 })
 
 test('every question about a card is answered, also without the service', async () => {
-  const page = await open({ class: 'StripeInput' })
-  await page.evaluate(() => (fixture.client.mainFrame.theme = { stripeScriptUrl: '/nowhere.js' }))
+  const page = await open({ class: 'StripeInput' }, '/nowhere.js')
   await call(page, 'pay', 'pi_1_secret_2', null, 'q')
   await expect
     .poll(() => heard(page))
