@@ -23,6 +23,9 @@ export interface OverlayOptions {
   readonly goBack?: () => void
 }
 
+/** Milliseconds in which people tap a second time on what has opened the box. */
+const SECOND_TAP = 400
+
 const openOverlays = new WeakMap<Client, Overlay[]>()
 /** Nodes of overlays that are about to disappear. */
 const ended = new WeakSet<Node>()
@@ -36,6 +39,7 @@ export class Overlay {
   readonly backdrop = document.createElement('ion-backdrop')
   private readonly focusedBefore = document.activeElement
   private readonly listening = new AbortController()
+  private readonly openedAt = performance.now()
   private stopTaking: (() => void) | undefined
 
   /** Adds the overlay to the page. `node`: its outermost node. The backdrop becomes its first child. */
@@ -87,7 +91,11 @@ export class Overlay {
 
   private listen(dismiss: (event?: Event) => void = () => undefined): void {
     const { isScreen, box } = this.options
-    this.backdrop.addEventListener('click', dismiss)
+    this.backdrop.addEventListener('click', (event) => {
+      // Clicks by code have no place on the screen.
+      const isTap = event.clientX !== 0 || event.clientY !== 0
+      if (!isTap || event.timeStamp - this.openedAt > SECOND_TAP) dismiss(event)
+    })
     // Keys of the app work in its own screens, and come before this one.
     const onScreenKey = (event: KeyboardEvent): void => {
       if (event.key === 'Escape' && !event.defaultPrevented && this.isTop()) dismiss(event)

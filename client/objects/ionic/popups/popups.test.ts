@@ -222,6 +222,20 @@ test('texts of strangers run no script', async () => {
   expect(await page.evaluate(() => 'isHit' in window)).toBe(false)
 })
 
+test('a second tap on what has opened a question does not close it, but a later one does', async () => {
+  const tapBeside = (delay: number): Promise<void> =>
+    page.evaluate((after) => {
+      const tap = new MouseEvent('click', { clientX: 5 })
+      Object.defineProperty(tap, 'timeStamp', { value: performance.now() + after })
+      document.querySelector('ion-alert > ion-backdrop')!.dispatchEvent(tap)
+    }, delay)
+  await run('popup', { options: { type: 'alert', title: 'Sicuro?' }, cbId: 'q' })
+  await tapBeside(-1000)
+  expect(await page.locator('ion-alert:not([inert])').count()).toBe(1)
+  await tapBeside(1000)
+  await expect.poll(answers).toEqual([null])
+})
+
 test("a toast leaves the page's footer in sight", async () => {
   await page.evaluate(() => {
     const footer = document.createElement('ion-footer')
