@@ -34,10 +34,12 @@ export class CurrentRow {
   constructor(private readonly list: Container) {}
 
   follow(position: number | null): void {
+    // A list that is filled makes its first row the current one. Below other lists, that row may be out of sight.
+    const isFilled = this.position === null && position === 0
     const old = this.position ?? 0
     this.position = position
     this.stop()
-    this.timer = setTimeout(() => this.show(old, MOST_RETRIES), 0)
+    this.timer = setTimeout(() => this.show(old, MOST_RETRIES, !isFilled), 0)
   }
 
   stop(): void {
@@ -49,14 +51,14 @@ export class CurrentRow {
     this.list.domObj.addEventListener('keydown', (event) => this.onKey(event), true)
   }
 
-  private show(old: number, retries: number): void {
+  private show(old: number, retries: number, mayScrollDown: boolean): void {
     const row = this.position === null ? undefined : this.rows()[this.position]
     if (row) {
-      scrollIntoSight(this.list, row)
+      scrollIntoSight(this.list, row, mayScrollDown)
       if (this.takesFocus) enter(row, this.position! - old === -1)
       this.takesFocus = false
     } else if (retries > 0) {
-      this.timer = setTimeout(() => this.show(old, retries - 1), RETRY_DELAY)
+      this.timer = setTimeout(() => this.show(old, retries - 1, mayScrollDown), RETRY_DELAY)
     }
   }
 
@@ -113,12 +115,12 @@ function nameOf(child: TreeNode): string | undefined {
 }
 
 /** Scrolls as little as needed: the row ends up at the upper or the lower edge. */
-function scrollIntoSight(list: Container, row: HTMLElement): void {
+function scrollIntoSight(list: Container, row: HTMLElement, mayScrollDown: boolean): void {
   const scroller = findScroller(list.domObj, list.client.root)
   const { top, height } = row.getBoundingClientRect()
   const from = top - scroller.getBoundingClientRect().top - scroller.clientTop
   const beyond = from + height - scroller.clientHeight
-  if (beyond > 0) list.scrolling.to(scroller, scroller.scrollTop + beyond)
+  if (beyond > 0 && mayScrollDown) list.scrolling.to(scroller, scroller.scrollTop + beyond)
   else if (from < 0) list.scrolling.to(scroller, scroller.scrollTop + from)
 }
 

@@ -64,6 +64,16 @@ test('the current row is scrolled into sight, as little as needed, once it is th
   await expect.poll(() => top(page)).toBe(500)
 })
 
+test('a list that is filled below another one draws nobody down to it', async () => {
+  const lower = { id: 'lower', c: 'Container', children: [row(3), row(4)] }
+  const page = await open(3, { children: [row(0), row(1), row(2), lower] })
+  await run(page, 'lower', 'updateElement', { position: 0 })
+  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 100)))
+  expect(await top(page)).toBe(0)
+  await run(page, 'lower', 'updateElement', { position: 1 })
+  await expect.poll(() => top(page)).toBe(150)
+})
+
 test('a list can take its time to scroll, unless the user wants less motion', async () => {
   const page = await open(40, { scrollDuration: 400 })
   await goTo(page, 39)
