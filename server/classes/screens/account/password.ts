@@ -76,7 +76,7 @@ export class RecuperaPassword extends screenOf('RecuperaPassword', {
 
 /** The fields in the order of the form. */
 const PASSWORDS = {
-  fldOldPwd: passwordField('Vecchia password *', 'current-password'),
+  fldOldPwd: passwordField('Vacchia password *', 'current-password'),
   fldNewPwd: passwordField('Nuova password *', 'new-password'),
   fldConfPwd: passwordField('Conferma password *', 'new-password'),
 }
