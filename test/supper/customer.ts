@@ -139,8 +139,13 @@ export async function orderSupper(page: Page, plan: Plan): Promise<Supper> {
     for (const { group, name, quantity } of options()) {
       const place = top(`div:has(> p:text-matches("^${group}( \\\\*)?$"))`).last()
       if (!(await place.innerText()).includes(name)) return place.locator('.item').tap({ timeout: 2000 })
-      for (let i = Number(await place.locator('p.px-3').textContent()); i < quantity; i++)
+      const count = place.locator('p.px-3')
+      const had = Number(await count.textContent())
+      if (had < quantity) {
         await place.locator('[title="Uno in più"]').tap({ timeout: 2000 })
+        // A tap may be lost with the page, or while it waits for the network. Then he looks again.
+        return count.filter({ hasText: String(had + 1) }).waitFor({ timeout: 2000 })
+      }
     }
     await tap('button:has-text("Aggiungi al tuo ordine")')
   }

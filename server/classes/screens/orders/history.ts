@@ -29,7 +29,11 @@ const NON_AGGIORNATI = "Connessione non disponibile: l'elenco potrebbe non esser
 /** The number of orders in one request, and the number of rows that the list shows at first and then adds. */
 const PAGE = 30
 const ROWS = 10
-const REFRESH = 20_000
+/**
+ * The cloud tells at once what is new. This is for what it couldn't tell, and for midnight. With many open orders each
+ * refresh brings a hundred kilobytes.
+ */
+const REFRESH = 60_000
 
 export class MieiOrdini extends screenOf('MieiOrdini', {
   page: page({
