@@ -3,6 +3,7 @@
 
 import { inBackground } from '../../runtime'
 import type { Session } from '../../runtime'
+import { fillPagesAgain } from '../screens/shared/actions'
 import { SENZA_RETE, showToast, whileWaiting } from '../screens/shared/messages'
 import { showOrderNews } from './orderNews'
 
@@ -19,6 +20,7 @@ export function tellOfLostConnection(session: Session): void {
     if (!success) return
     isBack()
     session.loadBrokenPictures()
+    fillPagesAgain(session)
     showOrderNews(session)
   }
   sync.DO.onDisconnect = () => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openSession } from '../../../../test/support/session'
 import { content, page, screenOf } from '../../../runtime'
-import { Actions } from './actions'
+import { Actions, fillPagesAgain } from './actions'
 
 class Info extends screenOf('Info', { page: page({ children: { content: content() } }) }) {}
 
@@ -26,6 +26,22 @@ test('a page that could not be filled offers to try again, and the offer goes wi
   await retry()
   expect(found).toEqual(['text'])
   expect(shown.elements).toEqual([])
+})
+
+test('an open page fills itself when the connection is back', async () => {
+  const { session, application } = openSession()
+  application.classes.register('Info', Info)
+  const screens = [1, 2].map(() => session.createView('Info') as Info)
+  screens[0]!.show()
+  const loads = screens.map(() => 0)
+  for (const [i, { page: shown }] of screens.entries())
+    await new Actions(session).fill(shown.content, async () => {
+      if (++loads[i]! === 1) throw new Error('The cloud is away')
+    })
+  fillPagesAgain(session)
+  fillPagesAgain(session)
+  await expect.poll(() => screens[0]!.page.content.elements).toEqual([])
+  expect(loads).toEqual([2, 1])
 })
 
 test('the first tap while an action finishes waits for its end, and others are ignored', async () => {

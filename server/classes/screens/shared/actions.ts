@@ -1,6 +1,6 @@
 // Runs what a screen's buttons ask for and fills its page, one thing at a time. Whatever goes wrong, the user hears of it.
 
-import { box, button, text } from '../../../runtime'
+import { box, button, inBackground, text } from '../../../runtime'
 import type { Design, Session } from '../../../runtime'
 import { EndedError, toError } from '../../../session/exceptions'
 import type { RemElem } from '../../../view/remElem'
@@ -24,6 +24,18 @@ const again = (words: string) =>
     },
   })
 type Again = ReturnType<typeof again> extends Design<infer Element> ? Element : never
+
+/** Pages that couldn't be filled, with what tries it again. */
+const unfilled = new WeakMap<Session, Map<RemElem, () => Promise<void>>>()
+
+/** Tries for all open pages what their users would otherwise have to ask for. */
+export function fillPagesAgain(session: Session): void {
+  const pages = unfilled.get(session)
+  for (const [page, retry] of pages ?? []) {
+    if (page.view.isOpen) inBackground(session, retry)
+    else pages!.delete(page)
+  }
+}
 
 export class Actions {
   private isBusy = false
@@ -82,12 +94,19 @@ export class Actions {
   async fill(page: RemElem, load: () => Promise<void>): Promise<void> {
     if (this.isBusy) return
     this.removeOffer()
+    const pages = unfilled.get(this.session) ?? new Map<RemElem, () => Promise<void>>()
+    unfilled.set(this.session, pages)
     const offerAgain = (error: unknown): void => {
       const words = translatorOf(this.session)(failureText(error))
       const offer = page.view.createNode(again(words), page) as Again
-      offer.btnRiprova.onClick = () => this.fill(page, load)
+      const retry = (): Promise<void> => this.fill(page, load)
+      offer.btnRiprova.onClick = retry
       page.appendChild(offer)
-      this.removeOffer = () => page.removeChild(offer)
+      pages.set(page, retry)
+      this.removeOffer = () => {
+        pages.delete(page)
+        page.removeChild(offer)
+      }
     }
     await this.alone(() => this.attempt(load, offerAgain))
   }
