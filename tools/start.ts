@@ -12,6 +12,7 @@ import type { PostgresServer } from './embeddedPostgres'
 import { checkDatabase, installDatabase } from './installDatabase'
 import { drawKey, keptSecret } from './keptSecret'
 import { startStandIns } from './standIns/start'
+import { untilFree } from './takeover'
 import { LAUNCHER } from './town/tenant'
 import { welcomeVisitors } from './town/visitors'
 
@@ -22,6 +23,11 @@ try {
   // When another start already serves the folder, its built files must stay.
   const embedded = settings.databaseUrl ? null : await startEmbedded(settings.dataFolder)
   await buildAll({ shellOrigins: settings.shellOrigins, compressed: true })
+  const { port, bind } = settings
+  if (!embedded)
+    await untilFree(port, bind, () =>
+      console.log(`Port ${port} is in use. The app starts there as soon as the other server has ended.`),
+    )
   // A database that DATABASE_URL names has real orders, so stand-ins must not handle them.
   const standIns = embedded ? await startStandIns(settings.dataFolder) : null
   const notes: string[] = []
