@@ -81,6 +81,8 @@ export interface DeviceProperties {
   isPWA: boolean
   /** The page already shows how the first screen will look. */
   showsFirstLook: boolean
+  /** What the application has given the page for that screen. Missing in a page that may be an old one. */
+  firstRows?: string
   /** Only under the browser emulator of the native shell. */
   uuid?: string
 }

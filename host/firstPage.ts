@@ -118,6 +118,6 @@ export class FirstPage {
 
 const compress = {
   br: (text: Buffer): Promise<Buffer> =>
-    promisify(brotliCompress)(text, { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } }),
+    promisify(brotliCompress)(text, { params: { [constants.BROTLI_PARAM_QUALITY]: 11 } }),
   gzip: (text: Buffer): Promise<Buffer> => promisify<Buffer, Buffer>(gzip)(text),
 }

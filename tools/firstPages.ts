@@ -24,6 +24,7 @@ const EXAMPLE = {
   categorie: [{ titolo: 'x', icona: 'x' }],
   negozi: [PICTURE],
   banner: { ...PICTURE, descrizione: 'x' },
+  rows: '',
 }
 
 /** Must be called when the page and the sheets of the widgets have been written. */

@@ -13,6 +13,15 @@ const FRAME = 16
 /** Milliseconds for which a finger may stay on the look. */
 const LONGEST_TOUCH = 5000
 
+/**
+ * The rows that the page has brought with its look. Nothing when the browser hasn't asked the server for the page: a tab
+ * that it restores may be a week old.
+ */
+export function rowsOfPage(): string | undefined {
+  const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+  return visit?.transferSize ? document.querySelector(`#${FIRST_LOOK} > script`)?.textContent : undefined
+}
+
 /** Answers once the screen stands and knows of the user's tap: whether the user has begun something. */
 export async function endFirstLook(frame: MainFrame, { cbId }: { cbId?: string }): Promise<void> {
   const look = document.getElementById(FIRST_LOOK)

@@ -249,8 +249,9 @@ export class Session {
    */
   async endFirstLook(): Promise<boolean> {
     if (!this.device.showsFirstLook) return false
+    const isUsed = await this.questions.ask<boolean>('endFirstLook', {})
     this.device.showsFirstLook = false
-    return this.questions.ask('endFirstLook', {})
+    return isUsed
   }
 
   popupBoxReturn(answer: CallbackAnswer): void {

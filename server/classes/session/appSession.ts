@@ -7,6 +7,7 @@ import { WorkPlaces } from '../../session/workPlaces'
 import { STYLE_MAP, createTheme } from '../../device/theme'
 import type { Collection } from '../../do/collection'
 import { TOWN_TIME_ZONE } from '../library/dates'
+import type { HomeRows } from '../screens/catalogue/homeRows'
 import type { Parametri } from '../library/parametri'
 import { createStylePayload } from '../style/payload'
 import type { Cliente } from '../ZOVIR/accounts/cliente'
@@ -43,6 +44,10 @@ interface AppFields {
   negozioAttivo: Negozio | null
   /** The customer's place, in an app for several towns. */
   objIndirizzoPindaro: Indirizzo | null
+  /** What the page has brought for the home screen. The screen takes it when it opens. */
+  homeRows: HomeRows | null
+  /** Resolves once the cloud has said who the user is, when the first screen doesn't wait for that. */
+  greeted: Promise<unknown> | null
   /** The user has closed the banner of the first screen. */
   closeBanner: boolean
   /** The user has seen the offer of the first screen. */
@@ -69,6 +74,8 @@ export class AppSession extends Session {
   override isSending = false
   override negozioAttivo: Negozio | null = null
   override objIndirizzoPindaro: Indirizzo | null = null
+  override homeRows: HomeRows | null = null
+  override greeted: Promise<unknown> | null = null
   override closeBanner = false
   override bOffertaLetta = false
 

@@ -2,6 +2,7 @@
 // goes on as soon as there is one.
 
 import { showMessage, whileWaiting } from '../screens/shared/messages'
+import { rowsOfPage } from '../screens/catalogue/homeRows'
 import { Main } from '../screens/navigation/main'
 import type { Session } from '../../runtime'
 import { setNorbexParameters } from '../library/parametri'
@@ -32,27 +33,51 @@ export async function startApp(session: Session): Promise<void> {
     if (type === ORDERS_CHANGED) showOrderNews(session, ordine)
     return type === LOGIN_ENDED ? endLogin(session) : undefined
   }
+  const page = rowsOfPage(session)
+  if (page) {
+    // The home screen is built below the page's look while the cloud says who the user is.
+    session.greeted = greet(session, claim, page.app)
+    enterTown(session, page.app)
+    becomePerson(session, undefined)
+    session.homeRows = page.home
+    Main.openFirst(session, { animate: false })
+    await session.greeted
+    session.greeted = null
+    Main.hideItems(session)
+  } else {
+    const app = await greet(session, claim)
+    const screens = keptScreens(session)
+    await openFirstScreen(session, app)
+    await reopenScreens(session, screens, (screen) => Main.reopen(session, screen))
+  }
+  registerPhone(session)
+}
+
+/** Finds out who the user is, what is in his cart, and which town this is if the page hasn't said so. */
+async function greet(session: Session, claim: Claim, known?: Appl): Promise<Appl> {
   // Together, so that a slow line is waited for once.
-  const [app, person] = await untilItWorks(session, () =>
-    Promise.all([findTenant(session, claim), findPerson(session, claim), loadCart(session)]),
+  const [app, person] = await keepTrying(session, () =>
+    Promise.all([known ?? findTenant(session, claim), findPerson(session, claim), loadCart(session)]),
   )
   if (hasOldPage(session)) {
     loadNewPage(session)
-    return
+    // Until then the old page does nothing more.
+    return new Promise(() => undefined)
   }
+  enterTown(session, app)
+  becomePerson(session, person)
+  // The login is only forgotten when the cloud has refused it.
+  if (!person) keep(session)
+  await keepTrying(session, () => checkCart(session))
+  reopenCheckout(session)
+  return app
+}
+
+function enterTown(session: Session, app: Appl): void {
   session.appAttiva = app
   // This edition shows a single town, even if the tenant's record also serves an agency.
   app.MdlAgenzia = false
   session.norbexParameters!.Nome = app.Nome
-  becomePerson(session, person)
-  // The login is only forgotten when the cloud has refused it.
-  if (!person) keep(session)
-  await untilItWorks(session, () => checkCart(session))
-  reopenCheckout(session)
-  const screens = keptScreens(session)
-  await openFirstScreen(session, app)
-  await reopenScreens(session, screens, (screen) => Main.reopen(session, screen))
-  registerPhone(session)
 }
 
 async function endLogin(session: Session): Promise<void> {
@@ -66,9 +91,9 @@ async function endLogin(session: Session): Promise<void> {
 }
 
 /** Opens the home screen, or the shop of a tenant that has only one. */
-export async function openFirstScreen(session: Session, { Codice: IDApp, MonoNegozio }: Appl): Promise<void> {
+async function openFirstScreen(session: Session, { Codice: IDApp, MonoNegozio }: Appl): Promise<void> {
   if (MonoNegozio) {
-    const shops = await untilItWorks(session, () => Negozio.loadCollection(session, { IDApp, Attivo: true }))
+    const shops = await keepTrying(session, () => Negozio.loadCollection(session, { IDApp, Attivo: true }))
     session.negozioAttivo = [...shops][0] ?? null
     await session.endFirstLook()
   }
@@ -81,7 +106,7 @@ async function findTenant(session: Session, { launcher }: Claim): Promise<Appl> 
   return app
 }
 
-async function untilItWorks<T>(session: Session, load: () => Promise<T>): Promise<T> {
+async function keepTrying<T>(session: Session, load: () => Promise<T>): Promise<T> {
   try {
     return await load()
   } catch {

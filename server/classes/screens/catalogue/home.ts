@@ -36,7 +36,7 @@ import { whileWaiting } from '../shared/messages'
 import { showPicture } from '../shared/pictures'
 import { listOn } from '../shared/rows'
 import { searchField } from '../shared/searchField'
-import { loadBanner, loadCategorie, loadVetrina } from './homeRows'
+import { loadBanner, loadHomeRows } from './homeRows'
 
 declare module '../navigation/screens' {
   interface Screens {
@@ -200,8 +200,14 @@ export class Home extends screenOf('Home', {
   }
 
   override async onLoad(): Promise<void> {
+    const { app } = this
     this.showUser()
     await this.caricaHome()
+    if (app.greeted) {
+      await app.greeted
+      this.showUser()
+      if (this.isInOtherLanguage()) await this.caricaHome()
+    }
     // Somebody who has begun something shouldn't be interrupted by an offer.
     if (await this.app.endFirstLook()) this.app.bOffertaLetta = true
     if (this.language !== undefined) await this.actions.unasked(() => showOffer(this.app))
@@ -211,8 +217,8 @@ export class Home extends screenOf('Home', {
     this.showUser()
     const { objIndirizzo } = info as Partial<IndirizzoScelto>
     if (objIndirizzo) keepPlace(this.app, objIndirizzo)
-    if (!objIndirizzo && this.language === this.app.utente?.IDLinguaApp) await this.loadBanner()
-    else await this.caricaHome()
+    if (objIndirizzo || this.isInOtherLanguage()) await this.caricaHome()
+    else this.showBanner(await loadBanner(this.app))
   }
 
   private showUser(): void {
@@ -230,11 +236,10 @@ export class Home extends screenOf('Home', {
     const { app } = this
     const language = app.utente?.IDLinguaApp
     this.page.header.cntIndirizzo.txtIndirizzo.innerText = app.objIndirizzoPindaro?.Completo ?? ''
-    const [categorie, negozi] = await Promise.all([
-      loadCategorie(app, language ?? ''),
-      loadVetrina(app),
-      this.loadBanner(),
-    ])
+    const { homeRows } = app
+    app.homeRows = null
+    const { categorie, negozi, banner } = homeRows ?? (await loadHomeRows(app))
+    this.showBanner(banner)
     this.categorie.collection = categorie
     this.negozi.collection = negozi
     this.language = language
@@ -248,8 +253,11 @@ export class Home extends screenOf('Home', {
     if ((app.cookies[OTHER_LANGUAGE] ?? '') !== (other ?? '')) app.setCookie(OTHER_LANGUAGE, other ?? '')
   }
 
-  private async loadBanner(): Promise<void> {
-    const all = await loadBanner(this.app)
+  private isInOtherLanguage(): boolean {
+    return this.language !== this.app.utente?.IDLinguaApp
+  }
+
+  private showBanner(all: Collection<VBanner> | undefined): void {
     if (!all) return
     this.banner.collection = all
     this.page.footer.visible = all.length > 0

@@ -1,38 +1,47 @@
-// Makes the first look of a town's page from what a guest's phone would load for the home screen.
+// Makes the first look of a town's page from what a guest's phone would load for the home screen. The page also brings
+// these rows, so that the screen can take the place of its look at once.
 
 import type { FirstLooks } from '../../../../common/hostProtocol'
 import type { Application, Session } from '../../../runtime'
 import { inOwnSession } from '../../../session/serverSessions'
 import { resMap } from '../../resMap'
-import { identify } from '../../session/identity.cloud'
+import { joinCloud } from '../../session/cloudChannel'
+import { becomePerson } from '../../session/identity'
+import { Appl } from '../../ZOVIR/tenants/appl'
 import { pictureOf } from '../shared/pictures'
 import { homeLook } from './homeLook'
 import type { HomeLook } from './homeLook'
-import { loadBanner, loadCategorie, loadVetrina } from './homeRows'
+import { loadHomeRows, textOfRows } from './homeRows'
+import type { HomeRows } from './homeRows'
 
 /** So many shops and categories fill several screens. The rest comes with the app. */
 const MOST = 40
+/** Characters. Compressed, they are a tenth. */
+const LONGEST_ROWS = 100_000
 
 /** Nothing for a town whose first screen is another one. */
 export function firstLook(application: Application, launcher: string): Promise<FirstLooks | undefined> {
   return inOwnSession(application, async (session) => {
-    await identify(session, { launcher })
-    const { appAttiva } = session
-    if (!appAttiva || appAttiva.MonoNegozio) return undefined
+    // Everybody gets this page, so it has the rights of a guest.
+    joinCloud(session, { launcher })
+    const app = await Appl.loadByKey(session, { IDLauncher: launcher })
+    if (!app || app.MonoNegozio) return undefined
+    session.appAttiva = app
     // As on phones: see session/start.ts.
-    appAttiva.MdlAgenzia = false
-    const home = await loadHome(session)
+    app.MdlAgenzia = false
+    becomePerson(session, undefined)
+    const rows = await loadHomeRows(session)
+    const text = textOfRows(session, rows)
+    const home = {
+      ...contentOf(session, rows),
+      rows: text.length > LONGEST_ROWS ? '' : text,
+    }
     return { ios: homeLook(home, 'ios'), md: homeLook(home, 'md') }
   })
 }
 
-async function loadHome(session: Session): Promise<HomeLook> {
-  const [categorie, negozi, banners] = await Promise.all([
-    loadCategorie(session, session.utente?.IDLinguaApp ?? ''),
-    loadVetrina(session),
-    loadBanner(session),
-  ])
-  const [first] = banners ?? []
+function contentOf(session: Session, { categorie, negozi, banner }: HomeRows): Omit<HomeLook, 'rows'> {
+  const [first] = banner ?? []
   return {
     logo: pictureOf(session, 'Appl', session.appAttiva?.Logo),
     categorie: [...categorie].slice(0, MOST).map(({ Titolo, Filename }) => ({

@@ -14,6 +14,8 @@ export interface HomeLook {
   readonly categorie: readonly { readonly titolo: string; readonly icona: string }[]
   readonly negozi: readonly Picture[]
   readonly banner: (Picture & { readonly descrizione: string }) | undefined
+  /** JSON with the rows of the real screen, if they come with the page. */
+  readonly rows: string
 }
 
 interface Picture {
@@ -46,7 +48,7 @@ ${home.banner ? banner(home.banner, icon('close')) : ''}
 <button type="button" class="disable-hover button button-clear-default button-clear button-small mr-n3">
 <span class="button-inner">Vedi tutto</span></button></div>
 <ion-grid class="grid shop-tiles"><ion-row class="row">${home.negozi.map(negozio).join('')}</ion-row></ion-grid></div>
-</scroll-content></ion-content></ion-page>`
+</scroll-content></ion-content></ion-page>${rows(home.rows)}`
 }
 
 const categoria = ({ titolo, icona }: HomeLook['categorie'][number]): string =>
@@ -55,7 +57,7 @@ const categoria = ({ titolo, icona }: HomeLook['categorie'][number]): string =>
   `<p class="line-clamp-2 font-weight-bold font-13 mt-2">${htmlEscape(titolo)}</p></div>`
 
 const negozio = ({ nome, immagine }: Picture): string =>
-  `<ion-col class="col" col-6><div class="picture box-with-gradient shop-tile" tabindex="0" role="button"` +
+  `<ion-col class="col" col-6><div class="picture box-with-gradient shop-tile" tabindex="0" role="button" data-opens="at-once"` +
   `${background(immagine)}><h5>${htmlEscape(nome)}</h5></div></ion-col>`
 
 const banner = ({ nome, descrizione, immagine }: NonNullable<HomeLook['banner']>, close: string): string =>
@@ -64,6 +66,10 @@ const banner = ({ nome, descrizione, immagine }: NonNullable<HomeLook['banner']>
   `<h3>${htmlEscape(nome)}</h3>${descrizione && `<span>${htmlEscape(descrizione)}</span>`}` +
   `<button type="button" title="Chiudi" class="disable-hover button button-clear-default button-clear button-icon-only">` +
   `<span class="button-inner">${close}</span></button></div></div></div></ion-footer>`
+
+/** A text can't end the script here. */
+const rows = (json: string): string =>
+  json && `<script type="application/json">${json.replaceAll('<', String.raw`\u003c`)}</script>`
 
 /** The page loads pictures once it has its scripts. */
 function background(address: string | undefined): string {

@@ -1,7 +1,8 @@
-// What the home screen shows: the kinds of shops, some shops, and banners. Phones load it for the screen, and the cloud for
-// the first look of the page.
+// What the home screen shows: the kinds of shops, some shops, and banners. The cloud loads it as a guest's phone would, and
+// the page brings it to the phones: see homeLook.cloud.ts.
 
 import type { Collection, Session } from '../../../runtime'
+import { deserializeObject, serializeObject } from '../../../sync/taggedValues'
 import { shopsAround } from '../../session/place'
 import { VBanner } from '../../ZOVIR/promotions/banner'
 import { loadInCorso } from '../../ZOVIR/promotions/inCorso'
@@ -9,19 +10,49 @@ import type { VCategoriaNegozio } from '../../ZOVIR/shops/categoriaNegozio'
 import { Negozio } from '../../ZOVIR/shops/negozio'
 import { Appl } from '../../ZOVIR/tenants/appl'
 
-export function loadCategorie(app: Session, language: string): Promise<Collection<VCategoriaNegozio>> {
-  return Appl.getCollCatNeg(app, app.appAttiva!.Codice!, language)
+export interface HomeRows {
+  readonly categorie: Collection<VCategoriaNegozio>
+  readonly negozi: Collection<Negozio>
+  /** Nothing when the town shows no banners, or the user has closed them. */
+  readonly banner: Collection<VBanner> | undefined
 }
 
-export function loadVetrina(app: Session): Promise<Collection<Negozio>> {
-  const { Codice: IDApp, MdlAgenzia } = app.appAttiva!
-  if (MdlAgenzia) return shopsAround(app)
-  return Negozio.loadCollection(app, { IDApp, Attivo: true, Evidenza: true }, { orderBy: 'Nome' })
+export async function loadHomeRows(session: Session): Promise<HomeRows> {
+  const { appAttiva, utente } = session
+  const [categorie, negozi, banner] = await Promise.all([
+    Appl.getCollCatNeg(session, appAttiva!.Codice!, utente?.IDLinguaApp ?? ''),
+    loadVetrina(session),
+    loadBanner(session),
+  ])
+  return { categorie, negozi, banner }
 }
 
-/** Nothing when the town shows no banners, or the user has closed them. */
-export async function loadBanner(app: Session): Promise<Collection<VBanner> | undefined> {
-  return app.appAttiva?.MdlBanner && !app.closeBanner
-    ? loadInCorso(app, VBanner, { Attiva: true })
+export async function loadBanner(session: Session): Promise<Collection<VBanner> | undefined> {
+  return session.appAttiva?.MdlBanner && !session.closeBanner
+    ? loadInCorso(session, VBanner, { Attiva: true })
     : undefined
+}
+
+/** The town and its rows, for `rowsOfPage`. */
+export function textOfRows({ appAttiva }: Session, { categorie, negozi, banner }: HomeRows): string {
+  return JSON.stringify(serializeObject([appAttiva, categorie, negozi, banner ?? null]))
+}
+
+/** What the page has brought, if the cloud has just confirmed that page. */
+export function rowsOfPage(session: Session): { app: Appl; home: HomeRows } | undefined {
+  const { firstRows } = session.device
+  if (!firstRows || !session.runsLocally()) return undefined
+  const [app, categorie, negozi, banner] = deserializeObject(session, JSON.parse(firstRows)) as [
+    Appl,
+    HomeRows['categorie'],
+    HomeRows['negozi'],
+    Collection<VBanner> | null,
+  ]
+  return { app, home: { categorie, negozi, banner: banner ?? undefined } }
+}
+
+function loadVetrina(session: Session): Promise<Collection<Negozio>> {
+  const { Codice: IDApp, MdlAgenzia } = session.appAttiva!
+  if (MdlAgenzia) return shopsAround(session)
+  return Negozio.loadCollection(session, { IDApp, Attivo: true, Evidenza: true }, { orderBy: 'Nome' })
 }

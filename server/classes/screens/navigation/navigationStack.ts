@@ -84,7 +84,8 @@ export class NavigationStack {
     { popup: isDialog = false, remove, animate = true, ...options }: PushOptions,
   ): Promise<void> | void {
     const view = this.app.createView(name, options)
-    const isAnimated = animate && this.length > 0
+    // Somebody who has tapped before the app ran has waited long enough.
+    const isAnimated = animate && this.length > 0 && !this.app.device.showsFirstLook
     this.entries = [...this.entries, { name, options, view, isDialog, isAnimated }]
     if (this.length > 1) this.app.historyPush({})
     if (isDialog) view.show({ mode: 'popup', modal: true })
