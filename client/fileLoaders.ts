@@ -13,6 +13,12 @@ export function loadScript(client: Client, url: string): Promise<void> {
 
 export async function loadCss(client: Client, url: string): Promise<void> {
   const address = abs(client, url)
+  // The page has brought it already.
+  const early = document.querySelector<HTMLLinkElement>(`link[media=print][href="${CSS.escape(address)}"]`)
+  if (early?.sheet) {
+    early.media = 'all'
+    return
+  }
   const add = (): Promise<void> => {
     const link = document.createElement('link')
     link.rel = 'stylesheet'

@@ -32,24 +32,24 @@ export class Phones {
 
   /** Takes over a socket with the first envelope it sends. */
   accept(socket: Socket, remoteAddress: string): void {
-    let sid: string | null = null
+    let sid = ''
+    let opened: Promise<void> | undefined
     socket.on('sync', (envelope: unknown) => {
       const content = phoneContent(envelope)
       if (!content) return
       if (content.id !== 'connect') {
-        if (sid !== null) this.forward(sid, content)
-      } else if (sid === null) {
+        // Phones send their first commands without waiting for the answer to "connect".
+        opened?.then(() => this.forward(sid, content)).catch(() => socket.disconnect(true))
+      } else if (!opened) {
         // A second "connect" on the same socket would hand the session to somebody else.
         sid = generateUID36()
-        this.open(sid, socket, content, remoteAddress).catch((error: unknown) => {
+        opened = this.open(sid, socket, content, remoteAddress).catch((error: unknown) => {
           log('WARN', `A phone was not served: ${String(error)}`)
           socket.disconnect(true)
         })
       }
     })
-    socket.on('disconnect', () => {
-      if (sid !== null) this.close(sid)
-    })
+    socket.on('disconnect', () => this.close(sid))
   }
 
   /** The process that has the phone's session. */

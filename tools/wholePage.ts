@@ -87,25 +87,32 @@ function importsOf(script: string, outputs: Metafile['outputs'], found = new Set
 const LOAD_AGAIN = `setTimeout(() => location.reload(), performance.getEntriesByType('navigation')[0]?.type === 'reload' ? 2000 : 0)`
 
 /**
- * Opens a web socket to the cloud while the scripts are still loading. The first connection of the application side takes
- * it over.
+ * Opens a web socket to the cloud and joins it while the scripts are still loading. The first connection of the application
+ * side takes it over: see server/sync/earlySocket.ts.
  */
 const EARLY_SOCKET = `<script>
       {
         const socket = new WebSocket(location.origin.replace('http', 'ws') + '/socket.io/?EIO=4&transport=websocket')
         const heard = []
-        socket.onmessage = (message) => heard.push(message)
+        socket.onmessage = (message) => heard.push(message) === 1 && socket.send('40')
         window.earlySocket = { socket, heard }
       }
     </script>`
 
-/** Loads the widgets' style sheet for this platform. The page recognises an iPhone or iPad as the device object does. */
+/**
+ * Loads the widgets' style sheet for this platform. The page recognises an iPhone or iPad as the device object does. The
+ * browser reads the sheet as if it were for paper, and the app only switches it on: see client/fileLoaders.ts.
+ */
 const PLATFORM_SHEET = `<script>
-      document.head.append(
-        Object.assign(document.createElement('link'), {
-          rel: 'preload',
-          as: 'style',
-          href: navigator.maxTouchPoints > 0 && /Mac OS X/.test(navigator.userAgent) ? 'ionic/ios.css' : 'ionic/md.css',
-        }),
-      )
+      {
+        const sheet = document.createElement('link')
+        const isApple = navigator.maxTouchPoints > 0 && /Mac OS X/.test(navigator.userAgent)
+        Object.assign(sheet, { rel: 'preload', as: 'style', href: isApple ? 'ionic/ios.css' : 'ionic/md.css' })
+        sheet.onload = () => {
+          sheet.onload = null
+          Object.assign(sheet, { rel: 'stylesheet', media: 'print' })
+          document.head.append(sheet)
+        }
+        document.head.append(sheet)
+      }
     </script>`

@@ -69,7 +69,9 @@ export async function cloudConnect(
   }
   sync.changeStatus('connected')
   sync.sendToProxy('connected', outcome)
+  const early = sync.earlyEnvelopes.splice(0)
   if (outcome.cancel || outcome.error) sync.run(() => sync.disconnect())
+  else for (const envelope of early) sync.run(() => sync.onProxyMessage(envelope))
   sync.sendHeldBack()
   sync.run(() => sync.onTopicsChanged?.(undefined))
 }

@@ -3,6 +3,9 @@
 import { WebSocket as SocketTransport } from 'engine.io-client'
 import { isRecord } from '../../common/values'
 
+/** With this the socket library joins the cloud's channel. The page has said it already. */
+const JOIN = '40'
+
 /** The page's global variable "earlySocket". `heard` holds the messages that have come so far. */
 interface EarlySocket {
   readonly socket: WebSocket
@@ -24,6 +27,10 @@ export function earlyTransport(address: string): typeof SocketTransport | undefi
 function transportOver(socket: WebSocket, heard: readonly MessageEvent[]): typeof SocketTransport {
   return class extends SocketTransport {
     override createSocket(): WebSocket {
+      const send = socket.send.bind(socket)
+      socket.send = (data) => {
+        if (data !== JOIN || heard.length === 0) send(data)
+      }
       // The transport adds its listeners when it gets the socket. After that it hears what it has missed.
       queueMicrotask(() => {
         if (socket.readyState !== WebSocket.OPEN) return

@@ -125,6 +125,7 @@ async function attempt(sync: Sync): Promise<void> {
   const { clock, openSocket } = sync.ports
   const timeout = attemptLimit(sync)
   sync.perfLog.connectAttempt()
+  sync.isIntroduced = false
   sync.changeStatus('connecting')
   // A newer attempt may have replaced this socket. Its late events are ignored then.
   const isCurrent = (): boolean => sync.socket === socket
@@ -150,7 +151,10 @@ async function attempt(sync: Sync): Promise<void> {
   sync.socket = socket
   const request = connectRequest(sync)
   await beforeConnect(sync, request)
-  if (isCurrent() && sync.connectionStatus === 'connecting') sync.sendToProxy('connect', request)
+  if (!isCurrent() || sync.connectionStatus !== 'connecting') return
+  sync.sendToProxy('connect', request)
+  sync.isIntroduced = true
+  sync.sendHeldBack()
 }
 
 /**

@@ -239,6 +239,29 @@ test('commands are answered, fail with the cloud’s text, and never wait for ev
   await expect(sync.cmd.sendCommand({ id: 'sleep' })).rejects.toThrow('Execution timeout after 50 ms')
 })
 
+test('the first commands follow the connect request, and are done once the cloud knows who asks', async () => {
+  let identified = (): void => undefined
+  const { sync, traffic } = connectAlways({
+    register(application) {
+      if (application.isOffline()) return
+      application.identify = async (session) => {
+        await new Promise<void>((resolve) => (identified = resolve))
+        session.visitor = { user: 'U1' }
+      }
+      const { createSync } = application
+      application.createSync = (session) => {
+        const made = createSync!(session)
+        made.cmd.onCommand = () => ({ result: session.visitor.user })
+        return made
+      }
+    },
+  })
+  const answer = sync.cmd.sendCommand({ id: 'who' })
+  await vi.waitFor(() => expect(traffic).toEqual(['> connect', '> msg']), PATIENCE)
+  identified()
+  expect(await answer).toBe('U1')
+})
+
 test('of many commands of one phone a few run at a time, and all are answered', async () => {
   const { sync, cloudSession } = connectAlways()
   await sync.connect()

@@ -107,6 +107,8 @@ export class Sync {
   sessid: string | undefined
   /** Messages that wait for the end of an attempt to connect. */
   heldBack: { id: string; params: unknown }[] = []
+  /** Whether this attempt has told the cloud who the phone is. Its commands needn't wait for the answer. */
+  isIntroduced = false
   connectCallers: ((connected: boolean) => void)[] = []
   disconnectCallers: (() => void)[] = []
   connectTimer: Timer | undefined
@@ -128,6 +130,8 @@ export class Sync {
   febe = false
   /** The cloud refuses service to this phone. */
   serviceDisabled = false
+  /** What the phone has sent before the cloud knew who it is. */
+  earlyEnvelopes: SyncEnvelope[] = []
 
   readonly cmd: SyncCmd
   readonly cmdDO: SyncCmd
@@ -275,7 +279,8 @@ export class Sync {
 
   /** False when the message waits for the connection, or is dropped because there is none. */
   sendToProxy(id: string, params?: unknown): boolean {
-    if (this.connectionStatus === 'connecting' && !HANDSHAKE.has(id)) {
+    const goesAhead = HANDSHAKE.has(id) || (this.isIntroduced && isCommand(params))
+    if (this.connectionStatus === 'connecting' && !goesAhead) {
       this.heldBack.push({ id, params })
       return false
     }
@@ -301,6 +306,10 @@ export class Sync {
   async onProxyMessage(envelope: SyncEnvelope): Promise<void> {
     armIdleTimer(this)
     const { id, params } = envelope.cnt
+    if (this.isServer && this.connectionStatus === 'connecting' && !HANDSHAKE.has(id)) {
+      if (this.earlyEnvelopes.push(envelope) > MOST_EARLY) this.sendToProxy('disconnect')
+      return
+    }
     // Each side accepts only what the other one may say.
     const handlers = this.isClientProxy() ? PHONE_HANDLERS : CLOUD_HANDLERS
     if (Object.hasOwn(handlers, id)) await handlers[id]!(this, params, envelope)
@@ -343,8 +352,14 @@ export class Sync {
   }
 }
 
-/** Only these messages are sent before the connection is complete. */
+/** Before the connection is complete, only these messages are sent, and the phone's commands. */
 const HANDSHAKE: ReadonlySet<string> = new Set(['connect', 'connected', 'disconnect'])
+/** No phone begins with so many commands. */
+const MOST_EARLY = 100
+
+function isCommand(params: unknown): boolean {
+  return isRecord(params) && params.type === 'cmd'
+}
 
 type Handler = (sync: Sync, params: unknown, envelope: SyncEnvelope) => unknown
 
