@@ -51,8 +51,7 @@ export async function sendPublicFile(
   }
   const tag = `"${size.toString(36)}-${Math.trunc(found.mtimeMs).toString(36)}"`
   const headers = {
-    // A file keeps its name when it changes, so browsers ask each time. A name with a hash never gets other content.
-    'cache-control': /-[A-Z0-9]{8}\.\w+$/.test(path) ? 'public, max-age=31536000, immutable' : 'no-cache',
+    'cache-control': cacheControl(path),
     'x-content-type-options': 'nosniff',
     etag: tag,
     vary: 'accept-encoding',
@@ -71,6 +70,17 @@ export async function sendPublicFile(
   if (request.method === 'HEAD') response.end()
   else await pipeline(createReadStream(sent), response)
   return true
+}
+
+/**
+ * A file keeps its name when it changes, so browsers ask each time. They show the pictures and letters that they know
+ * meanwhile. A name with a hash never gets other content.
+ */
+function cacheControl(path: string): string {
+  if (/-[A-Z0-9]{8}\.\w+$/.test(path)) return 'public, max-age=31536000, immutable'
+  return /\.(gif|jpe?g|png|svg|webp)$|montserrat/i.test(path)
+    ? 'max-age=0, stale-while-revalidate=604800'
+    : 'no-cache'
 }
 
 /** Ends the names of compressed forms. The build writes them beside their originals. */

@@ -49,7 +49,7 @@ function listen(): void {
   noteFingers()
   let tapped: Element | undefined
   const choose = (node: Element | undefined): void => {
-    if (node) loadOtherScreens()
+    if (node && !node.matches('[data-opens=at-once]')) loadOtherScreens()
     tapped?.removeAttribute('aria-busy')
     tapped = node
     tapped?.setAttribute('aria-busy', 'true')
@@ -78,7 +78,7 @@ function noteFingers(): void {
   addEventListener('pointercancel', lift)
 }
 
-/** A tap will open another screen, whose scripts the app loads only after the first one. */
+/** A tap will open another screen, whose scripts the app loads only after the first one. Those of shops come with it. */
 function loadOtherScreens(): void {
   preload(scripts.others)
   scripts.others = ''
@@ -87,24 +87,27 @@ function loadOtherScreens(): void {
 function startApp(): void {
   const [wereKept, link] = [areKept(), document.querySelector<HTMLElement>(`link[href="${scripts.app}"]`)]
   if (wereKept) preload(scripts.parts)
-  addScript()
-  const showPictures = (): void => {
-    for (const { style, dataset } of look.querySelectorAll<HTMLElement>('[data-background]'))
-      style.backgroundImage = `url('${dataset.background}')`
-    for (const image of look.querySelectorAll<HTMLImageElement>('[data-src]')) image.src = image.dataset.src!
-  }
-  // Pictures come after a script that the line must bring, because people wait for that.
-  if (wereKept || !link || link.dataset.arrived) showPictures()
-  else link.onload = showPictures
+  const script = addScript()
+  // Pictures come after the script that people wait for. Where the line must bring that, they begin while it runs.
+  if (wereKept || !link) script.addEventListener('load', showPictures)
+  else if (link.dataset.arrived) showPictures()
+  else link.addEventListener('load', showPictures)
 }
 
-function addScript(tries = 1): void {
+function showPictures(): void {
+  for (const { style, dataset } of look.querySelectorAll<HTMLElement>('[data-background]'))
+    style.backgroundImage = `url('${dataset.background}')`
+  for (const image of look.querySelectorAll<HTMLImageElement>('[data-src]')) image.src = image.dataset.src!
+}
+
+function addScript(tries = 1): HTMLScriptElement {
   const script = document.createElement('script')
   script.type = 'module'
   script.src = scripts.app
   script.onload = noteKept
   script.onerror = () => followFailure(script.src, tries).catch(reportError)
   document.head.append(script)
+  return script
 }
 
 /**
