@@ -135,12 +135,14 @@ function noteShown(): void {
     const tiles = document.querySelectorAll('.shop-tile')
     if (tiles.length < 12 || !isPainted || document.querySelector('ion-loading')) return
     clearInterval(timer)
-    Object.assign(globalThis, { shownAt: performance.now() })
+    const places = Array.from(tiles, (tile) => [tile.textContent, tile.getBoundingClientRect().toJSON()])
+    Object.assign(globalThis, { shownAt: performance.now(), places: Object.fromEntries(places) })
   }, 5)
 }
 
 async function openShop(page: Page): Promise<number> {
-  const { x, y } = (await page.locator('.shop-tile', { hasText: SHOP }).first().boundingBox())!
+  // Not asked for now, because the app may just be putting its own tiles in the place of the first ones.
+  const { x, y } = (await page.evaluate((shop) => Reflect.get(globalThis, 'places')[shop], SHOP)) as DOMRect
   await page.touchscreen.tap(x + 20, y + 20)
   const opened = await page.waitForFunction(
     (shop) => document.getElementById('app-ui')!.innerText.startsWith(`${shop}\n`) && performance.now(),
