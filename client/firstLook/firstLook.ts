@@ -2,6 +2,7 @@
 // frame, and gets what the user has typed, scrolled and tapped meanwhile.
 
 import type { MainFrame } from '../mainFrame'
+import type { Container } from '../objects/base/container'
 
 /** The id of the node. */
 export const FIRST_LOOK = 'first-look'
@@ -31,6 +32,12 @@ export async function endFirstLook(frame: MainFrame, { cbId }: { cbId?: string }
   if (look && page) {
     await rowsOf(page, look)
     await lifted(look)
+    // Lists would still bring their first row into sight, where the user has scrolled on.
+    for (const object of frame.client.eleMap.values()) {
+      const { currentRow, scrolling } = object as Partial<Container>
+      currentRow?.stop()
+      scrolling?.stop()
+    }
     const isUsed = exchange(look, page)
     frame.sendAnswer(cbId, { res: isUsed })
     return
