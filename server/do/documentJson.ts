@@ -98,10 +98,13 @@ export function rowIntoJSON({ schema }: DocumentClass, session: Session, row: Ro
     '@s.hidden': false,
     '@s.type': schema.className,
   }
-  for (const property of schema.properties) {
-    const value = row[property.name]
-    if (!isNull(value))
-      json[property.name] = isText(property) ? property.valueToString(value, session) : value
+  // All rows of a result have the same form. The engine goes through them faster than it finds each property by name.
+  for (const name in row) {
+    const value = row[name]
+    if (isNull(value)) continue
+    // Dates and bytes are objects.
+    const property = typeof value === 'object' ? schema.getPropDefinition(name) : undefined
+    json[name] = property && isText(property) ? property.valueToString(value, session) : value
   }
   return json
 }

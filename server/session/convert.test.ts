@@ -37,6 +37,16 @@ test.each<[unknown, ConvertOptions, unknown]>([
   expect(rome.convertValue(value, options)).toEqual(expected)
 })
 
+test.each([
+  '2026-01-02T03:04:05.006Z',
+  '2026-12-31T23:59:59.999Z',
+  '1000-10-10T10:10:10.010Z',
+  '0999-01-01T00:00:00.000Z',
+  '+010000-01-01T00:00:00.000Z',
+])('the moment %s travels as this text', (iso) => {
+  expect(rome.convertValue(date(iso), { srcDT: 'dt', dstDT: 'vc' })).toBe(iso)
+})
+
 describe("Rome's wall clock", () => {
   test.each([
     // The clocks go from 02:00 to 03:00 on 29 March 2026 and from 03:00 back to 02:00 on 25 October.
