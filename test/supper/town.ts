@@ -35,15 +35,16 @@ export async function openTown(): Promise<SupperTown> {
   const postgres = await startTemporaryPostgres()
   const outbox = new WholeOutbox()
   const standIns = await startStandIns(folder, outbox)
+  const relay = await startRelay(() => server.host.port)
+  const address = `http://localhost:${relay.port}`
   const server = await startTestHost({
     app: 'server/classes',
     workers: 4,
     database: { url: postgres.url, drop: () => postgres.stop() },
     install: installTown,
-    environment: { ...standIns.environment, LAUNCHER_ID: LAUNCHER },
+    environment: { ...standIns.environment, LAUNCHER_ID: LAUNCHER, PUBLIC_URL: address },
     first: standIns.answer,
   })
-  const relay = await startRelay(() => server.host.port)
   const sql = new pg.Client(postgres.url)
   await sql.connect()
   const browser: Browser = await launchBrowser()
@@ -58,7 +59,7 @@ export async function openTown(): Promise<SupperTown> {
       page.setDefaultTimeout(5000)
       // Functions that are sent to the page call it.
       await page.addInitScript('globalThis.__name = (named) => named')
-      await page.goto(`http://localhost:${relay.port}/`, { waitUntil: 'commit', timeout: 60_000 })
+      await page.goto(`${address}/`, { waitUntil: 'commit', timeout: 60_000 })
       return page
     },
     async close() {

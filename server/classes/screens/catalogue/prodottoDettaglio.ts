@@ -176,7 +176,9 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     this.onBack()
     this.showProduct()
     if (!objPro.Assemblato) return
-    await this.actions.run(() => whileWaiting(this.app, CARICAMENTO, () => this.loadCatOpzioni()))
+    await this.actions.fill(this.page.content, () =>
+      whileWaiting(this.app, CARICAMENTO, () => this.loadCatOpzioni()),
+    )
   }
 
   override onBack(): void {
@@ -326,6 +328,8 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
   private async add(): Promise<void> {
     const { app, prodotto } = this
     const testo = String(this.page.content.cntBundle.itmBundle.fldBundle.value ?? '').trim()
+    // A lost connection may have kept the options back when the screen opened.
+    if (prodotto.Assemblato && !this.gruppi.loaded) await this.loadCatOpzioni()
     const isMissing = [...this.gruppi].some(
       (gruppo) => gruppo.Obbligatorio && this.chosenIn(gruppo).length === 0,
     )

@@ -77,7 +77,7 @@ export class BckCarteDiCredito extends screenOf('BckCarteDiCredito', {
   }
 
   override async onLoad(): Promise<void> {
-    await this.actions.run(() => whileWaiting(this.app, CARICAMENTO, () => this.load()))
+    await this.actions.fill(this.page.content, () => whileWaiting(this.app, CARICAMENTO, () => this.load()))
   }
 
   private async load(): Promise<void> {

@@ -89,7 +89,7 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     shown.cntClose.visible = !bMyOrder
     shown.txtNumOrdine.visible = bMyOrder
     shown.txtNumOrdine.innerText = `Ordine #${ordine.Numero}`
-    await this.actions.run(() => this.showOrder(ordine, bMyOrder))
+    await this.actions.fill(shown, () => this.showOrder(ordine, bMyOrder))
     noteStep(this.app, 'ThankYouPage() ', `Ordine completato - doOrdine ${JSON.stringify(ordine)}`)
   }
 
