@@ -104,7 +104,10 @@ test('an address that nobody finds is not saved in place of another', async () =
 test('whoever types a street without a number sees that before it is saved', async () => {
   geocode.mockImplementation((place) => Promise.resolve(placesFor(place)))
   const screen = open({})
-  searchOf(screen).filter = 'Via Dante'
+  const search = searchOf(screen)
+  // The field accepts the text when the user leaves it for the button.
+  search.filter = search.value = 'Via Dante'
+  search.onChange!({}, search)
   expect(await save(screen)).toEqual([expect.stringContaining('Manca il numero civico')])
   expect(await save(screen)).toMatchObject({ Completo: 'Via Dante, 00010, Borgochiaro (BC)', Civico: 'SN' })
 })

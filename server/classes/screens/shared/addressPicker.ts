@@ -265,10 +265,9 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
 
   /** When somebody types an address and saves at once, the typed address counts, and not the one before. */
   private async takeTyped(): Promise<boolean> {
-    if (this.lookup) return this.lookup
     const typed = this.page.content.finder.search.field.filter?.trim()
-    if (this.isSilent || !typed || typed === this.indirizzo.Completo) return true
-    if (!(await this.find(typed))) return false
+    if (!this.lookup && (this.isSilent || !typed || typed === this.indirizzo.Completo)) return true
+    if (!(await (this.lookup ?? this.find(typed!)))) return false
     if (this.indirizzo.Civico) return true
     await showMessage(this.app, SENZA_CIVICO)
     return false
