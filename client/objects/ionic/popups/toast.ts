@@ -23,8 +23,21 @@ export function showToast(client: Client, options: ToastOptions, onGone: () => v
   // Screen readers read the message without moving the focus.
   node.setAttribute('role', 'status')
   addStyle(node, style)
+  if (showCloseButton) {
+    const inner = create('span', 'button-inner', closeButtonText)
+    container.append(create('button', 'toast-button disable-hover button button-clear', inner))
+  }
   client.root.append(node)
+  // The command that turns the page may follow.
+  requestAnimationFrame(() => moveIn(client, node, options, onGone))
+}
 
+function moveIn(
+  client: Client,
+  node: HTMLElement,
+  { position = 'bottom', showCloseButton, duration }: ToastOptions,
+  onGone: () => void,
+): void {
   const offset = OFFSET[platformOf(client)]
   const places = {
     bottom: [
@@ -45,22 +58,14 @@ export function showToast(client: Client, options: ToastOptions, onGone: () => v
       onGone()
     })
   }
-  if (!showCloseButton) {
-    setTimeout(close, options.duration || USUAL_DURATION)
-    return
-  }
-  const button = create(
-    'button',
-    'toast-button disable-hover button button-clear',
-    create('span', 'button-inner', closeButtonText),
-  )
-  button.addEventListener('click', close)
-  container.append(button)
+  if (showCloseButton) node.querySelector('button')!.addEventListener('click', close)
+  else setTimeout(close, duration || USUAL_DURATION)
 }
 
-/** The footer holds the page's most important button, which must stay in sight. */
+/** A footer holds the page's most important button, which must stay in sight. While pages turn, there are two. */
 function footerHeight({ root }: Client): number {
-  const { left, bottom, width } = root.getBoundingClientRect()
-  const lowest = document.elementFromPoint(left + width / 2, bottom - 1)
-  return lowest?.closest('ion-footer')?.clientHeight ?? 0
+  const shown = [...root.querySelectorAll('ion-footer')].filter(
+    (footer) => !footer.closest('[style*="display: none"]'),
+  )
+  return Math.max(0, ...shown.map(({ clientHeight }) => clientHeight))
 }
