@@ -195,7 +195,8 @@ export async function orderSupper(page: Page, plan: Plan): Promise<Supper> {
     const { category, name } = missing ?? plan.products[0]!
     // Somebody has closed the message already.
     if (text.includes('Ordine completato')) return { sums, lines, summary: await readSums(page), told }
-    if (title === 'Account') {
+    if (text.includes('Riprova')) await tap('button:has-text("Riprova")')
+    else if (title === 'Account') {
       isKnown = true
       await tap('.back-button')
     } else if (title === 'Carrello') await checkOut(text)
