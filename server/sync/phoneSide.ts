@@ -34,10 +34,10 @@ export function checkConnection(sync: Sync): void {
 }
 
 /**
- * Connects at once when the phone is online again. When it has moved to another network, its socket may lead nowhere, and
- * nobody would notice for most of a minute.
+ * Connects, or finds out whether the present socket still leads to the cloud. After a change of the network it may have
+ * died in silence, and nobody would notice for most of a minute.
  */
-export function networkChanged(sync: Sync): void {
+export function verifyConnection(sync: Sync): void {
   checkConnection(sync)
   const { socket } = sync
   if (!socket || sync.connectionStatus !== 'connected' || sync.isOffline() || sync.pingTimer) return
@@ -115,7 +115,7 @@ export function onPause(sync: Sync): void {
 export function onResume(sync: Sync): void {
   if (sync.autoConnect !== autoConnectTypes.alwaysConnected || !sync.backgroundTimer) return
   // The phone may have slept, and woken up elsewhere.
-  networkChanged(sync)
+  verifyConnection(sync)
   sync.ports.clock.stop(sync.backgroundTimer)
   sync.backgroundTimer = undefined
   sync.enabled = true

@@ -136,6 +136,20 @@ test.each([
   expect(sync.socket !== socket).toBe(isDead)
 })
 
+test('after a command without an answer the phone looks for a better socket', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const { sync, cloud } = connectAlways()
+  await sync.connect()
+  const { socket } = sync
+  cloud.host = { send: () => undefined, exit: () => undefined }
+  const answer = expect(sync.cmd.sendCommand({ id: 'order' })).rejects.toThrow('timeout')
+  await vi.advanceTimersByTimeAsync(sync.cmd.commandTimeout)
+  await answer
+  expect(sync.socket).toBe(socket)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(sync.socket).not.toBe(socket)
+})
+
 test('a refusal of the cloud reaches the phone and switches the channel off', async () => {
   const outcomes: ConnectOutcome[] = []
   const { sync } = connectAlways({

@@ -21,7 +21,7 @@ import {
   connect,
   connected,
   disconnect,
-  networkChanged,
+  verifyConnection,
   onPause,
   onResume,
   setEnabled,
@@ -154,7 +154,7 @@ export class Sync {
   onMessageFiltering?(message: SyncMessage, options: { match: boolean }): unknown
 
   readonly networkWatcher: ObserverCallback = (changes) => {
-    if (changes.some(({ name }) => name === 'networkState')) networkChanged(this)
+    if (changes.some(({ name }) => name === 'networkState')) verifyConnection(this)
   }
 
   constructor(

@@ -8,6 +8,7 @@ import type { Timer } from './clock'
 import { deserializeError, serializeError } from './errors'
 import { hasMoreRecords } from './records'
 import { RefusedError } from './documentAccess'
+import { verifyConnection } from './phoneSide'
 import { SyncPlugin } from './syncPlugin'
 import { toError } from '../session/exceptions'
 import { WorkPlaces } from '../session/workPlaces'
@@ -192,6 +193,7 @@ export class SyncCmd extends SyncPlugin {
       if (!pending) return
       const text = `Execution timeout after ${this.commandTimeout} ms for command ${describe(pending.command)}`
       pending.reject(new InterruptedError(text))
+      verifyConnection(this.sync)
     })
   }
 
