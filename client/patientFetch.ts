@@ -9,17 +9,12 @@ const STYLE =
   'background:#333;color:#fff;font:16px sans-serif;text-align:center;visibility:visible'
 
 /** Resolves with the server's answer, whatever it is. */
-export function patientFetch(address: string, options: RequestInit = {}): Promise<Response> {
-  return untilItWorks(() => fetch(address, { ...options, signal: AbortSignal.timeout(LONGEST_TRY) }))
-}
-
-/** Repeats work that only fails while the network is away. */
-export async function untilItWorks<T>(work: () => Promise<T>): Promise<T> {
+export async function patientFetch(address: string, options: RequestInit = {}): Promise<Response> {
   let notice: HTMLElement | undefined
   try {
     for (;;) {
       try {
-        return await work()
+        return await fetch(address, { ...options, signal: AbortSignal.timeout(LONGEST_TRY) })
       } catch {
         notice ??= showNotice()
         await new Promise((resolve) => setTimeout(resolve, NEXT_TRY))

@@ -3,8 +3,7 @@
 import type { Client } from './client'
 import type { ElementDescription } from './description'
 import type { Element, ElementParent } from './element/element'
-import { reloadForScript } from './newerPage'
-import { untilItWorks } from './patientFetch'
+import { loadScripts } from './lostScripts'
 import type { View } from './view'
 
 export type WidgetClass = new (description: ElementDescription, parent: ElementParent, view: View) => Element
@@ -39,10 +38,7 @@ export class WidgetRegistry {
     const load = this.later.get(name)
     if (!load) return
     // The screen that needs the widget can't be shown without it.
-    const install = await load().catch(async () => {
-      await reloadForScript()
-      return untilItWorks(load)
-    })
+    const install = await loadScripts(load)
     install(client)
   }
 }

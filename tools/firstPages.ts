@@ -1,7 +1,6 @@
 // Writes the pages into which the host puts the first look of a town, one for iPhones and iPads and one for all others.
 // Each has the style rules of the first look with it, so that the browser can show it before anything else has come.
 
-import { build } from 'esbuild'
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import postcss from 'postcss'
@@ -30,12 +29,10 @@ const EXAMPLE = {
 /** Must be called when the page and the sheets of the widgets have been written. */
 export async function writeFirstPages(publicFolder: string): Promise<void> {
   const folder = join(publicFolder, '../pages')
-  const [page, own, { css }, preloader, recorder] = await Promise.all([
+  const [page, own, { css }] = await Promise.all([
     readFile(join(publicFolder, 'index.html'), 'utf8'),
     readFile('client/firstLook/firstLook.css', 'utf8'),
     compileSheet('server/classes/style/app.scss'),
-    bundled('client/firstLook/preloader.ts'),
-    bundled('client/firstLook/recorder.ts'),
     mkdir(folder, { recursive: true }),
   ])
   for (const [platform, word] of Object.entries(PLATFORMS) as ['ios' | 'md', string][]) {
@@ -50,7 +47,9 @@ export async function writeFirstPages(publicFolder: string): Promise<void> {
     const rules = await withOwnIcons(used, publicFolder)
     await writeFile(
       join(folder, `first-${platform}.html`),
-      withLook(page, `${rules}${own}${themeColours()}`, body('<!-- first look -->'), preloader, recorder),
+      page
+        .replace('<title>', () => `<style>${rules}${own}${themeColours()}</style>\n    <title>`)
+        .replace(/<div id="app-ui".*<\/div>/, () => body('<!-- first look -->')),
     )
   }
 }
@@ -66,32 +65,6 @@ async function withOwnIcons(css: string, publicFolder: string): Promise<string> 
     return `@font-face{font-family:${family};src:url(data:font/woff2;base64,${data})}`
   })
   return [css, ...(await Promise.all(rules))].join('')
-}
-
-function withLook(page: string, css: string, body: string, preloader: string, recorder: string): string {
-  const [start, app, others] = /<script type="module" src="(.*?)".*? data-others="(.*?)"><\/script>/.exec(
-    page,
-  )!
-  const part = /\n *<link rel="modulepreload" href="(.*?)" \/>/g
-  const parts = Array.from(page.matchAll(part), ([, address]) => address).join(' ')
-  const scripts = `data-app="${app}" data-parts="${parts}" data-others="${others}"`
-  return page
-    .replace(part, '')
-    .replace(start, () => `<script ${scripts}>${preloader}</script>`)
-    .replace('<title>', () => `<style>${css}</style>\n    <title>`)
-    .replace(/<div id="app-ui".*<\/div>/, () => `${body}\n    <script>${recorder}</script>`)
-}
-
-async function bundled(script: string): Promise<string> {
-  const { outputFiles } = await build({
-    entryPoints: [script],
-    bundle: true,
-    write: false,
-    minify: true,
-    format: 'iife',
-    target: 'es2022',
-  })
-  return outputFiles[0]!.text.trim()
 }
 
 /** The rules that may concern the markup: all names in their selectors occur in it. */

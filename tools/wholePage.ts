@@ -2,6 +2,7 @@
 // part of its name. The page lists all files that it needs at its start. So the browser loads them at once, and not one
 // after the other.
 
+import { build } from 'esbuild'
 import type { Metafile, Plugin } from 'esbuild'
 import { readFile, writeFile } from 'node:fs/promises'
 import { join, relative, resolve } from 'node:path'
@@ -54,13 +55,17 @@ async function writePage(
   const others = Object.keys(outputs).find((path) => outputs[path]!.entryPoint === otherScreens)
   const later = others ? [others, ...importsOf(others, outputs)].filter((path) => !chunks.has(path)) : []
   const bySize = [...chunks].sort((a, b) => outputs[b]!.bytes - outputs[a]!.bytes)
+  const [preloader, recorder] = await Promise.all(
+    ['preloader', 'recorder'].map((name) => bundled(`client/firstLook/${name}.ts`)),
+  )
+  const lists = { app: [script], parts: bySize, others: later }
+  const addresses = Object.entries(lists).map(
+    ([name, paths]) => `data-${name}="${paths.map(address).join(' ')}"`,
+  )
   const head = [
     EARLY_SOCKET,
     `<base href="${relative(publicFolder, home)}/" />`,
-    // A browser that restores a tab takes an old page from its cache, and finds its scripts gone. Loading it again brings
-    // the present one. Whoever comes while the network is bad gets one try after the other.
-    `<script type="module" src="${address(script)}" onerror="${LOAD_AGAIN}" data-others="${later.map(address).join(' ')}"></script>`,
-    ...bySize.map((path) => `<link rel="modulepreload" href="${address(path)}" />`),
+    `<script ${addresses.join(' ')}>${preloader}</script>`,
     ...reads.map((path) => `<link rel="preload" as="fetch" crossorigin href="${path}" />`),
     PLATFORM_SHEET,
     ...fonts.map((path) => `<link rel="preload" as="font" crossorigin href="${path}" />`),
@@ -70,7 +75,21 @@ async function writePage(
   const page = template
     .replace(/.*PAGE\.(css|js).*\n/g, '')
     .replace('<title>', () => `${head.join('\n    ')}\n    <title>`)
+    .replace('  </body>', () => `    <script>${recorder}</script>\n  </body>`)
   await writeFile(join(publicFolder, 'index.html'), page)
+}
+
+/** The text of a script that is part of the page. */
+async function bundled(script: string): Promise<string> {
+  const { outputFiles } = await build({
+    entryPoints: [script],
+    bundle: true,
+    write: false,
+    minify: true,
+    format: 'iife',
+    target: 'es2022',
+  })
+  return outputFiles[0]!.text.trim()
 }
 
 /** The scripts that the browser loads together with this one. */
@@ -82,9 +101,6 @@ function importsOf(script: string, outputs: Metafile['outputs'], found = new Set
   }
   return found
 }
-
-/** The first time at once, then every two seconds. */
-const LOAD_AGAIN = `setTimeout(() => location.reload(), performance.getEntriesByType('navigation')[0]?.type === 'reload' ? 2000 : 0)`
 
 /**
  * Opens a web socket to the cloud and joins it while the scripts are still loading. The first connection of the application

@@ -2,39 +2,36 @@
 // to taps, and remembers the last one until the app runs.
 
 import { parseObject, isRecord } from '../../common/values'
-import { patientFetch } from '../patientFetch'
+import { loadScripts } from '../lostScripts'
 import { siteStorage } from '../storage'
 import { FIRST_LOOK, TAPPABLE } from './firstLook'
 import { areKept, noteKept, preload, scripts } from './scripts'
 
-const look = document.getElementById(FIRST_LOOK)!
+/** Some pages have none: those of a town whose first screen is another one, or of a cloud that is busy. */
+const look = document.getElementById(FIRST_LOOK)
 /** On wider pages the menu stands beside the first screen. */
 const WIDEST = 768
 const CLICK_DELAY = 100
-/** Milliseconds before the page is loaded once more, when that hasn't brought its scripts. */
-const NEXT_TRY = 2000
-/** The first repetition may only get the failures of the preloaded parts. */
-const MOST_TRIES = 3
 
-if (isRight()) {
-  changeWords()
-  listen()
+if (look && isRight(look)) {
+  changeWords(look)
+  listen(look)
   // The first look is on the screen and takes taps before the scripts need all of the phone's time.
-  afterNextFrame(() => afterNextFrame(startApp))
+  afterNextFrame(() => afterNextFrame(() => startApp(() => showPictures(look))))
 } else {
-  look.remove()
+  look?.remove()
   startApp()
 }
 
 /** An iPad says that it is a Mac. Whoever was on another screen comes back to it, and others see another language. */
-function isRight(): boolean {
+function isRight(look: HTMLElement): boolean {
   const isHiddenPad = /Macintosh/.test(navigator.userAgent) && navigator.maxTouchPoints > 0
   const { unless = '' } = look.querySelector<HTMLElement>('[data-unless]')?.dataset ?? {}
   return innerWidth <= WIDEST && !isHiddenPad && !unless.split(' ').some(hasCookie)
 }
 
 /** Some elements have other class words where the app keeps a cookie. */
-function changeWords(): void {
+function changeWords(look: HTMLElement): void {
   for (const { classList, dataset } of look.querySelectorAll<HTMLElement>('[data-cookie]'))
     if (hasCookie(dataset.cookie!)) for (const word of dataset.words!.split(' ')) classList.toggle(word)
 }
@@ -45,8 +42,8 @@ function hasCookie(name: string): boolean {
   return isRecord(kept) && Boolean(kept.value) && Number(kept.expiry) > Date.now() / 1000
 }
 
-function listen(): void {
-  noteFingers()
+function listen(look: HTMLElement): void {
+  noteFingers(look)
   let tapped: Element | undefined
   const choose = (node: Element | undefined): void => {
     if (node && !node.matches('[data-opens=at-once]')) loadOtherScreens()
@@ -69,7 +66,7 @@ function listen(): void {
 }
 
 /** A tap is lost when its node goes before the finger is lifted. The browser sends the click a little later. */
-function noteFingers(): void {
+function noteFingers(look: HTMLElement): void {
   const lift = (): void => {
     delete look.dataset.touched
   }
@@ -84,49 +81,31 @@ function loadOtherScreens(): void {
   scripts.others = ''
 }
 
-function startApp(): void {
+/** Pictures come after the script that people wait for. */
+function startApp(showPictures?: () => void): void {
   const [wereKept, link] = [areKept(), document.querySelector<HTMLElement>(`link[href="${scripts.app}"]`)]
   if (wereKept) preload(scripts.parts)
-  const script = addScript()
-  // Pictures come after the script that people wait for. Where the line must bring that, they begin while it runs.
-  if (wereKept || !link) script.addEventListener('load', showPictures)
+  const started = loadScripts(addScript)
+  started.then(noteKept, reportError)
+  if (!showPictures) return
+  // Where the line must bring the script, pictures begin while it runs.
+  if (wereKept || !link) started.then(showPictures, reportError)
   else if (link.dataset.arrived) showPictures()
   else link.addEventListener('load', showPictures)
 }
 
-function showPictures(): void {
+function showPictures(look: HTMLElement): void {
   for (const { style, dataset } of look.querySelectorAll<HTMLElement>('[data-background]'))
     style.backgroundImage = `url('${dataset.background}')`
   for (const image of look.querySelectorAll<HTMLImageElement>('[data-src]')) image.src = image.dataset.src!
 }
 
-function addScript(tries = 1): HTMLScriptElement {
+function addScript(): Promise<unknown> {
   const script = document.createElement('script')
-  script.type = 'module'
-  script.src = scripts.app
-  script.onload = noteKept
-  script.onerror = () => followFailure(script.src, tries).catch(reportError)
-  document.head.append(script)
-  return script
-}
-
-/**
- * The network has lost a script, or the page is an old one from the browser's cache and its scripts are gone. Loading it
- * again brings the present one.
- */
-async function followFailure(address: string, tries: number): Promise<void> {
-  const { ok } = await patientFetch(address, { method: 'HEAD', cache: 'no-store' })
-  if (ok && tries < MOST_TRIES) {
-    addScript(tries + 1)
-    return
-  }
-  if (isReloaded()) await new Promise((resolve) => setTimeout(resolve, NEXT_TRY))
-  location.reload()
-}
-
-function isReloaded(): boolean {
-  const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
-  return visit?.type === 'reload'
+  return new Promise((resolve, reject) => {
+    Object.assign(script, { type: 'module', src: scripts.app, onload: resolve, onerror: reject })
+    document.head.append(script)
+  })
 }
 
 function afterNextFrame(run: () => void): void {

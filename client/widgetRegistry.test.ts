@@ -1,0 +1,33 @@
+import type { Browser } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { launchBrowser } from '../test/support/browser'
+import { openRendererPage } from '../test/support/rendererPage'
+import type * as ClientFixture from './client.fixture'
+import type { WidgetSet } from './widgetRegistry'
+
+declare const kit: typeof ClientFixture
+
+let browser: Browser
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+afterAll(() => browser.close())
+
+test('a screen waits until the network brings the script of its widgets, and then shows them', async () => {
+  const script = `export const install = ({ widgets }) => widgets.register('Late', widgets.get('Box'))`
+  const page = await openRendererPage(browser, { files: { '/late.js': () => Promise.resolve(script) } })
+  await page.route('**', (route) => route.abort('internetdisconnected'))
+  // As a text, because the test's own tools would change the import.
+  await page.evaluate(`globalThis.load = () => import('/late.js')`)
+  await page.evaluate(() => {
+    const { client, run } = kit.startClient()
+    const load = Reflect.get(globalThis, 'load') as () => Promise<{ install: WidgetSet }>
+    client.widgets.registerLater(['Late'], async () => (await load()).install)
+    run([{ id: 'openView', cnt: { id: 'view', elements: [{ id: '1', c: 'Late', cn: 'late' }] } }])
+  })
+  await page.getByText('Connessione in corso...').waitFor()
+  expect(await page.locator('.late').count()).toBe(0)
+  await page.unrouteAll()
+  await page.locator('.late').waitFor({ state: 'attached' })
+  expect(await page.getByText('Connessione in corso...').count()).toBe(0)
+})
