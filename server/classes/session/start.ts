@@ -57,7 +57,12 @@ export async function startApp(session: Session): Promise<void> {
 async function greet(session: Session, claim: Claim, known?: Appl): Promise<Appl> {
   // Together, so that a slow line is waited for once.
   const [app, person] = await keepTrying(session, () =>
-    Promise.all([known ?? findTenant(session, claim), findPerson(session, claim), loadCart(session)]),
+    Promise.all([
+      known ?? findTenant(session, claim),
+      findPerson(session, claim),
+      loadCart(session),
+      mustConnect(session),
+    ]),
   )
   if (hasOldPage(session)) {
     loadNewPage(session)
@@ -98,6 +103,11 @@ async function openFirstScreen(session: Session, { Codice: IDApp, MonoNegozio }:
     await session.endFirstLook()
   }
   Main.openFirst(session, { animate: false })
+}
+
+/** Without a network the loads would only fail after half a minute. */
+async function mustConnect({ sync }: Session): Promise<void> {
+  if (!(await sync!.connect())) throw new Error('The cloud can’t be reached')
 }
 
 async function findTenant(session: Session, { launcher }: Claim): Promise<Appl> {
