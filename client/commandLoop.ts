@@ -8,6 +8,7 @@ import type { Client } from './client'
 import { callOperation } from './clientObject'
 import type { ClientObject } from './clientObject'
 import { CommandCache } from './commandCache'
+import { Element } from './element/element'
 import { loggedArgument } from './masking'
 import { expandCommand } from './nameExpansion'
 import { postToPreview } from './preview'
@@ -117,8 +118,8 @@ export class CommandLoop {
 
 /** A command for an operation that the object does not offer is skipped. */
 function runOperation(target: ClientObject, { id, cnt, content }: ClientCommand): void {
-  // The widget removes properties from the record, which the sender may still use.
-  if (id === 'updateElement') callOperation(target, id, [{ ...(cnt as object) }])
-  else if (isRecord(cnt) && Array.isArray(cnt.params)) callOperation(target, id, cnt.params)
+  if (id === 'updateElement') {
+    if (target instanceof Element && isRecord(cnt)) target.takeProperties(cnt)
+  } else if (isRecord(cnt) && Array.isArray(cnt.params)) callOperation(target, id, cnt.params)
   else callOperation(target, id, [content ?? cnt])
 }

@@ -158,7 +158,7 @@ export abstract class Element implements ClientObject {
    */
   build(description: ElementDescription): void {
     this.domObj = this.createNode(description)
-    this.setFirstProperties(description)
+    this.takeProperties(description)
     this.attachEvents(description.events)
     this.parent.appendChildObject(this, this.getRootObject())
     this.createChildren(description)
@@ -167,11 +167,14 @@ export abstract class Element implements ClientObject {
 
   protected abstract createNode(description: ElementDescription): HTMLElement
 
-  /** The tables know the short names. Only an `updateElement` of a widget needs the full ones, in a record of its own. */
-  private setFirstProperties(description: ElementDescription): void {
+  /**
+   * Applies properties as they have arrived, without changing the record. The tables know the short names. Only other
+   * code needs the full ones, in a record of its own.
+   */
+  takeProperties(given: PropertySet): void {
     const hasOwnWay = this.updateElement !== Element.prototype.updateElement
-    if (hasOwnWay || this.client.editor) this.updateElement(expandNames(description))
-    else applyProperties(this, description)
+    if (hasOwnWay || given.clid || this.client.editor) this.updateElement(expandNames(given))
+    else applyProperties(this, given)
   }
 
   /** Applies properties. The set may be changed on the way. */
