@@ -29,3 +29,17 @@ test('a phone that gets no answer is let go in time to try again', async () => {
   expect([served.connected, waiting.connected]).toEqual([true, false])
   expect(worker.sessions).toBe(1)
 })
+
+test('what a phone sends right behind its connect request reaches the process that was still starting', async () => {
+  const sent: string[] = []
+  const worker = { sessions: 0, send: ({ cnt }: { cnt: { id: string } }) => sent.push(cnt.id) > 0 }
+  let start = (_worker: unknown): void => undefined
+  const starting = new Promise((resolve) => (start = resolve))
+  const phones = new Phones({ whenRunning: () => starting } as unknown as WorkerPool)
+  const socket = new FakeSocket()
+  phones.accept(socket.asSocket(), '')
+  for (const id of ['connect', 'msg', 'perfLog']) socket.emit('sync', { cnt: { id } })
+  start(worker)
+  await vi.waitFor(() => expect(sent).toEqual(['connect', 'msg', 'perfLog']))
+  socket.disconnect()
+})
