@@ -188,8 +188,9 @@ export class CardInput extends Element {
   /** The service's frame can't see the page's styles. So it gets those of the text around it. */
   private settingsOf(type: FieldType): object {
     const { options, isDisabled } = this
-    const { color, fontFamily } = getComputedStyle(this.domObj)
-    const quiet = color.replace(/^rgb\((.*)\)$/, 'rgba($1, 0.7)')
+    const { color: mixed, fontFamily } = getComputedStyle(this.domObj)
+    const channels = channelsOf(mixed).join(', ')
+    const [color, quiet] = [`rgb(${channels})`, `rgba(${channels}, 0.7)`]
     const base = { color, iconColor: color, fontFamily, fontSize: '16px', '::placeholder': { color: quiet } }
     const placeholder = Reflect.get(options, `${type}Placeholder`) as string | undefined
     return {
@@ -242,4 +243,10 @@ export class CardInput extends Element {
     if (!this.stripe || !field) throw new Error(UNREACHABLE)
     return { stripe: this.stripe, card: field as unknown as StripeCardElement }
   }
+}
+
+/** Red, green and blue up to 255. The browser writes mixed colours as "color(srgb 1 1 1)", with parts up to 1. */
+function channelsOf(colour: string): number[] {
+  const whole = colour.startsWith('rgb') ? 1 : 255
+  return (colour.match(/[\d.]+/g) ?? []).slice(0, 3).map((part) => Math.round(Number(part) * whole))
 }

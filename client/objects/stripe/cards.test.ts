@@ -83,6 +83,14 @@ test('a whole card becomes a token, which ends with the next change', async () =
   expect(await heard(page)).toEqual([])
 })
 
+test('an empty field looks emptier than a filled one, also in a colour that the page has mixed', async () => {
+  const page = await open({ class: 'StripeInput', s: { color: 'color-mix(in srgb, #fff 60%, #000)' } })
+  const colours = await page
+    .getByLabel(NUMBER)
+    .evaluate((field) => [getComputedStyle(field).color, getComputedStyle(field, '::placeholder').color])
+  expect(colours).toEqual(['rgb(153, 153, 153)', 'rgba(153, 153, 153, 0.7)'])
+})
+
 test.each([
   ['Conferma', { paymentIntent: { status: 'requires_capture' } }],
   ['Rifiuta', { error: { message: expect.stringContaining('autenticare') as string } }],
