@@ -117,7 +117,7 @@ test('one button of a segment is chosen', async () => {
   const chosen = page.getByRole('radio', { checked: true })
   expect(await chosen.allTextContents()).toEqual(['Domani'])
   await page.getByRole('radio', { name: 'Oggi' }).click()
-  expect(await chosen.allTextContents()).toEqual(['Oggi'])
+  await expect.poll(() => chosen.allTextContents()).toEqual(['Oggi'])
   expect(await told(page)).toEqual([['segment.value', 'a'], 'segment onChange'])
   await page.getByRole('radio', { name: 'Oggi' }).click()
   expect(await told(page)).toEqual([])
