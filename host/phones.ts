@@ -10,7 +10,7 @@ import type { WorkerPool } from './workerPool'
 import type { AppWorker } from './worker'
 
 /** What a phone may send; everything else is this server's alone. */
-const PHONE_MESSAGES = new Set(['connect', 'msg', 'ack', 'sync', 'topicsChg', 'perfLog'])
+const PHONE_MESSAGES = new Set(['connect', 'msg', 'ack', 'sync', 'topicsChg', 'perfLog', 'ping'])
 
 /**
  * Milliseconds for the answer to "connect". A phone that waits longer gives up for good; one that is cut off before
