@@ -5,14 +5,17 @@ import type { PoolClient, PoolConfig, QueryResult } from 'pg'
 import type { DriverConnection, ResultColumn, Row, StatementResult } from '../driver'
 import { UnknownOutcomeError } from '../statementError'
 import { wasCommitted } from './lostCommit'
-import { PreparedRun } from './preparedRun'
+import { canBind, PreparedRun } from './preparedRun'
 import type { PreparedText, PreparedTexts } from './preparedTexts'
 import { columnsOf, readRow } from './rowLayout'
 
 /** Error codes of a server that closes the connection. They don't tell whether the statement was done. */
 const LAST_WORDS = /^(?:08|57P|25P03|25P04)/
-/** Error codes for a prepared statement that no longer fits its tables, or that the server has forgotten. */
-const OUTDATED = new Set(['0A000', '26000'])
+/**
+ * Error codes for a prepared statement that no longer fits its tables, or that the server has forgotten. The server keeps
+ * the types that its values had at first, so a column of another type is compared with the wrong one.
+ */
+const OUTDATED = new Set(['0A000', '26000', '42804', '42883'])
 
 interface Answer {
   readonly rows: readonly Row[]
@@ -92,7 +95,7 @@ export class PostgresConnection implements DriverConnection {
 
   private async send(sql: string, parameters: readonly unknown[]): Promise<Answer[]> {
     this.mustBeUsable()
-    const prepared = this.prepared.find(sql, parameters)
+    const prepared = parameters.every(canBind) ? this.prepared.find(sql, parameters) : undefined
     try {
       if (prepared) return [await this.runPrepared(prepared)]
       const results: QueryResult<Row> | QueryResult<Row>[] = await this.client.query<Row>({

@@ -181,6 +181,29 @@ test('a column that has got another type is read as such over all connections', 
   expect(await Promise.all([orders(), orders(), orders()])).toEqual(['7', '7', '7'])
 })
 
+test('a column that has got another type is still written and compared', async () => {
+  const orders = field('orders')
+  const change = async (): Promise<unknown> => {
+    const where = [op('=', orders, value('7'))]
+    await run({ type: 'u', table: 'shop', select: [set('orders', value('7'))] })
+    return (await run({ type: 's', select: [orders], from: [table('shop')], where })).rows[0]!.orders
+  }
+  await run(insert('a'))
+  for (const type of ['text', 'int', 'text']) {
+    await database.executeSQL(`alter table shop alter orders type ${type} using orders::${type}`, false)
+    for (let i = 0; i < 4; i++) expect(await change()).toBe(type === 'text' ? '7' : 7)
+  }
+})
+
+test('lists and dates can be bound however often a statement comes', async () => {
+  await run(insert('a'))
+  const text = 'select name from shop where name = any($1) and $2::timestamptz > $3'
+  for (let i = 0; i < 5; i++) {
+    const bound = [['a', 'b'], new Date(), '1969-12-31']
+    expect((await database.executeSQL(text, true, bound)).rows).toEqual([{ name: 'a' }])
+  }
+})
+
 test('a selected expression with a bound value can be grouped', async () => {
   await run(insert('a'))
   const select = [

@@ -66,9 +66,13 @@ export class PreparedRun implements Submittable {
   }
 }
 
+/** Lists, dates and other objects have forms that only the client library knows. */
+export function canBind(value: unknown): boolean {
+  return typeof value !== 'object' || value === null || value instanceof Uint8Array
+}
+
 function forServer(value: unknown): string | Buffer | null {
   if (isNull(value)) return null
   if (value instanceof Uint8Array) return Buffer.from(value.buffer, value.byteOffset, value.byteLength)
-  if (typeof value === 'object') throw new Error('Only single values can be bound to a statement')
   return plainText(value)
 }
