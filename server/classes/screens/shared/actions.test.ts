@@ -59,4 +59,12 @@ test('the first tap while an action finishes waits for its end, and others are i
     await tap('late')
   })
   expect(done).toEqual(['finished', 'first'])
+  await actions.run(async () => {
+    const work = actions.finish(async () => {
+      await tap('in vain')
+      throw new Error('The cloud is away')
+    })
+    await expect(work).rejects.toThrow('away')
+  })
+  expect(done).toEqual(['finished', 'first'])
 })

@@ -62,12 +62,16 @@ export class Actions {
 
   /**
    * For the end of an action, when the user has seen its outcome and the page is only brought up to date. His next tap
-   * waits for that.
+   * waits for that, and is dropped when it fails.
    */
   async finish(work: () => Promise<void>): Promise<void> {
     this.isFinishing = true
     try {
       await work()
+    } catch (error) {
+      // Whoever reads what has gone wrong decides anew.
+      this.next = undefined
+      throw error
     } finally {
       this.isFinishing = false
     }
@@ -94,9 +98,9 @@ export class Actions {
   async fill(page: RemElem, load: () => Promise<void>): Promise<void> {
     if (this.isBusy) return
     this.removeOffer()
-    const pages = unfilled.get(this.session) ?? new Map<RemElem, () => Promise<void>>()
-    unfilled.set(this.session, pages)
     const offerAgain = (error: unknown): void => {
+      const pages = unfilled.get(this.session) ?? new Map<RemElem, () => Promise<void>>()
+      unfilled.set(this.session, pages)
       const words = translatorOf(this.session)(failureText(error))
       const offer = page.view.createNode(again(words), page) as Again
       const retry = (): Promise<void> => this.fill(page, load)
