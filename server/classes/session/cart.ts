@@ -153,13 +153,16 @@ async function add(session: Session, prodotto: VProdotto, aggiunta: Aggiunta): P
   const nuova = newLine(session, prodotto, aggiunta)
   const earlier = unanswered.get(session)
   const riga = earlier && wishOf(earlier) === wishOf(nuova) ? earlier : nuova
-  unanswered.set(session, riga)
-  const isStored = await riga.save()
+  const save = (): Promise<boolean> => {
+    unanswered.set(session, riga)
+    return riga.save()
+  }
+  const isStored = await save()
   await loadCart(session)
   if (isStored) return undefined
   const reason = ['IDProdotto', 'Scelte', 'DescOpzioni'].map((name) => riga.getError(name)).find(Boolean)
   // If only the answer was lost, the cloud can tell it now.
-  if (!reason && (await riga.save())) {
+  if (!reason && (await save())) {
     await loadCart(session)
     return undefined
   }
