@@ -38,22 +38,22 @@ export interface DocumentLoadOptions {
   dataStore?: Database | undefined
 }
 
+/** Null also when nobody can tell now whether there is such a document. */
 export async function loadByKey<D extends Document>(
   DocumentClass: DocumentClass<D>,
   session: Session,
   key: DocumentKey,
   options?: DocumentLoadOptions,
 ): Promise<D | null> {
-  const document = new DocumentClass(session, templateOf(DocumentClass, key))
   try {
-    await document.load(options)
+    return await findByKey(DocumentClass, session, key, options)
   } catch (thrown) {
     session.dttobj.addWarning('', toError(thrown).message)
+    return null
   }
-  return document.loaded ? document : null
 }
 
-/** Null only when there is no such document. When nobody can tell now, this fails, unlike `loadByKey`. */
+/** Null only when there is no such document. When nobody can tell now, this fails. */
 export async function findByKey<D extends Document>(
   DocumentClass: DocumentClass<D>,
   session: Session,
