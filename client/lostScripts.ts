@@ -16,7 +16,9 @@ export async function loadScripts<T>(load: () => Promise<T>): Promise<T> {
   for (let tries = 1; ; tries++) {
     try {
       return await load()
-    } catch {
+    } catch (error) {
+      // It may also be a script that has come and fails.
+      console.warn('Scripts were not loaded:', error)
       const { dataset } = document.querySelector<HTMLElement>('[data-app]') ?? {}
       const address = dataset?.app ?? location.href
       const { ok } = await patientFetch(address, { method: 'HEAD', cache: 'no-store' })
