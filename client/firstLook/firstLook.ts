@@ -33,11 +33,7 @@ export async function endFirstLook(frame: MainFrame, { cbId }: { cbId?: string }
     await rowsOf(page, look)
     await lifted(look)
     // Lists would still bring their first row into sight, where the user has scrolled on.
-    for (const object of frame.client.eleMap.values()) {
-      const { currentRow, scrolling } = object as Partial<Container>
-      currentRow?.stop()
-      scrolling?.stop()
-    }
+    for (const object of frame.client.eleMap.values()) (object as Partial<Container>).stopScrolling?.()
     const isUsed = exchange(look, page)
     frame.sendAnswer(cbId, { res: isUsed })
     return

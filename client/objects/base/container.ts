@@ -72,6 +72,12 @@ export class Container extends Element {
     return (this.ownScrolling ??= new Scrolling(this))
   }
 
+  /** Leaves the container where it is, also if its current row is still to come into sight. */
+  stopScrolling(): void {
+    this.ownRow?.stop()
+    this.ownScrolling?.stop()
+  }
+
   override appendChildObject(child: TreeNode, node: HTMLElement): void {
     if (this.layout === 'table') table.placeInCell(this, node)
     else super.appendChildObject(child, node)
