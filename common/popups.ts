@@ -49,6 +49,11 @@ export interface AlertOptions {
   multiple?: boolean
   /** The alert closes with the first choice, without a button. */
   clickToAccept?: boolean
+  /**
+   * The user hasn't asked for it. It stays away while he types, and a tap at the moment when it opens was meant for what it
+   * covers.
+   */
+  unasked?: boolean
 }
 
 export interface ActionSheetButton extends PopupButton {

@@ -83,6 +83,13 @@ export class Overlay {
     return true
   }
 
+  /** Whether the user has tapped before he could see the box. */
+  isTooEarly({ clientX, clientY, timeStamp }: MouseEvent): boolean {
+    // Clicks by code have no place on the screen.
+    const isTap = clientX !== 0 || clientY !== 0
+    return isTap && timeStamp - this.openedAt <= SECOND_TAP
+  }
+
   private takeBack(goBack: () => void): void {
     const road = backRoadOf(this.client)
     road.addStep({ state: 'popup' })
@@ -92,9 +99,7 @@ export class Overlay {
   private listen(dismiss: (event?: Event) => void = () => undefined): void {
     const { isScreen, box } = this.options
     this.backdrop.addEventListener('click', (event) => {
-      // Clicks by code have no place on the screen.
-      const isTap = event.clientX !== 0 || event.clientY !== 0
-      if (!isTap || event.timeStamp - this.openedAt > SECOND_TAP) dismiss(event)
+      if (!this.isTooEarly(event)) dismiss(event)
     })
     // Keys of the app work in its own screens, and come before this one.
     const onScreenKey = (event: KeyboardEvent): void => {

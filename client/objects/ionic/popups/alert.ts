@@ -27,7 +27,11 @@ export function showAlert(
   onAnswer: OnAlertAnswer,
   cbId?: unknown,
 ): void {
-  const { title = '', subtitle = '', message = '', inputs = [], buttons = [] } = options
+  const { title = '', subtitle = '', message = '', inputs = [], buttons = [], unasked = false } = options
+  if (unasked && document.activeElement?.matches('input, textarea')) {
+    onAnswer(null)
+    return
+  }
   const form = new AlertForm(client, options, () => accept())
   const closers = buttons.map((button, at) => createButton(button, at))
   const box = create(
@@ -54,7 +58,10 @@ export function showAlert(
     const last = closers.at(-1)
     if (last) close(last.number)
   }
-  for (const { node: closer, number } of closers) makePressable(closer, () => close(number))
+  for (const { node: closer, number } of closers)
+    makePressable(closer, (event) => {
+      if (!unasked || !overlay.isTooEarly(event)) close(number)
+    })
 
   const texts = [...box.querySelectorAll('.alert-title, .alert-sub-title, .alert-message')]
   const [label, ...others] = texts.flatMap(({ textContent }) => textContent || [])

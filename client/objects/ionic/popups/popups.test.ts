@@ -222,18 +222,38 @@ test('texts of strangers run no script', async () => {
   expect(await page.evaluate(() => 'isHit' in window)).toBe(false)
 })
 
-test('a second tap on what has opened a question does not close it, but a later one does', async () => {
-  const tapBeside = (delay: number): Promise<void> =>
-    page.evaluate((after) => {
-      const tap = new MouseEvent('click', { clientX: 5 })
+function tapAt(selector: string, delay: number): Promise<void> {
+  return page.evaluate(
+    ([target, after]) => {
+      const tap = new MouseEvent('click', { clientX: 5, bubbles: true })
       Object.defineProperty(tap, 'timeStamp', { value: performance.now() + after })
-      document.querySelector('ion-alert > ion-backdrop')!.dispatchEvent(tap)
-    }, delay)
-  await run('popup', { options: { type: 'alert', title: 'Sicuro?' }, cbId: 'q' })
-  await tapBeside(-1000)
+      document.querySelector(target)!.dispatchEvent(tap)
+    },
+    [selector, delay] as const,
+  )
+}
+
+test.each([
+  ['a second tap on what has opened a question', {}, 'ion-backdrop', null],
+  ['a tap on what an offer has just covered', { unasked: true, buttons: ['Visualizza'] }, 'button', 0],
+])('%s does not close it, but a later one does', async (_name, options, target, answer) => {
+  await run('popup', { options: { type: 'alert', title: 'Sicuro?', ...options }, cbId: 'q' })
+  await tapAt(`ion-alert ${target}`, -1000)
   expect(await page.locator('ion-alert:not([inert])').count()).toBe(1)
-  await tapBeside(1000)
-  await expect.poll(answers).toEqual([null])
+  await tapAt(`ion-alert ${target}`, 1000)
+  await expect.poll(answers).toEqual([answer])
+})
+
+test('an offer does not interrupt somebody who types', async () => {
+  await page.evaluate(() => {
+    const field = document.createElement('input')
+    document.body.append(field)
+    field.focus()
+  })
+  await run('popup', { options: { type: 'alert', title: 'Pizza', unasked: true }, cbId: 'q' })
+  expect(await page.locator('ion-alert:not([inert])').count()).toBe(0)
+  expect(await page.evaluate(() => document.activeElement?.tagName)).toBe('INPUT')
+  await page.evaluate(() => document.activeElement?.remove())
 })
 
 test("a toast leaves the page's footer in sight", async () => {

@@ -69,6 +69,7 @@ async function showCard(session: Session, kind: 'Offerta' | 'Notifica', card: Ca
       .filter(Boolean)
       .join(''),
     buttons: [translate(VISUALIZZA), translate(CHIUDI)],
+    unasked: kind === 'Offerta',
   })
   if (answer === VIEW) await followLink(session, card)
 }
