@@ -1,5 +1,5 @@
-// Runs in the page before all other scripts. The page already shows how the first screen will look; this lets it answer
-// to taps, and remembers the last one until the app runs.
+// Starts the app from the end of the page. Most pages already show how the first screen will look. This lets them answer to
+// taps, and remembers the last one until the app runs.
 
 import { parseObject, isRecord } from '../../common/values'
 import { loadScripts } from '../lostScripts'

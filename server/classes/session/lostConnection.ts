@@ -1,5 +1,5 @@
 // Tells the user when the cloud can't be reached. He isn't told of short interruptions. During a long one he can use
-// the parts of the app that don't need the cloud.
+// the parts of the app that don't need the cloud. Afterwards open screens load what they have missed.
 
 import { inBackground } from '../../runtime'
 import type { Session } from '../../runtime'
