@@ -192,3 +192,16 @@ test('whoever was on another screen, or reads another language, sees no wrong fi
   await page.evaluate((kept) => localStorage.setItem('lscookie-vykOtherLanguage', kept), cookie)
   expect(await looksAfterReload()).toBe(0)
 })
+
+test('somebody whose password was changed elsewhere comes in as a guest', async () => {
+  const { page, start } = await openLook(await openPhone())
+  const user = (): Promise<string | null> => page.evaluate(() => localStorage.getItem('lscookie-vykUser'))
+  await page.evaluate((expiry) => {
+    for (const name of ['vykUser', 'vykPwd'])
+      localStorage.setItem(`lscookie-${name}`, JSON.stringify({ value: 'ada', expiry }))
+  }, Date.now())
+  start()
+  await expect.poll(user).toContain('"value":""')
+  await page.getByText('Da Gino', { exact: true }).filter({ visible: true }).tap()
+  await page.getByText('Info e costi').filter({ visible: true }).waitFor()
+})

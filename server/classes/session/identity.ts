@@ -40,8 +40,15 @@ interface Person {
 
 /** Whom the cloud has recognised. Nothing where it knows nothing of the login that the phone had kept. */
 export async function findPerson(session: Session, { username }: Claim): Promise<Person | undefined> {
-  const [user] = username === undefined ? [] : await Utente.loadCollection(session, {})
-  return user && withProfile(session, user)
+  if (username === undefined) return undefined
+  try {
+    const [user] = await Utente.loadCollection(session, {})
+    return user && (await withProfile(session, user))
+  } catch (error) {
+    // The cloud refuses guests here. It has said before that the login has ended.
+    if (session.cookies[COOKIES.username]) throw error
+    return undefined
+  }
 }
 
 /** The town must be known by now. */

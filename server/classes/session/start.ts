@@ -87,8 +87,11 @@ function enterTown(session: Session, app: Appl): void {
 
 async function endLogin(session: Session): Promise<void> {
   const { utente, appAttiva } = session
-  // The user hasn't been greeted yet since the app has started.
-  if (!utente?.Codice || !appAttiva) return
+  if (!utente?.Codice || !appAttiva) {
+    // The user hasn't been greeted yet since the app has started. He will be as a guest.
+    keep(session)
+    return
+  }
   await signOut(session)
   Main.hideItems(session)
   await openFirstScreen(session, appAttiva)
