@@ -23,6 +23,7 @@ beforeEach(() => {
         ({
           enabled: false,
           isServerProxy: () => true,
+          isClientProxy: () => false,
           handleAppTerminate: () => undefined,
           onProxyMessage: ({ cnt }: SyncEnvelope) => {
             envelopes.push(`${id} ${cnt.id}`)

@@ -134,9 +134,12 @@ function handleSyncBroad(
   application: Application,
   { cnt }: Extract<MessageToApp, { type: 'syncBroad' }>,
 ): void {
-  // A message may concern few of thousands of phones, so the others cost no more than this question.
+  // A message may concern few of thousands of phones, so the others cost no more than this question. Sessions that are
+  // shown in a browser hear what the sessions that serve them pass on.
   const isForOthers = (session: Session): boolean =>
-    session.sync?.isServer === true && application.mayHear?.(session, cnt.msg as SyncMessage) === false
+    session.sync?.isServer === true
+      ? application.mayHear?.(session, cnt.msg as SyncMessage) === false
+      : session.sync?.isClientProxy() === true
   for (const session of application.sessionMap.values())
     if (session.id !== cnt.sid && !isForOthers(session))
       inBackground(session, () => session.sync?.handleMessage(cnt.msg))

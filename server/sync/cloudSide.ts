@@ -118,7 +118,8 @@ export function broadcast(sync: Sync, message: SyncMessage): void {
       if (session.id !== sid || sync.febe) sync.run(() => session.sync?.handleMessage(message))
     return
   }
-  if (application.parentType !== 'master') return
+  // A session with a cloud of its own has sent the message there. That one decides who hears it.
+  if (application.parentType !== 'master' || sync.isClientProxy()) return
   const { fromProxy, ...msg } = message
   // The phone that has sent the message needn't get it back.
   if (!fromProxy) sync.run(() => receiveBroadcast(sync, message))
