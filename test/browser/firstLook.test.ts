@@ -202,6 +202,5 @@ test('somebody whose password was changed elsewhere comes in as a guest', async 
   }, Date.now())
   start()
   await expect.poll(user).toContain('"value":""')
-  await page.getByText('Da Gino', { exact: true }).filter({ visible: true }).tap()
-  await page.getByText('Info e costi').filter({ visible: true }).waitFor()
+  await page.locator(LOOK).waitFor({ state: 'detached' })
 })
