@@ -5,7 +5,7 @@ import type { PoolClient, PoolConfig, QueryResult } from 'pg'
 import type { DriverConnection, ResultColumn, Row, StatementResult } from '../driver'
 import { UnknownOutcomeError } from '../statementError'
 import { wasCommitted } from './lostCommit'
-import { canBind, PreparedRun } from './preparedRun'
+import { canBind, isPrepared, PreparedRun } from './preparedRun'
 import type { PreparedText, PreparedTexts } from './preparedTexts'
 import { columnsOf, readRow } from './rowLayout'
 
@@ -107,7 +107,8 @@ export class PostgresConnection implements DriverConnection {
       })
     } catch (error) {
       const { code = '' } = error instanceof pg.DatabaseError ? error : {}
-      if (prepared && OUTDATED.has(code)) {
+      // A statement that the server has never accepted is wrong by itself, and tells nothing of the others.
+      if (prepared && OUTDATED.has(code) && isPrepared(this.client, prepared.name)) {
         this.prepared.forget()
         // The statement hasn't run, so it can be sent again. Only a transaction is lost with it.
         if (this.client.getTransactionStatus() === 'I') return this.send(sql, parameters)

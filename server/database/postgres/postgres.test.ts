@@ -195,6 +195,18 @@ test('a column that has got another type is still written and compared', async (
   }
 })
 
+test('a statement that is wrong by itself lets the others stay prepared', async () => {
+  const prepared = async (): Promise<unknown> =>
+    (await database.executeSQL('select name from pg_prepared_statements order by name', true)).rows
+  for (let i = 0; i < 4; i++) await run({ type: 's', select: [field('open')], from: [table('shop')] })
+  const before = await prepared()
+  const wrong = (): Promise<unknown> =>
+    database.executeSQL("select 1 from shop where open > code and name = ''", true)
+  for (let i = 0; i < 8; i++) await expect(wrong()).rejects.toMatchObject({ code: '42883' })
+  for (let i = 0; i < 4; i++) await run({ type: 's', select: [field('open')], from: [table('shop')] })
+  expect(await prepared()).toEqual(before)
+})
+
 test('lists and dates can be bound however often a statement comes', async () => {
   await run(insert('a'))
   const text = 'select name from shop where name = any($1) and $2::timestamptz > $3'

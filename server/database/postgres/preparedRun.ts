@@ -1,7 +1,7 @@
 // Runs a prepared statement. The client library could do that, too, but it asks for the columns at each run. With a few
 // rows, reading the description of dozens of columns takes longer than reading the rows.
 
-import type { Connection, FieldDef, Submittable } from 'pg'
+import type { Client, ClientBase, Connection, FieldDef, Submittable } from 'pg'
 import { plainText } from '../../../common/texts'
 import { isNull } from '../../../common/values'
 import type { SentRow } from './rowLayout'
@@ -64,6 +64,12 @@ export class PreparedRun implements Submittable {
   handleError(error: Error): void {
     this.callback(error)
   }
+}
+
+/** Whether the server has accepted the statement over this connection. */
+export function isPrepared(client: ClientBase, name: string): boolean {
+  const { connection } = client as Client
+  return (connection as Preparing).parsedStatements[name] !== undefined
 }
 
 /** Lists, dates and other objects have forms that only the client library knows. */
