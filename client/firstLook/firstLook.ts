@@ -116,9 +116,11 @@ function signOf(node: Element): string {
   return [tagName, label, title, innerText.trim(), pictureOf(node), holder && signOf(holder)].join('\n')
 }
 
+/** The server may have several names: only the rest of the address is the same in both. */
 function pictureOf(node: Element): string {
   const { style, dataset } = node as HTMLElement
-  return dataset.background ?? /url\("(.*)"\)/.exec(style.backgroundImage)?.[1] ?? ''
+  const address = dataset.background ?? /url\("(.*)"\)/.exec(style.backgroundImage)?.[1]
+  return address ? new URL(address, document.baseURI).pathname : ''
 }
 
 function wordsOf({ tagName, classList }: Element): string {

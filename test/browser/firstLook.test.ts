@@ -50,7 +50,10 @@ async function openPhone(options: BrowserContextOptions = PHONES.Android): Promi
 }
 
 /** Opens the page, and gives a function that lets the app start. */
-async function openLook(context: BrowserContext): Promise<{ page: Page; start: () => void }> {
+async function openLook(
+  context: BrowserContext,
+  origin = host.origin,
+): Promise<{ page: Page; start: () => void }> {
   const page = await context.newPage()
   let start = (): void => undefined
   const started = new Promise<void>((resolve) => (start = resolve))
@@ -59,7 +62,7 @@ async function openLook(context: BrowserContext): Promise<{ page: Page; start: (
     await started
     await route.continue()
   })
-  await page.goto(host.origin, { waitUntil: 'commit' })
+  await page.goto(origin, { waitUntil: 'commit' })
   await page.locator(`${LOOK} .shop-tile`).nth(11).waitFor()
   return { page, start }
 }
@@ -101,15 +104,21 @@ test.each(Object.entries(PHONES))('the first look is that of the home screen on 
   expect(await seenIn(page, SCREEN)).toEqual(look)
 })
 
-test('a tap opens its shop as soon as the app runs, and no offer comes before it', async () => {
-  const { page, start } = await openLook(await openPhone())
-  await page.getByText('Burger Borgo').tap()
-  await page.getByText('Da Gino').tap()
-  start()
-  await page.getByText('Info e costi').filter({ visible: true }).waitFor()
-  await expect.poll(() => page.locator('#app-ui').innerText()).toMatch(/^Da Gino/)
-  expect(await page.locator('ion-alert').count()).toBe(0)
-})
+test.each(['localhost', '127.0.0.1'])(
+  'a tap opens its shop as soon as the app of %s runs, and no offer comes before it',
+  async (name) => {
+    const { page, start } = await openLook(
+      await openPhone(),
+      host.origin.replace(/localhost|127\.0\.0\.1/, name),
+    )
+    await page.getByText('Burger Borgo').tap()
+    await page.getByText('Da Gino').tap()
+    start()
+    await page.getByText('Info e costi').filter({ visible: true }).waitFor()
+    await expect.poll(() => page.locator('#app-ui').innerText()).toMatch(/^Da Gino/)
+    expect(await page.locator('ion-alert').count()).toBe(0)
+  },
+)
 
 test('a tap counts whose finger is lifted when the screen is ready', async () => {
   const { page, start } = await openLook(await openPhone())

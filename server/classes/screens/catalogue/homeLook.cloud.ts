@@ -43,19 +43,25 @@ export function firstLook(application: Application, launcher: string): Promise<F
 function contentOf(session: Session, { categorie, negozi, banner }: HomeRows): Omit<HomeLook, 'rows'> {
   const [first] = banner ?? []
   return {
-    logo: pictureOf(session, 'Appl', session.appAttiva?.Logo),
+    logo: ownPictureOf(session, 'Appl', session.appAttiva?.Logo),
     categorie: [...categorie].slice(0, MOST).map(({ Titolo, Filename }) => ({
       titolo: Titolo ?? '',
       icona: resMap.get(Filename ?? '') ?? '',
     })),
     negozi: [...negozi].slice(0, MOST).map(({ NomeBreve, Nome, Immagine1 }) => ({
       nome: NomeBreve ?? Nome ?? '',
-      immagine: pictureOf(session, 'Negozio', Immagine1),
+      immagine: ownPictureOf(session, 'Negozio', Immagine1),
     })),
     banner: first && {
       nome: first.Titolo ?? '',
       descrizione: first.Descrizione ?? '',
-      immagine: pictureOf(session, 'Banner', first.Immagine),
+      immagine: ownPictureOf(session, 'Banner', first.Immagine),
     },
   }
+}
+
+/** The page asks the server that has sent it, by whatever name the browser knows that. */
+function ownPictureOf(...picture: Parameters<typeof pictureOf>): string | undefined {
+  const address = pictureOf(...picture)
+  return address && new URL(address).pathname
 }
