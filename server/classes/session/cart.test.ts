@@ -136,16 +136,25 @@ test('whoever hears nothing and adds the same again has it once', async () => {
   const [product] = await findProducts(cloud)
   const pizza = (await VProdotto.loadByKey(phone, { Codice: product!.Codice }))!
   const add = () => addToCarrello(phone, pizza, { Quantita: 1, opzioni: [] })
-  DO.commandTimeout = 100
-  link.deaf = true
-  await expect(add()).rejects.toThrow('timeout')
-  link.deaf = false
-  DO.commandTimeout = PATIENCE
+  const addInVain = async (): Promise<void> => {
+    DO.commandTimeout = 100
+    link.deaf = true
+    await expect(add()).rejects.toThrow('timeout')
+    link.deaf = false
+    DO.commandTimeout = PATIENCE
+  }
+  await addInVain()
   expect(await add()).toBeUndefined()
   const pieces = () => Array.from(phone.carrello!, ({ Quantita }) => Quantita)
   expect(pieces()).toEqual([1])
   await add()
   expect(pieces()).toEqual([2])
+
+  // The next guest of the phone has a cart of his own.
+  await addInVain()
+  await signOut(phone)
+  expect(await add()).toBeUndefined()
+  expect(pieces()).toEqual([1])
 })
 
 test('a cart holds the products of one shop, which takes orders', async () => {

@@ -175,8 +175,8 @@ async function closureOf(session: Session, shop: Negozio): Promise<ChiusuraNegoz
   return chiusuraInCorso([...(await shop.collChiusureAttive.load())])
 }
 
-function wishOf({ IDProdotto, Quantita, Scelte, TestoBundle }: Carrello): string {
-  return JSON.stringify([IDProdotto, Quantita, Scelte, TestoBundle])
+function wishOf({ IDUtente, IDProdotto, Quantita, Scelte, TestoBundle }: Carrello): string {
+  return JSON.stringify([IDUtente, IDProdotto, Quantita, Scelte, TestoBundle])
 }
 
 function newLine(
