@@ -13,7 +13,12 @@ export class CommandCache {
   }
 
   add(commands: readonly ClientCommand[]): void {
-    for (const command of commands) this.commands.push(command)
+    if (this.length > 0) {
+      for (const command of commands) this.commands.push(command)
+    } else {
+      this.commands = [...commands]
+      this.first = 0
+    }
   }
 
   take(): ClientCommand | undefined {

@@ -16,7 +16,7 @@ import { postToPreview } from './preview'
 /** Milliseconds of a slice. A command that takes longer is still finished. */
 const SLICE = 10
 /** How many property updates run between two looks at the clock. */
-const CLOCK_INTERVAL = 8
+const CLOCK_INTERVAL = 16
 
 export class CommandLoop {
   readonly cache = new CommandCache()

@@ -84,8 +84,9 @@ export const elementProperties = withShortNames([
   ['textContent', setTextContent],
   ['innerHTML', setHtml],
   ['value', (element, value: unknown) => setNodeProperty(element, 'value', value)],
-  // The general way would do the same, but more slowly. Nearly every element has these.
+  // The general way would do the same, but more slowly, and many elements have these.
   ['id', (element, value: string | null) => (element.domObj.id = value ?? '')],
+  ['title', (element, value: string | null) => (element.domObj.title = value ?? '')],
   ['className', (element, value: string | null) => setOwnWords(element, value ?? '')],
   ['src', (element, value: unknown) => setAddress(element, 'src', value)],
   ['href', (element, value: unknown) => setAddress(element, 'href', value)],
@@ -151,23 +152,27 @@ function setText(element: Element, value: unknown): void {
   const text = (element.ds ? masked(element, 'innerText', value) : value) as string
   // Only line breaks become nodes of their own. Without them the page needs less time for the text.
   const isOneLine = typeof text === 'string' && !/[\n\r]/.test(text)
-  setContent(element, (node) => (node[isOneLine ? 'textContent' : 'innerText'] = text))
+  setContent(element, isOneLine ? 'textContent' : 'innerText', text)
 }
 
 function setTextContent(element: Element, value: unknown): void {
   const text = (element.ds ? masked(element, 'innerText', value) : value) as string
-  setContent(element, (node) => (node.textContent = text))
+  setContent(element, 'textContent', text)
 }
 
 function setHtml(element: Element, value: unknown): void {
   const html = safeHtml(element.client, element.ds ? masked(element, 'innerHTML', value) : value)
-  setContent(element, (node) => (node.innerHTML = html))
+  setContent(element, 'innerHTML', html)
 }
 
 /** Replaces the element's own text or markup. Its children stay, as they do on the application side. */
-function setContent(element: Element, write: (node: HTMLElement) => void): void {
-  if (element.elements?.length) writeAround(element, write)
-  else write(element.domObj)
+function setContent(
+  element: Element,
+  kind: 'textContent' | 'innerText' | 'innerHTML',
+  content: string,
+): void {
+  if (element.elements?.length) writeAround(element, (node) => (node[kind] = content))
+  else element.domObj[kind] = content
   element.onAnimationTrigger('change')
 }
 
