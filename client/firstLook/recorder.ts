@@ -51,10 +51,12 @@ function listen(look: HTMLElement): void {
     tapped = node
     tapped?.setAttribute('aria-busy', 'true')
   }
-  look.addEventListener('click', ({ target }) => {
-    const node = (target as Element).closest(TAPPABLE)
+  // The app may already hold back taps for a wait that nobody sees yet. This listener comes before.
+  const onClick = ({ target }: Event): void => {
+    const node = look.contains(target as Node) && (target as Element).closest(TAPPABLE)
     if (node) choose(node.matches('input') ? undefined : node)
-  })
+  }
+  addEventListener('click', onClick, true)
   look.addEventListener('keydown', ({ key, target }) => {
     const node = target as HTMLElement
     if (key !== 'Enter' && key !== ' ') return

@@ -131,6 +131,26 @@ test('a tap counts whose finger is lifted when the screen is ready', async () =>
   await page.getByText('Info e costi').filter({ visible: true }).waitFor()
 })
 
+test('a tap counts while the app holds back taps for a wait that nobody sees yet', async () => {
+  const { page, start } = await openLook(await openPhone())
+  await page.evaluate(() => {
+    addEventListener('click', (event) => event.stopPropagation(), { capture: true, once: true })
+  })
+  await page.getByText('Da Gino').tap()
+  start()
+  await page.getByText('Info e costi').filter({ visible: true }).waitFor()
+})
+
+test('the banners move once the network is back that has lost their script', async () => {
+  const page = await (await openPhone()).newPage()
+  const lost = page.waitForEvent('requestfailed')
+  await page.route('**/chunks/library-*.js', (route) => route.abort('internetdisconnected'))
+  await page.goto(host.origin, { waitUntil: 'commit' })
+  await lost
+  await page.unrouteAll()
+  await page.locator(`${SCREEN} .swiper-initialized`).waitFor()
+})
+
 test('the cross on the banner closes all banners', async () => {
   const { page, start } = await openLook(await openPhone())
   await page.locator(LOOK).getByTitle('Chiudi').tap()

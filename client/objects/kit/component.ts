@@ -3,6 +3,9 @@
 
 import { nextTurn } from '../../../common/turns'
 
+/** Milliseconds until a library is asked for again that the network has lost. */
+const NEXT_TRY = 5000
+
 export interface ComponentKind<Component, Settings extends object> {
   load(): Promise<CreateComponent<Component, Settings>>
   destroy(component: Component): void
@@ -64,7 +67,7 @@ export class WrappedComponent<Component, Settings extends object> {
     this.current = create(this.node, settings)
   }
 
-  /** If loading fails the node stays as it is, and the next change tries again. */
+  /** If loading fails the node stays as it is until another try brings the library. */
   private load(): void {
     if (this.isLoading) return
     this.isLoading = true
@@ -74,7 +77,10 @@ export class WrappedComponent<Component, Settings extends object> {
         this.create = create
         return this.apply()
       })
-      .catch((error: unknown) => console.error('The library of a widget did not load:', error))
+      .catch((error: unknown) => {
+        console.error('The library of a widget did not load:', error)
+        if (!this.create) setTimeout(() => this.apply(), NEXT_TRY)
+      })
       .finally(() => (this.isLoading = false))
   }
 }

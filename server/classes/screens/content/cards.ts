@@ -30,11 +30,20 @@ const SHORTENED = 40
 /** The latest offer that is on, once for each start of the app. News of an order come first. */
 export async function showOffer(session: Session): Promise<void> {
   if (session.bOffertaLetta || awaitsOrder(session)) return
-  const offers = await loadInCorso(session, VOfferta, { Attiva: true })
-  const latest = [...offers].at(-1)
+  const latest = await latestOffer(session)
   if (!latest || session.bOffertaLetta) return
   session.bOffertaLetta = true
   await showCard(session, 'Offerta', latest)
+}
+
+/** Nobody has asked for it, so nobody reads that it can't come. */
+async function latestOffer(session: Session): Promise<VOfferta | undefined> {
+  try {
+    return [...(await loadInCorso(session, VOfferta, { Attiva: true }))].at(-1)
+  } catch (error) {
+    session.dttobj.addWarning('', `The offer can't be shown: ${String(error)}`)
+    return undefined
+  }
 }
 
 /** `Codice`: the key of the campaign, or of the order that the message is about. */
