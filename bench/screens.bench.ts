@@ -81,8 +81,7 @@ async function measureLateCloud(context: BrowserContext, address: string): Promi
     const page = await context.newPage()
     await page.goto(address, { waitUntil: 'commit' })
     const home = await timeUntil(page, '.shop-tile', 12)
-    await page.waitForTimeout(PATIENCE)
-    await page.getByText('Chiudi', { exact: true }).last().tap()
+    await closeOffer(page)
     const list = await timeOfTap(page, ':text("Vedi tutto")', '.shop-card', 45)
     const shop = await timeOfTap(page, '.shop-card', '.shop-hero ~ ion-list .category-circle', 2)
     // Otherwise the next round begins where this one ends.
@@ -106,7 +105,7 @@ async function measureSlowPhone(context: BrowserContext, address: string): Promi
     const page = await context.newPage()
     const devTools = await context.newCDPSession(page)
     await page.goto(address)
-    await page.getByText('Chiudi', { exact: true }).last().tap()
+    await closeOffer(page)
     // The first wait brings the driver's own script into the page. That takes as long as a small screen.
     await page.waitForFunction(() => true)
     await work(page, async (button, text) => {
@@ -146,6 +145,14 @@ async function measureSlowPhone(context: BrowserContext, address: string): Promi
     ratio: Math.max(...middles.map(([, time]) => time)) / IMMEDIATE,
     notes: middles.map(([button, time]) => `${button} ${time.toFixed(0)} ms`).join(', '),
   }
+}
+
+/** Taps count once people could have read the offer. */
+async function closeOffer(page: Page): Promise<void> {
+  const button = page.getByText('Chiudi', { exact: true }).last()
+  await button.waitFor()
+  await page.waitForTimeout(PATIENCE)
+  await button.tap()
 }
 
 /** From the tap to the frame that shows a screen with the text. */
