@@ -56,6 +56,8 @@ interface Sight {
 
 const PATIENCE = 240_000
 const PAUSE = 150
+/** Sooner after a scroll, a tap only stops it. */
+const AFTER_SCROLL = 300
 const TOP = 'ion-page:visible'
 const PLACED = 'inviato con successo'
 /** The page of a product with options. Before its title stands the number of lines in the cart. */
@@ -78,8 +80,7 @@ export async function orderSupper(page: Page, plan: Plan): Promise<Supper> {
   const tap = async (selector: string): Promise<void> => {
     const target = top(selector).first()
     await target.scrollIntoViewIfNeeded({ timeout: 2000 })
-    // A tap that follows at once would only stop the scrolling.
-    await page.waitForTimeout(PAUSE)
+    await page.waitForTimeout(AFTER_SCROLL)
     await target.tap({ timeout: 2000 })
   }
   const answer = async (name: string): Promise<void> => {
