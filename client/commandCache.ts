@@ -16,6 +16,7 @@ export class CommandCache {
     if (this.length > 0) {
       for (const command of commands) this.commands.push(command)
     } else {
+      // The usual case, and faster than adding one by one.
       this.commands = [...commands]
       this.first = 0
     }

@@ -18,7 +18,7 @@ const LONGEST_TOUCH = 5000
  * The rows that the page has brought with its look. Nothing when the browser hasn't asked the server for the page: a tab
  * that it restores may be a week old.
  */
-export function rowsOfPage(): string | undefined {
+export function readFirstRows(): string | undefined {
   const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
   return visit?.transferSize ? document.querySelector(`#${FIRST_LOOK} > script`)?.textContent : undefined
 }

@@ -8,7 +8,7 @@ import { isRecord } from '../../../common/values'
 import type { Client } from '../../client'
 import { callOperation, declareCommands } from '../../clientObject'
 import { getCookie } from '../../cookies'
-import { FIRST_LOOK, rowsOfPage } from '../../firstLook/firstLook'
+import { FIRST_LOOK, readFirstRows } from '../../firstLook/firstLook'
 import { currencyPattern, dayNames, monthNames, numberPattern } from '../../locale'
 import type { ClientDevice } from '../../ports'
 import { postToPreview } from '../../preview'
@@ -164,7 +164,7 @@ export class Device implements ClientDevice {
       isPWA: this.isPWA,
       showsFirstLook: document.getElementById(FIRST_LOOK) !== null,
     }
-    const firstRows = rowsOfPage()
+    const firstRows = readFirstRows()
     if (firstRows) properties.firstRows = firstRows
     if (this.uuid) properties.uuid = this.uuid
     return properties
