@@ -22,7 +22,7 @@ const EXAMPLE = {
   logo: 'x',
   categorie: [{ titolo: 'x', icona: 'x' }],
   negozi: [PICTURE],
-  banner: { ...PICTURE, descrizione: 'x' },
+  banner: [{ ...PICTURE, descrizione: 'x' }],
   rows: '',
 }
 

@@ -110,7 +110,7 @@ function finderOf(look: Element, node: Element | null): (page: Element) => HTMLE
 /** What people see of it and of the banner that it belongs to, and what a screen reader says. */
 function signOf(node: Element): string {
   const { tagName, title, innerText, parentElement } = node as HTMLElement
-  // The slider numbers its banners, and the first look has only one.
+  // Only the slider numbers its banners.
   const label = node.matches('.swiper-slide') ? '' : node.ariaLabel
   const holder = parentElement?.closest('.swiper-slide')
   return [tagName, label, title, innerText.trim(), pictureOf(node), holder && signOf(holder)].join('\n')

@@ -9,8 +9,6 @@ import { areKept, noteKept, preload, scripts } from './scripts'
 
 /** Some pages have none: those of a town whose first screen is another one, or of a cloud that is busy. */
 const look = document.getElementById(FIRST_LOOK)
-/** On wider pages the menu stands beside the first screen. */
-const WIDEST = 768
 const CLICK_DELAY = 100
 
 if (look && isRight(look)) {
@@ -27,7 +25,7 @@ if (look && isRight(look)) {
 function isRight(look: HTMLElement): boolean {
   const isHiddenPad = /Macintosh/.test(navigator.userAgent) && navigator.maxTouchPoints > 0
   const { unless = '' } = look.querySelector<HTMLElement>('[data-unless]')?.dataset ?? {}
-  return innerWidth <= WIDEST && !isHiddenPad && !unless.split(' ').some(hasCookie)
+  return !isHiddenPad && !unless.split(' ').some(hasCookie)
 }
 
 /** Some elements have other class words where the app keeps a cookie. */

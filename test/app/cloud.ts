@@ -9,5 +9,7 @@ import { bottega } from './bottega.cloud'
 export function register(application: Application): void {
   registerApp(application)
   registerCloud(application)
+  // Its first screen is another one.
+  application.firstLook = null
   registerCloudParts(application, [bottega])
 }

@@ -10,7 +10,7 @@ import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 
 const PHONE = { viewport: { width: 390, height: 780 }, hasTouch: true, isMobile: true, locale: 'it-IT' }
-const PHONES = {
+const DEVICES = {
   Android: {
     ...PHONE,
     userAgent: 'Mozilla/5.0 (Linux; Android 15; Pixel 9) Chrome/140.0.0.0 Mobile Safari/537.36',
@@ -20,6 +20,8 @@ const PHONES = {
     userAgent:
       'Mozilla/5.0 (iPhone; CPU iPhone OS 18_0 like Mac OS X) Version/18.0 Mobile/15E148 Safari/604.1',
   },
+  'a laptop': { viewport: { width: 1280, height: 800 }, locale: 'it-IT' },
+  'a tablet': { ...PHONE, viewport: { width: 768, height: 1024 } },
 }
 const LOOK = '#first-look'
 const SCREEN = '#app-ui > ion-split-pane ion-page ion-page'
@@ -43,7 +45,7 @@ afterAll(async () => {
   await host.stop()
 })
 
-async function openPhone(options: BrowserContextOptions = PHONES.Android): Promise<BrowserContext> {
+async function openPhone(options: BrowserContextOptions = DEVICES.Android): Promise<BrowserContext> {
   const context = await browser.newContext(options)
   onTestFinished(() => context.close())
   return context
@@ -94,15 +96,18 @@ async function seenIn(page: Page, root: string): Promise<unknown[]> {
   )
 }
 
-test.each(Object.entries(PHONES))('the first look is that of the home screen on %s', async (_name, phone) => {
-  const { page, start } = await openLook(await openPhone(phone))
-  await page.locator(`${LOOK} img[src]`).first().waitFor()
-  const look = await seenIn(page, LOOK)
-  start()
-  await page.locator(LOOK).waitFor({ state: 'detached' })
-  expect(look.length).toBeGreaterThan(20)
-  expect(await seenIn(page, SCREEN)).toEqual(look)
-})
+test.each(Object.entries(DEVICES))(
+  'the first look is that of the home screen on %s',
+  async (_name, device) => {
+    const { page, start } = await openLook(await openPhone(device))
+    await page.locator(`${LOOK} img[src]`).first().waitFor()
+    const look = await seenIn(page, LOOK)
+    start()
+    await page.locator(LOOK).waitFor({ state: 'detached' })
+    expect(look.length).toBeGreaterThan(20)
+    expect(await seenIn(page, SCREEN)).toEqual(look)
+  },
+)
 
 test.each(['localhost', '127.0.0.1'])(
   'a tap opens its shop as soon as the app of %s runs, and no offer comes before it',
@@ -153,7 +158,7 @@ test('the banners move once the network is back that has lost their script', asy
 
 test('the cross on the banner closes all banners', async () => {
   const { page, start } = await openLook(await openPhone())
-  await page.locator(LOOK).getByTitle('Chiudi').tap()
+  await page.locator(LOOK).getByTitle('Chiudi').first().tap()
   start()
   await page.locator(LOOK).waitFor({ state: 'detached' })
   await page.locator(`${SCREEN} ion-footer`).waitFor({ state: 'hidden' })

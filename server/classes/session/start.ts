@@ -2,6 +2,7 @@
 // goes on as soon as there is one.
 
 import { showMessage, whileWaiting } from '../screens/shared/messages'
+import { pictureOf } from '../screens/shared/pictures'
 import { rowsOfPage } from '../screens/catalogue/homeRows'
 import { Main } from '../screens/navigation/main'
 import type { Session } from '../../runtime'
@@ -79,10 +80,19 @@ async function greet(session: Session, claim: Claim, known?: Appl): Promise<Appl
 }
 
 function enterTown(session: Session, app: Appl): void {
+  const isFirst = !session.appAttiva
   session.appAttiva = app
   // This edition shows a single town, even if the tenant's record also serves an agency.
   app.MdlAgenzia = false
   session.norbexParameters!.Nome = app.Nome
+  if (isFirst) nameTab(session, app)
+}
+
+/** Gives the browser's tab the town's name and logo. */
+function nameTab(session: Session, { Nome, Logo2 }: Appl): void {
+  session.head.add({ headType: 'title', value: Nome })
+  const href = pictureOf(session, 'Appl', Logo2)
+  if (href) session.head.add({ headType: 'link', rel: 'icon', href })
 }
 
 async function endLogin(session: Session): Promise<void> {

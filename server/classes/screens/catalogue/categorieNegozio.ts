@@ -17,12 +17,14 @@ declare module '../navigation/screens' {
 
 export class CategorieNegozio extends screenOf('CategorieNegozio', {
   page: page({
+    className: 'in-columns',
     children: {
       header: topBar('Categorie commerciali'),
       content: content({
         children: {
           lstCategorie: list({
             noLines: true,
+            className: 'columns',
             children: {
               tplCategoria: item({
                 type: 'button',

@@ -50,8 +50,10 @@ const BANNER_TIME = 4000
 
 export class Home extends screenOf('Home', {
   page: page({
+    className: 'in-columns',
     children: {
       header: header({
+        className: 'with-search',
         children: {
           navbar: navBar({
             menuButton: true,
@@ -80,6 +82,8 @@ export class Home extends screenOf('Home', {
         children: {
           swiper: slider({
             spaceBetween: 16,
+            // As many as the style sheet gives room to.
+            slidesPerView: 0,
             children: {
               tplBanner: box({
                 className: 'picture box-with-darkoverlay banner',
@@ -128,6 +132,8 @@ export class Home extends screenOf('Home', {
                     children: {
                       tplNegozio: col({
                         xs: '6',
+                        md: '4',
+                        lg: '3',
                         children: {
                           boxNegozio: box({
                             className: 'picture box-with-gradient shop-tile',

@@ -41,7 +41,6 @@ export function firstLook(application: Application, launcher: string): Promise<F
 }
 
 function contentOf(session: Session, { categorie, negozi, banner }: HomeRows): Omit<HomeLook, 'rows'> {
-  const [first] = banner ?? []
   return {
     logo: ownPictureOf(session, 'Appl', session.appAttiva?.Logo),
     categorie: [...categorie].slice(0, MOST).map(({ Titolo, Filename }) => ({
@@ -52,11 +51,11 @@ function contentOf(session: Session, { categorie, negozi, banner }: HomeRows): O
       nome: NomeBreve ?? Nome ?? '',
       immagine: ownPictureOf(session, 'Negozio', Immagine1),
     })),
-    banner: first && {
-      nome: first.Titolo ?? '',
-      descrizione: first.Descrizione ?? '',
-      immagine: ownPictureOf(session, 'Banner', first.Immagine),
-    },
+    banner: Array.from(banner ?? [], ({ Titolo, Descrizione, Immagine }) => ({
+      nome: Titolo ?? '',
+      descrizione: Descrizione ?? '',
+      immagine: ownPictureOf(session, 'Banner', Immagine),
+    })),
   }
 }
 

@@ -13,7 +13,7 @@ export interface HomeLook {
   readonly logo: string | undefined
   readonly categorie: readonly { readonly titolo: string; readonly icona: string }[]
   readonly negozi: readonly Picture[]
-  readonly banner: (Picture & { readonly descrizione: string }) | undefined
+  readonly banner: readonly Banner[]
   /** JSON with the rows of the real screen, if they come with the page. */
   readonly rows: string
 }
@@ -23,13 +23,17 @@ interface Picture {
   readonly immagine: string | undefined
 }
 
+interface Banner extends Picture {
+  readonly descrizione: string
+}
+
 export function homeLook(home: HomeLook, platform: keyof FirstLooks): string {
   const icon = (name: string): string =>
     `<ion-icon aria-hidden="true" class="ion-${platform}-${name}"></ion-icon>`
   const barButton = (words: string, name: string): string =>
     `<button type="button" class="disable-hover bar-button bar-button-default bar-button-icon-only ${words}">` +
     `<span class="button-inner">${icon(name)}</span></button>`
-  return `<ion-page class="show-page" data-unless="${ELSEWHERE} ${OTHER_LANGUAGE}"><ion-header>
+  return `<ion-page class="show-page in-columns" data-unless="${ELSEWHERE} ${OTHER_LANGUAGE}"><ion-header class="with-search">
 <ion-navbar class="toolbar show-navbar bg-transparent custom-nav" no-border-bottom>
 <div class="toolbar-background"></div>
 ${barButton('bar-button-menutoggle', 'menu').replace('>', ' aria-label="Menu">')}
@@ -41,7 +45,7 @@ ${barButton('bar-button-menutoggle', 'menu').replace('>', ' aria-label="Menu">')
 <input type="search" enterkeyhint="search" class="searchbar-input" placeholder="Cerca prodotti" aria-label="Cerca prodotti">
 </div></ion-searchbar></div>
 </ion-header>
-${home.banner ? banner(home.banner, icon('close')) : ''}
+${home.banner.length > 0 ? banners(home.banner, icon('close')) : ''}
 <ion-content><scroll-content>
 <div class="slider-categorie">${home.categorie.map(categoria).join('')}</div>
 <div><div class="d-flex justify-content-between align-items-center px-3"><h6>Attività in evidenza</h6>
@@ -57,15 +61,18 @@ const categoria = ({ titolo, icona }: HomeLook['categorie'][number]): string =>
   `<p class="line-clamp-2 font-weight-bold font-13 mt-2">${htmlEscape(titolo)}</p></div>`
 
 const negozio = ({ nome, immagine }: Picture): string =>
-  `<ion-col class="col" col-6><div class="picture box-with-gradient shop-tile" tabindex="0" role="button" data-opens="at-once"` +
+  `<ion-col class="col" col-6 col-md-4 col-lg-3><div class="picture box-with-gradient shop-tile" tabindex="0" role="button" data-opens="at-once"` +
   `${background(immagine)}><h5>${htmlEscape(nome)}</h5></div></ion-col>`
 
-const banner = ({ nome, descrizione, immagine }: NonNullable<HomeLook['banner']>, close: string): string =>
+const banners = (all: readonly Banner[], close: string): string =>
   `<ion-footer><div class="swiper"><div class="swiper-wrapper">` +
+  `${all.map((one) => banner(one, close)).join('')}</div></div></ion-footer>`
+
+const banner = ({ nome, descrizione, immagine }: Banner, close: string): string =>
   `<div class="picture box-with-darkoverlay banner swiper-slide" tabindex="0"${background(immagine)}>` +
   `<h3>${htmlEscape(nome)}</h3>${descrizione && `<span>${htmlEscape(descrizione)}</span>`}` +
   `<button type="button" title="Chiudi" class="disable-hover button button-clear-default button-clear button-icon-only">` +
-  `<span class="button-inner">${close}</span></button></div></div></div></ion-footer>`
+  `<span class="button-inner">${close}</span></button></div>`
 
 /** A text can't end the script here. */
 const rows = (json: string): string =>

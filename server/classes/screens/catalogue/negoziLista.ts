@@ -32,6 +32,7 @@ const CARICAMENTO = { t: 'Caricamento negozi in corso..' }
 
 export class NegoziLista extends screenOf('NegoziLista', {
   page: page({
+    className: 'in-columns',
     children: {
       header: cartBar('Negozi'),
       content: content({
@@ -39,6 +40,7 @@ export class NegoziLista extends screenOf('NegoziLista', {
           txtDescrizioneCat: text({ type: 'p', className: 'px-3 m-0 quiet', visible: false }),
           cntSearchbar: searchField('Cerca azienda o negozio'),
           mainContent: box({
+            className: 'columns',
             children: {
               tplNegozio: box({
                 className: 'px-3 pb-2',

@@ -7,10 +7,8 @@ import {
   content,
   header,
   icon,
-  image,
   item,
   label,
-  list,
   navBar,
   page,
   screenOf,
@@ -18,11 +16,9 @@ import {
   title,
 } from '../../../runtime'
 import type { Collection } from '../../../runtime'
-import { resMap } from '../../resMap'
-import { VCategoriaProdotto } from '../../ZOVIR/catalogue/categoriaProdotto'
+import type { VCategoriaProdotto } from '../../ZOVIR/catalogue/categoriaProdotto'
 import { Negozio as Shop } from '../../ZOVIR/shops/negozio'
 import { NegozioLingua } from '../../ZOVIR/shops/negozioLingua'
-import { Appl } from '../../ZOVIR/tenants/appl'
 import { showOffer } from '../content/cards'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
@@ -31,7 +27,7 @@ import { deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
 import { openDirections } from '../shared/outside'
 import { whileWaiting } from '../shared/messages'
 import { showPicture } from '../shared/pictures'
-import { listOn } from '../shared/rows'
+import { categoriesOn, loadCategories, shopCategories } from './shopCategories'
 
 interface Options {
   readonly obj: Shop
@@ -48,6 +44,7 @@ const CARICAMENTO = { t: 'Caricamento dati...' }
 
 export class Negozio extends screenOf('Negozio', {
   page: page({
+    className: 'in-columns',
     children: {
       header: header({
         children: {
@@ -65,48 +62,38 @@ export class Negozio extends screenOf('Negozio', {
       }),
       content: content({
         children: {
-          picture: box({
-            className: 'picture box-with-gradient shop-hero',
-            children: { lblNomeAttivita: text({ type: 'h2' }) },
-          }),
-          address: item({
-            type: 'button',
-            detail: 'none',
-            wrapText: true,
-            children: { icon: icon({ icon: 'vyk-pin-mappa' }), label: label({}) },
-          }),
-          info: item({
-            type: 'button',
-            detail: 'none',
-            children: { icon: icon({ icon: 'vyk-info1' }), label: label({ text: 'Info e costi' }) },
-          }),
-          orari: item({
-            wrapText: true,
-            visible: false,
-            children: { icon: icon({ icon: 'vyk-orologio2' }), label: label({}) },
-          }),
-          apertura: box({
-            className: 'shop-opening',
-            visible: false,
-            children: { icon: icon({ icon: 'vyk-orologio2' }), text: text({ type: 'span' }) },
-          }),
-          consegna: deliveryKinds(),
-          lstCategorie: list({
-            noLines: true,
+          attivita: box({
+            className: 'beside',
             children: {
-              tplCategoria: item({
+              picture: box({
+                className: 'picture box-with-gradient shop-hero',
+                children: { lblNomeAttivita: text({ type: 'h2' }) },
+              }),
+              address: item({
                 type: 'button',
                 detail: 'none',
-                children: {
-                  circle: box({
-                    className: 'category-circle mr-3 ml-0',
-                    children: { icon: image({ width: 34 }) },
-                  }),
-                  label: label({ className: 'font-weight-semibold' }),
-                },
+                wrapText: true,
+                children: { icon: icon({ icon: 'vyk-pin-mappa' }), label: label({}) },
               }),
+              info: item({
+                type: 'button',
+                detail: 'none',
+                children: { icon: icon({ icon: 'vyk-info1' }), label: label({ text: 'Info e costi' }) },
+              }),
+              orari: item({
+                wrapText: true,
+                visible: false,
+                children: { icon: icon({ icon: 'vyk-orologio2' }), label: label({}) },
+              }),
+              apertura: box({
+                className: 'shop-opening',
+                visible: false,
+                children: { icon: icon({ icon: 'vyk-orologio2' }), text: text({ type: 'span' }) },
+              }),
+              consegna: deliveryKinds(),
             },
           }),
+          lstCategorie: shopCategories('columns'),
           cntNoData: text({
             type: 'h6',
             alignment: 'center',
@@ -125,7 +112,7 @@ export class Negozio extends screenOf('Negozio', {
 
   override onBuild(): void {
     const { navbar } = this.page.header
-    const { address, info, lstCategorie } = this.page.content
+    const { attivita, lstCategorie } = this.page.content
     const isOnlyShop = this.app.appAttiva?.MonoNegozio === true
     navbar.backButton = !isOnlyShop
     navbar.menuButton = isOnlyShop
@@ -133,19 +120,17 @@ export class Negozio extends screenOf('Negozio', {
     navbar.buttons.btnUtente.visible = isOnlyShop
     navbar.buttons.btnUtente.onClick = () => Main.openAccount(this.app)
     navbar.buttons.cart.btnCarrello.onClick = () => openCarrello(this.app, this.actions)
-    address.onClick = () => openDirections(this.app, this.shop.IndirizzoGeo)
-    info.onClick = () => this.actions.open('NegozioInfo', { objNeg: this.shop, objLin: this.texts })
-    this.categorie = listOn(this, VCategoriaProdotto, lstCategorie.tplCategoria, (categoria, element) => {
-      element.label.innerText = categoria.Descrizione ?? ''
-      element.circle.icon.src = resMap.get(categoria.Filename ?? '') ?? ''
-      element.onClick = () => this.actions.open('ProdottiList', { objNeg: this.shop, objCat: categoria })
-    })
+    attivita.address.onClick = () => openDirections(this.app, this.shop.IndirizzoGeo)
+    attivita.info.onClick = () => this.actions.open('NegozioInfo', { objNeg: this.shop, objLin: this.texts })
+    this.categorie = categoriesOn(this, lstCategorie, (objCat) =>
+      this.actions.open('ProdottiList', { objNeg: this.shop, objCat }),
+    )
   }
 
   override async onLoad(options: unknown): Promise<void> {
     const { obj: shop } = options as Options
     this.shop = shop
-    const { picture, address } = this.page.content
+    const { picture, address } = this.page.content.attivita
     picture.lblNomeAttivita.innerText = shop.Nome ?? ''
     showPicture(picture, this.app, 'Negozio', shop.Immagine1)
     address.label.innerText = shop.Indirizzo ?? ''
@@ -164,13 +149,14 @@ export class Negozio extends screenOf('Negozio', {
     const { app, shop } = this
     const { Codice: IDNegozio } = shop
     const IDLingua = app.utente?.IDLinguaApp ?? ''
-    const { MdlOrarioPreordina, MdlPrenotazione } = app.appAttiva!
+    const { MdlOrarioPreordina } = app.appAttiva!
     const [texts, categorie, stato] = await Promise.all([
       NegozioLingua.loadByKey(app, { IDNegozio, IDLingua }),
-      Appl.getCollCatProd(app, IDNegozio!, IDLingua, true, MdlPrenotazione),
+      loadCategories(app, shop),
       Shop.stato(app, IDNegozio!),
     ])
-    const { apertura, consegna, orari, cntNoData } = this.page.content
+    const { attivita, cntNoData } = this.page.content
+    const { apertura, consegna, orari } = attivita
     this.texts = texts
     this.categorie.collection = categorie
     cntNoData.visible = categorie.length === 0

@@ -2,6 +2,7 @@
 
 import { box, button, content, icon, item, label, list, page, screenOf, text } from '../../../runtime'
 import type { Collection } from '../../../runtime'
+import { sameKey } from '../../../../common/ids'
 import type { VCategoriaProdotto } from '../../ZOVIR/catalogue/categoriaProdotto'
 import { prezzoDaOpzioni } from '../../ZOVIR/catalogue/prezzoProdotto'
 import { VProdotto } from '../../ZOVIR/catalogue/vProdotto'
@@ -18,6 +19,7 @@ import { showPicture } from '../shared/pictures'
 import { listOn } from '../shared/rows'
 import { searchField } from '../shared/searchField'
 import { cartBar } from '../shared/topBar'
+import { categoriesOn, loadCategories, shopCategories } from './shopCategories'
 
 interface Options {
   readonly objNeg: Negozio
@@ -34,26 +36,31 @@ const CARICAMENTO = { t: 'Caricamento dati...' }
 /** The number of products in one request, and the number of rows that the list shows at first and then adds. */
 const PAGE = 100
 const ROWS = 20
+/** Pixels. In such a window the other categories of the shop stand beside the products: see style/_wide.scss. */
+const LAPTOP = 960
 
 export class ProdottiList extends screenOf('ProdottiList', {
   page: page({
+    className: 'in-columns',
     children: {
       header: cartBar(),
       content: content({
         children: {
           boxCatAttivita: box({
-            className: 'px-3 pb-2',
+            className: 'px-3 pb-2 beside',
             children: {
               picture: box({
                 className: 'picture box-with-gradient shop-card',
                 children: { lblNomeNegozio: text({ type: 'h3' }) },
               }),
               consegna: deliveryKinds(),
+              lstCategorie: shopCategories('only-beside'),
             },
           }),
           cntSearchbar: searchField('Cerca prodotto'),
           lstProdotti: list({
             noLines: true,
+            className: 'columns',
             children: {
               tplProdotto: item({
                 type: 'button',
@@ -101,7 +108,9 @@ export class ProdottiList extends screenOf('ProdottiList', {
   }),
 }) {
   private readonly actions = new Actions(this.app)
+  private negozio!: Negozio
   private categoria!: VCategoriaProdotto
+  private categorie!: Collection<VCategoriaProdotto>
   private prodotti!: Collection<VProdotto>
   /** The products that the list shows. A search replaces them. */
   private loaded: Collection<VProdotto> | undefined
@@ -111,6 +120,13 @@ export class ProdottiList extends screenOf('ProdottiList', {
     const { header: top, content: shown } = this.page
     top.navbar.buttons.cart.btnCarrello.onClick = () => openCarrello(this.app, this.actions)
     shown.cntSearchbar.field.onChange = () => this.actions.run(() => this.search())
+    this.categorie = categoriesOn(
+      this,
+      shown.boxCatAttivita.lstCategorie,
+      (objCat) =>
+        this.actions.open('ProdottiList', { objNeg: this.negozio, objCat, remove: 1, animate: false }),
+      ({ Codice }) => sameKey(Codice, this.categoria.Codice),
+    )
     this.prodotti = listOn(
       this,
       VProdotto,
@@ -123,6 +139,7 @@ export class ProdottiList extends screenOf('ProdottiList', {
 
   override async onLoad(options: unknown): Promise<void> {
     const { objNeg, objCat } = options as Options
+    this.negozio = objNeg
     this.categoria = objCat
     this.page.header.navbar.title.innerText = objCat.Descrizione ?? ''
     const { picture, consegna } = this.page.content.boxCatAttivita
@@ -131,13 +148,23 @@ export class ProdottiList extends screenOf('ProdottiList', {
     showDeliveryKinds(consegna)
     this.onBack()
     await this.actions.fill(this.page.content, async () => {
-      const [{ TipiConsegna }] = await Promise.all([Negozio.stato(this.app, objNeg.Codice!), this.search()])
+      const [{ TipiConsegna }] = await Promise.all([
+        Negozio.stato(this.app, objNeg.Codice!),
+        this.search(),
+        this.showCategories(),
+      ])
       showDeliveryKinds(consegna, TipiConsegna)
     })
   }
 
   override onBack(): void {
     showCart(this.app, this.page.header.navbar.buttons.cart)
+  }
+
+  private async showCategories(): Promise<void> {
+    const { app, negozio } = this
+    if ((app.device.clientWidth ?? 0) >= LAPTOP)
+      this.categorie.collection = await loadCategories(app, negozio)
   }
 
   private async search(): Promise<void> {

@@ -36,10 +36,12 @@ const step = (words: string) => text({ type: 'p', innerHTML: words })
 
 export class CouponLista extends screenOf('CouponLista', {
   page: page({
+    className: 'in-columns',
     children: {
       header: topBar('Coupon'),
       content: content({
         padding: 'padding',
+        className: 'cards',
         children: {
           cntInfoCoupon: box({
             className: 'coupon-guide',

@@ -26,10 +26,12 @@ const CARICAMENTO = { t: 'Caricamento news in corso..' }
 
 export class NewsLista extends screenOf('NewsLista', {
   page: page({
+    className: 'in-columns',
     children: {
       header: topBar('News'),
       content: content({
         padding: 'padding',
+        className: 'cards',
         children: {
           tplNews: box({
             className: 'content-card cursor-pointer',

@@ -21,10 +21,12 @@ const CARICAMENTO = { t: 'Caricamento offerte in corso..' }
 
 export class OfferteLista extends screenOf('OfferteLista', {
   page: page({
+    className: 'in-columns',
     children: {
       header: topBar('Offerte'),
       content: content({
         padding: 'padding',
+        className: 'cards',
         children: {
           tplOfferta: box({
             className: 'content-card',

@@ -48,6 +48,7 @@ const ORDINE_MINIMO = {
   t: 'Attenzione! Per poter ordinare da questo negozio, è necessario effettuare un ordine di almeno @ordMin €.',
 }
 const DAY = 'YYYY-MM-DD'
+const INVIA = 'Invia ordine'
 
 export class Carrello extends screenOf('Carrello', design) {
   declare righe: Collection<Riga>
@@ -339,5 +340,8 @@ export class Carrello extends screenOf('Carrello', design) {
     Prodotti.ordineMinimo.visible = isBelow
     if (isBelow) Prodotti.ordineMinimo.innerText = ORDINE_MINIMO.t.replace('@ordMin', String(ordMin))
     showAmounts(Totale, dati)
+    // The sums may be out of sight, and nobody should order without having seen the price.
+    const isPriced = !isToBook && Boolean(dati.Totale)
+    this.page.footer.container.btnInviaOrdine.label = isPriced ? `${INVIA} · ${euro(dati.Totale)}` : INVIA
   }
 }

@@ -20,6 +20,7 @@ import { topBar } from '../../shared/topBar'
 
 export const design = {
   page: page({
+    className: 'checkout',
     children: {
       header: topBar('Carrello'),
       footer: footer({
