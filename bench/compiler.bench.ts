@@ -1,11 +1,11 @@
 // Writes the SQL of a query. The yardstick is kysely with the same query.
 
 import { DummyDriver, Kysely, PostgresAdapter, PostgresIntrospector, PostgresQueryCompiler } from 'kysely'
-import { definition } from '../server/classes/DBVyk/definition'
-import { PostgresPools } from '../server/database/postgres/pools'
-import { postgresClass } from '../server/database/postgres/postgres'
-import { asc, field, innerJoin, leftJoin, op, param, sql, table } from '../server/database/query'
-import type { QueryObject } from '../server/database/query'
+import { definition } from '../app/tables/definition'
+import { PostgresPools } from '../runtime/database/postgres/pools'
+import { postgresClass } from '../runtime/database/postgres/postgres'
+import { asc, field, innerJoin, leftJoin, op, param, sql, table } from '../runtime/database/query'
+import type { QueryObject } from '../runtime/database/query'
 import { median } from './benchmark'
 import type { Benchmark, Measurement } from './benchmark'
 

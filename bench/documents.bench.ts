@@ -1,10 +1,10 @@
 // Loads documents. The yardstick is the client library alone with the same statement.
 
-import { Negozio as shops } from '../server/classes/DBVyk/shopTables'
-import { Agenzia as agencies } from '../server/classes/DBVyk/tenantTables'
-import { Negozio } from '../server/classes/ZOVIR/shops/negozio'
-import { registerDataClasses } from '../server/classes/ZOVIR/register'
-import { Collection } from '../server/do/collection'
+import { Negozio as shops } from '../app/tables/shopTables'
+import { Agenzia as agencies } from '../app/tables/tenantTables'
+import { Negozio } from '../app/data/shops/negozio'
+import { registerDataClasses } from '../app/data/register'
+import { Collection } from '../runtime/documents/collection'
 import type { Benchmark } from './benchmark'
 import { measureReading } from './tableReading'
 

@@ -1,9 +1,9 @@
 // The code of the list benchmark that runs in the page. Renderer and application side run together, as on a phone.
 
-import { startClient } from '../client/objects/base/widgets.fixture'
-import { Application } from '../server/application'
-import { DataMap } from '../server/data/dataMap'
-import { box, button, input, screenOf } from '../server/view/design'
+import { startClient } from '../client/widgets/base/widgets.fixture'
+import { Application } from '../runtime/application/application'
+import { DataMap } from '../runtime/dataMaps/dataMap'
+import { box, button, input, screenOf } from '../runtime/view/design'
 
 /** Milliseconds between two taps. */
 const TAP_INTERVAL = 25

@@ -2,12 +2,12 @@
 
 import { randomUUID } from 'node:crypto'
 import type pg from 'pg'
-import { calcolaImporti, puntiGuadagnati } from '../server/classes/ZOVIR/orders/importi'
-import type { ScelteOrdine } from '../server/classes/ZOVIR/orders/scelteOrdine'
-import type { DatiCoupon } from '../server/classes/ZOVIR/promotions/regoleCoupon'
-import { controllaCoupon } from '../server/classes/ZOVIR/promotions/regoleCoupon'
-import type { Scaglione } from '../server/classes/ZOVIR/shops/costoConsegna'
-import { toCents } from '../server/classes/library/money'
+import { calcolaImporti, puntiGuadagnati } from '../app/data/orders/importi'
+import type { ScelteOrdine } from '../app/data/orders/scelteOrdine'
+import type { DatiCoupon } from '../app/data/promotions/regoleCoupon'
+import { controllaCoupon } from '../app/data/promotions/regoleCoupon'
+import type { Scaglione } from '../app/data/shops/costoConsegna'
+import { toCents } from '../app/library/money'
 
 export interface BareCustomer {
   IDUtente: string

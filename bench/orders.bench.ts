@@ -3,8 +3,8 @@
 import { randomUUID } from 'node:crypto'
 import { setTimeout as delay } from 'node:timers/promises'
 import pg from 'pg'
-import { Ordine } from '../server/classes/ZOVIR/orders/ordine'
-import type { Session } from '../server/runtime'
+import { Ordine } from '../app/data/orders/ordine'
+import type { Session } from '../runtime'
 import { openPhone } from '../test/storm/phone'
 import { installTown } from '../test/support/borgochiaro'
 import { addCustomers, choose } from '../test/support/customers'
@@ -59,7 +59,7 @@ function inTowns(towns: number, compare: Compare): Promise<Measurement> {
     pool.on('error', () => undefined)
     const messages = await startMessageServices(new Outbox())
     const server = await startTestHost({
-      app: 'server/classes',
+      app: 'app',
       workers: 4,
       database: { url, drop: () => pool.end() },
       install: (databaseUrl) => install(databaseUrl, towns),

@@ -1,6 +1,6 @@
 // The code of the page benchmark that runs in the page. Pages with long lists replace each other.
 
-import { startClient } from '../client/objects/ionic/mobile.fixture'
+import { startClient } from '../client/widgets/ionic/mobile.fixture'
 import type { Fixture } from '../client/client.fixture'
 
 const ROWS = 150

@@ -1,9 +1,9 @@
 // Reads rows through our PostgreSQL driver. The yardstick is the client library alone.
 
-import { Ordine } from '../server/classes/DBVyk/orderTables'
-import { field, table } from '../server/database/query'
-import type { RowSchema } from '../server/database/rows'
-import type { FieldDefinition } from '../server/database/schema/definition'
+import { Ordine } from '../app/tables/orderTables'
+import { field, table } from '../runtime/database/query'
+import type { RowSchema } from '../runtime/database/rows'
+import type { FieldDefinition } from '../runtime/database/schema/definition'
 import type { Benchmark } from './benchmark'
 import { measureReading } from './tableReading'
 

@@ -2,7 +2,7 @@
 
 import { startClient } from '../client/client.fixture'
 import type { ElementDescription } from '../client/description'
-import { installBaseWidgets } from '../client/objects/base/widgets'
+import { installBaseWidgets } from '../client/widgets/base/widgets'
 import type { ClientCommand } from '../common/protocol'
 
 export interface Times {

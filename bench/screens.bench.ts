@@ -58,7 +58,7 @@ function inTown(late: number, measure: MeasureTown): Promise<Measurement> {
   return withPostgres(async (url) => {
     const database = { url, drop: () => Promise.resolve() }
     const server = await startTestHost({
-      app: 'server/classes',
+      app: 'app',
       database,
       install: installTown,
       environment: { LAUNCHER_ID: LAUNCHER },

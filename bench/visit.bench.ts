@@ -55,7 +55,7 @@ function measure(): Promise<{ ours: Visits[]; byHand: Visits[] }> {
   return withPostgres(async (url) => {
     let page = ''
     const server = await startTestHost({
-      app: 'server/classes',
+      app: 'app',
       database: { url, drop: () => Promise.resolve() },
       install: installTown,
       environment: { LAUNCHER_ID: LAUNCHER },

@@ -3,7 +3,7 @@
 import type { ClientCommand, ClientEvent, DeviceProperties } from '../common/protocol'
 import { Client } from './client'
 import type { ClientOptions } from './client'
-import { callOperation } from './clientObject'
+import { callOperation } from './commands/clientObject'
 import type { ElementDescription } from './description'
 import { Element } from './element/element'
 import type { ClientDevice } from './ports'

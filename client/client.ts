@@ -1,10 +1,10 @@
 // One renderer. Everything that it has hangs on its `Client`, which is passed to all code that needs it. Two renderers
 // can live in one page, each below its own root node.
 
-import type { ClientObject } from './clientObject'
+import type { ClientObject } from './commands/clientObject'
 import { MainFrame } from './mainFrame'
 import type { ApplicationChannel, ClientDevice, SharedCall, ViewEditor } from './ports'
-import { attachWindowEvents } from './windowEvents'
+import { attachWindowEvents } from './input/windowEvents'
 import { WidgetRegistry } from './widgetRegistry'
 import type { WidgetSet } from './widgetRegistry'
 

@@ -2,8 +2,8 @@
 // them.
 
 import type { HeadEntry } from '../common/screens'
-import { declareCommands } from './clientObject'
-import type { ClientObject } from './clientObject'
+import { declareCommands } from './commands/clientObject'
+import type { ClientObject } from './commands/clientObject'
 
 const headCommands = declareCommands<HeaderList>(['add', 'remove'])
 

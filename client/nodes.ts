@@ -1,7 +1,7 @@
 // Finds the renderer's element for a node of the page, and measures where nodes are.
 
 import type { Client } from './client'
-import type { ClientObject } from './clientObject'
+import type { ClientObject } from './commands/clientObject'
 
 export interface Box {
   top: number

@@ -2,7 +2,7 @@
 // pages have, namely the call and the view editor.
 
 import type { ClientCommand, ClientEvent, DeviceProperties } from '../common/protocol'
-import type { ClientObject } from './clientObject'
+import type { ClientObject } from './commands/clientObject'
 import type { PropertySet } from './description'
 import type { Element } from './element/element'
 import type { View } from './view'

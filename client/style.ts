@@ -2,7 +2,7 @@
 
 import type { RequirementList } from '../common/screens'
 import { absStyle } from './addresses'
-import { addSprites } from './fileLoaders'
+import { addSprites } from './loading/fileLoaders'
 import type { MainFrame } from './mainFrame'
 
 export interface StylePayload {

@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest'
 import { abs, absoluteResources, absStyle, absUrl, getQueryVariable, isScriptAddress } from './addresses'
 import { base64FileDecode } from './dataUri'
-import { getKey } from './keys'
-import { maskString } from './masking'
-import { expandCommand, expandNames } from './nameExpansion'
+import { getKey } from './input/keys'
+import { maskString } from './commands/masking'
+import { expandCommand, expandNames } from './commands/nameExpansion'
 
 const home = { resourceHome: 'app1/', resourceOrigin: 'https://host' }
 const ownPage = { resourceHome: undefined, resourceOrigin: 'https://host' }

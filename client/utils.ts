@@ -2,8 +2,8 @@
 
 export { capitalize } from '../common/texts'
 export * from './addresses'
-export * from './caret'
+export * from './input/caret'
 export * from './cookies'
 export * from './dataUri'
-export * from './keys'
+export * from './input/keys'
 export * from './nodes'

@@ -2,8 +2,8 @@
 // widget of that tree.
 
 import type { Client } from './client'
-import { declareCommands } from './clientObject'
-import type { ClientObject } from './clientObject'
+import { declareCommands } from './commands/clientObject'
+import type { ClientObject } from './commands/clientObject'
 import { isInsertEntry, isViewDescription } from './description'
 import type { ChildEntry, ElementDescription, InsertEntry, ViewDescription } from './description'
 import type { Element, ElementParent, NodeClass, TreeNode } from './element/element'

@@ -3,7 +3,7 @@
 import type { Client } from './client'
 import type { ElementDescription } from './description'
 import type { Element, ElementParent } from './element/element'
-import { loadScripts } from './lostScripts'
+import { loadScripts } from './loading/lostScripts'
 import type { View } from './view'
 
 export type WidgetClass = new (description: ElementDescription, parent: ElementParent, view: View) => Element

@@ -7,7 +7,7 @@ import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, relative, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { COMPRESSED } from '../host/publicFiles'
-import { resMap } from '../server/classes/resMap'
+import { resMap } from '../app/resMap'
 import { createBuildRecord } from './buildRecord'
 import { cloudFiles } from './cloudFiles'
 import { compressFiles } from './compress'
@@ -18,7 +18,7 @@ import { timeZones } from './timeZones'
 import { WHOLE_SCRIPT, wholePage } from './wholePage'
 import { writeWidgetSheets } from './widgetSheets'
 
-const DEFAULT_APP = 'server/classes'
+const DEFAULT_APP = 'app'
 
 /** The scripts of the pages, by their path in dist/public/. Each page is written beside its script. */
 const PAGES = {
@@ -50,14 +50,14 @@ const DEVELOPMENT_SCRIPTS = {
  * before those that derive from it.
  */
 const classScripts = (app: string): Record<string, string> => ({
-  'server/phone': 'server/entry/phone.ts',
+  'server/phone': 'app/entry/phone.ts',
   'server/app': `${app}/app.ts`,
 })
 
 /** The cloud's processes, by their path in dist/cloud/. */
 const processes = (app: string): Record<string, string> => ({
   host: 'host/main.ts',
-  app: 'server/entry/cloud.ts',
+  app: 'app/entry/cloud.ts',
   // The app's classes. The application's process loads them from its own folder.
   classes: `${app}/cloud.ts`,
 })

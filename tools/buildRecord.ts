@@ -3,13 +3,13 @@
 import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import type { BuildRecord } from '../server/classes/describeApplication'
+import type { BuildRecord } from '../app/describeApplication'
 
 const EDITION = 'vyk'
 const EDITION_NAME = 'Consegne in città'
 
 /** All that decides how the built scripts behave. */
-const SOURCES = ['client', 'common', 'host', 'resources', 'server', 'tools', 'package-lock.json']
+const SOURCES = ['client', 'common', 'host', 'resources', 'app', 'runtime', 'tools', 'package-lock.json']
 
 /**
  * `BUILD_NUMBER` distinguishes the builds of a release. Unchanged sources give the same record, and so scripts with the

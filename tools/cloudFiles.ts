@@ -8,7 +8,7 @@ import { dirname, join } from 'node:path'
 export const cloudFiles: Plugin = {
   name: 'cloud files',
   setup(bundle) {
-    bundle.onLoad({ filter: /[\\/]ZOVIR[\\/]cloudFiles\.ts$/ }, async ({ path }) => {
+    bundle.onLoad({ filter: /[\\/]data[\\/]cloudFiles\.ts$/ }, async ({ path }) => {
       const folder = dirname(path)
       const files = (await readdir(folder, { recursive: true }))
         .filter((file) => file.endsWith('.cloud.ts'))

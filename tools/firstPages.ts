@@ -6,12 +6,12 @@ import { join } from 'node:path'
 import postcss from 'postcss'
 import type { ChildNode, Container } from 'postcss'
 import subsetFont from 'subset-font'
-import { getThemeColor } from '../client/objects/kit/themeColours'
+import { getThemeColor } from '../client/widgets/kit/themeColours'
 import { COLOURS } from '../common/widgetTable'
-import { resMap } from '../server/classes/resMap'
-import { homeLook } from '../server/classes/screens/catalogue/homeLook'
-import { iconFontRules } from '../server/classes/style/iconFont'
-import { createTheme } from '../server/device/theme'
+import { resMap } from '../app/resMap'
+import { homeLook } from '../app/screens/catalogue/homeLook'
+import { iconFontRules } from '../app/style/iconFont'
+import { createTheme } from '../runtime/device/theme'
 import { compileSheet } from './sheets'
 
 const PLATFORMS = { ios: 'platform-ios', md: 'platform-android' }
@@ -32,7 +32,7 @@ export async function writeFirstPages(publicFolder: string): Promise<void> {
   const [page, own, { css }] = await Promise.all([
     readFile(join(publicFolder, 'index.html'), 'utf8'),
     readFile('client/firstLook/firstLook.css', 'utf8'),
-    compileSheet('server/classes/style/app.scss'),
+    compileSheet('app/style/app.scss'),
     mkdir(folder, { recursive: true }),
   ])
   for (const [platform, word] of Object.entries(PLATFORMS) as ['ios' | 'md', string][]) {

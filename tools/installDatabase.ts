@@ -1,11 +1,11 @@
 // Creates and checks the app's tables in a PostgreSQL database.
 
-import { defineDBVyk } from '../server/classes/DBVyk/dbVyk'
-import { PostgresPools } from '../server/database/postgres/pools'
-import { postgresClass } from '../server/database/postgres/postgres'
-import type { Postgres } from '../server/database/postgres/postgres'
-import { REQUEST_TABLE } from '../server/sync/answerOnce'
-import { createIfMissing } from '../server/sync/ownTable'
+import { defineDBVyk } from '../app/tables/dbVyk'
+import { PostgresPools } from '../runtime/database/postgres/pools'
+import { postgresClass } from '../runtime/database/postgres/postgres'
+import type { Postgres } from '../runtime/database/postgres/postgres'
+import { REQUEST_TABLE } from '../runtime/channel/answerOnce'
+import { createIfMissing } from '../runtime/channel/ownTable'
 
 const HOUR = 3_600_000
 

@@ -7,8 +7,8 @@ import { dirname, join, resolve } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 
 const FILES = {
-  'server/a.ts': 'export const a = 1\n',
-  'client/border.ts': "import { a } from '../server/a'\nexport const b = a\n",
+  'runtime/a.ts': 'export const a = 1\n',
+  'client/border.ts': "import { a } from '../runtime/a'\nexport const b = a\n",
   'client/cycle1.ts': "import { two } from './cycle2'\nexport const one: () => number = () => two()\n",
   'client/cycle2.ts': "import { one } from './cycle1'\nexport const two: () => number = () => one()\n",
   'client/floating.ts': 'async function f(): Promise<void> {}\nexport const g = (): void => {\n  f()\n}\n',
@@ -37,7 +37,7 @@ function lint(folder: string): Promise<string> {
     '--type-aware',
     '--format=unix',
     'client',
-    'server',
+    'runtime',
   ]
   return new Promise((done) => {
     execFile(process.execPath, args, { cwd: folder }, (_error, stdout) => done(stdout))

@@ -2,8 +2,8 @@ import { mkdtemp, readFile, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { resMap } from '../server/classes/resMap'
-import { createStylePayload } from '../server/classes/style/payload'
+import { resMap } from '../app/resMap'
+import { createStylePayload } from '../app/style/payload'
 import { compileSheet } from './sheets'
 import { writeResources } from './resources'
 
@@ -11,7 +11,7 @@ test('every resource that the app can name, and every font of its sheet, has its
   const folder = await mkdtemp(join(tmpdir(), 'resources-'))
   onTestFinished(() => rm(folder, { recursive: true }))
   await writeResources(folder)
-  const { css } = await compileSheet('server/classes/style/app.scss')
+  const { css } = await compileSheet('app/style/app.scss')
   const fonts = Array.from(css.matchAll(/url\("?([^")]+)"?\)/g), ([, address]) => address!)
   const paths = [...resMap.values(), ...fonts, ...Object.keys(createStylePayload().req ?? {})]
   expect(fonts).toHaveLength(24)

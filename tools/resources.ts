@@ -4,14 +4,8 @@ import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { basename, dirname, join } from 'node:path'
 import subsetFont from 'subset-font'
-import {
-  CATEGORY_ICON_PREFIX,
-  FILES,
-  ICON_FONT_FORMATS,
-  MAIL_TEMPLATES,
-  resMap,
-} from '../server/classes/resMap'
-import { CATEGORY_ICONS, ICONS } from '../server/classes/resourceIcons'
+import { CATEGORY_ICON_PREFIX, FILES, ICON_FONT_FORMATS, MAIL_TEMPLATES, resMap } from '../app/resMap'
+import { CATEGORY_ICONS, ICONS } from '../app/resourceIcons'
 import { buildIconFont } from './iconFont'
 import { drawIcon, drawSprites } from './iconSets'
 import { drawMailTemplate } from './mailTemplates'
@@ -49,7 +43,7 @@ export async function writeResources(publicFolder: string): Promise<void> {
 }
 
 async function writePalette(path: string): Promise<void> {
-  const { css } = await compileSheet('server/classes/style/palette.scss')
+  const { css } = await compileSheet('app/style/palette.scss')
   await writeFile(path, css)
 }
 

@@ -9,7 +9,7 @@ import { platformSheet } from './platformSheet'
 import type { Platform } from './platformSheet'
 import { compileSheet } from './sheets'
 
-const OWN_SHEET = 'client/objects/ionic/style/ionic.scss'
+const OWN_SHEET = 'client/widgets/ionic/style/ionic.scss'
 const COMMON_ICONS = new Set([
   'add',
   'arrow-back',

@@ -1,6 +1,6 @@
 // Gives an element the focus as soon as the element can take it, and knows which keys it then needs.
 
-import { getCursorPos } from '../caret'
+import { getCursorPos } from '../input/caret'
 import { isInPlace } from '../motion'
 import type { Element } from './element'
 

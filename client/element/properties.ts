@@ -10,7 +10,7 @@ import { DESIGN_PROPERTIES } from '../designMarks'
 import type { Element } from './element'
 import { applyStyle } from './style'
 import { applyVisibility } from './visibility'
-import { masked } from '../masking'
+import { masked } from '../commands/masking'
 import { safeHtml } from '../safeHtml'
 
 type Apply<T = Element> = (element: T, value: never, props: PropertySet) => void

@@ -2,7 +2,7 @@
 // frame, and gets what the user has typed, scrolled and tapped meanwhile.
 
 import type { MainFrame } from '../mainFrame'
-import type { Container } from '../objects/base/container'
+import type { Container } from '../widgets/base/container'
 
 /** The id of the node. */
 export const FIRST_LOOK = 'first-look'

@@ -2,7 +2,7 @@
 // taps, and remembers the last one until the app runs.
 
 import { parseObject, isRecord } from '../../common/values'
-import { loadScripts } from '../lostScripts'
+import { loadScripts } from '../loading/lostScripts'
 import { siteStorage } from '../storage'
 import { FIRST_LOOK, TAPPABLE } from './firstLook'
 import { areKept, noteKept, preload, scripts } from './scripts'

@@ -2,11 +2,11 @@
 
 import { Client } from '../client'
 import type { ClientOptions } from '../client'
-import { Device } from '../objects/base/device'
-import { installBaseWidgets } from '../objects/base/widgets'
-import { installMobileWidgets } from '../objects/ionic/install'
-import { installLater } from '../objects/later'
-import { installSlider } from '../objects/swiper/install'
+import { Device } from '../widgets/base/device'
+import { installBaseWidgets } from '../widgets/base/widgets'
+import { installMobileWidgets } from '../widgets/ionic/install'
+import { installLater } from '../widgets/later'
+import { installSlider } from '../widgets/swiper/install'
 
 export function createClient(options: Partial<ClientOptions> & Pick<ClientOptions, 'offline'>): Client {
   const client = new Client({

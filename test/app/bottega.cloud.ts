@@ -1,9 +1,9 @@
 // The sample's shops on the cloud, and what phones may do with them.
 
-import { becomeUser, loginKeyOf } from '../../server/classes/session/identity.cloud'
-import { comparePassword } from '../../server/classes/ZOVIR/accounts/password'
-import { Utente } from '../../server/classes/ZOVIR/accounts/utente'
-import { cloudPart, File } from '../../server/runtime'
+import { becomeUser, loginKeyOf } from '../../app/session/identity.cloud'
+import { comparePassword } from '../../app/data/accounts/password'
+import { Utente } from '../../app/data/accounts/utente'
+import { cloudPart, File } from '../../runtime'
 import { Bottega } from './bottega'
 
 const SIGN_LENGTH = 12

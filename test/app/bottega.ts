@@ -1,10 +1,10 @@
 // The sample's own class for shops. Everybody can read them, and people of their town can rename them. Phones of the
 // real app can only read shops.
 
-import { Negozio as table } from '../../server/classes/DBVyk/shopTables'
-import { dataClass } from '../../server/classes/ZOVIR/dataClass'
-import { onCloud } from '../../server/runtime'
-import type { File } from '../../server/runtime'
+import { Negozio as table } from '../../app/tables/shopTables'
+import { dataClass } from '../../app/data/base/dataClass'
+import { onCloud } from '../../runtime'
+import type { File } from '../../runtime'
 
 export class Bottega extends dataClass(table, {
   name: 'Prova.Bottega',

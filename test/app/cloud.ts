@@ -1,8 +1,8 @@
 // The sample app on the cloud.
 
-import { registerCloud } from '../../server/classes/cloud'
-import { registerCloudParts } from '../../server/runtime'
-import type { Application } from '../../server/runtime'
+import { registerCloud } from '../../app/cloud'
+import { registerCloudParts } from '../../runtime'
+import type { Application } from '../../runtime'
 import { register as registerApp } from './app'
 import { bottega } from './bottega.cloud'
 

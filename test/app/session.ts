@@ -1,11 +1,11 @@
 // The session of the sample app.
 
 import type { ClientSettings } from '../../common/screens'
-import { AppSession } from '../../server/classes/session/appSession'
-import { joinCloud, launcherOf } from '../../server/classes/session/cloudChannel'
-import { createStylePayload } from '../../server/classes/style/payload'
-import type { AppRequest } from '../../server/session/restRequests'
-import type { StylePayload } from '../../server/session/sessionStyle'
+import { AppSession } from '../../app/session/appSession'
+import { joinCloud, launcherOf } from '../../app/session/cloudChannel'
+import { createStylePayload } from '../../app/style/payload'
+import type { AppRequest } from '../../runtime/session/restRequests'
+import type { StylePayload } from '../../runtime/session/sessionStyle'
 import { sendScript } from './screens/scripts'
 import { Shell } from './screens/shell'
 import { css } from './style'

@@ -31,7 +31,7 @@ let browser: Browser
 
 beforeAll(async () => {
   host = await startTestHost({
-    app: 'server/classes',
+    app: 'app',
     install: installTown,
     environment: { LAUNCHER_ID: LAUNCHER },
   })

@@ -5,8 +5,8 @@ import { join } from 'node:path'
 import pg from 'pg'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { definition } from '../../server/classes/DBVyk/definition'
-import { secretColumns } from '../../server/classes/DBVyk/secretColumns'
+import { definition } from '../../app/tables/definition'
+import { secretColumns } from '../../app/tables/secretColumns'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
@@ -52,7 +52,7 @@ function recordTraffic(page: Page, traffic: string[]): void {
 
 const APPS = [
   { name: 'the sample app', app: undefined, shown: 'Buongiorno!' },
-  { name: 'the app', app: 'server/classes', shown: 'Attività in evidenza' },
+  { name: 'the app', app: 'app', shown: 'Attività in evidenza' },
 ]
 
 test.each(APPS)('planted keys reach no page, no public file and no log of $name', async ({ app, shown }) => {

@@ -1,8 +1,8 @@
 // Shows every mobile widget in all its states. In the development build it is "client/gallery.html", with four looks
 // side by side. "client/gallery.html?group=Buttons&platform=ios&dark=true" shows one group in one look.
 
-import type { Application } from '../../server/application'
-import { MobileSession } from '../../server/classes/session/mobileSession'
+import type { Application } from '../../runtime/application/application'
+import { MobileSession } from '../../app/session/mobileSession'
 import { groups, openedScreens } from './groups'
 import { SERVICES } from './services'
 

@@ -11,7 +11,7 @@ import {
   text,
   title,
   toolbar,
-} from '../../server/runtime'
+} from '../../runtime'
 
 export class Bars extends screenOf('Bars', {
   page: page({

@@ -1,5 +1,5 @@
 import { COLOURS } from '../../common/widgetTable'
-import { box, button, screenOf } from '../../server/runtime'
+import { box, button, screenOf } from '../../runtime'
 import { samplePage } from './sample'
 
 export class Buttons extends screenOf('Buttons', {

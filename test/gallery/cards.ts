@@ -1,5 +1,5 @@
 import { COLOURS } from '../../common/widgetTable'
-import { resMap } from '../../server/classes/resMap'
+import { resMap } from '../../app/resMap'
 import {
   badge,
   box,
@@ -18,7 +18,7 @@ import {
   screenOf,
   spinner,
   text,
-} from '../../server/runtime'
+} from '../../runtime'
 import { samplePage } from './sample'
 
 const cell = (name: string, xs?: '3' | '4' | '6' | '9') =>

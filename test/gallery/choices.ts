@@ -13,8 +13,8 @@ import {
   select,
   title,
   toolbar,
-} from '../../server/runtime'
-import type { Design } from '../../server/runtime'
+} from '../../runtime'
+import type { Design } from '../../runtime'
 
 const SESSI = [
   { v: 'M', n: 'Maschio' },

@@ -1,7 +1,7 @@
 // Dates and times of day: the fields, and the wheels on which they are chosen.
 
-import { dateTime, item, label, list, screenOf } from '../../server/runtime'
-import type { Design } from '../../server/runtime'
+import { dateTime, item, label, list, screenOf } from '../../runtime'
+import type { Design } from '../../runtime'
 import { samplePage } from './sample'
 
 const row = (field: Design) => item({ children: { field } })

@@ -1,6 +1,6 @@
 // Screens that open over a page: one that fills it, and a small box beside a button.
 
-import { box, button, content, header, navBar, page, screenOf, text, title } from '../../server/runtime'
+import { box, button, content, header, navBar, page, screenOf, text, title } from '../../runtime'
 import { samplePage } from './sample'
 
 export class PasswordPage extends screenOf('PasswordPage', {

@@ -13,8 +13,8 @@ import {
   searchbar,
   title,
   toolbar,
-} from '../../server/runtime'
-import type { Design } from '../../server/runtime'
+} from '../../runtime'
+import type { Design } from '../../runtime'
 
 const row = (field: Design) => item({ children: { field } })
 

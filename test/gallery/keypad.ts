@@ -1,6 +1,6 @@
 // The keys for numbers, as a sheet and beside their field.
 
-import { input, item, list, screenOf } from '../../server/runtime'
+import { input, item, list, screenOf } from '../../runtime'
 import { samplePage } from './sample'
 
 const keypad = (name: string, device: 'smartphone' | 'tablet') =>

@@ -1,4 +1,4 @@
-import { resMap } from '../../server/classes/resMap'
+import { resMap } from '../../app/resMap'
 import {
   avatar,
   badge,
@@ -17,7 +17,7 @@ import {
   thumbnail,
   title,
   toolbar,
-} from '../../server/runtime'
+} from '../../runtime'
 
 const twoLines = (first: string, second: string) =>
   label({ children: { first: text({ type: 'h2', text: first }), second: text({ text: second }) } })

@@ -14,8 +14,8 @@ import {
   splitPane,
   title,
   toolbar,
-} from '../../server/runtime'
-import { resMap } from '../../server/classes/resMap'
+} from '../../runtime'
+import { resMap } from '../../app/resMap'
 
 const entry = (name: string, text: string) =>
   item({

@@ -1,7 +1,7 @@
 // Pages one upon the other, and pages in dialogs, as the app opens them.
 
-import { MainPage } from '../../server/classes/screens/navigation/mainPage'
-import { button, content, header, navBar, page, screenOf, text, title } from '../../server/runtime'
+import { MainPage } from '../../app/screens/navigation/mainPage'
+import { button, content, header, navBar, page, screenOf, text, title } from '../../runtime'
 
 export class Level extends screenOf('Level', {
   page: page({

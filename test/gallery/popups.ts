@@ -1,5 +1,5 @@
 import type { PopupOptions } from '../../common/popups'
-import { button, screenOf } from '../../server/runtime'
+import { button, screenOf } from '../../runtime'
 import { samplePage } from './sample'
 
 const CHOICES = ['Normale', 'Integrale (+1,00 €)', 'Senza glutine (+2,50 €)', 'Kamut (+1,50 €)', 'Napoletana']

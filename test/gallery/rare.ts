@@ -1,4 +1,4 @@
-import { content, item, label, list, screenOf, swipe, tab, tabs, text } from '../../server/runtime'
+import { content, item, label, list, screenOf, swipe, tab, tabs, text } from '../../runtime'
 import { samplePage } from './sample'
 
 const options = [

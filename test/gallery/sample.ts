@@ -1,7 +1,7 @@
 // The page that each group of widgets stands on.
 
-import { content, header, page, title, toolbar } from '../../server/runtime'
-import type { Designs } from '../../server/runtime'
+import { content, header, page, title, toolbar } from '../../runtime'
+import type { Designs } from '../../runtime'
 
 export function samplePage<const C extends Designs>(name: string, samples: C) {
   return page({

@@ -1,4 +1,4 @@
-import { button, cardInput, item, label, list, map, screenOf, text } from '../../server/runtime'
+import { button, cardInput, item, label, list, map, screenOf, text } from '../../runtime'
 import { TOWN } from '../../tools/town/streets'
 import { samplePage } from './sample'
 

@@ -1,5 +1,5 @@
-import { resMap } from '../../server/classes/resMap'
-import { box, image, screenOf, slider, text } from '../../server/runtime'
+import { resMap } from '../../app/resMap'
+import { box, image, screenOf, slider, text } from '../../runtime'
 import { samplePage } from './sample'
 
 const slides = Object.fromEntries(

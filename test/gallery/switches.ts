@@ -14,8 +14,8 @@ import {
   title,
   toggle,
   toolbar,
-} from '../../server/runtime'
-import type { Design } from '../../server/runtime'
+} from '../../runtime'
+import type { Design } from '../../runtime'
 
 const before = (field: Design, text: string) => item({ children: { field, label: label({ text }) } })
 const behind = (text: string, field: Design) => item({ children: { label: label({ text }), field } })

@@ -1,5 +1,5 @@
 import { COLOURS } from '../../common/widgetTable'
-import { screenOf, text } from '../../server/runtime'
+import { screenOf, text } from '../../runtime'
 import { samplePage } from './sample'
 
 export class Texts extends screenOf('Texts', {

@@ -1,7 +1,7 @@
 // The customers of a storm, each with a card that pays.
 
 import type pg from 'pg'
-import { openStripe } from '../../server/connectors/stripe/stripe'
+import { openStripe } from '../../runtime/connectors/stripe/stripe'
 import { CARD_KEYS } from '../../tools/standIns/accounts'
 import { addCustomers } from '../support/customers'
 import { testCloud } from '../support/services'

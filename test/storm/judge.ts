@@ -2,8 +2,8 @@
 
 import type pg from 'pg'
 import { sameKey } from '../../common/ids'
-import { openStripe } from '../../server/connectors/stripe/stripe'
-import { everyEntry } from '../../server/connectors/stripe/stripeUtils'
+import { openStripe } from '../../runtime/connectors/stripe/stripe'
+import { everyEntry } from '../../runtime/connectors/stripe/stripeUtils'
 import type { KeptMessage } from '../../tools/outbox/messages'
 import { CARD_KEYS } from '../../tools/standIns/accounts'
 import type { StandIn } from '../../tools/standIns/standIn'

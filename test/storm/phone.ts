@@ -1,14 +1,14 @@
 // A phone that reaches the cloud over a real socket, without a page.
 
 import { setTimeout as delay } from 'node:timers/promises'
-import { Application } from '../../server/application'
-import { claimIdentity, joinCloud } from '../../server/classes/session/cloudChannel'
-import { registerDataClasses } from '../../server/classes/ZOVIR/register'
-import { Utente } from '../../server/classes/ZOVIR/accounts/utente'
-import { vlRuolo } from '../../server/classes/valueLists/app'
-import { DataMap } from '../../server/data/dataMap'
-import type { Session } from '../../server/runtime'
-import { Sync } from '../../server/sync/sync'
+import { Application } from '../../runtime/application/application'
+import { claimIdentity, joinCloud } from '../../app/session/cloudChannel'
+import { registerDataClasses } from '../../app/data/register'
+import { Utente } from '../../app/data/accounts/utente'
+import { vlRuolo } from '../../app/valueLists/app'
+import { DataMap } from '../../runtime/dataMaps/dataMap'
+import type { Session } from '../../runtime'
+import { Sync } from '../../runtime/channel/sync'
 import { PASSWORDS } from '../support/borgochiaro'
 import { TOWN_LAUNCHER } from '../support/customers'
 

@@ -3,9 +3,9 @@
 
 import { setTimeout as delay } from 'node:timers/promises'
 import pg from 'pg'
-import { Ordine } from '../../server/classes/ZOVIR/orders/ordine'
-import type { RichiestaOrdine, ScelteOrdine } from '../../server/classes/ZOVIR/orders/scelteOrdine'
-import type { Session } from '../../server/runtime'
+import { Ordine } from '../../app/data/orders/ordine'
+import type { RichiestaOrdine, ScelteOrdine } from '../../app/data/orders/scelteOrdine'
+import type { Session } from '../../runtime'
 import { Outbox } from '../../tools/outbox/messages'
 import type { KeptMessage, Message } from '../../tools/outbox/messages'
 import { CARD_KEYS } from '../../tools/standIns/accounts'
@@ -57,7 +57,7 @@ export async function runStorm({
   const cards = await cardService({ accounts: ['demo'], clock: () => Date.now() - LATE }).start()
   const relay = await startRelay(() => server.host.port)
   const server = await startTestHost({
-    app: 'server/classes',
+    app: 'app',
     workers,
     database,
     install: installTown,

@@ -3,7 +3,7 @@
 
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
-import { formatNumToLocal } from '../../server/classes/library/numbers'
+import { formatNumToLocal } from '../../app/library/numbers'
 import { judge } from '../storm/judge'
 import type { Placed } from '../storm/judge'
 import { randomNumbers } from '../support/randomNumbers'

@@ -38,7 +38,7 @@ export async function openTown(): Promise<SupperTown> {
   const relay = await startRelay(() => server.host.port)
   const address = `http://localhost:${relay.port}`
   const server = await startTestHost({
-    app: 'server/classes',
+    app: 'app',
     workers: 4,
     database: { url: postgres.url, drop: () => postgres.stop() },
     install: installTown,

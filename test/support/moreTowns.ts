@@ -1,7 +1,7 @@
 // Copies the invented town within its database. The copies are other apps with the same people, shops and products.
 
 import type pg from 'pg'
-import { definition } from '../../server/classes/DBVyk/definition'
+import { definition } from '../../app/tables/definition'
 
 export interface MoreTown {
   readonly tenant: string

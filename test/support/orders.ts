@@ -1,12 +1,12 @@
 // Orders with lines and parts of two shops. Their hook works like the app's: each change of a part's state adds a row
 // of history. Tests can make hooks slow and let them fail.
 
-import type { Application } from '../../server/application'
-import type { DataModelSchema, TableDefinition } from '../../server/database/schema/definition'
-import { cloudPart } from '../../server/do/cloudPart'
-import { documentClass, registerDocuments } from '../../server/do/documentClass'
-import type { SavePhase } from '../../server/do/documentSaving'
-import { columnsOf, defineSchema } from '../../server/do/documentSchema'
+import type { Application } from '../../runtime/application/application'
+import type { DataModelSchema, TableDefinition } from '../../runtime/database/schema/definition'
+import { cloudPart } from '../../runtime/documents/cloudPart'
+import { documentClass, registerDocuments } from '../../runtime/documents/documentClass'
+import type { SavePhase } from '../../runtime/documents/documentSaving'
+import { columnsOf, defineSchema } from '../../runtime/documents/documentSchema'
 
 const key = { datatype: 'id', maxlen: 36, pk: true, notn: true } as const
 const parentKey = { datatype: 'id', maxlen: 36, notn: true } as const
@@ -104,7 +104,7 @@ export class Order extends documentClass(
   }),
 ) {}
 
-declare module '../../server/do/documentSchema' {
+declare module '../../runtime/documents/documentSchema' {
   interface DocumentClasses {
     'Orders.Order': Order
     'Orders.Part': Part

@@ -4,14 +4,14 @@
 import type { MessageToHost, SyncEnvelope } from '../../common/hostProtocol'
 import { generateUID36 } from '../../common/ids'
 import { nextTurn } from '../../common/turns'
-import { Application } from '../../server/application'
-import { separateCallChains } from '../../server/database/postgres/callChainScope'
-import { handleMessage } from '../../server/session/hostLink'
-import type { Session } from '../../server/session/session'
-import { systemClock } from '../../server/sync/clock'
-import type { Clock } from '../../server/sync/clock'
-import type { OpenSocket } from '../../server/sync/phoneSocket'
-import { Sync } from '../../server/sync/sync'
+import { Application } from '../../runtime/application/application'
+import { separateCallChains } from '../../runtime/database/postgres/callChainScope'
+import { handleMessage } from '../../runtime/application/hostLink'
+import type { Session } from '../../runtime/session/session'
+import { systemClock } from '../../runtime/channel/clock'
+import type { Clock } from '../../runtime/channel/clock'
+import type { OpenSocket } from '../../runtime/channel/phoneSocket'
+import { Sync } from '../../runtime/channel/sync'
 
 export interface PhoneAndCloud {
   phone: Session

@@ -2,9 +2,9 @@
 // sees what has got out. The database itself records all changes.
 
 import type pg from 'pg'
-import { definition } from '../../server/classes/DBVyk/definition'
-import { secretColumns } from '../../server/classes/DBVyk/secretColumns'
-import type { FieldDefinition } from '../../server/database/schema/definition'
+import { definition } from '../../app/tables/definition'
+import { secretColumns } from '../../app/tables/secretColumns'
+import type { FieldDefinition } from '../../runtime/database/schema/definition'
 import { TENANT } from '../../tools/town/tenant'
 
 /** All of these rows have this key, so that they belong together. */

@@ -2,7 +2,7 @@
 
 import { readServiceSettings } from '../../common/serviceSettings'
 import type { ServiceSettings } from '../../common/serviceSettings'
-import type { Cloud } from '../../server/connectors/request'
+import type { Cloud } from '../../runtime/connectors/request'
 
 export interface TestCloud extends Cloud {
   services: ServiceSettings

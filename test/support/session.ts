@@ -3,8 +3,8 @@
 import type { MessageToHost } from '../../common/hostProtocol'
 import type { ClientCommand } from '../../common/protocol'
 import { turnEnded } from '../../common/turns'
-import { Application } from '../../server/application'
-import type { Session } from '../../server/session/session'
+import { Application } from '../../runtime/application/application'
+import type { Session } from '../../runtime/session/session'
 
 export interface TestSession {
   application: Application

@@ -3,11 +3,11 @@
 import { openSession } from './session'
 import type { TestSession } from './session'
 import { stores } from './databases'
-import type { Database } from '../../server/database/database'
-import { field, table } from '../../server/database/query'
-import type { DataModelSchema, FieldDefinition } from '../../server/database/schema/definition'
-import { DataMap } from '../../server/data/dataMap'
-import type { DataMapDefinition } from '../../server/data/dataMap'
+import type { Database } from '../../runtime/database/database'
+import { field, table } from '../../runtime/database/query'
+import type { DataModelSchema, FieldDefinition } from '../../runtime/database/schema/definition'
+import { DataMap } from '../../runtime/dataMaps/dataMap'
+import type { DataMapDefinition } from '../../runtime/dataMaps/dataMap'
 
 const fields: readonly FieldDefinition[] = [
   { id: 'f1', name: 'Codice', datatype: 'ai', pk: true },

@@ -3,12 +3,12 @@
 import { openSession } from './session'
 import type { TestSession } from './session'
 import { stores } from './databases'
-import { separateCallChains } from '../../server/database/postgres/callChainScope'
-import { DataMap } from '../../server/data/dataMap'
-import type { Database } from '../../server/database/database'
-import type { DataModelSchema, TableDefinition } from '../../server/database/schema/definition'
-import { documentClass, registerDocuments } from '../../server/do/documentClass'
-import { columnsOf, defineSchema } from '../../server/do/documentSchema'
+import { separateCallChains } from '../../runtime/database/postgres/callChainScope'
+import { DataMap } from '../../runtime/dataMaps/dataMap'
+import type { Database } from '../../runtime/database/database'
+import type { DataModelSchema, TableDefinition } from '../../runtime/database/schema/definition'
+import { documentClass, registerDocuments } from '../../runtime/documents/documentClass'
+import { columnsOf, defineSchema } from '../../runtime/documents/documentSchema'
 
 const ownerTable = {
   id: 't1',
@@ -98,7 +98,7 @@ export class Market extends documentClass(
   }),
 ) {}
 
-declare module '../../server/do/documentSchema' {
+declare module '../../runtime/documents/documentSchema' {
   interface DocumentClasses {
     'Town.Market': Market
     'Town.Owner': Owner

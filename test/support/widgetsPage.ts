@@ -14,7 +14,7 @@ export function openWidgets(
   options: Parameters<typeof openScreen>[2] = {},
 ): Promise<Page> {
   return openScreen(browser, elements, {
-    fixture: 'client/objects/base/widgets.fixture.ts',
+    fixture: 'client/widgets/base/widgets.fixture.ts',
     ...options,
   })
 }
@@ -25,7 +25,7 @@ export function openMobileWidgets(
   elements: object[],
   options: Parameters<typeof openScreen>[2] = {},
 ): Promise<Page> {
-  return openScreen(browser, elements, { fixture: 'client/objects/ionic/mobile.fixture.ts', ...options })
+  return openScreen(browser, elements, { fixture: 'client/widgets/ionic/mobile.fixture.ts', ...options })
 }
 
 export function update(page: Page, id: string, cnt: object): Promise<void> {

@@ -1,6 +1,6 @@
 // The products of each shop. Shops of one kind use the same menu. Each leaves something out and has its own prices.
 
-import { vlPathFiles } from '../../server/classes/valueLists/app'
+import { vlPathFiles } from '../../app/valueLists/app'
 import { KINDS } from './kinds'
 import { readMenu, readOptions } from './menus'
 import type { OptionGroup, Product, Section } from './menus'

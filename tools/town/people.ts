@@ -1,7 +1,7 @@
 // Two people of the town who can sign in: Ada, a customer, and Gino, who runs a pizzeria.
 
-import { storePassword } from '../../server/classes/ZOVIR/accounts/password'
-import { vlRuolo, vlTipoLogin, vlTipoPunto } from '../../server/classes/valueLists/app'
+import { storePassword } from '../../app/data/accounts/password'
+import { vlRuolo, vlTipoLogin, vlTipoPunto } from '../../app/valueLists/app'
 import { addressAt } from './addresses'
 import { keyOf } from './rows'
 import type { Rows } from './rows'

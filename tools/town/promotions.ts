@@ -8,8 +8,8 @@ import {
   vlTipoCollegamento,
   vlTipoCoupon,
   vlTipoUtilizzo,
-} from '../../server/classes/valueLists/app'
-import { inTown } from '../../server/classes/library/dates'
+} from '../../app/valueLists/app'
+import { inTown } from '../../app/library/dates'
 import { KINDS } from './kinds'
 import type { KindName } from './kinds'
 import type { Pictures } from './pictures'

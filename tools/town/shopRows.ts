@@ -1,9 +1,9 @@
 // The shops with everything that belongs to them: texts, categories, tags, kinds of delivery with their costs, hours,
 // closures, zones.
 
-import { costoMinimo } from '../../server/classes/ZOVIR/shops/costoConsegna'
-import { startOfDay } from '../../server/classes/library/dates'
-import { vlPathFiles, vlTipoConsegna } from '../../server/classes/valueLists/app'
+import { costoMinimo } from '../../app/data/shops/costoConsegna'
+import { startOfDay } from '../../app/library/dates'
+import { vlPathFiles, vlTipoConsegna } from '../../app/valueLists/app'
 import { addressAt } from './addresses'
 import { Catalogue } from './catalogue'
 import { FEES, HOURS } from './habits'

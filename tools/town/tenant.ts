@@ -1,6 +1,6 @@
 // The town's app: its record, languages, texts, time bands, ways to pay, and the border of its deliveries.
 
-import { vlPathFiles } from '../../server/classes/valueLists/app'
+import { vlPathFiles } from '../../app/valueLists/app'
 import { CARD_KEYS, DISPATCH_KEY, SMS_ACCOUNT, SMS_SENDER } from '../standIns/accounts'
 import { toPosition } from './addresses'
 import { BANDS } from './habits'

@@ -3,7 +3,7 @@
 import { existsSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
-import { getRandomPwd } from '../../server/classes/library/codes'
+import { getRandomPwd } from '../../app/library/codes'
 import { keptSecret } from '../keptSecret'
 import type { Passwords } from './people'
 import { fillTown } from './town'

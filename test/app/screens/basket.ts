@@ -1,7 +1,7 @@
 // A list to which rows can be added. Each row is a copy of the one in the design, and opens in a dialog.
 
-import { box, plainButton, plainInput, screenOf } from '../../../server/runtime'
-import type { View } from '../../../server/runtime'
+import { box, plainButton, plainInput, screenOf } from '../../../runtime'
+import type { View } from '../../../runtime'
 import { ItemDialog } from './itemDialog'
 
 export class Basket extends screenOf('Basket', {

@@ -1,7 +1,7 @@
 // The design of a labelled field.
 
-import { box, plainInput } from '../../../server/runtime'
-import type { InputProperties } from '../../../server/runtime'
+import { box, plainInput } from '../../../runtime'
+import type { InputProperties } from '../../../runtime'
 
 export function field(label: string, properties: InputProperties) {
   return box({

@@ -1,7 +1,7 @@
 // All kinds of fields, and below them the values that the application side has.
 
-import { box, screenOf } from '../../../server/runtime'
-import type { Input } from '../../../server/view/widgets'
+import { box, screenOf } from '../../../runtime'
+import type { Input } from '../../../runtime/view/widgets'
 import { Bottega } from '../bottega'
 import { field } from './field'
 

@@ -1,7 +1,7 @@
 // A dialog that changes the text of one row.
 
-import type { OpenOptions } from '../../../server/view/description'
-import { box, plainInput, plainButton, screenOf } from '../../../server/runtime'
+import type { OpenOptions } from '../../../runtime/view/description'
+import { box, plainInput, plainButton, screenOf } from '../../../runtime'
 
 export class ItemDialog extends screenOf('ItemDialog', {
   box: box({

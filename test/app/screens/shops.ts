@@ -1,10 +1,10 @@
 // The cloud's shops. The list loads its pages while the user scrolls. Somebody who has signed in for a town can rename
 // its shops.
 
-import { claimIdentity, launcherOf } from '../../../server/classes/session/cloudChannel'
-import { dataMapLists } from '../../../server/lists/runtime'
-import { Collection } from '../../../server/do/collection'
-import { box, plainInput, plainButton, screenOf } from '../../../server/runtime'
+import { claimIdentity, launcherOf } from '../../../app/session/cloudChannel'
+import { dataMapLists } from '../../../runtime/values/runtime'
+import { Collection } from '../../../runtime/documents/collection'
+import { box, plainInput, plainButton, screenOf } from '../../../runtime'
 import { Bottega } from '../bottega'
 
 const PAGE = 20

@@ -1,6 +1,6 @@
 // Greets the user by name after a moment, and lets him invite others to the session.
 
-import { box, plainInput, plainButton, screenOf } from '../../../server/runtime'
+import { box, plainInput, plainButton, screenOf } from '../../../runtime'
 import type { SampleSession } from '../session'
 
 export class Welcome extends screenOf('Welcome', {

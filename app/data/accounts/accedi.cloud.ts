@@ -1,0 +1,99 @@
+// Signs people in with a password. Every refusal has its own text, and after too many failures nobody may try for a
+// while.
+
+import { hashPassword } from '../../../runtime/fs/crypt'
+import type { Session } from '../../../runtime'
+import { becomeUser, loginKeyOf } from '../../session/identity.cloud'
+import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
+import { comparePassword } from './password'
+import { normalized } from './profile'
+import { Utente } from './utente'
+import type { LoginAnswer, SignedIn } from './utente'
+
+const TROPPI_TENTATIVI = 'Troppi tentativi: riprova tra qualche minuto.'
+const HOUR = 3_600_000
+/** The length of a temporary password. People copy it from a mail by hand. */
+const TEMPORARY_LENGTH = 10
+
+export async function accedi(
+  session: Session,
+  typedName: string,
+  password: string,
+  ruolo: number | null,
+): Promise<LoginAnswer> {
+  const username = normalized(typedName) ?? ''
+  return limited(session, username, async () => {
+    const user = await findUser(session, { Username: username })
+    if (!user) return refusal('Utente non trovato')
+    if (user.TipoLogin === vlTipoLogin.Facebook && user.Ruolo === ruolo)
+      return refusal('Eseguire login con Facebook')
+    if (!(await knowsPassword(session, user, password))) return refusal('Password non corretta')
+    if ((user.Ruolo ?? Infinity) > vlRuolo.Esercente)
+      return refusal("Ruolo non abiliato per effettuare il login nell'app")
+    return { EsitoBool: true, Testo: '', login: await signIn(session, user) }
+  })
+}
+
+export async function signIn(session: Session, user: Utente): Promise<SignedIn> {
+  await becomeUser(session, user)
+  return { username: user.Username ?? '', loginKey: await loginKeyOf(session, user) }
+}
+
+/** Runs the try unless there were too many failures for that name, or from that network address. */
+export async function limited<A extends LoginAnswer>(
+  { application, device, appAttiva }: Session,
+  name: string,
+  attempt: () => Promise<A>,
+  /** True: successes count, too, because each costs somebody else something. */
+  { countAll = false } = {},
+): Promise<A | LoginAnswer> {
+  const { tries } = application
+  const [account, address] = [`${appAttiva?.Codice} ${name}`, device.ipAddress ?? '']
+  if (!tries.mayTry(account, address)) return refusal(TROPPI_TENTATIVI)
+  // The failure is noted before the outcome is known. Otherwise any number of tries could run at once.
+  tries.noteFailure(account, address)
+  try {
+    const answer = await attempt()
+    if (answer.EsitoBool && !countAll) tries.noteSuccess(account, address)
+    return answer
+  } catch (error) {
+    tries.takeBack(account, address)
+    throw error
+  }
+}
+
+/** The only login of the tenant with these values. Nothing when there are two. */
+export async function findUser(
+  session: Session,
+  values: { Username: string } | { Email: string },
+): Promise<Utente | undefined> {
+  const IDApp = session.appAttiva?.Codice
+  if (!IDApp) return undefined
+  const users = await Utente.loadCollection(session, { IDApp, ...values })
+  return users.length === 1 ? [...users][0] : undefined
+}
+
+/** Whether it is the stored password, or a temporary one of this hour or the last. */
+export async function knowsPassword(session: Session, user: Utente, password: string): Promise<boolean> {
+  if (await comparePassword(password, user.Pwd, session.application.cloudServices.cipherKey)) return true
+  const temporary = await Promise.all([0, 1].map((hours) => temporaryPassword(session, user, hours)))
+  return temporary.includes(password.trim())
+}
+
+/**
+ * A password for the mail to somebody who has forgotten his own. It isn't stored, so nobody can lock others out by
+ * asking for one.
+ */
+export async function temporaryPassword(
+  { application }: Session,
+  { Codice, Pwd }: Utente,
+  hoursAgo = 0,
+): Promise<string> {
+  const hour = Math.floor(Date.now() / HOUR) - hoursAgo
+  const digest = await hashPassword(`${Codice} ${Pwd} ${hour}`, application.cloudServices.cipherKey, 'hex')
+  return digest.slice(0, TEMPORARY_LENGTH).toLowerCase()
+}
+
+export function refusal(Testo: string): LoginAnswer {
+  return { EsitoBool: false, Testo }
+}

@@ -1,0 +1,110 @@
+// The cards that a customer has stored at the card service, in the account of his town. His profile has the service's
+// ids of the customer and of the card that he used last.
+
+import { everyEntry } from '../../../runtime/connectors/stripe/stripeUtils'
+import { StripeFailure } from '../../../runtime/connectors/stripe/failure'
+import type { Stripe } from '../../../runtime/connectors/stripe/stripe'
+import type { Session } from '../../../runtime'
+import { dbVyk } from '../../tables/dbVyk'
+import type { Esito } from '../../library/esitoFx'
+import { rifiutoCarta } from '../../library/rifiutoCarta'
+import { vlTipoLog } from '../../valueLists/app'
+import { apriCarte } from '../orders/pagamento.cloud'
+import { scriviLog } from '../tenants/scriviLog.cloud'
+import { Cliente } from './cliente'
+import type { CartaSalvata, CarteSalvate } from './utente'
+
+type Method = Awaited<ReturnType<Stripe['getPaymentMethodsList']>>['data'][number]
+
+/** Stores a new card, or chooses a stored one. The next orders are paid with it. */
+export async function setCartaCredito(session: Session, paymentMethodId: string): Promise<Esito> {
+  // Even if the service refuses the card, it keeps the customer.
+  const esito = await conCarte(session, 'setCartaCredito CUS', async (carte, cliente) => {
+    cliente.StripeCustomerID ||= await createCustomer(carte, cliente)
+    await store(cliente)
+  })
+  if (!esito.EsitoBool) return esito
+  return conCarte(session, 'setCartaCredito CARTA', async (carte, cliente) => {
+    const customer = cliente.StripeCustomerID ?? ''
+    const card = await carte.getPaymentMethod(paymentMethodId)
+    if (card.customer !== customer) await carte.attachPaymentMethod(paymentMethodId, { customer })
+    cliente.StripeCardID = paymentMethodId
+    await store(cliente)
+  })
+}
+
+export function eliminaCarta(session: Session, paymentMethodId: string): Promise<Esito> {
+  return conCarte(session, 'eliminaCarta', (carte, cliente) =>
+    detach(carte, cliente, ({ id }) => id === paymentMethodId),
+  )
+}
+
+export function deleteOtherCreditCards(session: Session, cardId: string): Promise<Esito> {
+  return conCarte(session, 'deleteOtherCreditCards', (carte, cliente) =>
+    detach(carte, cliente, ({ id }) => id !== cardId),
+  )
+}
+
+/** The stored cards, the newest first. */
+export async function carteSalvate(session: Session): Promise<CarteSalvate> {
+  const carte: CartaSalvata[] = []
+  const esito = await conServizio(session, 'carteSalvate', async (servizio, cliente) => {
+    for (const { id, card } of await cardsOf(servizio, cliente)) {
+      if (!card) continue
+      const { brand, last4, exp_month, exp_year } = card
+      carte.push({ id, inUso: id === cliente.StripeCardID, card: { brand, last4, exp_month, exp_year } })
+    }
+  })
+  return { ...esito, carte }
+}
+
+/** Runs one piece of work at a time for each customer. Otherwise two quick taps would register him twice. */
+function conCarte(session: Session, name: string, work: Lavoro): Promise<Esito> {
+  return dbVyk(session).exclusively(`carte di ${session.visitor.customer}`, () =>
+    conServizio(session, name, work),
+  )
+}
+
+type Lavoro = (carte: Stripe, cliente: Cliente) => Promise<void>
+
+/** When the service refuses, its reason is the answer. */
+async function conServizio(session: Session, name: string, work: Lavoro): Promise<Esito> {
+  const { application, appAttiva } = session
+  try {
+    await work(apriCarte(application, appAttiva), await profileOf(session))
+    return { EsitoBool: true, Testo: '' }
+  } catch (error) {
+    if (!(error instanceof StripeFailure)) throw error
+    await scriviLog(session, vlTipoLog.Library, `${name} ${appAttiva?.Codice}`, JSON.stringify(error.message))
+    return { EsitoBool: false, Testo: rifiutoCarta(error, session.langCode) }
+  }
+}
+
+async function createCustomer(carte: Stripe, { Username, Email }: Cliente): Promise<string> {
+  const { id } = await carte.createCustomer({ description: Username ?? '', email: Email ?? '' })
+  return id
+}
+
+async function detach(carte: Stripe, cliente: Cliente, which: (card: Method) => boolean): Promise<void> {
+  for (const card of (await cardsOf(carte, cliente)).filter(which)) {
+    await carte.detachPaymentMethod(card.id)
+    if (card.id === cliente.StripeCardID) cliente.StripeCardID = null
+  }
+  await store(cliente)
+}
+
+async function cardsOf(carte: Stripe, { StripeCustomerID: customer }: Cliente): Promise<Method[]> {
+  if (!customer) return []
+  return everyEntry((page) => carte.getPaymentMethodsList({ customer, type: 'card', ...page }))
+}
+
+async function profileOf(session: Session): Promise<Cliente> {
+  const cliente = await Cliente.loadByKey(session, { Codice: session.visitor.customer })
+  if (!cliente) throw new Error('The profile of the customer is not there')
+  return cliente
+}
+
+/** The profile isn't validated here, because nobody is filling in a form. */
+async function store(cliente: Cliente): Promise<void> {
+  if (!(await cliente.save({ revalidate: false }))) throw new Error(cliente.getDocErrors())
+}

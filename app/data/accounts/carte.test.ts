@@ -1,0 +1,68 @@
+// The cards that customers keep, with a stand-in of the card service.
+
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openAppCloud } from '../../../test/support/appCloud'
+import type { AppCloud } from '../../../test/support/appCloud'
+import { installTown } from '../../../test/support/borgochiaro'
+import { signIn, TOWN_LAUNCHER as launcher } from '../../../test/support/customers'
+import { testCloud } from '../../../test/support/services'
+import { CARD_KEYS } from '../../../tools/standIns/accounts'
+import { cardService } from '../../../tools/standIns/cards/service'
+import type { StandIn } from '../../../tools/standIns/standIn'
+import { openStripe } from '../../../runtime/connectors/stripe/stripe'
+import { Cliente } from './cliente'
+import { Utente } from './utente'
+
+let cloud: AppCloud
+let service: StandIn
+
+beforeAll(async () => {
+  service = await cardService({ accounts: ['demo'] }).start()
+  cloud = await openAppCloud({ install: installTown, services: { STRIPE_URL: service.origin } })
+})
+afterAll(async () => {
+  await cloud.close()
+  await service.stop()
+})
+
+test('a customer keeps cards, pays with the one he chose last and forgets the others', async () => {
+  const { phone } = await signIn(cloud)
+  const fine = { EsitoBool: true, Testo: '' }
+  expect(await Utente.carteSalvate(phone)).toEqual({ ...fine, carte: [] })
+  // Two taps make him known to the service once.
+  expect(
+    await Promise.all(
+      ['pm_card_visa', 'pm_card_mastercard'].map((token) => Utente.setCartaCredito(phone, token)),
+    ),
+  ).toEqual([fine, fine])
+  const stripe = openStripe(testCloud({ stripeUrl: service.origin, stripeKey: CARD_KEYS.secret }))
+  expect((await stripe.getCustomerList()).data).toHaveLength(1)
+
+  const { carte: cards } = await Utente.carteSalvate(phone)
+  expect(cards.map(({ card }) => card.last4).toSorted()).toEqual(['4242', '4444'])
+  const other = cards.find(({ inUso }) => !inUso)!
+  expect(await Utente.setCartaCredito(phone, other.id)).toEqual(fine)
+  expect([...(await Cliente.loadCollection(phone, {}))][0]!.StripeCardID).toBe(other.id)
+  expect(await Utente.deleteOtherCreditCards(phone, other.id)).toEqual(fine)
+  expect(await Utente.carteSalvate(phone)).toEqual({ ...fine, carte: [{ ...other, inUso: true }] })
+  service.fail('error')
+  expect(await Utente.carteSalvate(phone)).toEqual({
+    EsitoBool: false,
+    Testo: 'Il servizio di pagamento non risponde. Riprova tra poco.',
+    carte: [],
+  })
+  service.work()
+
+  const stranger = (await stripe.createCustomer({ description: 'eva' })).id
+  const foreign = (await stripe.attachPaymentMethod('pm_card_mastercard', { customer: stranger })).id
+  expect((await Utente.setCartaCredito(phone, foreign)).EsitoBool).toBe(false)
+  await Utente.eliminaCarta(phone, foreign)
+  expect((await stripe.getPaymentMethod(foreign)).customer).toBe(stranger)
+
+  const refused = await Utente.setCartaCredito(phone, 'pm_card_chargeDeclined')
+  expect(refused).toEqual({ EsitoBool: false, Testo: expect.stringMatching(/\w/) as string })
+  expect(await Utente.eliminaCarta(phone, other.id)).toEqual(fine)
+  expect([...(await Cliente.loadCollection(phone, {}))][0]!.StripeCardID).toBeNull()
+  const guest = await cloud.connect({ launcher })
+  await expect(Utente.carteSalvate(guest.phone)).rejects.toThrow('remotely')
+})

@@ -1,0 +1,67 @@
+// The phones that push messages reach, and their users. A phone has one record in each app.
+
+import { isRecord } from '../../../common/values'
+import type { Session } from '../../../runtime'
+import { dbVyk } from '../../tables/dbVyk'
+import { perConnection } from '../../library/perConnection'
+import { readText } from '../../library/sent'
+import { vlTipoLog } from '../../valueLists/app'
+import { scriviLog } from '../tenants/scriviLog.cloud'
+import { Dispositivo } from './dispositivo'
+
+/** The tokens of browsers are long. */
+const LONGEST_TEXT = 2000
+/** A phone registers whenever its first screen opens. */
+const mayRegister = perConnection(100)
+
+/** `sent`: what the phone says of itself. Its user and app aren't taken from there, because the cloud knows them. */
+export async function setDispositivoRemota(session: Session, sent: unknown): Promise<boolean> {
+  const values = isRecord(sent) ? sent : {}
+  const DeviceID = readText(values.DeviceID).slice(0, LONGEST_TEXT)
+  const IDApp = session.appAttiva?.Codice
+  // Phones without an id would share one record, and get each other's messages.
+  if (!DeviceID || !IDApp || !mayRegister(session)) return false
+  const [Nome, OS, OSVersione, Lingua, TokenNotifiche] = [
+    values.Nome,
+    values.OS,
+    values.OSVersione,
+    values.Lingua,
+    values.TokenNotifiche,
+  ].map((value) => readText(value).slice(0, LONGEST_TEXT) || null)
+  const IDUtente = session.visitor.user ?? null
+  const said = { IDUtente, OS, OSVersione, TokenNotifiche, DataUltimaAttivazione: new Date() }
+  const database = dbVyk(session)
+  try {
+    await database.transaction(async () => {
+      await database.lock(`dispositivo ${DeviceID}`)
+      const known = await Dispositivo.loadCollection(session, { DeviceID, IDApp })
+      const [present] = known
+      if (present && known.length === 1) {
+        Object.assign(present, said, Nome ? { Nome } : {})
+        await store(present)
+        return
+      }
+      await remove(known)
+      if (IDUtente) await remove(await Dispositivo.loadCollection(session, { IDUtente, IDApp }))
+      const device = new Dispositivo(session, { ...said, IDApp, DeviceID, Nome, Lingua })
+      device.inserted = true
+      await store(device)
+    })
+    return true
+  } catch (error) {
+    const reason = `IDDevice: ${DeviceID} ${String(error)}`
+    await scriviLog(session, vlTipoLog.Library, `ERR-setDispositivoRemota() ${IDApp}`, reason)
+    return false
+  }
+}
+
+async function remove(devices: Iterable<Dispositivo>): Promise<void> {
+  for (const device of Array.from(devices)) {
+    device.deleted = true
+    await store(device)
+  }
+}
+
+async function store(device: Dispositivo): Promise<void> {
+  if (!(await device.save())) throw new Error(device.getDocErrors())
+}

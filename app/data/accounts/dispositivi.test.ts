@@ -1,0 +1,53 @@
+// Phones that register for push messages.
+
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openAppCloud } from '../../../test/support/appCloud'
+import type { AppCloud } from '../../../test/support/appCloud'
+import { installTown } from '../../../test/support/borgochiaro'
+import { signIn, TOWN_LAUNCHER as launcher } from '../../../test/support/customers'
+import type { Session } from '../../../runtime'
+import { Log } from '../tenants/log'
+import { Utente } from './utente'
+
+let cloud: AppCloud
+
+beforeAll(async () => {
+  cloud = await openAppCloud({ install: installTown })
+  await cloud.sql.query('truncate "Dispositivo", "LogTable"')
+})
+afterAll(() => cloud.close())
+
+async function devices(): Promise<unknown[]> {
+  const { rows } = await cloud.sql.query<Record<string, string>>(
+    `select "DeviceID", "TokenNotifiche", "Username" from "Dispositivo" d
+       left join "Utente" u on u."Codice" = d."IDUtente" order by 1, 2`,
+  )
+  return rows.map((row) => Object.values(row))
+}
+
+test('a phone has one record, which follows its user', async () => {
+  const guest = (await cloud.connect({ launcher })).phone
+  const { phone } = await signIn(cloud)
+  const register = (session: Session, DeviceID: string, TokenNotifiche: string): Promise<boolean> =>
+    Utente.setDispositivoRemota(session, { DeviceID, TokenNotifiche })
+  expect(await register(guest, '', 'gcm-none')).toBe(false)
+  expect(await Promise.all([1, 2, 3].map(() => register(guest, 'a', 'gcm-1')))).toEqual([true, true, true])
+  expect(await devices()).toEqual([['a', 'gcm-1', null]])
+  await register(phone, 'a', 'gcm-2')
+  expect(await devices()).toEqual([['a', 'gcm-2', 'ada']])
+  await register(phone, 'b', 'apn-3')
+  expect(await devices()).toEqual([['b', 'apn-3', 'ada']])
+  await Utente.esci(phone, 'b', '')
+  expect(await devices()).toEqual([])
+})
+
+test('anybody writes into the diary, but not without end', async () => {
+  const { phone } = await cloud.connect({ launcher })
+  await Log.scriviLog(phone, 'Card', 'x'.repeat(10_000))
+  const { rows } = await cloud.sql.query<object>(
+    `select "Tipo"::int, "Oggetto", length("Descrizione") length from "LogTable"`,
+  )
+  expect(rows).toEqual([{ Tipo: 3, Oggetto: 'Card | vyk001 - Username:guest', length: 4000 }])
+  for (let i = 0; i < 210; i++) await Log.scriviLog(phone, 'Many', '')
+  expect((await cloud.sql.query('select from "LogTable"')).rowCount).toBe(200)
+})

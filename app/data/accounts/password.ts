@@ -1,0 +1,27 @@
+// Stores and compares passwords. All stored logins have this form, and only this file knows it. `key`: the cloud's
+// setting CIPHER_KEY.
+
+import { stringToBuffer } from '../../../common/buffers'
+import { encrypt } from '../../../runtime/fs/crypt'
+
+/** The cipher of a longer password wouldn't fit into the column. */
+const MOST_BYTES = 63
+
+/** Blanks at the ends of a password are ignored, here and when it is compared. */
+export function storePassword(password: string, key: string): Promise<string> {
+  if (!isStorable(password)) throw new Error('The password is empty or too long')
+  return encrypt(password.trim(), key)
+}
+
+export async function comparePassword(
+  password: string,
+  stored: string | null | undefined,
+  key: string,
+): Promise<boolean> {
+  return isStorable(password) && (await storePassword(password, key)) === stored
+}
+
+export function isStorable(password: string): boolean {
+  const { length } = stringToBuffer(password.trim())
+  return length > 0 && length <= MOST_BYTES
+}

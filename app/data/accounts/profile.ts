@@ -1,0 +1,78 @@
+// What the profiles of all roles have in common. A person's login is a record of its own. The profile shows its data,
+// and a new profile brings the data for it.
+
+import { as, columnsIn, joinIfThere, source, tableOf } from '../../../runtime'
+import type { Document, QueryObject, TableDefinition } from '../../../runtime'
+import { Utente } from '../../tables/accountTables'
+import { checkRegularEmail } from '../../library/checks'
+import { translatorOf } from '../../library/translation'
+import { richiedi } from '../base/obbligatori'
+import { select } from '../base/queries'
+
+/** These are never stored in the profile. */
+export const LOGIN_FIELDS = {
+  IDApp: { type: 'vc' },
+  Username: { type: 'vc' },
+  Email: { type: 'vc' },
+  IDLingua: { type: 'vc' },
+  TipoLogin: { type: 'i' },
+  DataRegistrazione: { type: 'dt' },
+  /** Only filled in for a new profile. No load ever gives it. */
+  Pwd: { type: 'vc' },
+} as const
+
+export interface LoginData {
+  Codice: string | null
+  IDApp: string | null
+  Username: string | null
+  Email: string | null
+  IDLingua: string | null
+  TipoLogin: number | null
+  Pwd: string | null
+}
+
+export type Profile = Document & LoginData
+
+const EMAIL_NON_CORRETTA = { t: 'Email non corretta' }
+
+/** The shop or agency for which somebody works. The profile shows its name. */
+interface Employer {
+  readonly table: TableDefinition
+  /** The column of the profile with the key of the employer. */
+  readonly by: string
+  readonly as: string
+}
+
+/** Profiles with the data of their logins. The query reads both together, so that the data doesn't count as changed. */
+export function withLogin(profile: TableDefinition, employer?: Employer): QueryObject {
+  const person = source(profile, 'P')
+  const login = source(Utente, 'U')
+  const { IDApp, Username, Email, IDLingua, TipoLogin, DataRegistrazione } = login
+  const query = {
+    select: [...columnsIn(person), IDApp, Username, Email, IDLingua, TipoLogin, DataRegistrazione],
+    from: [tableOf(person), joinIfThere(login, login.IDCodice, person.Codice!)],
+  }
+  if (employer) {
+    const employing = source(employer.table, 'E')
+    query.select.push(as(employing.Nome!, employer.as))
+    query.from.push(joinIfThere(employing, employing.Codice!, person[employer.by]!))
+  }
+  return select(query)
+}
+
+/**
+ * Checks what can be checked without looking at other profiles. Mail address and user name get the form in which they
+ * are stored.
+ */
+export function checkProfile(profile: Profile, required: readonly string[]): void {
+  const translate = translatorOf(profile.app)
+  profile.Email = normalized(profile.Email)
+  profile.Username = normalized(profile.Username)
+  richiedi(profile, ['Email', 'Username', ...required])
+  if (profile.Email && !checkRegularEmail(profile.Email))
+    profile.setError(translate(EMAIL_NON_CORRETTA), 'Email')
+}
+
+export function normalized(text: string | null): string | null {
+  return text?.trim().toLowerCase() ?? null
+}

@@ -1,0 +1,77 @@
+// Registers a customer. When no answer came, the phone may send the form again, and gets the first answer.
+
+import { isGuid } from '../../../common/ids'
+import { plainText } from '../../../common/texts'
+import { isRecord } from '../../../common/values'
+import type { Session } from '../../../runtime'
+import { isCorrectPwd } from '../../library/checks'
+import { offeredLanguage } from '../../session/identity.cloud'
+import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
+import { knowsPassword, limited, refusal, signIn } from './accedi.cloud'
+import { Cliente } from './cliente'
+import { Utente } from './utente'
+import type { LoginAnswer, RegistrationAnswer } from './utente'
+
+/** The columns that a form may fill. The cloud sets all others. */
+const TEXTS = [
+  'Username',
+  'Pwd',
+  'Email',
+  'Nome',
+  'Cognome',
+  'Telefono',
+  'Genere',
+  'IDLingua',
+  'IndirizzoGeo',
+  'Indirizzo',
+  'Civico',
+  'Citta',
+  'Cap',
+  'PV',
+] as const
+const NUMBERS = ['Latitudine', 'Longitudine'] as const
+
+const VERIFICARE = 'Verificare i dati inseriti.<br>I campi contrassegnati da (*) sono obbligatori.'
+
+export async function registra(session: Session, sent: unknown): Promise<RegistrationAnswer> {
+  const form = isRecord(sent) ? sent : {}
+  const code = typeof form.Codice === 'string' && isGuid(form.Codice) ? form.Codice.toUpperCase() : null
+  const password = plainText(form.Pwd ?? '')
+  if (!session.appAttiva || !code) return { ...refusal(VERIFICARE), errori: {} }
+  const first = await findFirst(session, code)
+  if (first) return { ...(await signInAgain(session, first, password)), errori: {} }
+  const rule = isCorrectPwd(password.trim())
+  if (!rule.EsitoBool) return { ...rule, errori: { Pwd: rule.Testo } }
+
+  const cliente = new Cliente(session, { Codice: code })
+  for (const name of TEXTS) cliente.assignValue(name, plainText(form[name] ?? '') || null)
+  for (const name of NUMBERS) if (typeof form[name] === 'number') cliente.assignValue(name, form[name])
+  cliente.IDLingua = await offeredLanguage(session, cliente.IDLingua ?? undefined)
+  cliente.IDApp = session.appAttiva.Codice
+  cliente.TipoLogin = vlTipoLogin.Standard
+  cliente.inserted = true
+  if (!(await cliente.save())) return { ...refusal(VERIFICARE), errori: errorsOf(cliente) }
+  const [user] = await Utente.loadCollection(session, { IDCodice: code })
+  if (!user) throw new Error('The new login is not there')
+  return { EsitoBool: true, Testo: '', errori: {}, login: await signIn(session, user) }
+}
+
+/** The login that an earlier copy of the form has made. */
+async function findFirst(session: Session, IDCodice: string): Promise<Utente | undefined> {
+  const IDApp = session.appAttiva?.Codice
+  const [user] = await Utente.loadCollection(session, { IDCodice, IDApp, Ruolo: vlRuolo.Cliente })
+  return user
+}
+
+/** This checks a password, so tries are limited as at the normal sign-in. */
+function signInAgain(session: Session, user: Utente, password: string): Promise<LoginAnswer> {
+  return limited(session, user.Username ?? '', async () =>
+    (await knowsPassword(session, user, password))
+      ? { EsitoBool: true, Testo: '', login: await signIn(session, user) }
+      : refusal(VERIFICARE),
+  )
+}
+
+function errorsOf({ columnsErrors }: Cliente): Record<string, string> {
+  return Object.fromEntries(columnsErrors)
+}

@@ -1,0 +1,136 @@
+// What the cloud does with logins.
+
+import { plainText } from '../../../common/texts'
+import { as, cloudPart, fn, op, source, tableOf, value } from '../../../runtime'
+import type { Session } from '../../../runtime'
+import { dbVyk } from '../../tables/dbVyk'
+import { PuntoOrdine } from '../../tables/orderTables'
+import { isCorrectPwd } from '../../library/checks'
+import type { Esito } from '../../library/esitoFx'
+import { readNumber, readText } from '../../library/sent'
+import { offeredLanguage, setLanguage, signOut } from '../../session/identity.cloud'
+import { vlTipoLogin } from '../../valueLists/app'
+import { accedi, findUser, knowsPassword, limited, refusal, signIn } from './accedi.cloud'
+import { accediFacebook } from './accediFacebook.cloud'
+import { sendForgottenPassword } from './accountMails.cloud'
+import { carteSalvate, deleteOtherCreditCards, eliminaCarta, setCartaCredito } from './carte.cloud'
+import { setDispositivoRemota } from './dispositivi.cloud'
+import { Dispositivo } from './dispositivo'
+import { storePassword } from './password'
+import { normalized } from './profile'
+import { registra } from './registra.cloud'
+import { Utente } from './utente'
+import type { LoginAnswer } from './utente'
+
+export const utente = cloudPart(Utente, {
+  load: { Codice: 'user' },
+  call: {
+    accedi: {
+      by: 'everybody',
+      run: (session, username, password, ruolo) =>
+        accedi(session, plainText(username), plainText(password), readNumber(ruolo)),
+    },
+    accediFacebook: { by: 'everybody', run: (session, token) => accediFacebook(session, readText(token)) },
+    registra: { by: 'everybody', run: registra },
+    recuperaPassword: {
+      by: 'everybody',
+      run: (session, email) => recuperaPassword(session, normalized(plainText(email)) ?? ''),
+    },
+    updatePassword: {
+      by: 'user',
+      run: (session, ...passwords) =>
+        updatePassword(session, ...(passwords.map((text) => plainText(text).trim()) as Passwords)),
+    },
+    esci: { by: 'everybody', run: (session, deviceId, guest) => esci(session, plainText(deviceId), guest) },
+    usaLingua: { by: 'everybody', run: (session, idLingua) => usaLingua(session, plainText(idLingua)) },
+    getSaldoPunti: { by: 'user', run: (session) => getSaldoPunti(session) },
+    apreOpzioni: { by: 'everybody', run: (session, password) => apreOpzioni(session, readText(password)) },
+    setDispositivoRemota: { by: 'everybody', run: setDispositivoRemota },
+    carteSalvate: { by: 'customer', run: carteSalvate },
+    setCartaCredito: { by: 'customer', run: (session, id) => setCartaCredito(session, readText(id)) },
+    eliminaCarta: { by: 'customer', run: (session, id) => eliminaCarta(session, readText(id)) },
+    deleteOtherCreditCards: {
+      by: 'customer',
+      run: (session, cardId) => deleteOtherCreditCards(session, readText(cardId)),
+    },
+  },
+})
+
+type Passwords = [oldPwd: string, newPwd: string, confPwd: string]
+
+/** Anybody may ask for this mail. The number of mails to one person is limited, so that nobody can fill his mailbox. */
+async function recuperaPassword(session: Session, email: string): Promise<Esito> {
+  const send = async (): Promise<Esito> => {
+    if (!email) return refusal("Inserire l'email")
+    const user = await findUser(session, { Email: email })
+    if (!user) return refusal('Email non esistente')
+    if (user.TipoLogin === vlTipoLogin.Facebook) return refusal('Devi effettuare il login con Facebook')
+    return (await sendForgottenPassword(session, user))
+      ? { EsitoBool: true, Testo: '' }
+      : refusal('Non è stato possibile inviare la mail')
+  }
+  return limited(session, `mail ${email}`, send, { countAll: true })
+}
+
+/** The temporary password from the mail is accepted as the old one. */
+async function updatePassword(
+  session: Session,
+  oldPwd: string,
+  newPwd: string,
+  confPwd: string,
+): Promise<LoginAnswer> {
+  const { user: code } = session.visitor
+  const user = await Utente.loadByKey(session, { Codice: code })
+  if (!user) return refusal("Non e' stato possibile aggiornare la password")
+  return limited(session, user.Username ?? '', async () => {
+    if (!oldPwd || !newPwd || !confPwd) return refusal("E' necessario inserire tutti i valori")
+    if (!(await knowsPassword(session, user, oldPwd))) return refusal('La vecchia password non corrisponde')
+    if (newPwd !== confPwd) return refusal('La due password non coincidono')
+    const rule = isCorrectPwd(newPwd)
+    if (!rule.EsitoBool) return rule
+    user.Pwd = await storePassword(newPwd, session.application.cloudServices.cipherKey)
+    if (!(await user.save())) return refusal("Non e' stato possibile aggiornare la password")
+    return { EsitoBool: true, Testo: 'Password aggiornata', login: await signIn(session, user) }
+  })
+}
+
+/** The visitor is nobody's user any more when another phone has changed the password. */
+async function esci(session: Session, DeviceID: string, guest: unknown): Promise<void> {
+  const { user: IDUtente } = session.visitor
+  const sought = { DeviceID, IDApp: session.appAttiva?.Codice, IDUtente }
+  for (const device of IDUtente ? await Dispositivo.loadCollection(session, sought) : []) {
+    device.deleted = true
+    await device.save()
+  }
+  await signOut(session, guest)
+}
+
+async function usaLingua(session: Session, wanted: string): Promise<string> {
+  const language = await offeredLanguage(session, wanted)
+  setLanguage(session, language)
+  const { user: code } = session.visitor
+  const user = code === undefined ? null : await Utente.loadByKey(session, { Codice: code })
+  if (user && language === wanted) {
+    user.IDLingua = language
+    if (!(await user.save())) throw new Error(user.getDocErrors())
+  }
+  return language
+}
+
+async function apreOpzioni(session: Session, password: string): Promise<boolean> {
+  const { devOptionsPassword } = session.application.cloudServices
+  const { EsitoBool } = await limited(session, 'options', async () =>
+    password && password === devOptionsPassword ? { EsitoBool: true, Testo: '' } : refusal(''),
+  )
+  return EsitoBool
+}
+
+async function getSaldoPunti(session: Session): Promise<number> {
+  const entry = source(PuntoOrdine)
+  const rows = await dbVyk(session).rows({
+    select: [as(fn('sum', entry.Punti), 'tot')],
+    from: [tableOf(entry)],
+    where: [op('=', entry.IDUtente, value(session.visitor.user))],
+  })
+  return Number(rows[0]?.tot ?? 0)
+}

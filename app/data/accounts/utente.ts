@@ -1,0 +1,111 @@
+// The login of a person in one tenant's app. The profile for its role has the person's data. The cloud does everything
+// that concerns passwords: a phone sends what was typed, and stores the login key that it gets.
+
+import { plainText } from '../../../common/texts'
+import { onCloud } from '../../../runtime'
+import * as tables from '../../tables/accountTables'
+import type { Esito } from '../../library/esitoFx'
+import { vlTipoLogin } from '../../valueLists/app'
+import { dataClass } from '../base/dataClass'
+
+/** What the phone needs to sign in again at its next start. */
+export interface SignedIn {
+  readonly username: string
+  readonly loginKey: string
+}
+
+/** `login`: missing when the sign-in has failed. */
+export interface LoginAnswer extends Esito {
+  readonly login?: SignedIn
+}
+
+/** `errori`: for each wrong field, what is wrong. */
+export interface RegistrationAnswer extends LoginAnswer {
+  readonly errori: Readonly<Record<string, string>>
+}
+
+/** What a phone says of itself to get push messages. */
+export interface DatiDispositivo {
+  readonly DeviceID: string
+  readonly TokenNotifiche: string
+  readonly Nome?: string | undefined
+  readonly OS?: string | undefined
+  readonly OSVersione?: string | undefined
+  readonly Lingua?: string | undefined
+}
+
+/** A card as the card service shows it. */
+export interface CartaSalvata {
+  readonly id: string
+  /** The card that was chosen last. */
+  readonly inUso: boolean
+  readonly card: {
+    readonly brand: string
+    readonly last4: string
+    readonly exp_month: number
+    readonly exp_year: number
+  }
+}
+
+/** The customer's cards. When the card service doesn't answer, the reason. */
+export interface CarteSalvate extends Esito {
+  readonly carte: readonly CartaSalvata[]
+}
+
+export class Utente extends dataClass(tables.Utente, {
+  defaults: { DataRegistrazione: 'now', TipoLogin: vlTipoLogin.Standard },
+  memory: {
+    /** The language in which the session reads translated texts. */
+    IDLinguaApp: { type: 'vc' },
+    /** The key of the session's tenant. */
+    IDAppAttiva: { type: 'vc' },
+  },
+  relations: [
+    { name: 'Fk_Utente_AppTable', class: 'ZOVIR.Appl', keys: { IDApp: 'Codice' } },
+    { name: 'Fk_Utente_Lingua', class: 'ZOVIR.Lingua', keys: { IDLingua: 'Codice' } },
+  ],
+  cloud: {
+    /** `ruolo`: the role for which the screen is made. */
+    accedi: onCloud<[username: string, password: string, ruolo: number], LoginAnswer>(),
+    /** `token`: the phone's login at the social network. The answer to a new customer greets him. */
+    accediFacebook: onCloud<[token: string], LoginAnswer>(),
+    /** `cliente`: the filled-in form. The same form again gets the same answer. */
+    registra: onCloud<[cliente: Readonly<Record<string, unknown>>], RegistrationAnswer>(),
+    recuperaPassword: onCloud<[email: string], Esito>(),
+    updatePassword: onCloud<[oldPwd: string, newPwd: string, confPwd: string], LoginAnswer>(),
+    /** `deviceId`: this phone no longer gets the user's messages. `guest`: the id of its next guest. */
+    esci: onCloud<[deviceId: string, guest: string], void>(),
+    /**
+     * Changes the language of texts, if the tenant's app has that language. Gives the language that is used from now
+     * on.
+     */
+    usaLingua: onCloud<[idLingua: string], string>(),
+    /** The balance of the user's points. */
+    getSaldoPunti: onCloud<[], number>(),
+    /** Whether the password opens the hidden options for testers. */
+    apreOpzioni: onCloud<[password: string], boolean>(),
+    /** The visitor's push messages go to this phone from now on. */
+    setDispositivoRemota: onCloud<[dispositivo: DatiDispositivo], boolean>(),
+    /** The customer's cards at the card service. */
+    carteSalvate: onCloud<[], CarteSalvate>(),
+    /** Stores a new card or chooses a stored one. `StripeCardID` of the profile then names it. */
+    setCartaCredito: onCloud<[paymentMethodId: string], Esito>(),
+    eliminaCarta: onCloud<[paymentMethodId: string], Esito>(),
+    /** Deletes all of the customer's cards except this one. */
+    deleteOtherCreditCards: onCloud<[cardId: string], Esito>(),
+  },
+}) {
+  /** Runs on the phone. `senderID`: the tenant's id at the push service, which only Android needs. */
+  async setToken(senderID: string | null): Promise<boolean> {
+    const { device } = this.app
+    const token = await device.notification.register(device.operatingSystem === 'android' ? senderID : null)
+    return Utente.setDispositivoRemota(this.app, {
+      DeviceID: device.uuid ?? '',
+      TokenNotifiche: plainText(token),
+      Nome: device.name,
+      OS: device.operatingSystem,
+      OSVersione: device.operatingSystemVersion,
+      Lingua: device.language,
+    })
+  }
+}

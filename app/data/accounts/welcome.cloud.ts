@@ -1,0 +1,50 @@
+// Sends the welcome mail of a new account. The user was told that it will come, so it is tried again until it has left.
+
+import { setTimeout as delay } from 'node:timers/promises'
+import { MailError } from '../../../runtime/connectors/mailer'
+import type { Application, Session } from '../../../runtime'
+import { inBackground } from '../../../runtime/application/inBackground'
+import { inOwnSession } from '../../../runtime/application/serverSessions'
+import { sendWelcome } from './accountMails.cloud'
+import { Utente } from './utente'
+
+const MINUTE = 60_000
+/** The pause before each further try. */
+const PAUSES = [1, 5, 15, 40].map((minutes) => minutes * MINUTE)
+const TOO_MANY_REQUESTS = 429
+
+/** Starts the mail without waiting for it. `drawn`: the password, if the cloud has made it. */
+export function promiseWelcome(
+  application: Application,
+  Codice: string,
+  drawn?: string,
+  pauses: readonly number[] = PAUSES,
+): void {
+  const send = async (session: Session): Promise<void> => {
+    const user = await Utente.loadByKey(session, { Codice })
+    if (user) await sendWelcome(session, user, drawn)
+  }
+  const isOver = async (): Promise<boolean> => {
+    try {
+      await inOwnSession(application, send)
+      return true
+    } catch (error) {
+      if (error instanceof MailError && isFinal(error)) return true
+      application.log('WARN', `A welcome has not left yet: ${String(error)}`, 'accounts')
+      return false
+    }
+  }
+  inBackground({ id: Codice, application }, async () => {
+    if (await isOver()) return
+    for (const pause of pauses) {
+      await delay(pause, undefined, { ref: false })
+      if (await isOver()) return
+    }
+    application.log('WARN', 'A welcome has not left, and is not tried again', 'accounts')
+  })
+}
+
+/** A refusal is final, unless the service is down or overloaded. */
+function isFinal({ statusCode = 0 }: MailError): boolean {
+  return statusCode >= 400 && statusCode < 500 && statusCode !== TOO_MANY_REQUESTS
+}

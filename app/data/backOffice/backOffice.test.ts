@@ -1,0 +1,241 @@
+// What a back office does with the town's data, in a session of the cloud.
+
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { openAppCloud } from '../../../test/support/appCloud'
+import type { AppCloud } from '../../../test/support/appCloud'
+import { installTown } from '../../../test/support/borgochiaro'
+import { TOWN_LAUNCHER as launcher } from '../../../test/support/customers'
+import { TENANT } from '../../../tools/town/tenant'
+import type { Session } from '../../../runtime'
+import { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
+import { duplicaProdotto } from '../catalogue/prodotto.cloud'
+import { News } from '../promotions/news'
+import { salva, elimina } from './salva.cloud'
+import { Cliente } from '../accounts/cliente'
+import { Negozio } from '../shops/negozio'
+import {
+  addEsercente,
+  checkRequiredFieldsNegozio,
+  creaTipoConsegna,
+  setJsonTags,
+  setScaglioneMinimo,
+} from './negozioAdmin.cloud'
+import { Appl } from '../tenants/appl'
+import { addGestore, addLanguage } from '../tenants/applAdmin.cloud'
+import { testoDellUtente } from '../base/testi'
+import { getCollCliente, getCollEsercente, getCollNews, getCollNotifiche } from './elenchi.cloud'
+
+let cloud: AppCloud
+let session: Session
+
+beforeAll(async () => {
+  cloud = await openAppCloud({ install: installTown })
+})
+afterAll(() => cloud.close())
+beforeEach(async () => {
+  session = (await cloud.connect({ launcher })).cloudSession()
+})
+
+async function rows(text: string, values: unknown[] = []): Promise<Record<string, unknown>[]> {
+  return (await cloud.sql.query<Record<string, unknown>>(text, values)).rows
+}
+
+async function file(kind: string, name: string): Promise<{ exists(): Promise<boolean> }> {
+  const folder = `filesApp/${TENANT}/${kind}`
+  await session.fs.directory(folder).create()
+  const made = session.fs.file(`${folder}/${name}`)
+  await made.create()
+  await made.close()
+  return made
+}
+
+test('a view is stored as master and text, both or none', async () => {
+  const shop = (await Negozio.loadByKey(session, { Nome: 'Vesuvio' }))!
+  const stored = () =>
+    rows(
+      `select c."Attivo", c."Posizione"::int, t."Descrizione" from "CategoriaProdotto" c
+         left join "CategorieProdottoLingue" t on t."IDCategoriaProdotto" = c."Codice" where c."Posizione" = 77`,
+    )
+  const view = new VCategoriaProdotto(session, { IDNegozio: shop.Codice, IDLingua: 'ITA', Posizione: 77 })
+  view.inserted = true
+  expect([await salva(view), await stored()]).toEqual([false, []])
+  view.Descrizione = 'Fritti'
+  expect([await salva(view), await stored()]).toEqual([
+    true,
+    [{ Attivo: true, Posizione: 77, Descrizione: 'Fritti' }],
+  ])
+  const again = (await VCategoriaProdotto.loadByKey(session, view.Codice))!
+  Object.assign(again, { Attivo: false, Descrizione: 'Fritti misti', IDNegozio: crypto.randomUUID() })
+  expect([await salva(again), await stored()]).toEqual([
+    true,
+    [{ Attivo: false, Posizione: 77, Descrizione: 'Fritti misti' }],
+  ])
+  expect((await VCategoriaProdotto.loadByKey(session, view.Codice))!.IDNegozio).toBe(shop.Codice)
+  expect([await elimina(again), await stored()]).toEqual([true, []])
+})
+
+test('a customer who comes from elsewhere brings his points along', async () => {
+  const cliente = new Cliente(session, { IDApp: TENANT, Nome: 'Eva', Cognome: 'Conti', IDLingua: 'ITA' })
+  Object.assign(cliente, {
+    Username: 'eva',
+    Email: 'eva@x.test',
+    Pwd: 'Pomodoro1!',
+    TipoLogin: 2,
+    PuntiImport: 150,
+  })
+  cliente.inserted = true
+  expect([await cliente.save(), cliente.getDocErrors()]).toEqual([true, ''])
+  expect(
+    await rows(
+      `select "Tipo", "Punti"::int from "PuntoOrdine" p join "Utente" u on u."Codice" = p."IDUtente" where "Username" = 'eva'`,
+    ),
+  ).toEqual([{ Tipo: 'SP', Punti: 150 }])
+})
+
+test('a product is copied with texts, options and pictures', async () => {
+  const [product] = await rows(
+    `select p."Codice", t."Nome" from "Prodotto" p join "ProdottoLingua" t on t."IDProdotto" = p."Codice"
+      where t."IDLingua" = 'ITA' and "Tipo" = 'V' and "Sottotitolo" <> '' and "Descrizione" <> '' and "DescrizioneSintetica" <> ''
+        and exists (select from "CategoriaOpzione" g where g."IDProdotto" = p."Codice") order by 1 limit 1`,
+  )
+  await file('Prodotto', 'a.jpg')
+  await rows(
+    `update "ProdottoLingua" set "Immagine1" = 'a.jpg', "Immagine2" = 'gone.jpg' where "IDProdotto" = $1`,
+    [product!.Codice],
+  )
+  expect(await duplicaProdotto(session, String(product!.Codice))).toEqual({ EsitoBool: true, Testo: '' })
+  const count = `(select count(*)::int from "OpzioneLingua" l join "Opzione" o on o."Codice" = l."IDOpzione"
+                    join "CategoriaOpzione" g on g."Codice" = o."IDCategoriaOpzione" where g."IDProdotto" = p."Codice") options`
+  const found = await rows(
+    `select "Nome", "Attivo", "Immagine1", "Immagine2", ${count} from "Prodotto" p
+       join "ProdottoLingua" t on t."IDProdotto" = p."Codice" where "IDLingua" = 'ITA' and "Nome" like $1 || '%' order by "Attivo" desc`,
+    [product!.Nome],
+  )
+  const [original, copy] = found
+  expect(copy).toEqual({
+    Nome: `${String(product!.Nome)}-COPY`,
+    Attivo: false,
+    Immagine1: expect.stringMatching(/^[\w-]{36}\.jpg$/) as string,
+    Immagine2: null,
+    options: original!.options,
+  })
+  expect(await session.fs.file(`filesApp/${TENANT}/Prodotto/${String(copy!.Immagine1)}`).exists()).toBe(true)
+})
+
+test('a shop begins switched off, is checked, gets its merchant, and takes its files along when it goes', async () => {
+  const [category] = await rows('select "Codice" from "CategoriaNegozio" limit 1')
+  const shop = new Negozio(session, {
+    IDApp: TENANT,
+    Nome: 'Nuovo',
+    Email: ' GINO@x.test',
+    CellulareSms: '1',
+  })
+  shop.inserted = true
+  expect(await shop.save()).toBe(false)
+  expect([...shop.columnsErrors]).toEqual(
+    expect.arrayContaining([
+      ['CellulareSms', 'Formato incorretto'],
+      ['IDCategoria', 'Categoria'],
+      ['Immagine2', 'Logo'],
+    ]),
+  )
+  const pictures = [await file('Negozio', 'box.png'), await file('Negozio', 'menu.pdf')]
+  Object.assign(shop, {
+    CellulareSms: null,
+    IDCategoria: category!.Codice,
+    Immagine1: 'box.png',
+    Immagine2: 'b',
+  })
+  creaTipoConsegna(shop)
+  shop.collTesto.insert({ IDLingua: 'ITA', LinkPdf: 'menu.pdf' })
+  shop.collTag.insert({ Tag: 'nuovo' })
+  setJsonTags(shop)
+  expect([await shop.save(), shop.getDocErrors()]).toEqual([true, ''])
+  expect([shop.Attivo, shop.jsnTags, shop.collTipoConsegna.length]).toEqual([false, '["nuovo"]', 3])
+  const [kind] = shop.collTipoConsegna
+  await kind!.collScaglione.load()
+  kind!.collScaglione.insert({ IDNegozio: shop.Codice, AEuro: 20, Costo: 3.5 })
+  await setScaglioneMinimo(kind!)
+  expect(kind!.TxtCostoMinimo).toBe('da € 3,50')
+  expect((await checkRequiredFieldsNegozio(shop)).Testo).toContain('Orari consegna<br>')
+  expect((await addEsercente(shop)).Testo).toContain('manualmente')
+  shop.Email = 'nuovo@x.test'
+  expect((await addEsercente(shop)).Testo).toBe('Esercente generato correttamente')
+  expect((await addEsercente(shop)).Testo).toBe("Esiste già un utente con questa email per quest'app")
+
+  const gone = (await Negozio.loadByKey(session, { Codice: shop.Codice }))!
+  gone.deleted = true
+  expect([await gone.save(), gone.getDocErrors()]).toEqual([true, ''])
+  await expect.poll(() => Promise.all(pictures.map((picture) => picture.exists()))).toEqual([false, false])
+})
+
+test('a new app gets the next code, its languages and a manager; a module that ends takes along what it switched on', async () => {
+  const app = new Appl(session, {
+    Email: ' Info@Nuova.test ',
+    Nome: 'Nuova',
+    IndirizzoGeo: 'Via Roma',
+    Telefono: '1',
+  })
+  app.inserted = true
+  expect(await app.save()).toBe(false)
+  expect([...app.columnsErrors.keys()].toSorted()).toEqual(['IDLinguaDefault', 'Logo', 'Logo2', 'Raggio'])
+  Object.assign(app, {
+    IDLinguaDefault: 'ITA',
+    Logo: 'a',
+    Logo2: 'b',
+    Raggio: 10,
+    IDLauncher: 'nuova',
+    TwlAttivo: true,
+  })
+  expect([await app.save(), app.getDocErrors()]).toEqual([true, ''])
+  expect([app.Codice, app.Email, app.MdlSms, app.TwlAttivo]).toEqual([
+    'vyk002',
+    'info@nuova.test',
+    true,
+    true,
+  ])
+  expect([await addLanguage(app, 'ENG'), await addLanguage(app, 'ENG')]).toEqual([true, true])
+  expect(await rows(`select "Attivo" from "AppLingua" where "IDApp" = 'vyk002'`)).toEqual([{ Attivo: true }])
+  expect((await addGestore(app)).Testo).toBe('Gestore generato correttamente')
+
+  const town = (await Appl.loadByKey(session, { Codice: TENANT }))!
+  await rows(
+    'update "Prodotto" set "Whatsapp" = true where "Codice" in (select "Codice" from "Prodotto" limit 3)',
+  )
+  Object.assign(town, { MdlSms: false, MdlWhatsapp: false })
+  expect([await town.save(), town.getDocErrors()]).toEqual([true, ''])
+  expect([town.TwlAttivo, town.TknAttivo]).toEqual([false, true])
+  expect(await rows('select from "Prodotto" where "Whatsapp"')).toEqual([])
+})
+
+test('people and news of the app are listed page by page', async () => {
+  expect([...(await getCollCliente(session, 10, 0, 'ADA'))].map(({ Username }) => Username)).toContain('ada')
+  expect((await getCollCliente(session, 10, 0, 'nobody at all')).length).toBe(0)
+  const merchants = await getCollEsercente(session)
+  expect([...merchants][0]!.NomeNegozio).toBeTruthy()
+  const news = await getCollNews(session)
+  expect(news.length).toBeGreaterThan(1)
+  expect([...(await getCollNews(session, 1, 1))][0]!.Codice).toBe([...news][1]!.Codice)
+  await getCollNotifiche(session)
+})
+
+test('news are checked, and take their texts and pictures along when they go', async () => {
+  const news = new News(session, { IDApp: TENANT, DataInizio: new Date(9), DataFine: new Date(9), Tipo: 1 })
+  news.inserted = true
+  const text = await testoDellUtente(news.collTesto)
+  expect(await testoDellUtente(news.collTesto)).toBe(text)
+  expect(await news.save()).toBe(false)
+  expect([...news.columnsErrors]).toEqual([
+    ['DataFine', 'Periodo non corretto'],
+    ['Link', 'Specifica un url'],
+  ])
+  Object.assign(news, { DataFine: new Date(), Link: 'https://town.test' })
+  const picture = await file('News', 'sagra.png')
+  Object.assign(text, { Titolo: 'Sagra', Descrizione: 'Domenica', Immagine1: 'sagra.png' })
+  expect([await news.save(), news.getDocErrors()]).toEqual([true, ''])
+  const stored = (await News.loadByKey(session, { Codice: news.Codice }))!
+  stored.deleted = true
+  expect([await stored.save(), stored.getDocErrors()]).toEqual([true, ''])
+  expect(await rows('select from "NewsLingua" where "IDNews" = $1', [news.Codice])).toEqual([])
+  await expect.poll(() => picture.exists()).toBe(false)
+})

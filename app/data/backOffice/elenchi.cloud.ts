@@ -1,0 +1,115 @@
+// Lists for the back office, with a search and with pages: the people and the news of an app. Visitors can't call them.
+
+import { asc, desc, op, source, value } from '../../../runtime'
+import type {
+  Collection,
+  Document,
+  DocumentClass,
+  QueryToken,
+  Session,
+  Source,
+  TableDefinition,
+} from '../../../runtime'
+import * as accounts from '../../tables/accountTables'
+import { Negozio } from '../../tables/shopTables'
+import { Agenzia } from '../../tables/tenantTables'
+import { Cliente } from '../accounts/cliente'
+import { Esercente } from '../accounts/esercente'
+import { GestoreApp } from '../accounts/gestoreApp'
+import { SubAgente } from '../accounts/subAgente'
+import type { ViewQuery } from '../base/languageView'
+import { VBanner } from '../promotions/banner'
+import { VNews } from '../promotions/news'
+import { VNotifica } from '../promotions/notifica'
+import { VOfferta } from '../promotions/offerta'
+import { contiene, loadSelected, narrowed, pagina } from '../base/queries'
+
+type Elenco<D extends Document> = (
+  session: Session,
+  maxResults?: number,
+  numOffset?: number,
+  testo?: string,
+) => Promise<Collection<D>>
+
+export const getCollCliente = persone(Cliente, accounts.Cliente)
+export const getCollEsercente = persone(Esercente, accounts.Esercente, Negozio)
+export const getCollGestore = persone(GestoreApp, accounts.GestoreApp)
+export const getCollSubAgenti = persone(SubAgente, accounts.SubAgente, Agenzia)
+
+export const getCollNews = contenuti(
+  VNews,
+  ({ Titolo, Sottotitolo, Descrizione }) => [Titolo, Sottotitolo, Descrizione],
+  ({ DataInizio }) => [DataInizio],
+)
+export const getCollOfferte = contenuti(
+  VOfferta,
+  ({ Titolo }) => [Titolo],
+  ({ DataInizio }) => [DataInizio],
+)
+export const getCollNotifiche = contenuti(
+  VNotifica,
+  ({ Titolo, Descrizione }) => [Titolo, Descrizione],
+  ({ DataInvio, OraInvio }) => [DataInvio, OraInvio],
+)
+export const getCollBanner = contenuti(
+  VBanner,
+  ({ Titolo }) => [Titolo],
+  ({ DataInizio }) => [DataInizio],
+)
+
+/** `datore`: leaves out people whose employer no longer exists. */
+function persone<D extends Document>(
+  Profilo: DocumentClass<D>,
+  table: TableDefinition,
+  datore?: TableDefinition,
+): Elenco<D> {
+  return (session, maxResults, numOffset, testo = '') => {
+    // The queries of the profiles use this name for their table.
+    const { Nome, Cognome, Codice }: Source = source(table, 'P')
+    const { IDApp, Email, Username } = source(accounts.Utente, 'U')
+    const { Codice: employer }: Partial<Source> = datore ? source(datore, 'E') : {}
+    return loadSelected(
+      session,
+      Profilo,
+      narrowed(Profilo.schema.definition.query!(), {
+        where: [
+          dellApp(session, IDApp),
+          ...(employer ? [op('is not null', employer)] : []),
+          ...contiene(testo, [Nome!, Cognome!, Email, Username]),
+        ],
+        order: [asc(Cognome!), asc(Nome!), asc(Codice!)],
+        ...pagina(maxResults, numOffset),
+      }),
+    )
+  }
+}
+
+interface Vista<D extends Document, M extends TableDefinition, T extends TableDefinition> {
+  viewQuery(): ViewQuery<M, T>
+  readonly prototype: D
+}
+
+/** The newest come first. */
+function contenuti<D extends Document, M extends TableDefinition, T extends TableDefinition>(
+  View: DocumentClass<D> & Vista<D, M, T>,
+  searched: (text: Source<T>) => readonly QueryToken[],
+  dates: (master: Source<M>) => readonly QueryToken[],
+): Elenco<D> {
+  return (session, maxResults, numOffset, testo = '') => {
+    const { master, text, query } = View.viewQuery()
+    const { IDApp, Codice }: Source = master
+    return loadSelected(
+      session,
+      View,
+      narrowed(query, {
+        where: [dellApp(session, IDApp!), ...contiene(testo, searched(text))],
+        order: [...dates(master).map(desc), asc(Codice!)],
+        ...pagina(maxResults, numOffset),
+      }),
+    )
+  }
+}
+
+function dellApp({ appAttiva }: Session, IDApp: QueryToken): QueryToken {
+  return op('=', IDApp, value(appAttiva?.Codice))
+}

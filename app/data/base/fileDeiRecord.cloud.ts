@@ -1,0 +1,29 @@
+// Deletes the pictures and documents of a record when the record is deleted, and those of its texts.
+
+import type { Collection, Document, SavePhase } from '../../../runtime'
+import { RecordFiles } from '../../library/recordFiles'
+import type { RecordKind } from '../../library/recordFiles'
+
+/** `testi`: the texts in all languages. They are deleted one by one, so that the files of each are deleted, too. */
+export async function eliminaTesti(record: Document, phase: SavePhase, testi: Collection): Promise<void> {
+  if (phase !== 'beforeSave' || !isGoing(record)) return
+  for (const text of Array.from(await testi.load({ reload: true }))) text.deleted = true
+}
+
+/** `idApp`: the app whose folder has the files. */
+export function eliminaFile(
+  record: Document,
+  phase: SavePhase,
+  kind: RecordKind,
+  idApp: string | null | undefined,
+  names: readonly (string | null)[],
+): void {
+  if (phase === 'afterSave' && isGoing(record)) new RecordFiles(record.app, kind, idApp).remove(...names)
+}
+
+/**
+ * Whether a stored record is being deleted. One that was never stored may be a copy, and name the files of its source.
+ */
+export function isGoing({ deleted, inserted }: Document): boolean {
+  return deleted && !inserted
+}

@@ -1,0 +1,73 @@
+// Parts of queries that many classes need.
+
+import { clientRef, Collection, columnsIn, op, source, tableOf, value } from '../../../runtime'
+import type {
+  Document,
+  DocumentClass,
+  QueryObject,
+  QueryToken,
+  Session,
+  Source,
+  TableDefinition,
+} from '../../../runtime'
+
+/** The language in which the session's user reads texts. */
+export function userLanguage(): QueryToken {
+  return clientRef('app.utente.IDLinguaApp')
+}
+
+export function select(query: QueryObject): QueryObject {
+  return { dm: 'DBVyk', type: 's', ...query }
+}
+
+/** The condition that a row belongs to the document whose collection is loaded. */
+export function ofParent(column: QueryToken): QueryToken {
+  return op('=', column, clientRef('this.parent.Codice'))
+}
+
+/** A query for the text of a document in the user's language. `by`: the column of the texts with the document's key. */
+export function testoInLingua<const T extends TableDefinition>(
+  texts: T,
+  by: T['fields'][number]['name'],
+): () => QueryObject {
+  return () => {
+    const text: Source = source(texts)
+    return select({
+      select: columnsIn(text),
+      from: [tableOf(text)],
+      where: [ofParent(text[by]!), op('=', text.IDLingua!, userLanguage())],
+    })
+  }
+}
+
+/**
+ * The condition that one of the columns contains the text. Capitals and small letters are the same. "%" in the text
+ * stands for any text, and "_" for any character.
+ */
+export function contiene(testo: string, columns: readonly QueryToken[]): QueryToken[] {
+  return testo ? [op('or', ...columns.map((column) => op('like', column, value(`%${testo}%`))))] : []
+}
+
+/** A page of a list. Without values it has all rows, from the first one on. */
+export function pagina(
+  maxResults: number | undefined,
+  numOffset: number | undefined,
+): Pick<QueryObject, 'top' | 'offset'> {
+  return { top: value(maxResults), offset: value(numOffset) }
+}
+
+/** The query with further conditions, and with whatever else is given. */
+export function narrowed(query: QueryObject, { where = [], ...others }: QueryObject): QueryObject {
+  return { ...query, ...others, where: [...(query.where ?? []), ...where] }
+}
+
+/** Loads the documents that a query of the cloud selects. */
+export async function loadSelected<D extends Document>(
+  session: Session,
+  DocumentClass: DocumentClass<D>,
+  query: QueryObject,
+): Promise<Collection<D>> {
+  const collection = new Collection<D>(session, DocumentClass)
+  collection.query = query
+  return collection.load()
+}

@@ -1,0 +1,34 @@
+// Finds the text of a record in the language of the person who reads or edits it.
+
+import type { Collection, Document, TableDefinition } from '../../../runtime'
+import type { ClassName } from '../classNames'
+import { testoInLingua } from './queries'
+
+interface Testo extends Document {
+  IDLingua: string | null
+}
+
+/**
+ * Two collections for a record with texts: the text in the user's language, and the texts in all languages. `by`: the
+ * column of the texts with the record's key.
+ */
+export function testiDi<const C extends ClassName, const T extends TableDefinition>(
+  of: C,
+  texts: T,
+  by: T['fields'][number]['name'],
+) {
+  const keys: Readonly<Record<string, 'Codice'>> = { [by]: 'Codice' }
+  return { collTesto: { of, keys, query: testoInLingua(texts, by) }, collDelTesto: { of, keys } }
+}
+
+/**
+ * `testi`: the collection with the user's language. If it is empty, a new text is added to it, which can be filled in
+ * and saved.
+ */
+export async function testoDellUtente<T extends Testo>(testi: Collection<T>): Promise<T> {
+  const unsaved = [...testi].find(({ inserted }) => inserted)
+  if (unsaved) return unsaved
+  await testi.load({ reload: true })
+  const [known] = testi
+  return known ?? testi.insert({ IDLingua: testi.app.utente?.IDLinguaApp })
+}

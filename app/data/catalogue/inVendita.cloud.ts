@@ -1,0 +1,30 @@
+// What customers can order of a shop now.
+
+import { join, op, source, tableOf, value } from '../../../runtime'
+import type { Session } from '../../../runtime'
+import { plainText } from '../../../common/texts'
+import * as tables from '../../tables/catalogueTables'
+import { dbVyk } from '../../tables/dbVyk'
+
+/**
+ * The keys of the shop's active products in active categories, in capitals. Products that are only sold by chat aren't
+ * among them.
+ */
+export async function prodottiInVendita(
+  session: Session,
+  IDNegozio: string | null,
+): Promise<ReadonlySet<string>> {
+  const product = source(tables.Prodotto, 'P')
+  const category = source(tables.CategoriaProdotto, 'C')
+  const rows = await dbVyk(session).rows({
+    select: [product.Codice],
+    from: [tableOf(product), join(category, category.Codice, product.IDCategoriaProdotto)],
+    where: [
+      op('=', product.IDNegozio, value(IDNegozio)),
+      op('=', product.Attivo, value(true)),
+      op('=', product.Whatsapp, value(false)),
+      op('=', category.Attivo, value(true)),
+    ],
+  })
+  return new Set(rows.map(({ Codice }) => plainText(Codice).toUpperCase()))
+}

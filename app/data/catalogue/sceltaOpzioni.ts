@@ -1,0 +1,92 @@
+// Checks whether a customer could have chosen these options. The product's page offers no others, but requests can come
+// from elsewhere.
+
+import { sameKey } from '../../../common/ids'
+import type { Esito } from '../../library/esitoFx'
+import { inItalian } from '../../library/translation'
+import type { Translate } from '../../library/translation'
+import { vlTipoAssemblato } from '../../valueLists/app'
+import type { Prodotto } from './prezzoProdotto'
+
+/** The name in the customer's language. Options and groups without one aren't offered. */
+interface Named {
+  readonly Codice: string | null
+  readonly Nome: string | null
+}
+
+export interface Opzione extends Named {
+  /** The option is always chosen, and can't be removed. */
+  readonly Fisso: boolean | null
+}
+
+export interface GruppoOpzioni extends Named {
+  readonly Obbligatorio: boolean | null
+  /** The option can be taken several times. */
+  readonly QtaVisibile: boolean | null
+  readonly opzioni: readonly Opzione[]
+}
+
+export interface Scelta {
+  readonly IDOpzione: string
+  readonly Quantita: number
+}
+
+interface Modo {
+  readonly translate?: Translate
+  /** True: the customer may take any number of options of a group, and at least one where he must choose. */
+  readonly varianti?: boolean
+}
+
+const MANCANO_OPZIONI = { id: '2bH1xftSuPAHi+XuAi44lQ==', t: 'Compila tutte le opzioni obbligatorie' }
+
+/** The answer has no text when the choice is impossible: no customer has made it in the app. */
+export function controllaScelta(
+  prodotto: Prodotto,
+  gruppi: readonly GruppoOpzioni[],
+  scelte: readonly Scelta[],
+  { translate = inItalian, varianti = false }: Modo = {},
+): Esito {
+  const offered = prodotto.Assemblato ? gruppi.filter(({ Nome }) => Nome) : []
+  const chosen = offered.map((gruppo) => choicesIn(gruppo, scelte))
+  const isPossible =
+    chosen.flat().length === scelte.length &&
+    offered.every((gruppo, index) => canBeChosen(prodotto, gruppo, chosen[index]!, varianti))
+  if (!isPossible) return { EsitoBool: false, Testo: '' }
+  const isMissing = offered.some(({ Obbligatorio }, index) => Obbligatorio && chosen[index]!.length === 0)
+  return isMissing ? { EsitoBool: false, Testo: translate(MANCANO_OPZIONI) } : { EsitoBool: true, Testo: '' }
+}
+
+interface Choice {
+  opzione: Opzione
+  Quantita: number
+}
+
+function choicesIn({ opzioni }: GruppoOpzioni, scelte: readonly Scelta[]): Choice[] {
+  return scelte.flatMap(({ IDOpzione, Quantita }) => {
+    const opzione = opzioni.find(({ Codice, Nome }) => Nome && sameKey(Codice, IDOpzione))
+    return opzione ? [{ opzione, Quantita }] : []
+  })
+}
+
+function canBeChosen(
+  { Tipo }: Prodotto,
+  { opzioni, QtaVisibile, Obbligatorio }: GruppoOpzioni,
+  choices: readonly Choice[],
+  varianti: boolean,
+): boolean {
+  const hasFixed = opzioni.some(({ Nome, Fisso }) => Nome && Fisso)
+  const severalTimes = !varianti && Tipo === vlTipoAssemblato.Variabile && QtaVisibile
+  if (choices.length === 0) return !hasFixed
+  const most = varianti && !Obbligatorio && !hasFixed ? opzioni.length : 1
+  return (
+    new Set(choices.map(({ opzione }) => opzione)).size === choices.length &&
+    choices.length <= most &&
+    choices.every(
+      ({ opzione, Quantita }) =>
+        (!hasFixed || opzione.Fisso === true) &&
+        Number.isSafeInteger(Quantita) &&
+        Quantita >= 1 &&
+        (Quantita === 1 || severalTimes === true),
+    )
+  )
+}

@@ -1,0 +1,65 @@
+// Gives an order to its customer or its shop, with all texts in the reader's language.
+
+import { sameKey } from '../../../common/ids'
+import type { Session } from '../../../runtime'
+import { formatData } from '../../library/dates'
+import { vlDateFormat } from '../../valueLists/makerLibrary'
+import { vlTipoConsegna } from '../../valueLists/app'
+import { VCoupon } from '../promotions/coupon'
+import { VPremio } from '../promotions/premio'
+import { VFasceOrarie } from '../shops/fasciaOraria'
+import { VModPagameto } from './modalitaPagamento'
+import { Ordine } from './ordine'
+
+/** Null when the visitor has nothing to do with the order. */
+export async function apriOrdine(session: Session, Codice: string): Promise<Ordine | null> {
+  const ordine = await Ordine.loadByKey(session, { Codice })
+  if (!ordine) return null
+  const [parti] = await Promise.all([
+    ordine.getColl('collOrdNegozio').load(),
+    ordine.getColl('collDettaglio').load(),
+  ])
+  const { user, shop } = session.visitor
+  const isReader =
+    sameKey(ordine.IDUtente, user) ||
+    (shop !== undefined && [...parti].some((parte) => sameKey(parte.getColumn('IDNegozio'), shop)))
+  if (!isReader) return null
+  await setDescDatiConsegna(ordine)
+  return ordine
+}
+
+/** What was read for the texts of an order. */
+export interface DatiConsegna {
+  readonly fascia?: VFasceOrarie | null
+  readonly metodo?: VModPagameto | null
+}
+
+/** Texts that are there already stay. A reservation has no delivery to describe. */
+export async function setDescDatiConsegna(ordine: Ordine): Promise<DatiConsegna> {
+  const { app: session, IDCoupon, IDPremio } = ordine
+  const [parte] = await ordine.getColl('collOrdNegozio').load()
+  if (parte?.getColumn('Prenotazione') === true) return {}
+  const [fascia, metodo, premio, coupon] = await Promise.all([
+    ordine.DescFasciaOraria ? null : VFasceOrarie.loadByKey(session, { Codice: ordine.IDFasciaOraria }),
+    ordine.DescMetodoPagamento
+      ? null
+      : VModPagameto.loadByKey(session, { Codice: ordine.IDMetdotoPagamento }),
+    IDPremio && !ordine.DescPremio ? VPremio.loadByKey(session, { Codice: IDPremio }) : null,
+    IDCoupon && !ordine.DescCoupon ? VCoupon.loadByKey(session, { Codice: IDCoupon }) : null,
+  ])
+  const texts = {
+    DescFasciaOraria: fascia && descriviFascia(fascia),
+    DescMetodoPagamento: metodo?.Descrizione,
+    DescTipoConsegna: vlTipoConsegna.getText(ordine.TipoConsegna),
+    DescPremio: premio?.Descrizione,
+    DescCoupon: coupon?.Descrizione,
+  }
+  for (const [name, text] of Object.entries(texts)) if (text) ordine.assignValue(name, text)
+  return { fascia, metodo }
+}
+
+/** "Pranzo [12:00-14:30]" */
+export function descriviFascia({ Descrizione, Dalle, Alle }: VFasceOrarie): string {
+  const [from, to] = [Dalle, Alle].map((time) => (time ? formatData(time, vlDateFormat.Ora) : ''))
+  return `${Descrizione ?? ''} [${from}-${to}]`
+}

@@ -1,0 +1,43 @@
+// Orders a courier for each shop of an order that is delivered to the customer's door.
+
+import { createTask } from '../../../../runtime/connectors/dispatch'
+import type { Session } from '../../../../runtime'
+import { usesTestAccounts } from '../../../../common/serviceSettings'
+import * as tables from '../../../tables/orderTables'
+import { vlTipoConsegna, vlTipoLog, vlTookanEsito } from '../../../valueLists/app'
+import { scriviColonne } from '../../base/scriviColonne.cloud'
+import { richiestaSpedizione } from '../../shops/spedizione'
+import { Config } from '../../tenants/config'
+import { scriviLog } from '../../tenants/scriviLog.cloud'
+import { isPagamentoFallito } from '../statoOrdine'
+import type { Fascicolo, Parte } from './fascicolo.cloud'
+
+export async function chiamaFattorino(
+  session: Session,
+  { ordine, app, cliente, isCarta, fascia }: Fascicolo,
+  { parte, negozio }: Parte,
+): Promise<void> {
+  const isWanted =
+    app.TknAttivo && negozio?.TknAttivo && ordine.TipoConsegna === vlTipoConsegna.Domicilio && cliente
+  if (!isWanted || parte.TookanEsito !== null) return
+  const key = await chiave(session)
+  const isPaid = isCarta && !isPagamentoFallito(ordine)
+  const { status, message, text } = key
+    ? await createTask(
+        session.application,
+        richiestaSpedizione(key, { app, ordine, negozio, cliente, fascia, isPaid }),
+      )
+    : { status: vlTookanEsito.INVALID_KEY, message: 'Chiave mancante', text: '' }
+  // A service that hasn't answered may have received the request, so it isn't sent again.
+  await scriviColonne(session, tables.OrdineNegozio, parte.Codice, {
+    TookanEsito: status,
+    TookanMessaggio: message,
+  })
+  await scriviLog(session, vlTipoLog.App, 'B-inviaOrdToTookan()', text || message)
+}
+
+async function chiave(session: Session): Promise<string | null> {
+  const [config] = await Config.loadCollection(session, {})
+  const isTest = usesTestAccounts(session.application.cloudServices)
+  return (isTest ? config?.TknAPITest : config?.TknAPI) ?? null
+}

@@ -1,0 +1,202 @@
+// Sends the mails about an order, and tells the town when one can't be sent. The outcome of each mail is stored
+// (`EsitoMail`, `EsitoEmailPrenotazione`). It is null before the first try, empty while another try is due, and
+// otherwise the mail service's status.
+
+import { htmlEscape } from '../../../../common/texts'
+import { Mailer, MailError } from '../../../../runtime/connectors/mailer'
+import { op, source, value } from '../../../../runtime'
+import type { Session } from '../../../../runtime'
+import * as tables from '../../../tables/orderTables'
+import { translatorOf } from '../../../library/translation'
+import { logoAddress, sendEmail } from '../../../mail/sendEmail.cloud'
+import { fillPlaces, fillTemplate } from '../../../mail/templates.cloud'
+import { vlStatoOrdine, vlTipoLog } from '../../../valueLists/app'
+import { vlSendGridStatusCode } from '../../../valueLists/makerLibrary'
+import { scriviColonne } from '../../base/scriviColonne.cloud'
+import type { Appl } from '../../tenants/appl'
+import { AppTesto } from '../../tenants/appTesto'
+import { scriviLog } from '../../tenants/scriviLog.cloud'
+import type { Ordine } from '../ordine'
+import type { OrdineNegozio } from '../ordineNegozio'
+import { nomeCompleto, riempimento, voce } from './corpo'
+import type { Fascicolo, Parte } from './fascicolo.cloud'
+import {
+  ORDINE_AL_CLIENTE,
+  ORDINE_AL_NEGOZIO,
+  PRENOTAZIONE_AL_CLIENTE,
+  PRENOTAZIONE_AL_NEGOZIO,
+  RISPOSTA_AL_CLIENTE,
+} from './modelli'
+import type { Modello } from './modelli'
+
+export async function scriviAlCliente(session: Session, fascicolo: Fascicolo): Promise<void> {
+  const { ordine, parti } = fascicolo
+  if (ordine.EsitoMail) return
+  const modello = parti[0]?.parte.Prenotazione ? PRENOTAZIONE_AL_CLIENTE : ORDINE_AL_CLIENTE
+  const esito = await invia(session, fascicolo, { modello })
+  const EsitoMail = isDefinitivo(esito) ? esito : ''
+  await scriviColonne(session, tables.Ordine, ordine.Codice, { EsitoMail })
+  if (EsitoMail || ordine.EsitoMail === null)
+    await segnalaEmailNonInviata(session, fascicolo, esito, ' al cliente')
+}
+
+export async function scriviAlNegozio(session: Session, fascicolo: Fascicolo, lettore: Parte): Promise<void> {
+  const { parte } = lettore
+  if (parte.EsitoMail) return
+  const modello = parte.Prenotazione ? PRENOTAZIONE_AL_NEGOZIO : ORDINE_AL_NEGOZIO
+  const esito = await invia(session, fascicolo, { modello, lettore })
+  const EsitoMail = isDefinitivo(esito) ? esito : ''
+  if (EsitoMail) await scriviColonne(session, tables.OrdineNegozio, parte.Codice, { EsitoMail })
+  if (EsitoMail || parte.EsitoMail === null)
+    await segnalaEmailNonInviata(session, fascicolo, esito, " all'esercente")
+}
+
+/** `risposta`: the shop's answer in the words that the customer reads. */
+export async function scriviRisposta(
+  session: Session,
+  fascicolo: Fascicolo,
+  { Codice, Stato, MsgPrenotazioneRifiutata, EsitoEmailPrenotazione: prima }: OrdineNegozio,
+  risposta: string,
+): Promise<void> {
+  const messaggio = Stato === vlStatoOrdine.PrenotazioneRifiutata ? MsgPrenotazioneRifiutata : null
+  const esito = await invia(session, fascicolo, { modello: RISPOSTA_AL_CLIENTE, risposta, messaggio })
+  const EsitoEmailPrenotazione = isDefinitivo(esito) ? esito : ''
+  // The outcome only counts if the shop hasn't changed its answer meanwhile.
+  const isSame = op('=', source(tables.OrdineNegozio).Stato, value(Stato))
+  await scriviColonne(session, tables.OrdineNegozio, Codice, { EsitoEmailPrenotazione }, isSame)
+  if (EsitoEmailPrenotazione || prima === null)
+    await segnalaEmailNonInviata(session, fascicolo, esito, ' al cliente')
+}
+
+interface Lettera {
+  readonly modello: Modello
+  readonly lettore?: Parte
+  /** The shop's answer to a reservation. */
+  readonly risposta?: string
+  readonly messaggio?: string | null
+}
+
+/** The mail service's status. Empty when nobody can tell whether the mail has been sent. */
+async function invia(session: Session, fascicolo: Fascicolo, lettera: Lettera): Promise<string> {
+  const { ordine, app, cliente } = fascicolo
+  const { modello, lettore } = lettera
+  const isCliente = modello.destinatario === 'cliente'
+  const nome = `${app.Codice} - #${ordine.Numero} [${cliente?.Username ?? 'no-cli'}]`
+  const oggetto = `${isCliente ? 'sendEmailCliente()' : 'sendEmailEsercente()'} ${nome}`
+  const mailer = new Mailer(session)
+  mailer.fromName = app.Nome ?? ''
+  mailer.from = session.application.cloudServices.mailSender
+  mailer.subject = `${translatorOf(session)(modello.oggetto)}${ordine.Numero} [${cliente?.Username ?? ''}] - ${app.Nome}`
+  indirizza(
+    mailer,
+    session,
+    isCliente ? [cliente?.Email, app.Email, app.EmailCC] : [lettore?.negozio?.Email, app.Email],
+  )
+  mailer.htmlBody = await componi(session, fascicolo, lettera)
+  try {
+    const answer = await mailer.send()
+    await scriviLog(session, vlTipoLog.Library, `B-SEND - ${oggetto}`, JSON.stringify(answer))
+    return String(answer.statusCode)
+  } catch (error) {
+    if (!(error instanceof MailError)) throw error
+    const prefix = isCliente ? 'B-EX' : 'EX'
+    await scriviLog(session, vlTipoLog.Library, `${prefix} - ${oggetto}`, `ex: ${error.message}`)
+    return error.statusCode ? String(error.statusCode) : ''
+  }
+}
+
+/**
+ * `people`: addresses for the recipient, the copy and the hidden copy. Empty ones are skipped, so the first address is
+ * always the recipient's.
+ */
+function indirizza(mailer: Mailer, { application }: Session, people: (string | null | undefined)[]): void {
+  const testers = application.cloudServices.mailTestRecipients
+  const [to, cc, bcc] = (testers ? testers.split(/\s+/) : people).filter(Boolean)
+  if (to) mailer.addTO(to)
+  if (cc) mailer.addCC(cc)
+  if (bcc) mailer.addBCC(bcc)
+}
+
+async function componi(session: Session, fascicolo: Fascicolo, lettera: Lettera): Promise<string> {
+  const { modello, lettore, messaggio } = lettera
+  const { app } = fascicolo
+  const { template } = modello
+  const logo = logoAddress(session, app)
+  const valori = {
+    ...riempimento({ ...fascicolo, template, lettore }),
+    benvenuto: saluto(session, fascicolo, lettera),
+    esitoRichiesta: voce("Messaggio dell'esercente:", messaggio),
+    logoNegozio: logo,
+    imageUrl: logo,
+  }
+  const testi = lettore ? null : await testiDi(session, app.Codice)
+  // The town's own texts contain markup and places to fill.
+  const testo = (text: string | null | undefined): string => fillPlaces(text ?? '', valori)
+  return fillTemplate(session, template, {
+    ...valori,
+    testoApertura: template === 'emailEsitoPrenotazione' ? '' : testo(testi?.MailOrdineInizio),
+    testoChiusura: testo(testi?.MailOrderFine),
+  })
+}
+
+function saluto(session: Session, { cliente }: Fascicolo, { modello, risposta }: Lettera): string {
+  const translate = translatorOf(session)
+  const nome = htmlEscape(nomeCompleto(cliente?.Cognome, cliente?.Nome))
+  const frase = modello.frase ? `,<br>${translate(modello.frase, { esito: risposta })}` : ''
+  return translate(modello.saluto) + nome + frase
+}
+
+/** The texts in the reader's language, or else in the town's. */
+async function testiDi(session: Session, IDApp: string | null): Promise<AppTesto | undefined> {
+  const testi = [...(await AppTesto.loadCollection(session, { IDApp }))]
+  const languages = [session.utente?.IDLinguaApp, session.appAttiva?.IDLinguaDefault]
+  return languages
+    .map((language) => testi.find(({ IDLingua }) => IDLingua === language))
+    .find((testo) => testo !== undefined)
+}
+
+/** Whether another try makes no sense. A service that is down or overloaded may take the mail the next time. */
+function isDefinitivo(esito: string): boolean {
+  return esito !== '' && esito !== vlSendGridStatusCode.TooManyRequests && !esito.startsWith('5')
+}
+
+/** Tells the town that a mail wasn't sent, so that it can call the recipient. */
+async function segnalaEmailNonInviata(
+  session: Session,
+  { ordine, app }: Fascicolo,
+  esito: string,
+  aChi: string,
+): Promise<void> {
+  if (esito === vlSendGridStatusCode.Ok || esito === vlSendGridStatusCode.Accepted) return
+  const errore = vlSendGridStatusCode.getText(esito) || 'Verificare i log'
+  const numero = `${ordine.Numero}${aChi}`
+  await scriviAllaCitta(
+    session,
+    app,
+    `Esito email ordine #${numero}`,
+    `Non è stato possibile inviare l'email dell'ordine numero #${numero}<br>Errore: ${errore}`,
+  )
+}
+
+/**
+ * Tells the town that the money of an order wasn't taken. The shop may already be preparing it, so somebody must ask
+ * for the money.
+ */
+export async function segnalaMancatoIncasso(
+  session: Session,
+  { Numero, EsitoPagTesto }: Ordine,
+): Promise<void> {
+  await scriviAllaCitta(
+    session,
+    session.appAttiva!,
+    `Pagamento ordine #${Numero} non riuscito`,
+    `Non è stato possibile incassare l'importo dell'ordine numero #${Numero}<br>Errore: ${htmlEscape(EsitoPagTesto ?? '')}`,
+  )
+}
+
+async function scriviAllaCitta(session: Session, app: Appl, oggetto: string, testo: string): Promise<void> {
+  const { mailAlerts } = session.application.cloudServices
+  const bcc = mailAlerts.split(/\s+/).filter(Boolean)
+  const destinatario = app.Email ?? ''
+  await sendEmail(session, { oggetto, titolo: 'Attenzione!', testo, destinatario, bcc }, app)
+}

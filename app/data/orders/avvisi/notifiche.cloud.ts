@@ -1,0 +1,85 @@
+// The push messages about an order. They go to the merchants of its shop, and to a customer whose reservation was
+// answered.
+
+import { join, op, source, subquery, tableOf, value } from '../../../../runtime'
+import type { Session } from '../../../../runtime'
+import * as accounts from '../../../tables/accountTables'
+import * as tables from '../../../tables/orderTables'
+import { translatorOf } from '../../../library/translation'
+import { dispositivo, tokensDove } from '../../../push/destinatari.cloud'
+import { edizioneDi, inviaNotifica, MERCHANT } from '../../../push/inviaNotifica.cloud'
+import { scriviColonne } from '../../base/scriviColonne.cloud'
+import { ESITO, TUA_PRENOTAZIONE } from './esiti'
+import type { Fascicolo, Parte } from './fascicolo.cloud'
+
+const ORDINE = {
+  avviso: { id: 'f/djN7vDrBz54AdXCOA/Tw==', t: 'Nuovo ordine #@numero ricevuto' },
+  title: { id: 'ORNyf3kl1T30Koo4hclxxg==', t: 'Nuovo ordine!' },
+  body: { id: 'UFJR8MAre2Qn7cEHzYdShQ==', t: 'Hai ricevuto un nuovo ordine #@numero!' },
+}
+const PRENOTAZIONE = {
+  avviso: { id: 'cq6SY4Uow8iEVsvpfUzlHw==', t: 'Nuova prenotazione #@numero ricevuto' },
+  title: { id: '+1TlwapK5123jepH4B+86g==', t: 'Nuova prenotazione!' },
+  body: { id: 'IztrVtlFlBdnzsx1Yovv0w==', t: 'Hai ricevuto una nuova prenotazione #@numero!' },
+}
+
+export async function avvisaEsercenti(
+  session: Session,
+  { ordine }: Fascicolo,
+  { parte }: Parte,
+): Promise<void> {
+  // Nothing is stored about push messages. But the mail is sent after them: once it has an outcome, they have been
+  // sent.
+  if (parte.EsitoMail !== null) return
+  const translate = translatorOf(session)
+  const { avviso, title, body } = parte.Prenotazione ? PRENOTAZIONE : ORDINE
+  const numero = { numero: ordine.Numero }
+  const notifica = {
+    title: 'Zentaro Merchant',
+    body: translate(avviso, numero),
+    payload: { id: ordine.Codice, title: translate(title), body: translate(body, numero) },
+  }
+  await inviaNotifica(session, MERCHANT, notifica, await tokensDiNegozio(session, parte.IDNegozio))
+  const { EsitoMail } = source(tables.OrdineNegozio)
+  await scriviColonne(
+    session,
+    tables.OrdineNegozio,
+    parte.Codice,
+    { EsitoMail: '' },
+    op('is null', EsitoMail),
+  )
+}
+
+/** `esito`: the answer in the words that the customer reads. */
+export async function avvisaCliente(
+  session: Session,
+  { app, ordine }: Fascicolo,
+  esito: string,
+): Promise<void> {
+  const translate = translatorOf(session)
+  const [title, body] = [translate(ESITO), translate(TUA_PRENOTAZIONE, { esito })]
+  const tokens = await tokensDove(
+    session,
+    op('=', dispositivo.IDUtente, value(ordine.IDUtente)),
+    op('=', dispositivo.IDApp, value(app.Codice)),
+  )
+  await inviaNotifica(
+    session,
+    edizioneDi(app),
+    { title, body, payload: { id: ordine.Codice, title, body } },
+    tokens,
+  )
+}
+
+/** The devices of all merchants who work for the shop. */
+function tokensDiNegozio(session: Session, IDNegozio: string | null): Promise<string[]> {
+  const utente = source(accounts.Utente, 'U')
+  const esercente = source(accounts.Esercente, 'E')
+  const merchants = subquery({
+    type: 's',
+    select: [utente.Codice],
+    from: [tableOf(utente), join(esercente, esercente.Codice, utente.IDCodice)],
+    where: [op('=', esercente.IDNegozio, value(IDNegozio))],
+  })
+  return tokensDove(session, op('in', dispositivo.IDUtente, merchants))
+}

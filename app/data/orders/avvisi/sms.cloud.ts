@@ -1,0 +1,76 @@
+// The text message about a new order, for shops that aren't looking at a screen.
+
+import { usesTestAccounts } from '../../../../common/serviceSettings'
+import { sendSms } from '../../../../runtime/connectors/sms'
+import type { Session } from '../../../../runtime'
+import * as tables from '../../../tables/orderTables'
+import { formatData } from '../../../library/dates'
+import { formatNumToLocal } from '../../../library/numbers'
+import { scriviColonne } from '../../base/scriviColonne.cloud'
+import type { Fascicolo, Parte } from './fascicolo.cloud'
+
+export async function inviaSms(
+  session: Session,
+  fascicolo: Fascicolo,
+  { parte, negozio }: Parte,
+): Promise<void> {
+  const { MdlSms, TwlAttivo, TwlApi, TwlToken, TwlTelefono, TwlTelefonoTest } = fascicolo.app
+  if (!MdlSms || !TwlAttivo || !negozio?.CellulareSms || parte.EsitoSms) return
+  const { application } = session
+  const from = usesTestAccounts(application.cloudServices) ? TwlTelefonoTest : TwlTelefono
+  const EsitoSms = await sendSms(
+    application,
+    { id: TwlApi ?? '', token: TwlToken ?? '' },
+    { to: negozio.CellulareSms, from: from ?? '', text: testo(fascicolo, parte) },
+  )
+  await scriviColonne(session, tables.OrdineNegozio, parte.Codice, { EsitoSms })
+}
+
+/** Sends a sample order with the account of the session's town, and gives the service's answer. */
+export function testTwilioAndroidIos(session: Session, to: string): Promise<string> {
+  const { TwlApi, TwlToken, TwlTelefonoTest } = session.appAttiva ?? {}
+  return sendSms(
+    session.application,
+    { id: TwlApi ?? '', token: TwlToken ?? '' },
+    { to, from: TwlTelefonoTest ?? '', text: PROVA },
+  )
+}
+
+const PROVA = `Hai ricevuto un nuovo ordine #000125 da Ada Neri
+
+Pizza margherita [Impasto: integrale] x2 - €12,00
+
+Totale prodotti: €12,00
+Consegna: €2,00
+Totale: €14,00
+
+Telefono: 0000 100100
+Indirizzo: Piazza del Mercato 1
+Data: 24/12/2026
+Oraria: Cena [19:00-20:00]
+Consegna: Consegna a Domicilio
+Pagamento: Contanti alla consegna
+
+Saluti da App di prova`
+
+function testo({ ordine, app }: Fascicolo, parte: Parte['parte']): string {
+  const euro = (amount: number | null): string => `€${formatNumToLocal(amount, true)}`
+  return [
+    `Hai ricevuto un nuovo ordine #${ordine.Numero} da ${app.Nome}`,
+    '',
+    `Data: ${ordine.DataConsegna ? formatData(ordine.DataConsegna) : ''}`,
+    `Oraria: ${ordine.DescFasciaOraria ?? ''}`,
+    `Consegna: ${ordine.DescTipoConsegna ?? ''}`,
+    `Nome: ${ordine.CognomeDestinatario ?? ''} ${ordine.NomeDestinatario ?? ''}`,
+    `Telefono: ${ordine.Telefono ?? ''}`,
+    `Indirizzo: ${ordine.IndirizzoGeo ?? ''}`,
+    `Pagamento: ${ordine.DescMetodoPagamento ?? ''}`,
+    `Totale prodotti: ${euro(parte.Importo)}`,
+    ...(ordine.IDCoupon ? [`Coupon: ${euro(parte.ImportoCoupon)}`] : []),
+    `Consegna: ${euro(parte.CostoConsegna)}`,
+    `Totale: ${euro(parte.Totale)}`,
+    '',
+    '',
+    `Saluti da ${app.Nome}`,
+  ].join('\n')
+}

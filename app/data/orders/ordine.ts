@@ -1,0 +1,68 @@
+// An order of a customer, with a part for each shop.
+
+import { onCloud } from '../../../runtime'
+import type { ListOf } from '../../../runtime'
+import * as tables from '../../tables/orderTables'
+import { vlStatoOrdine } from '../../valueLists/app'
+import { dataClass } from '../base/dataClass'
+import type { RichiestaOrdine, RispostaOrdine, ScelteOrdine, TotaliOrdine } from './scelteOrdine'
+
+type ElencoOrdini = [
+  dataConsegna: Date | null,
+  /** Only orders whose number contains this text. */
+  numOrdine: string,
+  maxResults: number,
+  numOffset: number,
+  bFilter: boolean,
+]
+
+export class Ordine extends dataClass(tables.Ordine, {
+  defaults: { Numero: '0', DataOrdine: 'now', StatoAttuale: vlStatoOrdine.Nuovo, EsitoPagBool: true },
+  derived: {
+    TipoConsegna: { type: 'i', relation: 'Fk_Ordine_NegozioTipoConsegna', column: 'TipoConsegna' },
+    UsernameUte: { type: 'vc', relation: 'Fk_Ordine_Utente', column: 'Username' },
+    /** The key of the customer's profile. */
+    CodCliente: { type: 'vc', relation: 'Fk_Ordine_Utente', column: 'IDCodice' },
+  },
+  memory: {
+    /** Texts for people who read the order. A reservation has none. */
+    DescTipoConsegna: { type: 'vc' },
+    DescFasciaOraria: { type: 'vc' },
+    DescMetodoPagamento: { type: 'vc' },
+    DescPremio: { type: 'vc' },
+    DescCoupon: { type: 'vc' },
+    /** In lists: the state of the shop's part that the row shows. */
+    StatoNegozio: { type: 'vc' },
+    EsitoMailNegozio: { type: 'vc' },
+    NomeNegozio: { type: 'vc' },
+  },
+  collections: {
+    collOrdNegozio: { of: 'ZOVIR.OrdineNegozio', keys: { IDOrdine: 'Codice' } },
+    /** All lines of the order. New lines are added to the parts of the shops. */
+    collDettaglio: { of: 'ZOVIR.OrdineDettaglio', keys: { IDOrdine: 'Codice' } },
+    collPunti: { of: 'ZOVIR.PuntoOrdine', keys: { IDOrdine: 'Codice' } },
+  },
+  relations: [
+    {
+      name: 'Fk_Ordine_NegozioTipoConsegna',
+      class: 'ZOVIR.NegozioTipoConsegna',
+      keys: { IDNegozioTipoConsegna: 'Codice' },
+    },
+    { name: 'Fk_Ordine_Utente', class: 'ZOVIR.Utente', keys: { IDUtente: 'Codice' } },
+    { name: 'Fk_Ordine_App', class: 'ZOVIR.Appl', keys: { IDApp: 'Codice' } },
+  ],
+  cloud: {
+    /** Calculates the visitor's cart with these choices. */
+    calcolaTotali: onCloud<[scelte: ScelteOrdine], TotaliOrdine>(),
+    /** Places the order, or answers why it can't. The same request again gives the same order. */
+    inviaOrdine: onCloud<[richiesta: RichiestaOrdine], RispostaOrdine>(),
+    /** Whether an order that the customer has sent was placed. */
+    cercaInviato: onCloud<[codice: string], boolean>(),
+    /** The orders of a customer, or those of a merchant's shop, the newest first. `bFilter`: only open ones. */
+    getOrdiniWhere: onCloud<ElencoOrdini, ListOf<Ordine>>(),
+    /** The same list. Here, reservations without an answer don't count as open. */
+    getOrdiniWhereSub: onCloud<ElencoOrdini, ListOf<Ordine>>(),
+    /** An order of the visitor with its parts, lines and texts. */
+    apri: onCloud<[codice: string], Ordine | null>(),
+  },
+}) {}

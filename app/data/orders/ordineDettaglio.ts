@@ -1,0 +1,9 @@
+// One line of an order. It describes what was bought, even when the product changes later.
+
+import * as tables from '../../tables/orderTables'
+import { dataClass } from '../base/dataClass'
+
+export class OrdineDettaglio extends dataClass(tables.OrdineDettaglio, {
+  derived: { NomeNegozio: { type: 'vc', relation: 'Fk_OrdineDettaglio_Negozio', column: 'Nome' } },
+  relations: [{ name: 'Fk_OrdineDettaglio_Negozio', class: 'ZOVIR.Negozio', keys: { IDNegozio: 'Codice' } }],
+}) {}

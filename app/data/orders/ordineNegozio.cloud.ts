@@ -1,0 +1,81 @@
+// Changes the state of a shop's part of an order. Each new state is noted in the history and changes the state of the
+// order. When a reservation is answered, the customer is told.
+
+import { sameKey } from '../../../common/ids'
+import type { SavePhase, Session } from '../../../runtime'
+import { dbVyk } from '../../tables/dbVyk'
+import * as tables from '../../tables/orderTables'
+import { announceOrder } from '../../session/orderNews.cloud'
+import { vlStatoOrdine } from '../../valueLists/app'
+import { scriviColonne } from '../base/scriviColonne.cloud'
+import { annunciaRisposta } from './avvisi/risposta.cloud'
+import { Ordine } from './ordine'
+import { OrdineNegozio } from './ordineNegozio'
+import { isDiPrenotazione, statoDelTotale } from './statoOrdine'
+import { StoricoStatoOrdine } from './storicoStatoOrdine'
+
+/** A merchant changes the state. Repeating the change does nothing, and tells nobody again. */
+export async function cambiaStato(
+  session: Session,
+  Codice: string,
+  stato: string,
+  /** The reason for refusing a reservation. */
+  messaggio: string,
+  /** The state that the merchant has seen. Empty: any state will do. */
+  visto: string,
+): Promise<boolean> {
+  const database = dbVyk(session)
+  return database.transaction(async () => {
+    await database.lock(`parte ${Codice.toUpperCase()}`)
+    const parte = await OrdineNegozio.loadByKey(session, { Codice })
+    if (!parte || !sameKey(parte.IDNegozio, session.visitor.shop))
+      throw new Error('The shop has no such order')
+    const isKnown = vlStatoOrdine.decodeValue(stato) !== undefined
+    if (!isKnown || (isDiPrenotazione(stato) && !parte.Prenotazione))
+      throw new Error('The order can have no such state')
+    if (visto && parte.Stato !== visto && parte.Stato !== stato) return false
+    parte.Stato = stato
+    if (stato === vlStatoOrdine.PrenotazioneRifiutata) parte.MsgPrenotazioneRifiutata = messaggio || null
+    if (parte.isModified(0) && !(await parte.save())) throw new Error(parte.getDocErrors())
+    return true
+  })
+}
+
+export async function seguiStato(parte: OrdineNegozio, phase: SavePhase): Promise<void> {
+  const isNew = !parte.deleted && (parte.inserted || parte.getOriginalValue('Stato') !== parte.Stato)
+  if (phase === 'beforeSave' && isNew) {
+    annotaStato(parte)
+    annunciaRisposta(parte)
+  }
+  if (phase !== 'afterSave' || parte.deleted) return
+  // A new order already has its state.
+  if (parte.inserted) announceOrder(parte.app, { ordine: parte.IDOrdine, shop: parte.IDNegozio })
+  else await aggiornaTotale(parte)
+}
+
+/** Adds one entry to the history for each stored state. */
+function annotaStato(parte: OrdineNegozio): void {
+  const { Codice, Stato } = parte
+  const voce = new StoricoStatoOrdine(parte.app)
+  voce.inserted = true
+  voce.IDOrdineNegozio = Codice
+  voce.Stato = Stato
+  parte.getColl('collStatoOrdine').add(voce)
+}
+
+async function aggiornaTotale({ app: session, IDOrdine, IDNegozio, Stato }: OrdineNegozio): Promise<void> {
+  // Two parts that change at the same time wouldn't see each other's new state.
+  await dbVyk(session).lock(`ordine ${IDOrdine}`)
+  const ordine = await Ordine.loadByKey(session, { Codice: IDOrdine })
+  if (!ordine) throw new Error(`There is no order ${IDOrdine}`)
+  announceOrder(session, { ordine: IDOrdine, shop: IDNegozio, user: ordine.IDUtente })
+  const parti = await OrdineNegozio.loadCollection(session, { IDOrdine })
+  const attuale = ordine.StatoAttuale ?? ''
+  const stato = statoDelTotale(
+    Stato ?? '',
+    attuale,
+    Array.from(parti, (parte) => parte.Stato ?? ''),
+  )
+  if (stato === attuale) return
+  await scriviColonne(session, tables.Ordine, IDOrdine, { StatoAttuale: stato })
+}

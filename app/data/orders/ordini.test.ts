@@ -1,0 +1,333 @@
+// From the cart to the order: phones of customers in the invented town.
+
+import pg from 'pg'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { generateUID36 } from '../../../common/ids'
+import { isRecord } from '../../../common/values'
+import { openAppCloud } from '../../../test/support/appCloud'
+import type { AppCloud } from '../../../test/support/appCloud'
+import { installTown } from '../../../test/support/borgochiaro'
+import {
+  addLine,
+  choose,
+  findProducts,
+  request,
+  signIn,
+  TOWN_LAUNCHER,
+} from '../../../test/support/customers'
+import type { Product } from '../../../test/support/customers'
+import { PATIENCE } from '../../../test/support/patience'
+import type { Session } from '../../../runtime'
+import { handleMessage } from '../../../runtime/application/hostLink'
+import { inTown } from '../../library/dates'
+import { vlStatoOrdine } from '../../valueLists/app'
+import { Carrello } from './carrello'
+import { Ordine } from './ordine'
+import { OrdineNegozio } from './ordineNegozio'
+import type { RichiestaOrdine, ScelteOrdine } from './scelteOrdine'
+
+let cloud: AppCloud
+let phone: Session
+/** Simple ones of one shop, the cheapest first. */
+let products: Product[]
+
+beforeAll(async () => {
+  cloud = await openAppCloud({ install: installTown })
+  products = await findProducts(cloud)
+})
+afterAll(() => cloud.close())
+beforeEach(async () => {
+  await cloud.sql.query('truncate "Carrello", "Ordine" cascade')
+  await cloud.sql.query('update "Coupon" set "Usato" = false')
+  phone = (await signIn(cloud)).phone
+})
+
+async function rows<T>(text: string, values: unknown[] = []): Promise<T[]> {
+  return (await cloud.sql.query(text, values)).rows as T[]
+}
+
+async function checkout(
+  others: Partial<ScelteOrdine> & { TipoConsegna?: number } = {},
+): Promise<RichiestaOrdine> {
+  return request(phone, await choose(cloud.sql, products[0]!.IDNegozio, others))
+}
+
+const countOrders = (): Promise<unknown[]> =>
+  rows(`select o."Numero", o."Totale"::float, (select count(*)::int from "OrdineDettaglio" d where d."IDOrdine" = o."Codice") lines,
+               (select count(*)::int from "StoricoStatoOrdine" s join "OrdineNegozio" p on p."Codice" = s."IDOrdineNegozio"
+                 where p."IDOrdine" = o."Codice") history,
+               (select count(*)::int from "PuntoOrdine" p where p."IDOrdine" = o."Codice") points
+          from "Ordine" o order by 1`)
+
+test('an order costs what the catalogue says, and stays one however often it is sent', async () => {
+  const [first, second] = products
+  await addLine(phone, first!.Codice, { Quantita: 3 })
+  await addLine(phone, second!.Codice)
+  const sent = await checkout()
+  const Totale = first!.Prezzo * 3 + second!.Prezzo + 2
+  expect(sent.Totale).toBe(Totale)
+  const isPlaced = (): Promise<boolean> => Ordine.cercaInviato(phone, sent.Codice)
+  expect(await isPlaced()).toBe(false)
+  const answers = await Promise.all([sent, sent, sent].map((again) => Ordine.inviaOrdine(phone, again)))
+  expect(await isPlaced()).toBe(true)
+  const Numero = expect.stringMatching(/^\d\d000001$/) as string
+  expect(answers).toEqual(answers.map(() => ({ EsitoBool: true, Testo: '', Codice: sent.Codice, Numero })))
+  expect(await countOrders()).toEqual([{ Numero, Totale, lines: 2, history: 1, points: 1 }])
+  expect((await Carrello.loadCollection(phone, {})).length).toBe(0)
+
+  await addLine(phone, first!.Codice, { Quantita: 3 })
+  const next = await Ordine.inviaOrdine(phone, await checkout())
+  expect(next.Numero).toMatch(/^\d\d000002$/)
+  const listed = await Ordine.getOrdiniWhere(phone, null, '', 10, 0, false)
+  expect(Array.from(listed, (ordine) => ordine.Numero)).toEqual([next.Numero, answers[0]!.Numero])
+})
+
+test('an order with a coupon asks the database at most 30 times', async () => {
+  await rows(
+    `update "Coupon" set "IDNegozio" = $1, "SpesaMinima" = 0, "ValiditaDal" = now() - interval '1 day',
+            "ValiditaAl" = now() + interval '1 day' where "CodeCoupon" = 'VENERDI'`,
+    [products[0]!.IDNegozio],
+  )
+  await addLine(phone, products[0]!.Codice, { Quantita: 5 })
+  const sent = await checkout({ CodCoupon: 'VENERDI' })
+  const query = vi.spyOn(pg.Client.prototype, 'query')
+  onTestFinished(() => query.mockRestore())
+  expect(await Ordine.inviaOrdine(phone, sent)).toMatchObject({ EsitoBool: true })
+  const statements = query.mock.calls.map(([asked]) => String(isRecord(asked) ? asked.text : asked))
+  expect(statements).toContain('commit')
+  // The lock is given back afterwards.
+  expect(statements.indexOf('commit') + 2).toBeLessThanOrEqual(30)
+})
+
+test('what the customer would not expect is refused, and leaves cart and orders as they are', async () => {
+  await addLine(phone, products[0]!.Codice, { Quantita: 5 })
+  const fine = await checkout()
+  const changed = (scelte: Partial<ScelteOrdine>): Partial<RichiestaOrdine> => ({
+    scelte: { ...fine.scelte, ...scelte },
+  })
+  const total = "Il totale è cambiato: controlla l'ordine e invialo di nuovo."
+  const kind = 'Il tipo di consegna scelto non è più disponibile'
+  const cases: [Partial<RichiestaOrdine>, string][] = [
+    [{ Totale: 1 }, total],
+    [{ righe: fine.righe.map((riga) => ({ ...riga, Quantita: 1 })) }, total],
+    [{ righe: [] }, total],
+    [changed({ Giorno: '2020-01-01' }), "La fascia oraria scelta non è più disponibile: scegline un'altra."],
+    [changed({ Giorno: '' }), 'È necessario inserire tutti i dati del dettaglio consegna'],
+    [changed({ PV: 'Borgochiaro' }), 'Testo troppo lungo: al massimo 2 caratteri.'],
+    [changed({ Civico: '' }), "Campi mancanti per l'indirizzo<br>È necessario inserirlo nuovamente"],
+    [changed({ Regalo: true }), 'È necessario inserire il nome e cognome del destinatario del regalo'],
+    [changed({ Fattura: true }), 'Completare tutti i dati di fatturazione'],
+    [changed({ IDNegozioTipoConsegna: generateUID36() }), kind],
+    [changed({ IDMetodoPagamento: generateUID36() }), 'Il metodo di pagamento scelto non è più disponibile'],
+  ]
+  for (const [change, Testo] of cases)
+    expect(await Ordine.inviaOrdine(phone, { ...fine, ...change })).toEqual({ EsitoBool: false, Testo })
+  for (const [table, Testo] of [
+    ['"NegozioTipoConsegna" set "Attivo" = $2 where "IDNegozio" = $1', kind],
+    ['"Negozio" set "Attivo" = $2 where "Codice" = $1', 'Questo negozio è chiuso attualmente.'],
+  ] as const) {
+    await rows(`update ${table}`, [products[0]!.IDNegozio, false])
+    expect(await Ordine.inviaOrdine(phone, fine)).toEqual({ EsitoBool: false, Testo })
+    await rows(`update ${table}`, [products[0]!.IDNegozio, true])
+  }
+  expect(await countOrders()).toEqual([])
+  expect((await Ordine.inviaOrdine(phone, fine)).EsitoBool).toBe(true)
+})
+
+test('an order may be for next year, but not for a day on which its shop will be closed', async () => {
+  await addLine(phone, products[0]!.Codice, { Quantita: 5 })
+  const sent = await checkout()
+  const Giorno = inTown(sent.scelte.Giorno).add(52, 'weeks').format('YYYY-MM-DD')
+  const later = { ...sent, scelte: { ...sent.scelte, Giorno } }
+  const closure = generateUID36()
+  await cloud.sql.query(
+    `insert into "ChiusuraNegozio" ("Codice", "IDNegozio", "DataDal", "DataAl", "Attivo") values ($1, $2, $3, $3, true)`,
+    [closure, products[0]!.IDNegozio, Giorno],
+  )
+  expect((await Ordine.inviaOrdine(phone, later)).Testo).toMatch('scegline')
+  await cloud.sql.query('delete from "ChiusuraNegozio" where "Codice" = $1', [closure])
+  expect((await Ordine.inviaOrdine(phone, later)).EsitoBool).toBe(true)
+})
+
+test('a coupon that serves once serves one order', async () => {
+  const [coupon] = await rows<{ CodeCoupon: string }>(
+    `update "Coupon" set "IDNegozio" = $1, "TipoUtilizzo" = 1, "Usato" = false, "SpesaMinima" = 0, "IDUtente" = null,
+            "ValiditaDal" = now() - interval '1 day', "ValiditaAl" = now() + interval '1 day'
+      where "Codice" = (select "IDCoupon" from "CouponLingua" limit 1) returning "CodeCoupon"`,
+    [products[0]!.IDNegozio],
+  )
+  const answers: unknown[] = []
+  for (const _ of [1, 2]) {
+    await addLine(phone, products[0]!.Codice, { Quantita: 5 })
+    const sent = await checkout({ CodCoupon: coupon!.CodeCoupon })
+    answers.push(sent.Totale, (await Ordine.inviaOrdine(phone, sent)).EsitoBool)
+  }
+  const [reduced, , full] = answers as number[]
+  expect(answers).toEqual([reduced, true, full, true])
+  expect(reduced).toBeLessThan(full!)
+})
+
+test('whoever asks for a reservation pays for no delivery, whatever the checkout still holds', async () => {
+  const [{ Codice, Prezzo }] = products as [Product]
+  await cloud.sql.query(`update "Prodotto" set "Tipo" = 'P' where "Codice" = $1`, [Codice])
+  await addLine(phone, Codice, { Quantita: 2 })
+  const sent = await checkout({ CodCoupon: 'VENERDI', IDPremio: generateUID36(), NotaOrdine: 'Alle 20' })
+  expect(sent.Totale).toBe(Prezzo * 2)
+  expect((await Ordine.inviaOrdine(phone, sent)).Testo).toBe('')
+  await cloud.sql.query(`update "Prodotto" set "Tipo" = null where "Codice" = $1`, [Codice])
+  expect(
+    await rows(`select "StatoAttuale" state, "CostoConsegna"::float fee, "Totale"::float total, "Nota" note,
+                       coalesce("IDNegozioTipoConsegna", "IDCoupon", "IDPremio", "IDFasciaOraria", "IDMetdotoPagamento") chosen
+                  from "Ordine"`),
+  ).toEqual([{ state: 'P', fee: 0, total: Prezzo * 2, note: 'Alle 20', chosen: null }])
+})
+
+test('nobody else gets at a cart or an order', async () => {
+  await addLine(phone, products[0]!.Codice, { Quantita: 5 })
+  const sent = await checkout()
+  const { phone: guest } = await cloud.connect({ launcher: TOWN_LAUNCHER, guest: generateUID36() })
+  expect((await Carrello.loadCollection(guest, {})).length).toBe(0)
+  await expect(Ordine.inviaOrdine(guest, sent)).rejects.toThrow()
+  await Ordine.inviaOrdine(phone, sent)
+  await expect(Ordine.apri(guest, sent.Codice)).rejects.toThrow()
+  await expect(Ordine.loadCollection(guest, {})).rejects.toThrow()
+  expect(await Ordine.apri(phone, sent.Codice)).toMatchObject({ DescTipoConsegna: 'Consegna a Domicilio' })
+})
+
+test('a merchant reads and changes the orders of his own shop alone', async () => {
+  await addLine(phone, products[0]!.Codice, { Quantita: 5 })
+  const { Codice } = await Ordine.inviaOrdine(phone, await checkout())
+  const parts = (): Promise<{ Codice: string; Stato: string }[]> =>
+    rows('select "Codice", "Stato" from "OrdineNegozio" where "IDOrdine" = $1', [Codice])
+  const [part] = await parts()
+  const reached = async (): Promise<unknown> => {
+    const { phone: merchant } = await signIn(cloud, 'gino')
+    return [
+      (await Ordine.apri(merchant, Codice!)) !== null,
+      (await Ordine.getOrdiniWhere(merchant, null, '', 10, 0, false)).length,
+      await OrdineNegozio.cambiaStato(merchant, part!.Codice, vlStatoOrdine.InLavorazione, '').then(
+        () => true,
+        () => false,
+      ),
+      (await parts())[0]!.Stato,
+      await OrdineNegozio.getTestoScontrinoNew(merchant, Codice!, products[0]!.IDNegozio).then(
+        () => true,
+        () => false,
+      ),
+    ]
+  }
+  const moveTo = (condition: string): Promise<unknown> =>
+    rows(
+      `update "Esercente" set "IDNegozio" = (select "Codice" from "Negozio" where "Codice" ${condition} $1 limit 1)`,
+      [products[0]!.IDNegozio],
+    )
+  await moveTo('<>')
+  expect(await reached()).toEqual([false, 0, false, vlStatoOrdine.Nuovo, false])
+  await moveTo('=')
+  expect(await reached()).toEqual([true, 1, true, vlStatoOrdine.InLavorazione, true])
+
+  const { phone: merchant } = await signIn(cloud, 'gino')
+  const { Nuovo, InLavorazione, Spedito } = vlStatoOrdine
+  const change = (stato: string, visto: string): Promise<boolean> =>
+    OrdineNegozio.cambiaStato(merchant, part!.Codice, stato, '', visto)
+  // The last one comes from a device that still shows the order as new.
+  expect([
+    await change(Spedito, InLavorazione),
+    await change(Spedito, InLavorazione),
+    await change(InLavorazione, Nuovo),
+  ]).toEqual([true, true, false])
+  expect((await parts())[0]!.Stato).toBe(Spedito)
+})
+
+test('open phones of the shop and the customer hear at once of new orders and states, and nobody else does', async () => {
+  const moveTo = (condition: string): Promise<unknown> =>
+    rows(
+      `update "Esercente" set "IDNegozio" = (select "Codice" from "Negozio" where "Codice" ${condition} $1 limit 1)`,
+      [products[0]!.IDNegozio],
+    )
+  await moveTo('<>')
+  const stranger = await signIn(cloud, 'gino')
+  await moveTo('=')
+  const links = { stranger, shop: await signIn(cloud, 'gino'), customer: await signIn(cloud) }
+  const heard: string[] = []
+  for (const [name, { phone: each, cloud: process }] of Object.entries(links)) {
+    each.sync!.onMessage = ({ ordine }) => void heard.push(`${name} ${String(ordine)}`)
+    const host = process.host!
+    process.host = {
+      ...host,
+      send(message) {
+        host.send(message)
+        // As the hosting process does.
+        if (message.type === 'syncBroad')
+          for (const other of Object.values(links))
+            if (other.cloud !== process) handleMessage(other.cloud, message, { createFileDriver: vi.fn() })
+      },
+    }
+  }
+  phone = links.customer.phone
+  await addLine(phone, products[0]!.Codice, { Quantita: 5 })
+  const { Codice } = await Ordine.inviaOrdine(phone, await checkout())
+  await expect.poll(() => heard, { timeout: PATIENCE }).toEqual([`shop ${Codice}`])
+  const [part] = await rows<{ Codice: string }>('select "Codice" from "OrdineNegozio"')
+  await OrdineNegozio.cambiaStato(links.shop.phone, part!.Codice, vlStatoOrdine.InLavorazione, '')
+  await expect
+    .poll(() => heard.toSorted(), { timeout: PATIENCE })
+    .toEqual([`customer ${Codice}`, `shop ${Codice}`, `shop ${Codice}`])
+})
+
+test('a receipt has the columns and commands of the printer, and none that somebody has typed', async () => {
+  await addLine(phone, products[0]!.Codice, { Quantita: 5 })
+  const { Codice } = await Ordine.inviaOrdine(phone, await checkout())
+  await cloud.sql.query(
+    `update "OrdineDettaglio" set "NomeProdotto" = 'Pizza con un nome molto lungo', "Prezzo" = 3,
+            "DescOpzioni" = 'Doppia pasta<br>Noci € 1.50' || chr(27) || 'i'`,
+  )
+  await cloud.sql.query(`update "OrdineNegozio" set "Importo" = 15, "CostoConsegna" = 2, "Totale" = 17`)
+  await cloud.sql.query(
+    `update "Ordine" set "Numero" = '26000007', "DataOrdine" = '2026-12-23T12:00Z', "DataConsegna" = '2026-12-23T23:00Z',
+            "CognomeDestinatario" = 'Bianchi', "NomeDestinatario" = 'Lucia', "IndirizzoDest" = 'Via Verdi 7',
+            "CittaDest" = 'Borgochiaro', "PVDestinatario" = 'BC', "CapDest" = '00010', "NotaAltriProdotti" = 'Pane'`,
+  )
+  await cloud.sql.query(`update "Esercente" set "IDNegozio" = $1`, [products[0]!.IDNegozio])
+  const { phone: merchant } = await signIn(cloud, 'gino')
+  const text = await OrdineNegozio.getTestoScontrinoNew(merchant, Codice!, products[0]!.IDNegozio)
+  const names = { a0: '<L>', a1: '<C>', a2: '<R>', '!\0': '<N>', '!\b': '<B>', '!\x18': '<2>', '!8': '<4>' }
+  const readable = Object.entries(names).reduce(
+    (before, [command, name]) => before.replaceAll(`\x1b${command}`, name),
+    text,
+  )
+  expect(readable.split('\n')).toEqual([
+    '<C><B><N><B><N><B>------------------------------',
+    '<C><B>DOCUMENTO COMMERCIALE',
+    expect.stringMatching(/^[A-Z ]+$/),
+    '<N><B><2>#26000007',
+    '<N><B><C><B>Data Emissione: 23/12/2026',
+    '<N><B><C>------------------------------',
+    '<N><B><L><B>DESCRIZIONE             TOTALE',
+    '<N><B><L>5x Pizza con un nome     15.00',
+    '<L>Doppia pasta',
+    'Noci  1.50 i',
+    '<C>------------------------------',
+    'Totale prodotti          15.00',
+    'Costo consegna            2.00',
+    '<C>------------------------------',
+    '<C>------------------------------',
+    '<N><B><R><4>TOTALE: 17.00',
+    '<N><B><C>------------------------------',
+    '<L>Cliente: Bianchi Lucia',
+    'Indirizzo: Via Verdi 7, Borgochiaro (BC) 00010',
+    'Data: 24/12/26',
+    expect.stringMatching(/^<2>Orario: .+ \[\d\d:\d\d-\d\d:\d\d\]<N><B>$/),
+    expect.stringMatching(/^Pagamento: \w/),
+    'Consegna: Consegna a Domicilio',
+    'Altri prodotti: Pane',
+    '<C>------------------------------',
+    '<C>Transazione elaborata da',
+    expect.stringMatching(/^<B>\w/),
+    '<N><B>',
+    '',
+    '',
+    '',
+    '',
+  ])
+})

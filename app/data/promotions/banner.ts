@@ -1,0 +1,19 @@
+// Banners of a tenant's home screen.
+
+import * as tables from '../../tables/promotionTables'
+import { dataClass } from '../base/dataClass'
+import { languageView } from '../base/languageView'
+import { testiDi } from '../base/testi'
+
+export class Banner extends dataClass(tables.Banner, {
+  defaults: { Attiva: false },
+  collections: testiDi('ZOVIR.BannerLingua', tables.BannerLingua, 'IDBanner'),
+}) {}
+
+export class BannerLingua extends dataClass(tables.BannerLingua) {}
+
+export class VBanner extends languageView('ZOVIR.VBanner', tables.Banner, {
+  texts: tables.BannerLingua,
+  by: 'IDBanner',
+  show: ['Titolo', 'Descrizione', 'Immagine'],
+}) {}

@@ -1,0 +1,83 @@
+// Sends a push campaign to the devices of its town, and shows it to people who open the message. The back office starts
+// it.
+
+import { cloudPart, op, source, subquery, tableOf, value } from '../../../runtime'
+import type { QueryToken, Session } from '../../../runtime'
+import { Carrello } from '../../tables/orderTables'
+import * as tables from '../../tables/promotionTables'
+import { dispositivo, tokensDove } from '../../push/destinatari.cloud'
+import { edizioneDi, inviaNotifica } from '../../push/inviaNotifica.cloud'
+import { vlDestinatarioNotifica } from '../../valueLists/app'
+import { readKey } from '../../library/sent'
+import { loadSelected, narrowed } from '../base/queries'
+import { scriviColonne } from '../base/scriviColonne.cloud'
+import { Appl } from '../tenants/appl'
+import { Notifica, NotificaLingua, VNotifica } from './notifica'
+
+/** Apple's devices show nothing without a text. */
+const NO_TEXT = '...'
+
+const carrello = source(Carrello)
+
+/** The conditions for the users that a campaign reaches, by `vlDestinatarioNotifica`. */
+const DESTINATARI: ReadonlyMap<number, QueryToken[]> = new Map([
+  [vlDestinatarioNotifica.Tutti, []],
+  [vlDestinatarioNotifica.Loggati, [op('is not null', dispositivo.IDUtente)]],
+  [
+    vlDestinatarioNotifica.Carrello,
+    [
+      op(
+        'in',
+        dispositivo.IDUtente,
+        subquery({ type: 's', select: [carrello.IDUtente], from: [tableOf(carrello)] }),
+      ),
+    ],
+  ],
+])
+
+export const vNotifica = cloudPart(VNotifica, {
+  call: { apri: { by: 'everybody', run: (session, codice) => apriNotifica(session, readKey(codice)) } },
+})
+
+async function apriNotifica(session: Session, Codice: string): Promise<VNotifica | null> {
+  const { utente, appAttiva } = session
+  for (const language of [utente?.IDLinguaApp, appAttiva?.IDLinguaDefault]) {
+    const { master, query } = VNotifica.viewQuery(language ?? '')
+    const where = [op('=', master.Codice, value(Codice)), op('=', master.IDApp, value(appAttiva?.Codice))]
+    const [campagna] = await loadSelected(session, VNotifica, narrowed(query, { where }))
+    if (campagna) return campagna
+  }
+  return null
+}
+
+/**
+ * Sends the campaign in the town's language. Without a text in that language nothing is sent. `tokenDiProva`: only this
+ * device gets it.
+ */
+export async function generaNotifica(session: Session, Codice: string, tokenDiProva?: string): Promise<void> {
+  const campagna = await Notifica.loadByKey(session, { Codice })
+  const app = campagna && (await Appl.loadByKey(session, { Codice: campagna.IDApp }))
+  if (!app) throw new Error(`There is no campaign ${Codice}, or it has no town`)
+  const [testo] = await NotificaLingua.loadCollection(session, {
+    IDNotifica: Codice,
+    IDLingua: app.IDLinguaDefault,
+  })
+  if (!testo) return
+  const [title, body] = [testo.Titolo ?? '', testo.Descrizione ?? '']
+  const payload = {
+    id: Codice,
+    title,
+    body,
+    tipoNotifica: campagna.Tipo,
+    linkNotifica: campagna.Link,
+    ...(testo.Immagine ? { imgNotifica: testo.Immagine } : {}),
+  }
+  const tokens = tokenDiProva ? [tokenDiProva] : await tokensDi(session, campagna)
+  await inviaNotifica(session, edizioneDi(app), { title, body: body || NO_TEXT, payload }, tokens)
+  await scriviColonne(session, tables.Notifica, Codice, { DataInviata: new Date(), Inviata: true })
+}
+
+async function tokensDi(session: Session, { IDApp, Destinatario }: Notifica): Promise<string[]> {
+  const conditions = DESTINATARI.get(Destinatario ?? 0)
+  return conditions ? tokensDove(session, op('=', dispositivo.IDApp, value(IDApp)), ...conditions) : []
+}

@@ -1,0 +1,62 @@
+// Coupons, for everybody or for one customer.
+
+import { as, join, joinIfThere, onCloud, source } from '../../../runtime'
+import type { ListOf, Validation, ValidationReason } from '../../../runtime'
+import { Utente } from '../../tables/accountTables'
+import * as tables from '../../tables/promotionTables'
+import { Negozio } from '../../tables/shopTables'
+import { translatorOf } from '../../library/translation'
+import { vlDestinatarioCoupon, vlTipoUtilizzo } from '../../valueLists/app'
+import { dataClass } from '../base/dataClass'
+import { languageView } from '../base/languageView'
+import { richiedi } from '../base/obbligatori'
+
+const LONGEST_CODE = 10
+const CODICE_LUNGO = { t: 'Lunghezza massima 10 caratteri' }
+
+export class Coupon extends dataClass(tables.Coupon) {}
+
+export class CouponLingua extends dataClass(tables.CouponLingua) {}
+
+export class VCoupon extends languageView(
+  'ZOVIR.VCoupon',
+  tables.Coupon,
+  {
+    texts: tables.CouponLingua,
+    by: 'IDCoupon',
+    show: ['Descrizione'],
+  },
+  {
+    defaults: { SpesaMinima: 0, TipoUtilizzo: vlTipoUtilizzo.Continuativo, Usato: false },
+    memory: {
+      /** The user name of the customer who may use it. */
+      UsernameUte: { type: 'vc' },
+      NomeNegozio: { type: 'vc' },
+    },
+    cloud: {
+      /** The coupons that the visitor can use today in the shops of his town. */
+      getMyCoupon: onCloud<[], ListOf<VCoupon>>(),
+    },
+    joins: ({ IDNegozio, IDUtente }) => {
+      const shop = source(Negozio, 'N')
+      const user = source(Utente, 'U')
+      return {
+        select: [as(user.Username, 'UsernameUte'), as(shop.Nome, 'NomeNegozio')],
+        from: [join(shop, shop.Codice, IDNegozio), joinIfThere(user, user.Codice, IDUtente)],
+      }
+    },
+  },
+) {
+  override onValidate(reason: ValidationReason, { property }: Validation): void {
+    if (reason === 'change' && property === 'Destinatario')
+      Object.assign(this, { IDUtente: null, UsernameUte: null })
+    if (reason !== 'save' || this.deleted) return
+    if ((this.CodeCoupon ?? '').length > LONGEST_CODE)
+      this.setError(translatorOf(this.app)(CODICE_LUNGO), 'CodeCoupon')
+    richiedi(this, ['Descrizione'], { t: 'Inserire una descrizione' })
+    richiedi(this, ['ValiditaDal'], { t: 'Inizio validità coupon' })
+    richiedi(this, ['ValiditaAl'], { t: 'Fine validità coupon' })
+    if (this.Destinatario === vlDestinatarioCoupon.Utente)
+      richiedi(this, ['IDUtente'], { t: 'Selezionare un utente' })
+  }
+}

@@ -1,0 +1,33 @@
+// Push messages to the customers of a tenant.
+
+import { onCloud } from '../../../runtime'
+import * as tables from '../../tables/promotionTables'
+import { dataClass } from '../base/dataClass'
+import { languageView } from '../base/languageView'
+import { testiDi } from '../base/testi'
+
+export class Notifica extends dataClass(tables.Notifica, {
+  defaults: { Inviata: false },
+  collections: testiDi('ZOVIR.NotificaLingua', tables.NotificaLingua, 'IDNotifica'),
+}) {}
+
+export class NotificaLingua extends dataClass(tables.NotificaLingua) {}
+
+export class VNotifica extends languageView(
+  'ZOVIR.VNotifica',
+  tables.Notifica,
+  {
+    texts: tables.NotificaLingua,
+    by: 'IDNotifica',
+    show: ['Titolo', 'Descrizione', 'Immagine'],
+  },
+  {
+    cloud: {
+      /**
+       * Opens a campaign by its key, which only people know who have got the message. A reader of another language gets
+       * the town's text.
+       */
+      apri: onCloud<[codice: string], VNotifica | null>(),
+    },
+  },
+) {}

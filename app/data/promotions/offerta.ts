@@ -1,0 +1,19 @@
+// Offers that are shown over the home screen.
+
+import * as tables from '../../tables/promotionTables'
+import { dataClass } from '../base/dataClass'
+import { languageView } from '../base/languageView'
+import { testiDi } from '../base/testi'
+
+export class Offerta extends dataClass(tables.Offerta, {
+  defaults: { Attiva: false },
+  collections: testiDi('ZOVIR.OffertaLingua', tables.OffertaLingua, 'IDOfferta'),
+}) {}
+
+export class OffertaLingua extends dataClass(tables.OffertaLingua) {}
+
+export class VOfferta extends languageView('ZOVIR.VOfferta', tables.Offerta, {
+  texts: tables.OffertaLingua,
+  by: 'IDOfferta',
+  show: ['Titolo', 'Descrizione', 'Immagine'],
+}) {}

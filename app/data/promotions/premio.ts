@@ -1,0 +1,48 @@
+// Rewards that customers get for their points.
+
+import type { Collection, Session, ValidationReason } from '../../../runtime'
+import * as tables from '../../tables/promotionTables'
+import { formatData } from '../../library/dates'
+import { translatorOf } from '../../library/translation'
+import { dataClass } from '../base/dataClass'
+import { languageView } from '../base/languageView'
+import { richiedi } from '../base/obbligatori'
+
+const REGOLA = {
+  t: 'Ogni @soglia € di spesa, otterrai un punto per poter scegliere uno tra i nostri fantastici premi scegliendo la consegna a domicilio!',
+}
+const PUNTI_MANCANTI = { t: 'Inserire i punti necessari per ritirare il premio' }
+
+export class Premio extends dataClass(tables.Premio) {}
+
+export class PremioLingua extends dataClass(tables.PremioLingua) {}
+
+export class VPremio extends languageView('ZOVIR.VPremio', tables.Premio, {
+  texts: tables.PremioLingua,
+  by: 'IDPremio',
+  show: ['Descrizione'],
+}) {
+  /** The rewards that can be chosen today, the cheapest first. */
+  static inPalio(session: Session): Promise<Collection<VPremio>> {
+    const today = formatData(new Date(), 'YYYY-MM-DD')
+    const template = {
+      IDApp: `=${session.appAttiva?.Codice ?? ''}`,
+      DataDa: `:${today}`,
+      DataA: `${today}:`,
+    }
+    return VPremio.loadCollection(session, template, { useQBE: true, orderBy: 'Punti, Descrizione' })
+  }
+
+  override onValidate(reason: ValidationReason): void {
+    if (reason !== 'save' || this.deleted) return
+    richiedi(this, ['Descrizione'], { t: 'Inserire una descrizione' })
+    if (!this.Punti) this.setError(translatorOf(this.app)(PUNTI_MANCANTI), 'Punti')
+    richiedi(this, ['DataDa'], { t: 'Inizio validità premio' })
+    richiedi(this, ['DataA'], { t: 'Fine validità premio' })
+  }
+}
+
+/** The sentence that tells customers how they get points. */
+export function regolaPunti(session: Session): string {
+  return translatorOf(session)(REGOLA, { soglia: session.appAttiva?.FidelitySoglia ?? 0 })
+}

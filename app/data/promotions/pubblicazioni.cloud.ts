@@ -1,0 +1,51 @@
+// Deletes the texts of banners, news, offers and campaigns together with their records, and the pictures together with
+// the texts.
+
+import { cloudPart } from '../../../runtime'
+import type { CloudPart, Collection, Document, DocumentClass } from '../../../runtime'
+import type { RecordKind } from '../../library/recordFiles'
+import { eliminaFile, eliminaTesti, isGoing } from '../base/fileDeiRecord.cloud'
+import { Banner, BannerLingua } from './banner'
+import { News, NewsLingua } from './news'
+import { Notifica, NotificaLingua } from './notifica'
+import { Offerta, OffertaLingua } from './offerta'
+
+export const pubblicazioni: readonly CloudPart[] = [
+  ...conTesti('Banner', Banner, BannerLingua, 'IDBanner'),
+  ...conTesti('News', News, NewsLingua, 'IDNews'),
+  ...conTesti('Offerta', Offerta, OffertaLingua, 'IDOfferta'),
+  ...conTesti('Notifica', Notifica, NotificaLingua, 'IDNotifica'),
+]
+
+const PICTURES = ['Immagine', 'Immagine1', 'Immagine2']
+
+interface Master extends Document {
+  readonly IDApp: string | null
+  readonly collDelTesto: Collection
+}
+
+/** `by`: the column of the texts with the record's key. */
+function conTesti<M extends Master>(
+  kind: RecordKind,
+  MasterClass: DocumentClass<M>,
+  TextClass: DocumentClass,
+  by: string,
+): CloudPart[] {
+  return [
+    cloudPart(MasterClass, {
+      onSave: (master, phase) => eliminaTesti(master, phase, master.collDelTesto),
+    }),
+    cloudPart(TextClass, {
+      async onSave(text, phase) {
+        if (phase !== 'afterSave' || !isGoing(text)) return
+        const { app: session, parent } = text
+        const master =
+          parent instanceof MasterClass
+            ? parent
+            : await MasterClass.loadByKey(session, { Codice: text.getColumn(by) })
+        const names = PICTURES.map((column) => text.getColumn(column) as string | null)
+        eliminaFile(text, phase, kind, master?.IDApp, names)
+      },
+    }),
+  ]
+}

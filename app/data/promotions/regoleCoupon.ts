@@ -1,0 +1,73 @@
+// Whether a coupon can be used for an order, and how much cheaper it makes the goods.
+
+import { sameKey } from '../../../common/ids'
+import { formatData, isBetWeen } from '../../library/dates'
+import type { DateValue } from '../../library/dates'
+import type { Esito } from '../../library/esitoFx'
+import { shareOf, toCents } from '../../library/money'
+import { formatNumToLocal } from '../../library/numbers'
+import { inItalian } from '../../library/translation'
+import { vlTipoCoupon } from '../../valueLists/app'
+
+export interface DatiCoupon {
+  readonly Usato: boolean | null
+  readonly ValiditaDal: Date | null
+  readonly ValiditaAl: Date | null
+  /** The customer who may use it. Empty: everybody. */
+  readonly IDUtente: string | null
+  /** Euro. `Valore` is in euro, too, or in percent. */
+  readonly SpesaMinima: number | null
+  /** `vlTipoCoupon` */
+  readonly Tipo: number | null
+  readonly Valore: number | null
+}
+
+/** `subTotale`: the price of the goods in cents. */
+interface Uso {
+  readonly codice: string
+  readonly utente: string | undefined
+  readonly subTotale: number
+  readonly now?: DateValue
+}
+
+const COUPON = { id: 'TywhNyn9wV3SWpYDFNnC1A==', t: 'Coupon ' }
+const NON_VALIDO = { id: '/Oj2PdO4gRbQyazD8U3gLQ==', t: ' non valido' }
+const IL_COUPON_USATO = { id: 'xCE0BalF1aQ+qY0+Yud3Kw==', t: 'Il coupon ' }
+const USATO = { id: 'Wr0UkJeNiJ66RKxTXpz74g==', t: ' è già stato utilizzato' }
+const IL_COUPON_SCADUTO = { id: 'CGQn7mfzG1s8f2wr/gBuDw==', t: 'Il coupon ' }
+const SCADUTO = { id: 'Z/u5u22DLuY47RLBzcr6QQ==', t: ' risulta essere scaduto: ' }
+const IL_COUPON_ALTRUI = { id: 'osC7CUAejiFyj0SRwgpW0Q==', t: 'Il Coupon ' }
+const ALTRUI = { id: 'vkkPITNwhqsxf2oS4C5nyQ==', t: ' è valido per un altro utente' }
+const SPESA_MINIMA = {
+  id: '1XHdMlP2c+kGI59YDVbDtg==',
+  t: 'Il coupon non può essere applicato.<BR>Spesa minima: ',
+}
+
+export function controllaCoupon(coupon: DatiCoupon | undefined, uso: Uso, translate = inItalian): Esito {
+  const Testo = rifiuto(coupon, uso, translate)
+  return { EsitoBool: Testo === '', Testo }
+}
+
+/** Why the coupon can't be used. Empty when it can. */
+function rifiuto(
+  coupon: DatiCoupon | undefined,
+  { codice, utente, subTotale, now = Date.now() }: Uso,
+  translate: typeof inItalian,
+): string {
+  if (!coupon) return translate(COUPON) + codice + translate(NON_VALIDO)
+  const { Usato, ValiditaDal, ValiditaAl, IDUtente, SpesaMinima } = coupon
+  if (Usato) return translate(IL_COUPON_USATO) + codice + translate(USATO)
+  if (!ValiditaDal || !ValiditaAl || !isBetWeen(now, ValiditaDal, ValiditaAl)) {
+    const period = [ValiditaDal, ValiditaAl].map((day) => (day ? formatData(day) : '')).join(' - ')
+    return translate(IL_COUPON_SCADUTO) + codice + translate(SCADUTO) + period
+  }
+  if (IDUtente && !sameKey(IDUtente, utente)) return translate(IL_COUPON_ALTRUI) + codice + translate(ALTRUI)
+  if (toCents(SpesaMinima) > subTotale)
+    return `${translate(SPESA_MINIMA)}${formatNumToLocal(SpesaMinima, true)}€`
+  return ''
+}
+
+/** The value in cents. It can be higher than the price of the goods. */
+export function valoreCoupon({ Tipo, Valore }: DatiCoupon, subTotale: number): number {
+  return Tipo === vlTipoCoupon.Percentuale ? shareOf(subTotale, Valore ?? 0) : toCents(Valore)
+}

@@ -1,0 +1,103 @@
+// A shop of an app. Its collections have everything that customers see of it, and everything about its deliveries.
+
+import { Negozio as table, NegozioLingua } from '../../tables/shopTables'
+import { onCloud } from '../../../runtime'
+import type { ListOf } from '../../../runtime'
+import { dataClass } from '../base/dataClass'
+import type { Appl } from '../tenants/appl'
+import type { Apertura } from './apertura'
+import type { VFasceOrarie } from './fasciaOraria'
+import { testiDi } from '../base/testi'
+import * as queries from './negozioQueries'
+import type { NegozioTipoConsegna } from './negozioTipoConsegna'
+import type { Cerchio } from './zone'
+
+/** What lists and pages show of a shop besides its record. */
+export interface StatoNegozio extends Apertura {
+  /** The kinds of delivery that customers can choose now. */
+  readonly TipiConsegna: readonly Pick<
+    NegozioTipoConsegna,
+    'TipoConsegna' | 'TxtCostoMinimo' | 'ConsegnaGratuita'
+  >[]
+}
+
+export class Negozio extends dataClass(table, {
+  defaults: {
+    DataInserimento: 'now',
+    Attivo: false,
+    Evidenza: false,
+    TknAttivo: false,
+    Commissione: false,
+    OrdineMinimo: 0,
+  },
+  derived: { NomeAgenzia: { type: 'vc', relation: 'Fk_Negozio_Agenzia', column: 'Nome' } },
+  memory: {
+    bCanOrderNow: { type: 'b' },
+    nextEnableTime: { type: 'vc' },
+    DescCategoria: {},
+    /** The distance from the customer in metres. */
+    Distanza: { type: 'i' },
+    /** True when the shop delivers today. */
+    ConsegnaOggi: { type: 'b' },
+    /** When the shop opens or closes, in words for customers. */
+    MsgApertura: { type: 'vc' },
+    FasciaOraria: {},
+    /** True when the shop is closed for some days. */
+    Chiuso: { type: 'b' },
+    TipiConsegna: {},
+  },
+  collections: {
+    collTipoConsegna: {
+      of: 'ZOVIR.NegozioTipoConsegna',
+      keys: { IDNegozio: 'Codice' },
+      orderBy: 'TipoConsegna',
+    },
+    ...testiDi('ZOVIR.NegozioLingua', NegozioLingua, 'IDNegozio'),
+    collScaglioni: { of: 'ZOVIR.Scaglione', orderBy: 'TipoConsegna', query: queries.scaglioni },
+    collZoneConsegna: { of: 'ZOVIR.ZonaConsegna', keys: { IDNegozio: 'Codice' } },
+    collTag: { of: 'ZOVIR.NegozioTag', keys: { IDNegozio: 'Codice' }, orderBy: 'Tag' },
+    collCatProdotto: {
+      of: 'ZOVIR.VCategoriaProdotto',
+      keys: { IDNegozio: 'Codice' },
+      query: queries.categorieInLingua,
+    },
+    collCoupon: { of: 'ZOVIR.VCoupon', query: queries.couponInLingua },
+    collScaglioniDistanza: {
+      of: 'ZOVIR.ScaglioneDistanza',
+      orderBy: 'TipoConsegna',
+      query: queries.scaglioniDistanza,
+    },
+    collChiusure: { of: 'ZOVIR.ChiusuraNegozio', keys: { IDNegozio: 'Codice' } },
+    /** Closures that aren't over yet. */
+    collChiusureAttive: {
+      of: 'ZOVIR.ChiusuraNegozio',
+      keys: { IDNegozio: 'Codice' },
+      query: queries.chiusureAttive,
+    },
+  },
+  relations: [
+    { name: 'Fk_Negozio_AppTable', class: 'ZOVIR.Appl', keys: { IDApp: 'Codice' } },
+    { name: 'Fk_Negozio_CategoriaNegozio', class: 'ZOVIR.CategoriaNegozio', keys: { IDCategoria: 'Codice' } },
+    {
+      name: 'Fk_Negozio_CategoriaNegozio',
+      class: 'ZOVIR.VCategoriaNegozio',
+      keys: { IDCategoria: 'Codice' },
+    },
+    { name: 'Fk_Negozio_Agenzia', class: 'ZOVIR.Agenzia', keys: { IDAgenzia: 'Codice' } },
+  ],
+  cloud: {
+    /** The present state of a shop. Lists have it with their shops: see `Appl.elencoNegozi`. */
+    stato: onCloud<[codice: string], StatoNegozio>(),
+    /** The shop with its present state. */
+    sonoAperto: onCloud<[doNegozio: Negozio, doAppAttiva: Appl], Negozio>(),
+    /** The bands for a weekday, 0 for Sunday. `bOggi`: the day is today, so bands that have begun are left out. */
+    getCollFasceOrarie: onCloud<
+      [codNegozio: string, nGiorno: number, bOggi: boolean],
+      ListOf<VFasceOrarie>
+    >(),
+    /** The active shops within the radius around a point, with their distances. */
+    getNegoziSub: onCloud<[objFilter: Cerchio & { readonly IDApp: string }], ListOf<Negozio>>(),
+  },
+}) {
+  declare TipiConsegna: StatoNegozio['TipiConsegna'] | null
+}

@@ -1,0 +1,63 @@
+// Checks a shop and its texts before they are stored, and changes what depends on them.
+
+import { sameKey } from '../../../common/ids'
+import { cloudPart } from '../../../runtime'
+import type { SavePhase, ValidationReason } from '../../../runtime'
+import { translatorOf } from '../../library/translation'
+import { Esercente } from '../accounts/esercente'
+import { normalized } from '../accounts/profile'
+import { Utente } from '../accounts/utente'
+import { eliminaFile, eliminaTesti } from '../base/fileDeiRecord.cloud'
+import { Appl } from '../tenants/appl'
+import { erroriNegozio, erroriTesti } from './controlliNegozio'
+import { Negozio } from './negozio'
+import { NegozioLingua } from './negozioLingua'
+
+const EMAIL_USATA = {
+  t: 'Esiste già un utente registrato con questa email! Se non ricordi la password, torna sulla schermata di login e usa il bottone in fondo alla pagina!',
+}
+const EMAIL_DELL_APP = { t: "Impossibile utilizzare la mail generale dell'app come email del negozio" }
+
+export async function validaNegozio(negozio: Negozio, reason: ValidationReason): Promise<void> {
+  if (reason !== 'save' || negozio.deleted) return
+  const { app: session, IDApp } = negozio
+  const translate = translatorOf(session)
+  negozio.Email = normalized(negozio.Email)
+  for (const [column, text] of erroriNegozio(negozio, translate)) negozio.setError(text, column)
+  const { Email } = negozio
+  if (!Email) return
+  if (await isOfOtherMerchant(negozio, Email)) negozio.setError(translate(EMAIL_USATA), 'Email')
+  const app = await Appl.loadByKey(session, { Codice: IDApp })
+  if (app?.Email === Email) negozio.setError(translate(EMAIL_DELL_APP), 'Email')
+}
+
+async function isOfOtherMerchant({ app: session, IDApp, Codice }: Negozio, Email: string): Promise<boolean> {
+  for (const { IDCodice } of await Utente.loadCollection(session, { IDApp, Email })) {
+    const merchant = IDCodice ? await Esercente.loadByKey(session, { Codice: IDCodice }) : null
+    if (merchant && !sameKey(merchant.IDNegozio, Codice)) return true
+  }
+  return false
+}
+
+export async function seguiNegozio(negozio: Negozio, phase: SavePhase): Promise<void> {
+  const { IDApp, Immagine1, Immagine2, Immagine3 } = negozio
+  await eliminaTesti(negozio, phase, negozio.collDelTesto)
+  eliminaFile(negozio, phase, 'Negozio', IDApp, [Immagine1, Immagine2, Immagine3])
+}
+
+/** An active shop must have complete texts. */
+export const negozioLingua = cloudPart(NegozioLingua, {
+  load: 'everybody',
+  async onValidate(testo, reason) {
+    if (reason !== 'save' || testo.deleted || !(await shopOf(testo))?.Attivo) return
+    for (const [column, text] of erroriTesti(testo, translatorOf(testo.app))) testo.setError(text, column)
+  },
+  async onSave(testo, phase) {
+    if (phase === 'afterSave' && testo.deleted && testo.LinkPdf)
+      eliminaFile(testo, phase, 'Negozio', (await shopOf(testo))?.IDApp, [testo.LinkPdf])
+  },
+})
+
+async function shopOf({ app: session, parent, IDNegozio }: NegozioLingua): Promise<Negozio | null> {
+  return parent instanceof Negozio ? parent : Negozio.loadByKey(session, { Codice: IDNegozio })
+}

@@ -1,0 +1,39 @@
+// Finds the shops around a point.
+
+import { isRecord } from '../../../common/values'
+import { Collection, op, value } from '../../../runtime'
+import type { Session } from '../../../runtime'
+import { readNumber, readText } from '../../library/sent'
+import { loadSelected, narrowed } from '../base/queries'
+import { Negozio } from './negozio'
+import { negozi } from './negozioQueries'
+import { negoziVicini } from './zone'
+import type { Cerchio } from './zone'
+
+/** The active shops of an app around a point, each with its distance. */
+export async function getNegoziSub(session: Session, objFilter: unknown): Promise<Collection<Negozio>> {
+  const IDApp = isRecord(objFilter) ? readText(objFilter.IDApp) : ''
+  const { shop, query } = negozi()
+  const where = [op('=', shop.IDApp, value(IDApp)), op('=', shop.Attivo, value(true))]
+  return nelCerchio(session, await loadSelected(session, Negozio, narrowed(query, { where })), objFilter)
+}
+
+/** `objFilter`: the centre and the radius, as a phone has sent them. Without them no shop is near. */
+export function nelCerchio(
+  session: Session,
+  trovati: Collection<Negozio>,
+  objFilter: unknown,
+): Collection<Negozio> {
+  const vicini = new Collection<Negozio>(session, Negozio)
+  for (const { negozio, distanza } of negoziVicini(trovati, readCerchio(objFilter))) {
+    negozio.assignValue('Distanza', distanza)
+    vicini.add(negozio)
+  }
+  return vicini
+}
+
+function readCerchio(sent: unknown): Cerchio {
+  const { Lat, Lng, Raggio } = isRecord(sent) ? sent : {}
+  const read = (number: unknown): number => readNumber(number) ?? Number.NaN
+  return { Lat: read(Lat), Lng: read(Lng), Raggio: read(Raggio) }
+}

@@ -1,0 +1,8 @@
+// An agency. It has shops in several towns, and one app for all of them.
+
+import { Agenzia as table } from '../../tables/tenantTables'
+import { dataClass } from '../base/dataClass'
+
+export class Agenzia extends dataClass(table, {
+  relations: [{ name: 'Fk_Agenzia_App', class: 'ZOVIR.Appl', keys: { IDApp: 'Codice' } }],
+}) {}

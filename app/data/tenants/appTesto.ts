@@ -1,0 +1,6 @@
+// The texts of a tenant's app in one language: conditions, contacts, and the first sentences of its mails.
+
+import * as tables from '../../tables/tenantTables'
+import { dataClass } from '../base/dataClass'
+
+export class AppTesto extends dataClass(tables.AppTesto) {}

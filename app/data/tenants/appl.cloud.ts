@@ -1,0 +1,110 @@
+// Operations for the screens that list shops and their products. Everybody may call them.
+
+import { isNull } from '../../../common/values'
+import { cloudPart } from '../../../runtime'
+import { readCount, readKey, readText } from '../../library/sent'
+import { eliminaFile, eliminaTesti } from '../base/fileDeiRecord.cloud'
+import { pagina } from '../base/queries'
+import { nelCerchio } from '../shops/vicini.cloud'
+import { Appl } from './appl'
+import { AppTesto } from './appTesto'
+import { spegniModuli, validaApp } from './applAdmin.cloud'
+import { elencoNegozi } from './elencoNegozi.cloud'
+import { cercaNegozi } from './ricercaNegozi.cloud'
+import {
+  categorieAgenzia,
+  categorieNegozi,
+  categorieProdotti,
+  lingueDellApp,
+  prodotti,
+} from './vetrina.cloud'
+
+/** The app's own texts, with a picture to share. */
+export const appTesto = cloudPart(AppTesto, {
+  load: 'everybody',
+  onSave: (testo, phase) => eliminaFile(testo, phase, 'Appl', testo.IDApp, [testo.ImgCondividi]),
+})
+
+export const appl = cloudPart(Appl, {
+  load: 'everybody',
+  onValidate: validaApp,
+  async onSave(app, phase) {
+    await spegniModuli(app, phase)
+    await eliminaTesti(app, phase, app.collDelTesto)
+    eliminaFile(app, phase, 'Appl', app.Codice, [app.Logo, app.Logo2])
+  },
+  call: {
+    getCollLingua: {
+      by: 'everybody',
+      run: (session, codeApp) => lingueDellApp(session, readText(codeApp)),
+    },
+    getCollCatNeg: {
+      by: 'everybody',
+      run: (session, codApp, codLingua) => categorieNegozi(session, readText(codApp), readText(codLingua)),
+    },
+    loadCatNegoziSub: {
+      by: 'everybody',
+      run: (session, codAgenzia, codLingua) =>
+        categorieAgenzia(session, readKey(codAgenzia), readText(codLingua)),
+    },
+    elencoNegozi: { by: 'everybody', run: elencoNegozi },
+    getCollNegozi: {
+      by: 'everybody',
+      run: (session, codApp, strSearch, codLingua) =>
+        cercaNegozi(session, {
+          IDApp: readText(codApp),
+          IDLingua: readText(codLingua),
+          testo: readText(strSearch),
+          vende: true,
+        }),
+    },
+    getCollNegoziNew: {
+      by: 'everybody',
+      run: (session, maxResults, numOffset, codApp, strSearch, codLingua, codCategoria) =>
+        cercaNegozi(
+          session,
+          {
+            IDApp: readText(codApp),
+            IDLingua: readText(codLingua),
+            testo: readText(strSearch),
+            IDCategoria: readText(codCategoria) ? readKey(codCategoria) : undefined,
+            vende: true,
+          },
+          pagina(readCount(maxResults), readCount(numOffset)),
+        ),
+    },
+    loadNegoziSub: {
+      by: 'everybody',
+      run: async (session, codApp, strSearch, codLingua, objFilter, codCategoria) => {
+        const trovati = await cercaNegozi(session, {
+          IDApp: readText(codApp),
+          IDLingua: readText(codLingua),
+          testo: readText(strSearch),
+          IDCategoria: isNull(codCategoria) ? undefined : readKey(codCategoria),
+          vende: false,
+        })
+        return nelCerchio(session, trovati, objFilter)
+      },
+    },
+    getCollCatProd: {
+      by: 'everybody',
+      run: (session, codNeg, codLingua, bAttivo, MdlPrenotabile) =>
+        categorieProdotti(session, readKey(codNeg), readText(codLingua), {
+          attivi: bAttivo === true,
+          prenotabili: MdlPrenotabile === true,
+        }),
+    },
+    getCollProdotti: {
+      by: 'everybody',
+      run: (session, codCategoria, codLingua, maxResults, numOffset, strFiltro, bAttivo, MdlPrenotabile) =>
+        prodotti(
+          session,
+          readKey(codCategoria),
+          readText(codLingua),
+          readText(strFiltro),
+          { attivi: bAttivo === true, prenotabili: MdlPrenotabile === true },
+          pagina(readCount(maxResults), readCount(numOffset)),
+        ),
+    },
+  },
+})

@@ -1,0 +1,117 @@
+// A tenant: the app of a town or brand, with its contacts, its keys for outside services, and its modules. The phone
+// loads its tenant at the start. The session has it as `appAttiva`.
+
+import { onCloud } from '../../../runtime'
+import type { ListOf } from '../../../runtime'
+import { App, AppTesto } from '../../tables/tenantTables'
+import { premiInLingua } from './applQueries'
+import type { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
+import type { VProdotto } from '../catalogue/vProdotto'
+import { dataClass } from '../base/dataClass'
+import { testiDi, testoDellUtente } from '../base/testi'
+import type { AppTesto as Testo } from './appTesto'
+import type { VCategoriaNegozio } from '../shops/categoriaNegozio'
+import type { Negozio } from '../shops/negozio'
+import type { Cerchio } from '../shops/zone'
+import type { Lingua } from './lingua'
+
+type Maybe<T> = T | null | undefined
+
+/** Which shops a list shows. An empty filter gives all active ones. */
+export interface FiltroNegozi {
+  readonly IDCategoria?: Maybe<string>
+  /** A text that the shop or one of its products must contain. */
+  readonly testo?: string
+  readonly cerchio?: Cerchio
+}
+
+export class Appl extends dataClass(App, {
+  defaults: {
+    FidelityAttiva: false,
+    Commissione: false,
+    PercDelivery: 0,
+    PercTakeAway: 0,
+    PercPrenotazione: 0,
+    MdlTookan: true,
+    MdlNotifiche: true,
+    MdlOfferte: true,
+    MdlFidelity: true,
+    MdlCoupon: true,
+    MdlStripeConnect: true,
+    MdlSms: true,
+    MdlNews: true,
+    MdlBanner: true,
+    MdlMeteo: true,
+    MdlWhatsapp: true,
+  },
+  collections: {
+    ...testiDi('ZOVIR.AppTesto', AppTesto, 'IDApp'),
+    collPremi: { of: 'ZOVIR.VPremio', query: premiInLingua },
+    collZonaConsegna: { of: 'ZOVIR.ZoneConsegnaApp', keys: { IDApp: 'Codice' } },
+  },
+  relations: [{ name: 'Fk_App_Lingua', class: 'ZOVIR.Lingua', keys: { IDLinguaDefault: 'Codice' } }],
+  cloud: {
+    /** The languages that the app offers. */
+    getCollLingua: onCloud<[codeApp: string], ListOf<Lingua>>(),
+    /** The categories of the app's shops. */
+    getCollCatNeg: onCloud<[codApp: string, codLingua: string], ListOf<VCategoriaNegozio>>(),
+    /** The categories in which an agency has shops. */
+    loadCatNegoziSub: onCloud<[codAgenzia: string, codLingua: string], ListOf<VCategoriaNegozio>>(),
+    /** The shops of a list with their present state, sorted by name. */
+    elencoNegozi: onCloud<[filtro: FiltroNegozi], ListOf<Negozio>>(),
+    /**
+     * The shops that sell something now, sorted by name. `strSearch`: a text that the shop or one of its products must
+     * contain.
+     */
+    getCollNegozi: onCloud<[codApp: string, strSearch: Maybe<string>, codLingua: string], ListOf<Negozio>>(),
+    /** The same, one page at a time. */
+    getCollNegoziNew: onCloud<
+      [
+        maxResults: Maybe<number>,
+        numOffset: Maybe<number>,
+        codApp: string,
+        strSearch: Maybe<string>,
+        codLingua: string,
+        codCategoria?: Maybe<string>,
+      ],
+      ListOf<Negozio>
+    >(),
+    /** The same around a point. Shops that sell nothing now are included. */
+    loadNegoziSub: onCloud<
+      [
+        codApp: string,
+        strSearch: Maybe<string>,
+        codLingua: string,
+        objFilter: Cerchio,
+        codCategoria?: Maybe<string>,
+      ],
+      ListOf<Negozio>
+    >(),
+    /**
+     * The categories in which a shop has products. `bAttivo`: counts only active products. `MdlPrenotabile`: also
+     * counts products that can only be reserved.
+     */
+    getCollCatProd: onCloud<
+      [codNeg: string, codLingua: string, bAttivo: Maybe<boolean>, MdlPrenotabile: Maybe<boolean>],
+      ListOf<VCategoriaProdotto>
+    >(),
+    /** One page of a category's products. `strFiltro`: a text that their names must contain. */
+    getCollProdotti: onCloud<
+      [
+        codCategoria: string,
+        codLingua: string,
+        maxResults: Maybe<number>,
+        numOffset: Maybe<number>,
+        strFiltro: Maybe<string>,
+        bAttivo: Maybe<boolean>,
+        MdlPrenotabile: Maybe<boolean>,
+      ],
+      ListOf<VProdotto>
+    >(),
+  },
+}) {
+  /** The app's text in the user's language. Empty when there is none. */
+  async getAppTesto(): Promise<Testo> {
+    return testoDellUtente(this.collTesto)
+  }
+}

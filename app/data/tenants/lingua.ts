@@ -1,0 +1,15 @@
+// Languages, and the languages that a tenant's app offers.
+
+import * as tables from '../../tables/tenantTables'
+import { dataClass } from '../base/dataClass'
+
+export class Lingua extends dataClass(tables.Lingua) {}
+
+export class AppLingua extends dataClass(tables.AppLingua, {
+  defaults: { Attivo: true },
+  derived: {
+    DescLingua: { type: 'vc', relation: 'Fk_AppLingua_Lingua', column: 'Descrizione' },
+    ImgLingua: { type: 'vc', relation: 'Fk_AppLingua_Lingua', column: 'Immagine' },
+  },
+  relations: [{ name: 'Fk_AppLingua_Lingua', class: 'ZOVIR.Lingua', keys: { IDLingua: 'Codice' } }],
+}) {}

@@ -1,0 +1,74 @@
+// Writes the app's diary. People in the town read it when an order or a message hasn't arrived.
+
+import { generateUID36 } from '../../../common/ids'
+import { cloudPart, set, value } from '../../../runtime'
+import type { Session } from '../../../runtime'
+import { inBackground } from '../../../runtime/application/inBackground'
+import { dbVyk } from '../../tables/dbVyk'
+import { LogTable } from '../../tables/tenantTables'
+import { perConnection } from '../../library/perConnection'
+import { readText } from '../../library/sent'
+import { vlTipoLog } from '../../valueLists/app'
+import { Log } from './log'
+
+/** `tipo`: one of `vlTipoLog`. This never fails. The entry stays even if the caller's transaction is undone. */
+export function scriviLog(
+  session: Session,
+  tipo: number,
+  oggetto: string,
+  descrizione: string,
+): Promise<void> {
+  return new Promise((resolve) => {
+    inBackground(session, async () => {
+      const failure = await scrivi(session, tipo, oggetto, descrizione)
+      const again = failure && (await scrivi(session, vlTipoLog.ServerSession, 'ex scriviLog | ', failure))
+      if (again) session.application.log('WARN', `The diary can't be written: ${again}`, 'diary')
+      resolve()
+    })
+  })
+}
+
+/** Notes what a user of the app has done, with his name. */
+export function scriviLogApp(session: Session, oggetto: string, descrizione: string): Promise<void> {
+  const { appAttiva, utente, visitor } = session
+  const username = visitor.customer ? utente?.Username : 'guest'
+  const subject = `${oggetto} | ${appAttiva?.Codice} - Username:${username}`
+  return scriviLog(session, vlTipoLog.App, subject, descrizione)
+}
+
+/** Writes the entry. Gives the error, if there was one. */
+async function scrivi(
+  session: Session,
+  Tipo: number,
+  Oggetto: string,
+  Descrizione: string,
+): Promise<string | undefined> {
+  const voce = { Codice: generateUID36(), DataCreazione: new Date(), Tipo, Oggetto, Descrizione }
+  const select = Object.entries(voce).map(([name, content]) => set(name, value(content)))
+  try {
+    await dbVyk(session).execute({ qry: { dm: 'DBVyk', type: 'i', table: LogTable.name, select } })
+    return undefined
+  } catch (error) {
+    return JSON.stringify(String(error))
+  }
+}
+
+/** The most entries of one connection, because strangers can write, too. */
+const MOST_ENTRIES = 200
+const LONGEST_SUBJECT = 200
+const LONGEST_TEXT = 4000
+
+const mayWrite = perConnection(MOST_ENTRIES)
+
+export const log = cloudPart(Log, {
+  call: {
+    scriviLog: {
+      by: 'everybody',
+      run: async (session, oggetto, descrizione) => {
+        if (!mayWrite(session)) return
+        const [subject, text] = [readText(oggetto), readText(descrizione)]
+        await scriviLogApp(session, subject.slice(0, LONGEST_SUBJECT), text.slice(0, LONGEST_TEXT))
+      },
+    },
+  },
+})

@@ -1,0 +1,140 @@
+// What a tenant's app lists for its customers: languages, categories of shops, and what a shop sells.
+
+import { asc, columnsIn, join, op, source, subquery, tableOf, value } from '../../../runtime'
+import type { Collection, QueryObject, QueryToken, Session, Source } from '../../../runtime'
+import { Prodotto } from '../../tables/catalogueTables'
+import { Negozio } from '../../tables/shopTables'
+import * as tables from '../../tables/tenantTables'
+import { vlTipoAssemblato } from '../../valueLists/app'
+import { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
+import { VProdotto } from '../catalogue/vProdotto'
+import { contiene, loadSelected, narrowed, select } from '../base/queries'
+import { VCategoriaNegozio } from '../shops/categoriaNegozio'
+import { Lingua } from './lingua'
+
+export function lingueDellApp(session: Session, IDApp: string): Promise<Collection<Lingua>> {
+  const language = source(tables.Lingua, 'L')
+  const offered = source(tables.AppLingua, 'O')
+  return loadSelected(
+    session,
+    Lingua,
+    select({
+      select: columnsIn(language),
+      from: [tableOf(language), join(offered, offered.IDLingua, language.Codice)],
+      where: [op('=', offered.IDApp, value(IDApp)), op('=', offered.Attivo, value(true))],
+      order: [asc(language.Descrizione), asc(language.Codice)],
+    }),
+  )
+}
+
+/** All categories, even those without shops. */
+export function categorieNegozi(
+  session: Session,
+  IDApp: string,
+  IDLingua: string,
+): Promise<Collection<VCategoriaNegozio>> {
+  return categorie(session, IDLingua, ({ IDApp: app }) => op('=', app, value(IDApp)))
+}
+
+/** The categories of an agency's shops, in whatever app these are. */
+export function categorieAgenzia(
+  session: Session,
+  IDAgenzia: string,
+  IDLingua: string,
+): Promise<Collection<VCategoriaNegozio>> {
+  const shop = source(Negozio, 'N')
+  const ofAgency = select({
+    select: [shop.IDCategoria],
+    from: [tableOf(shop)],
+    where: [op('=', shop.IDAgenzia, value(IDAgenzia))],
+  })
+  return categorie(session, IDLingua, ({ Codice }) => op('in', Codice, subquery(ofAgency)))
+}
+
+function categorie(
+  session: Session,
+  IDLingua: string,
+  which: (category: { readonly Codice: QueryToken; readonly IDApp: QueryToken }) => QueryToken,
+): Promise<Collection<VCategoriaNegozio>> {
+  const { master, text, query } = VCategoriaNegozio.viewQuery(IDLingua)
+  return loadSelected(
+    session,
+    VCategoriaNegozio,
+    narrowed(query, { where: [which(master)], order: [asc(text.Titolo), asc(master.Codice)] }),
+  )
+}
+
+/** Which products are counted or listed. */
+export interface Offerta {
+  /** Only active ones. */
+  readonly attivi: boolean
+  /** Also products that can only be reserved. */
+  readonly prenotabili: boolean
+}
+
+/** The shop's active categories that have such products. */
+export function categorieProdotti(
+  session: Session,
+  IDNegozio: string,
+  IDLingua: string,
+  offerta: Offerta,
+): Promise<Collection<VCategoriaProdotto>> {
+  const { master, text, query } = VCategoriaProdotto.viewQuery(IDLingua)
+  const product = source(Prodotto, 'P')
+  const filled = select({
+    select: [product.IDCategoriaProdotto],
+    from: [tableOf(product)],
+    where: inOfferta(product, offerta),
+  })
+  return loadSelected(
+    session,
+    VCategoriaProdotto,
+    narrowed(query, {
+      where: [
+        op('=', master.IDNegozio, value(IDNegozio)),
+        op('=', master.Attivo, value(true)),
+        op('in', master.Codice, subquery(filled)),
+      ],
+      order: [asc(text.Descrizione), asc(master.Codice)],
+    }),
+  )
+}
+
+/**
+ * Products in the order that the shop has chosen. `nome`: a text that their names must contain, in which "%" stands for
+ * any text and "_" for any character.
+ */
+export function prodotti(
+  session: Session,
+  IDCategoriaProdotto: string,
+  IDLingua: string,
+  nome: string,
+  offerta: Offerta,
+  page: Pick<QueryObject, 'top' | 'offset'>,
+): Promise<Collection<VProdotto>> {
+  const { master, text, query } = VProdotto.viewQuery(IDLingua)
+  return loadSelected(
+    session,
+    VProdotto,
+    narrowed(query, {
+      where: [
+        op('=', master.IDCategoriaProdotto, value(IDCategoriaProdotto)),
+        ...contiene(nome, [text.Nome]),
+        ...inOfferta(master, offerta),
+      ],
+      order: [asc(master.Posizione), asc(text.Nome), asc(master.Codice)],
+      ...page,
+    }),
+  )
+}
+
+function inOfferta(
+  { Attivo, Tipo }: Source<typeof Prodotto>,
+  { attivi, prenotabili }: Offerta,
+): QueryToken[] {
+  const { Prenotabile } = vlTipoAssemblato
+  return [
+    ...(attivi ? [op('=', Attivo, value(true))] : []),
+    ...(prenotabili ? [] : [op('or', op('is null', Tipo), op('<>', Tipo, value(Prenotabile)))]),
+  ]
+}

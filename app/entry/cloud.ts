@@ -1,0 +1,55 @@
+// Starts the application's process on the cloud. The hosting process is its parent and tells it everything else.
+
+import type { MessageToApp } from '../../common/hostProtocol'
+import { Application } from '../../runtime/application/application'
+import { defineDBVyk } from '../tables/dbVyk'
+import { describeApplication } from '../describeApplication'
+import { separateCallChains } from '../../runtime/database/postgres/callChainScope'
+import { PostgresPools } from '../../runtime/database/postgres/pools'
+import { postgresClass } from '../../runtime/database/postgres/postgres'
+import { DataMap } from '../../runtime/dataMaps/dataMap'
+import { NodeDriver } from '../../runtime/fs/node/nodeDriver'
+import { handleMessage } from '../../runtime/application/hostLink'
+import type { HostedPlatform } from '../../runtime/application/hostLink'
+import { systemClock } from '../../runtime/channel/clock'
+import { innerSocket } from '../../runtime/channel/innerSocket'
+import { Sync } from '../../runtime/channel/sync'
+import { openHostPort } from './hostPort'
+
+/** The build puts the app's classes beside this script. */
+const CLASSES = new URL('./classes.js', import.meta.url).href
+
+const application = new Application({ offline: false })
+const platform: HostedPlatform = {
+  createFileDriver: ({ path, publicUrl }) => new NodeDriver({ rootPath: path, publicUrl }),
+}
+
+application.host = openHostPort()
+
+separateCallChains(application)
+application.classes.register('DBVyk', defineDBVyk(postgresClass(new PostgresPools())))
+describeApplication(application)
+application.classes.register('DataMap', DataMap)
+application.createSync = (session) => {
+  const openSocket = innerSocket(session, (envelope) =>
+    handleMessage(application, { type: 'sync', ...envelope }, platform),
+  )
+  const channel = new Sync(session, { openSocket, clock: systemClock })
+  channel.dataStore = 'DBVyk'
+  return channel
+}
+
+process.on('uncaughtException', application.handleException)
+process.on('unhandledRejection', application.handleException)
+// The hosting process gets these signals, too, and tells us when to end. Until then the sessions end their work.
+for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => undefined)
+process.on('disconnect', () => {
+  application.log('DEBUG', 'App Child terminated', 'App.startServerApp')
+  process.exit()
+})
+
+const app = (await import(CLASSES)) as { register(application: Application): void }
+app.register(application)
+await application.classes.loadAll()
+// The first message may start a session, so messages are heard only now.
+process.on('message', (message) => handleMessage(application, message as MessageToApp, platform))

@@ -1,0 +1,50 @@
+// The way to the hosting process. A busy process answers many phones in one turn, and each write takes about as long as
+// making a short answer. So messages of the channel leave together at the end of the turn.
+
+import type { MessageToHost } from '../../common/hostProtocol'
+import { nextTurn, throwUncaught } from '../../common/turns'
+import type { HostPort } from '../../runtime/application/application'
+
+/** Calls `done` when the message has left this process. Throws when it can't be written. */
+type Write = (message: MessageToHost | readonly MessageToHost[], done: () => void) => void
+
+const writeToParent: Write = (message, done) => process.send?.(message, undefined, undefined, done)
+
+export function openHostPort(write = writeToParent): HostPort {
+  let waiting: MessageToHost[] = []
+  let taken = Promise.resolve()
+
+  // When the channel closes, nobody hears the messages any more, and the process ends.
+  const send = (message: MessageToHost | readonly MessageToHost[]): Promise<void> =>
+    new Promise((resolve) => write(message, resolve))
+
+  const sendWaiting = async (): Promise<void> => {
+    const messages = waiting
+    waiting = []
+    if (messages.length === 0) return
+    try {
+      await send(messages)
+    } catch {
+      // One of them can't be written. The others must not suffer from that.
+      await Promise.all(messages.map((message) => send(message).catch(throwUncaught)))
+    }
+  }
+
+  return {
+    send(message) {
+      if (message.type === 'sync') {
+        waiting.push(message)
+        if (waiting.length === 1) taken = new Promise((resolve) => nextTurn(() => resolve(sendWaiting())))
+        return
+      }
+      // All messages arrive in their order, and the process may end after this one.
+      const earlier = sendWaiting()
+      taken = Promise.all([earlier, send(message)]).then(() => undefined)
+    },
+    taken: () => taken,
+    exit() {
+      taken = sendWaiting()
+      process.exit()
+    },
+  }
+}

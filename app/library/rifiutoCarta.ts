@@ -1,0 +1,25 @@
+// Why a bank has refused a card, in the customer's language. The card service tells it in English.
+
+import type { StripeFailure } from '../../runtime/connectors/stripe/failure'
+
+const RIFIUTATA = 'La carta è stata rifiutata.'
+
+/** The reasons by the service's codes. More exact codes come first. */
+const PAROLE: ReadonlyMap<string | undefined, string> = new Map([
+  ['insufficient_funds', 'La carta non ha fondi sufficienti.'],
+  ['card_velocity_exceeded', 'La carta ha superato il suo limite di spesa.'],
+  ['card_not_supported', 'La carta non accetta questo tipo di acquisto.'],
+  ['expired_card', 'La carta è scaduta.'],
+  ['incorrect_cvc', 'Il codice di sicurezza della carta non è corretto.'],
+  ['processing_error', 'La banca non ha potuto elaborare la carta. Riprova tra poco.'],
+  ['card_declined', RIFIUTATA],
+])
+
+/**
+ * The reason in Italian. Readers of other languages get the service's own sentence, and so does everybody when the code
+ * isn't known.
+ */
+export function rifiutoCarta({ decline_code, code, message }: StripeFailure, langCode = ''): string {
+  const isItalian = !langCode || langCode.startsWith('it')
+  return (isItalian && (PAROLE.get(decline_code) ?? PAROLE.get(code))) || message
+}

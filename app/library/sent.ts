@@ -1,0 +1,27 @@
+// Reads the arguments that phones send to operations. They can be anything.
+
+import { isGuid } from '../../common/ids'
+import { plainText } from '../../common/texts'
+import { isNull } from '../../common/values'
+
+export function readText(value: unknown): string {
+  return isNull(value) ? '' : plainText(value).trim()
+}
+
+export function readNumber(value: unknown): number | null {
+  return typeof value === 'number' && Number.isFinite(value) ? value : null
+}
+
+const NOBODY = '00000000-0000-0000-0000-000000000000'
+
+/** Reads the key of a record. Anything else becomes a key that no record has, so nothing is found by it. */
+export function readKey(value: unknown): string {
+  const text = readText(value).toUpperCase()
+  return isGuid(text) ? text : NOBODY
+}
+
+/** Reads a whole number that isn't negative. */
+export function readCount(value: unknown): number | undefined {
+  const number = readNumber(value)
+  return number === null ? undefined : Math.min(Math.max(0, Math.trunc(number)), Number.MAX_SAFE_INTEGER)
+}

@@ -1,0 +1,31 @@
+// Parts of the tables in mails. Mail programs hardly support style sheets, so each cell has its own style.
+
+import { htmlEscape } from '../../common/texts'
+
+const CELL = 'padding: 8px 6px; vertical-align: top; text-align: left'
+export const NUMBER = `${CELL}; text-align: right`
+
+export function row(...cells: string[]): string {
+  return `<tr>${cells.join('')}</tr>`
+}
+
+export function cell(columns: number, content: string, style = CELL): string {
+  return `<td colspan="${columns}" style="${style}">${content}</td>`
+}
+
+/** Makes a text that people have typed safe for HTML. Only its line breaks remain. */
+export function typed(text: string | null | undefined): string {
+  return (text ?? '')
+    .split(/<br\s*\/?>|\r\n|\r|\n/i)
+    .map(htmlEscape)
+    .join('<br>')
+}
+
+const ENTITIES = { '&lt;': '<', '&gt;': '>', '&quot;': '"', '&#39;': "'", '&amp;': '&' } as const
+
+/** Makes markup from the cart safe. In it the customer's words are already escaped, but names of options aren't. */
+export function described(markup: string | null | undefined): string {
+  return typed(
+    markup?.replace(/&(lt|gt|quot|#39|amp);/g, (entity) => ENTITIES[entity as keyof typeof ENTITIES]),
+  )
+}

@@ -1,0 +1,66 @@
+// Sends a push message to users of one edition of the app, and writes the outcome into the diary.
+
+import { setTimeout as delay } from 'node:timers/promises'
+import { parseObject } from '../../common/values'
+import { push } from '../../runtime/connectors/push/push'
+import type { Session } from '../../runtime'
+import { scriviLog } from '../data/tenants/scriviLog.cloud'
+import type { Appl } from '../data/tenants/appl'
+import { vlAppID, vlTipoLog } from '../valueLists/app'
+
+/** An app in the stores: that of one town, or the one for all merchants. */
+export interface Edizione {
+  readonly codice: string
+  /** Apple's name of the app. */
+  readonly topic: string
+  /** The service account for Android. Without it the deployment's own is used. */
+  readonly androidKey?: string | null
+}
+
+export interface Notifica {
+  readonly title: string
+  readonly body: string
+  /** What the app gets when the user opens the message. */
+  readonly payload: Record<string, unknown>
+}
+
+const CHUNK = 100
+/** Milliseconds between two groups of devices, so that the services aren't flooded. */
+const PAUSE = 1000
+
+export const MERCHANT: Edizione = { codice: vlAppID.Merchant, topic: topicOf(vlAppID.Merchant) }
+
+export function edizioneDi({ Codice, TopicApple, ChiaveGoogle }: Appl): Edizione {
+  const codice = Codice ?? ''
+  return { codice, topic: topicOf(codice) || (TopicApple ?? ''), androidKey: ChiaveGoogle }
+}
+
+/** Resolves when all services have answered, or when their time is over. */
+export async function inviaNotifica(
+  session: Session,
+  { codice, topic, androidKey = null }: Edizione,
+  { title, body, payload }: Notifica,
+  tokens: readonly string[],
+): Promise<void> {
+  const message = { topic, title, badge: 1, sound: 'true', body, payload }
+  for (let start = 0; start < tokens.length; start += CHUNK) {
+    if (start > 0) await delay(PAUSE)
+    const chunk = tokens.slice(start, start + CHUNK)
+    const outcomes: unknown[] = []
+    const devices = chunk.map((token) => (isBrowser(token) ? parseObject(token) : token))
+    await push(session.application, { androidKey }, message, devices, (outcome) => outcomes.push(outcome))
+    const names = chunk.map((token) => (isBrowser(token) ? 'browser' : token))
+    const oggetto = `${codice} -  res inviaNotifica() - ${names.join(',')}`
+    for (const outcome of outcomes)
+      await scriviLog(session, vlTipoLog.ServerSession, oggetto, JSON.stringify(outcome ?? null))
+  }
+}
+
+/** Whether it is a browser's token. It contains keys, which must not appear in the diary. */
+function isBrowser(token: string): boolean {
+  return token.startsWith('{')
+}
+
+function topicOf(codice: string): string {
+  return vlAppID.decodeValue(codice)?.d ?? ''
+}

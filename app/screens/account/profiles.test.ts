@@ -1,0 +1,76 @@
+// What customers change of themselves reaches the cloud, or is forgotten.
+
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { openAppCloud } from '../../../test/support/appCloud'
+import type { AppCloud } from '../../../test/support/appCloud'
+import { installTown } from '../../../test/support/borgochiaro'
+import { signIn, TOWN_LAUNCHER } from '../../../test/support/customers'
+import { Cliente } from '../../data/accounts/cliente'
+import { Indirizzo } from '../../data/accounts/indirizzo'
+import { Appl } from '../../data/tenants/appl'
+import { Main } from '../navigation/main'
+import { MieiDatiCli } from './profiles'
+
+let cloud: AppCloud
+
+beforeAll(async () => {
+  cloud = await openAppCloud({
+    install: installTown,
+    register: ({ classes }) => classes.register('MieiDatiCli', MieiDatiCli),
+  })
+})
+afterAll(() => cloud.close())
+
+test('a customer changes his profile; what he leaves unsaved is forgotten', async () => {
+  const { phone } = await signIn(cloud)
+  phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
+  const cliente = [...(await Cliente.loadCollection(phone, {}))][0]!
+  phone.cliente = cliente
+  vi.spyOn(Main, 'pop').mockImplementation(() => undefined)
+  const popup = vi.spyOn(phone, 'popup').mockResolvedValue(0)
+  const screen = phone.createView('MieiDatiCli', {}).show() as MieiDatiCli
+  const { header, content } = screen.page
+  const { IndirizzoGeo: before, Cognome } = cliente
+  const objIndirizzo = new Indirizzo(phone, {
+    Completo: 'Via Dante 5, 00010, Borgochiaro (BC)',
+    Indirizzo: 'Via Dante',
+    Civico: '5',
+    Cap: '00010',
+    Citta: 'Borgochiaro',
+    Provincia: 'BC',
+    Latitudine: 44.5,
+    Longitudine: 10.5,
+  })
+  const save = async () => {
+    popup.mockClear()
+    await content.bntSalva.onClick!({}, content.bntSalva)
+    return popup.mock.calls.flatMap(([options]) => (options.type === 'alert' ? [options.message] : []))
+  }
+  const stored = async () => {
+    const sql = `select "Indirizzo", "Civico", "Cognome", u."IDLingua" from "Cliente" c
+                   join "Utente" u on u."IDCodice" = c."Codice" where u."Username" = 'ada'`
+    return (await cloud.sql.query(sql)).rows[0]
+  }
+
+  screen.onBack(screen, { objIndirizzo })
+  expect(cliente.IndirizzoGeo).toBe('Via Dante 5, 00010, Borgochiaro (BC)')
+  header.navbar.handleEvent({ id: 'onBackButton', content: {} })
+  expect([cliente.IndirizzoGeo, cliente.Username]).toEqual([before, 'ada'])
+
+  Object.assign(cliente, { Cognome: '', Telefono: ' ' })
+  expect(await save()).toEqual([expect.stringContaining('Verificare i dati inseriti')])
+  cliente.Cognome = 'Verdi'
+  expect(await save()).toEqual(['Inserire il numero di telefono'])
+  expect(await stored()).toMatchObject({ Cognome })
+
+  screen.onBack(screen, { objIndirizzo })
+  Object.assign(cliente, { Telefono: '333', IDLingua: 'ENG' })
+  expect(await save()).toEqual(['Salvataggio eseguito'])
+  expect(await stored()).toEqual({
+    Indirizzo: 'Via Dante',
+    Civico: '5',
+    Cognome: 'Verdi',
+    IDLingua: 'ENG',
+  })
+  expect(phone.utente!.IDLinguaApp).toBe('ENG')
+})

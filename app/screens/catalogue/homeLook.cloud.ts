@@ -1,0 +1,66 @@
+// Makes the first look of a town's page from what a guest's phone would load for the home screen. The page also brings
+// these rows, so that the screen can take the place of its look at once.
+
+import type { FirstLooks } from '../../../common/hostProtocol'
+import type { Application, Session } from '../../../runtime'
+import { inOwnSession } from '../../../runtime/application/serverSessions'
+import { resMap } from '../../resMap'
+import { joinCloud } from '../../session/cloudChannel'
+import { becomePerson } from '../../session/identity'
+import { Appl } from '../../data/tenants/appl'
+import { pictureOf } from '../shared/pictures'
+import { homeLook } from './homeLook'
+import type { HomeLook } from './homeLook'
+import { loadHomeRows, textOfRows } from './homeRows'
+import type { HomeRows } from './homeRows'
+
+/** So many shops and categories fill several screens. The rest comes with the app. */
+const MOST = 40
+/** Characters. Compressed, they are a tenth. */
+const LONGEST_ROWS = 100_000
+
+/** Nothing for a town whose first screen is another one. */
+export function firstLook(application: Application, launcher: string): Promise<FirstLooks | undefined> {
+  return inOwnSession(application, async (session) => {
+    // Everybody gets this page, so it has the rights of a guest.
+    joinCloud(session, { launcher })
+    const app = await Appl.loadByKey(session, { IDLauncher: launcher })
+    if (!app || app.MonoNegozio) return undefined
+    session.appAttiva = app
+    // As on phones: see session/start.ts.
+    app.MdlAgenzia = false
+    becomePerson(session, undefined)
+    const rows = await loadHomeRows(session)
+    const text = textOfRows(session, rows)
+    const home = {
+      ...contentOf(session, rows),
+      rows: text.length > LONGEST_ROWS ? '' : text,
+    }
+    return { ios: homeLook(home, 'ios'), md: homeLook(home, 'md') }
+  })
+}
+
+function contentOf(session: Session, { categorie, negozi, banner }: HomeRows): Omit<HomeLook, 'rows'> {
+  return {
+    logo: ownPictureOf(session, 'Appl', session.appAttiva?.Logo),
+    categorie: [...categorie].slice(0, MOST).map(({ Titolo, Filename }) => ({
+      titolo: Titolo ?? '',
+      icona: resMap.get(Filename ?? '') ?? '',
+    })),
+    negozi: [...negozi].slice(0, MOST).map(({ NomeBreve, Nome, Immagine1 }) => ({
+      nome: NomeBreve ?? Nome ?? '',
+      immagine: ownPictureOf(session, 'Negozio', Immagine1),
+    })),
+    banner: Array.from(banner ?? [], ({ Titolo, Descrizione, Immagine }) => ({
+      nome: Titolo ?? '',
+      descrizione: Descrizione ?? '',
+      immagine: ownPictureOf(session, 'Banner', Immagine),
+    })),
+  }
+}
+
+/** The page asks the server that has sent it, by whatever name the browser knows that. */
+function ownPictureOf(...picture: Parameters<typeof pictureOf>): string | undefined {
+  const address = pictureOf(...picture)
+  return address && new URL(address).pathname
+}

@@ -1,0 +1,84 @@
+// The markup of the home screen as a guest sees it at first. The page shows it while its scripts load, and the real screen
+// takes its place. So both must look the same: test/browser/firstLook.test.ts lays one over the other.
+
+import type { FirstLooks } from '../../../common/hostProtocol'
+import { htmlEscape } from '../../../common/texts'
+import { ELSEWHERE, OTHER_LANGUAGE } from '../../session/firstLookCookies'
+
+/** These words change where the app keeps a login. */
+const WITH_LOGIN = 'data-cookie="vykUser" data-words="bar-button-default bar-button-primary"'
+
+export interface HomeLook {
+  /** Addresses of pictures. */
+  readonly logo: string | undefined
+  readonly categorie: readonly { readonly titolo: string; readonly icona: string }[]
+  readonly negozi: readonly Picture[]
+  readonly banner: readonly Banner[]
+  /** JSON with the rows of the real screen, if they come with the page. */
+  readonly rows: string
+}
+
+interface Picture {
+  readonly nome: string
+  readonly immagine: string | undefined
+}
+
+interface Banner extends Picture {
+  readonly descrizione: string
+}
+
+export function homeLook(home: HomeLook, platform: keyof FirstLooks): string {
+  const icon = (name: string): string =>
+    `<ion-icon aria-hidden="true" class="ion-${platform}-${name}"></ion-icon>`
+  const barButton = (words: string, name: string): string =>
+    `<button type="button" class="disable-hover bar-button bar-button-default bar-button-icon-only ${words}">` +
+    `<span class="button-inner">${icon(name)}</span></button>`
+  return `<ion-page class="show-page in-columns" data-unless="${ELSEWHERE} ${OTHER_LANGUAGE}"><ion-header class="with-search">
+<ion-navbar class="toolbar show-navbar bg-transparent custom-nav" no-border-bottom>
+<div class="toolbar-background"></div>
+${barButton('bar-button-menutoggle', 'menu').replace('>', ' aria-label="Menu">')}
+<div class="toolbar-content"><div class="town-logo"${background(home.logo)}></div></div>
+<ion-buttons class="show-page" end>${barButton('', 'vyk-user').replace('>', ` title="Account" ${WITH_LOGIN}>`)}</ion-buttons>
+</ion-navbar>
+<div class="search-field"><ion-searchbar class="searchbar-left-aligned searchbar-show-cancel">
+<div class="searchbar-input-container"><div class="searchbar-search-icon"></div>
+<input type="search" enterkeyhint="search" class="searchbar-input" placeholder="Cerca prodotti" aria-label="Cerca prodotti">
+</div></ion-searchbar></div>
+</ion-header>
+${home.banner.length > 0 ? banners(home.banner, icon('close')) : ''}
+<ion-content><scroll-content>
+<div class="slider-categorie">${home.categorie.map(categoria).join('')}</div>
+<div><div class="d-flex justify-content-between align-items-center px-3"><h6>Attività in evidenza</h6>
+<button type="button" class="disable-hover button button-clear-default button-clear button-small mr-n3">
+<span class="button-inner">Vedi tutto</span></button></div>
+<ion-grid class="grid shop-tiles"><ion-row class="row">${home.negozi.map(negozio).join('')}</ion-row></ion-grid></div>
+</scroll-content></ion-content></ion-page>${rows(home.rows)}`
+}
+
+const categoria = ({ titolo, icona }: HomeLook['categorie'][number]): string =>
+  `<div class="box-categoria cursor-pointer" tabindex="0" role="button"><div class="category-circle">` +
+  `<img alt="" width="34" data-src="${htmlEscape(icona)}"></div>` +
+  `<p class="line-clamp-2 font-weight-bold font-13 mt-2">${htmlEscape(titolo)}</p></div>`
+
+const negozio = ({ nome, immagine }: Picture): string =>
+  `<ion-col class="col" col-6 col-md-4 col-lg-3><div class="picture box-with-gradient shop-tile" tabindex="0" role="button" data-opens="at-once"` +
+  `${background(immagine)}><h5>${htmlEscape(nome)}</h5></div></ion-col>`
+
+const banners = (all: readonly Banner[], close: string): string =>
+  `<ion-footer><div class="swiper"><div class="swiper-wrapper">` +
+  `${all.map((one) => banner(one, close)).join('')}</div></div></ion-footer>`
+
+const banner = ({ nome, descrizione, immagine }: Banner, close: string): string =>
+  `<div class="picture box-with-darkoverlay banner swiper-slide" tabindex="0"${background(immagine)}>` +
+  `<h3>${htmlEscape(nome)}</h3>${descrizione && `<span>${htmlEscape(descrizione)}</span>`}` +
+  `<button type="button" title="Chiudi" class="disable-hover button button-clear-default button-clear button-icon-only">` +
+  `<span class="button-inner">${close}</span></button></div>`
+
+/** A text can't end the script here. */
+const rows = (json: string): string =>
+  json && `<script type="application/json">${json.replaceAll('<', String.raw`\u003c`)}</script>`
+
+/** The page loads pictures once it has its scripts. */
+function background(address: string | undefined): string {
+  return address ? ` data-background="${htmlEscape(address)}"` : ''
+}

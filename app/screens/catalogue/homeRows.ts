@@ -1,0 +1,58 @@
+// What the home screen shows: the kinds of shops, some shops, and banners. The cloud loads it as a guest's phone would, and
+// the page brings it to the phones: see homeLook.cloud.ts.
+
+import type { Collection, Session } from '../../../runtime'
+import { deserializeObject, serializeObject } from '../../../runtime/channel/taggedValues'
+import { shopsAround } from '../../session/place'
+import { VBanner } from '../../data/promotions/banner'
+import { loadInCorso } from '../../data/promotions/inCorso'
+import type { VCategoriaNegozio } from '../../data/shops/categoriaNegozio'
+import { Negozio } from '../../data/shops/negozio'
+import { Appl } from '../../data/tenants/appl'
+
+export interface HomeRows {
+  readonly categorie: Collection<VCategoriaNegozio>
+  readonly negozi: Collection<Negozio>
+  /** Nothing when the town shows no banners, or the user has closed them. */
+  readonly banner: Collection<VBanner> | undefined
+}
+
+export async function loadHomeRows(session: Session): Promise<HomeRows> {
+  const { appAttiva, utente } = session
+  const [categorie, negozi, banner] = await Promise.all([
+    Appl.getCollCatNeg(session, appAttiva!.Codice!, utente?.IDLinguaApp ?? ''),
+    loadVetrina(session),
+    loadBanner(session),
+  ])
+  return { categorie, negozi, banner }
+}
+
+export async function loadBanner(session: Session): Promise<Collection<VBanner> | undefined> {
+  return session.appAttiva?.MdlBanner && !session.closeBanner
+    ? loadInCorso(session, VBanner, { Attiva: true })
+    : undefined
+}
+
+/** The town and its rows, for `rowsOfPage`. */
+export function textOfRows({ appAttiva }: Session, { categorie, negozi, banner }: HomeRows): string {
+  return JSON.stringify(serializeObject([appAttiva, categorie, negozi, banner ?? null]))
+}
+
+/** What the page has brought, if the cloud has just confirmed that page. */
+export function rowsOfPage(session: Session): { app: Appl; home: HomeRows } | undefined {
+  const { firstRows } = session.device
+  if (!firstRows || !session.runsLocally()) return undefined
+  const [app, categorie, negozi, banner] = deserializeObject(session, JSON.parse(firstRows)) as [
+    Appl,
+    HomeRows['categorie'],
+    HomeRows['negozi'],
+    Collection<VBanner> | null,
+  ]
+  return { app, home: { categorie, negozi, banner: banner ?? undefined } }
+}
+
+function loadVetrina(session: Session): Promise<Collection<Negozio>> {
+  const { Codice: IDApp, MdlAgenzia } = session.appAttiva!
+  if (MdlAgenzia) return shopsAround(session)
+  return Negozio.loadCollection(session, { IDApp, Attivo: true, Evidenza: true }, { orderBy: 'Nome' })
+}

@@ -1,0 +1,136 @@
+// Shops as cards: all shops, those of one kind, or those that a search has found.
+
+import { box, content, page, screenOf, text } from '../../../runtime'
+import type { Collection } from '../../../runtime'
+import { surroundings } from '../../session/place'
+import { vlTipoConsegna } from '../../valueLists/app'
+import type { VCategoriaNegozio } from '../../data/shops/categoriaNegozio'
+import { Negozio } from '../../data/shops/negozio'
+import { Appl } from '../../data/tenants/appl'
+import { Actions } from '../shared/actions'
+import { openCarrello, showCart } from '../shared/cartButton'
+import { deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
+import { whileWaiting } from '../shared/messages'
+import { showPicture } from '../shared/pictures'
+import { listOn } from '../shared/rows'
+import { searchField } from '../shared/searchField'
+import { cartBar } from '../shared/topBar'
+
+/** When both are given, the kind counts and the search doesn't. */
+interface Options {
+  readonly objCat?: VCategoriaNegozio
+  readonly strSearch?: string
+}
+
+declare module '../navigation/screens' {
+  interface Screens {
+    NegoziLista: Options
+  }
+}
+
+const CARICAMENTO = { t: 'Caricamento negozi in corso..' }
+
+export class NegoziLista extends screenOf('NegoziLista', {
+  page: page({
+    className: 'in-columns',
+    children: {
+      header: cartBar('Negozi'),
+      content: content({
+        children: {
+          txtDescrizioneCat: text({ type: 'p', className: 'px-3 m-0 quiet', visible: false }),
+          cntSearchbar: searchField('Cerca azienda o negozio'),
+          mainContent: box({
+            className: 'columns',
+            children: {
+              tplNegozio: box({
+                className: 'px-3 pb-2',
+                children: {
+                  cntImage: box({
+                    className: 'picture box-with-gradient shop-card',
+                    children: {
+                      lblNomeNegozio: text({ type: 'h3' }),
+                      lblCittaNegozio: text({ type: 'span', className: 'shop-state' }),
+                      bdgConsGratis: text({
+                        type: 'span',
+                        text: 'Consegna GRATIS',
+                        className: 'free-delivery',
+                        visible: false,
+                      }),
+                    },
+                  }),
+                  cntInfoConsegna: deliveryKinds(),
+                },
+              }),
+            },
+          }),
+          cntNoData: text({
+            type: 'h6',
+            alignment: 'center',
+            className: 'p-4',
+            visible: false,
+            text: 'Attualmente non sono presenti negozi per questa categoria',
+          }),
+        },
+      }),
+    },
+  }),
+}) {
+  private readonly actions = new Actions(this.app)
+  private negozi!: Collection<Negozio>
+  private readonly cards = new Map<Negozio, { visible?: boolean }>()
+
+  override onBuild(): void {
+    const { header: top, content: shown } = this.page
+    top.navbar.buttons.cart.btnCarrello.onClick = () => openCarrello(this.app, this.actions)
+    shown.cntSearchbar.field.onInput = () => this.filter()
+    this.negozi = listOn(this, Negozio, shown.mainContent.tplNegozio, (shop, card) => {
+      this.cards.set(shop, card)
+      this.showShop(shop, card)
+    })
+  }
+
+  override async onLoad(options: unknown): Promise<void> {
+    const { objCat, strSearch } = (options ?? {}) as Options
+    const { txtDescrizioneCat, cntNoData } = this.page.content
+    if (objCat) this.page.header.navbar.title.innerText = objCat.Titolo ?? ''
+    txtDescrizioneCat.visible = Boolean(objCat?.Descrizione)
+    txtDescrizioneCat.innerText = objCat?.Descrizione ?? ''
+    this.onBack()
+    await this.actions.fill(this.page.content, () =>
+      whileWaiting(this.app, CARICAMENTO, async () => {
+        const found = await Appl.elencoNegozi(this.app, {
+          ...(objCat ? { IDCategoria: objCat.Codice } : { testo: strSearch ?? '' }),
+          ...(this.app.appAttiva?.MdlAgenzia && { cerchio: surroundings(this.app) }),
+        })
+        this.negozi.collection = found
+        cntNoData.visible = found.length === 0
+      }),
+    )
+  }
+
+  override onBack(): void {
+    showCart(this.app, this.page.header.navbar.buttons.cart)
+  }
+
+  private showShop(shop: Negozio, card: NegoziLista['page']['content']['mainContent']['tplNegozio']): void {
+    const { cntImage, cntInfoConsegna } = card
+    const isLater = this.app.appAttiva?.MdlOrarioPreordina && !shop.ConsegnaOggi
+    cntImage.lblNomeNegozio.innerText = shop.Nome ?? ''
+    cntImage.lblCittaNegozio.innerHTML = shop.MsgApertura || shop.Citta || ''
+    cntImage.bdgConsGratis.visible =
+      shop.TipiConsegna?.some(
+        ({ TipoConsegna, ConsegnaGratuita }) => TipoConsegna === vlTipoConsegna.Domicilio && ConsegnaGratuita,
+      ) ?? false
+    showPicture(cntImage, this.app, 'Negozio', shop.Immagine1)
+    card.style = { opacity: isLater ? '0.5' : '1' }
+    showDeliveryKinds(cntInfoConsegna, shop.TipiConsegna)
+    cntImage.onClick = () => this.actions.open('Negozio', { obj: shop })
+  }
+
+  /** Shows only shops whose names contain the text. It searches those that are loaded. */
+  private filter(): void {
+    const text = String(this.page.content.cntSearchbar.field.value ?? '').toLowerCase()
+    for (const [shop, card] of this.cards) card.visible = (shop.Nome ?? '').toLowerCase().includes(text)
+    this.page.content.cntNoData.visible = [...this.cards.values()].every(({ visible }) => !visible)
+  }
+}

@@ -1,0 +1,232 @@
+// The products of one category of a shop.
+
+import { box, button, content, icon, item, label, list, page, screenOf, text } from '../../../runtime'
+import type { Collection } from '../../../runtime'
+import { sameKey } from '../../../common/ids'
+import type { VCategoriaProdotto } from '../../data/catalogue/categoriaProdotto'
+import { prezzoDaOpzioni } from '../../data/catalogue/prezzoProdotto'
+import { VProdotto } from '../../data/catalogue/vProdotto'
+import { Negozio } from '../../data/shops/negozio'
+import { Appl } from '../../data/tenants/appl'
+import { euro } from '../orders/parts'
+import { Actions } from '../shared/actions'
+import { putIntoCart } from '../shared/addToCart'
+import { openCarrello, showCart } from '../shared/cartButton'
+import { deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
+import { whileWaiting } from '../shared/messages'
+import { chiediInformazioni } from '../shared/outside'
+import { showPicture } from '../shared/pictures'
+import { listOn } from '../shared/rows'
+import { searchField } from '../shared/searchField'
+import { cartBar } from '../shared/topBar'
+import { categoriesOn, loadCategories, shopCategories } from './shopCategories'
+
+interface Options {
+  readonly objNeg: Negozio
+  readonly objCat: VCategoriaProdotto
+}
+
+declare module '../navigation/screens' {
+  interface Screens {
+    ProdottiList: Options
+  }
+}
+
+const CARICAMENTO = { t: 'Caricamento dati...' }
+/** The number of products in one request, and the number of rows that the list shows at first and then adds. */
+const PAGE = 100
+const ROWS = 20
+/** Pixels. In such a window the other categories of the shop stand beside the products: see style/_wide.scss. */
+const LAPTOP = 960
+
+export class ProdottiList extends screenOf('ProdottiList', {
+  page: page({
+    className: 'in-columns',
+    children: {
+      header: cartBar(),
+      content: content({
+        children: {
+          boxCatAttivita: box({
+            className: 'px-3 pb-2 beside',
+            children: {
+              picture: box({
+                className: 'picture box-with-gradient shop-card',
+                children: { lblNomeNegozio: text({ type: 'h3' }) },
+              }),
+              consegna: deliveryKinds(),
+              lstCategorie: shopCategories('only-beside'),
+            },
+          }),
+          cntSearchbar: searchField('Cerca prodotto'),
+          lstProdotti: list({
+            noLines: true,
+            className: 'columns',
+            children: {
+              tplProdotto: item({
+                type: 'button',
+                detail: 'none',
+                wrapText: true,
+                children: {
+                  cntImgProdotto: box({ className: 'picture product-picture' }),
+                  label: label({
+                    children: {
+                      lblNomeProdotto: text({ className: 'd-block font-weight-semibold line-clamp-2' }),
+                      lblDescProdotto: text({
+                        className: 'd-block font-13 quiet line-clamp-2',
+                      }),
+                      lblPrezzoProdotto: text({ textColor: 'primary', className: 'font-14' }),
+                    },
+                  }),
+                  icoBundle: icon({ icon: 'book', color: 'danger', visible: false }),
+                  btnAggiungi: button({
+                    icon: 'add',
+                    round: true,
+                    size: 'small',
+                    title: 'Aggiungi al carrello',
+                  }),
+                  btnWhatsapp: button({
+                    icon: 'logo-whatsapp',
+                    color: 'secondary',
+                    round: true,
+                    size: 'small',
+                    title: 'Richiedi informazioni',
+                  }),
+                },
+              }),
+            },
+          }),
+          cntNoData: text({
+            type: 'h6',
+            alignment: 'center',
+            className: 'p-4',
+            visible: false,
+            text: 'Nessun prodotto trovato',
+          }),
+        },
+      }),
+    },
+  }),
+}) {
+  private readonly actions = new Actions(this.app)
+  private negozio!: Negozio
+  private categoria!: VCategoriaProdotto
+  private categorie!: Collection<VCategoriaProdotto>
+  private prodotti!: Collection<VProdotto>
+  /** The products that the list shows. A search replaces them. */
+  private loaded: Collection<VProdotto> | undefined
+  private isComplete = false
+
+  override onBuild(): void {
+    const { header: top, content: shown } = this.page
+    top.navbar.buttons.cart.btnCarrello.onClick = () => openCarrello(this.app, this.actions)
+    shown.cntSearchbar.field.onChange = () => this.actions.run(() => this.search())
+    this.categorie = categoriesOn(
+      this,
+      shown.boxCatAttivita.lstCategorie,
+      (objCat) =>
+        this.actions.open('ProdottiList', { objNeg: this.negozio, objCat, remove: 1, animate: false }),
+      ({ Codice }) => sameKey(Codice, this.categoria.Codice),
+    )
+    this.prodotti = listOn(
+      this,
+      VProdotto,
+      shown.lstProdotti.tplProdotto,
+      (prodotto, element) => this.showProduct(prodotto, element),
+      { pageSize: ROWS },
+    )
+    this.prodotti.onNextPage = ({ limit }) => this.loadMore(limit)
+  }
+
+  override async onLoad(options: unknown): Promise<void> {
+    const { objNeg, objCat } = options as Options
+    this.negozio = objNeg
+    this.categoria = objCat
+    this.page.header.navbar.title.innerText = objCat.Descrizione ?? ''
+    const { picture, consegna } = this.page.content.boxCatAttivita
+    picture.lblNomeNegozio.innerText = objNeg.Nome ?? ''
+    showPicture(picture, this.app, 'Negozio', objNeg.Immagine1)
+    showDeliveryKinds(consegna)
+    this.onBack()
+    await this.actions.fill(this.page.content, async () => {
+      const [{ TipiConsegna }] = await Promise.all([
+        Negozio.stato(this.app, objNeg.Codice!),
+        this.search(),
+        this.showCategories(),
+      ])
+      showDeliveryKinds(consegna, TipiConsegna)
+    })
+  }
+
+  override onBack(): void {
+    showCart(this.app, this.page.header.navbar.buttons.cart)
+  }
+
+  private async showCategories(): Promise<void> {
+    const { app, negozio } = this
+    if ((app.device.clientWidth ?? 0) >= LAPTOP)
+      this.categorie.collection = await loadCategories(app, negozio)
+  }
+
+  private async search(): Promise<void> {
+    const found = await whileWaiting(this.app, CARICAMENTO, () => this.loadProdotti(0))
+    this.loaded = found
+    this.isComplete = found.length < PAGE
+    this.prodotti.collection = found
+    this.page.content.cntNoData.visible = found.length === 0
+  }
+
+  private loadProdotti(offset: number): Promise<Collection<VProdotto>> {
+    const { utente, appAttiva } = this.app
+    const text = String(this.page.content.cntSearchbar.field.value ?? '').trim()
+    const language = utente?.IDLinguaApp ?? ''
+    const category = this.categoria.Codice!
+    return Appl.getCollProdotti(
+      this.app,
+      category,
+      language,
+      PAGE,
+      offset,
+      text || null,
+      true,
+      appAttiva?.MdlPrenotazione,
+    )
+  }
+
+  /** Loads more products before the user reaches the last row. */
+  private async loadMore(shown: number): Promise<void> {
+    const { loaded } = this
+    if (!loaded || this.isComplete || loaded.length - shown > PAGE / 2) return
+    const next = [...(await this.loadProdotti(loaded.length))]
+    if (loaded !== this.loaded) return
+    this.isComplete = next.length < PAGE
+    for (const prodotto of next) loaded.add(prodotto)
+  }
+
+  private showProduct(
+    prodotto: VProdotto,
+    element: ProdottiList['page']['content']['lstProdotti']['tplProdotto'],
+  ): void {
+    const { cntImgProdotto, label: texts, icoBundle, btnAggiungi, btnWhatsapp } = element
+    const isCustomer = !this.app.esercente
+    const isSimple = !prodotto.Assemblato && !prodotto.FilePdf
+    showPicture(cntImgProdotto, this.app, 'Prodotto', prodotto.Immagine1)
+    texts.lblNomeProdotto.innerText = prodotto.Nome ?? ''
+    texts.lblDescProdotto.innerText = prodotto.Sottotitolo ?? ''
+    texts.lblPrezzoProdotto.innerText = `${prezzoDaOpzioni(prodotto) ? 'da ' : ''}${euro(prodotto.Prezzo)}`
+    texts.lblPrezzoProdotto.visible = prodotto.MostraPrezzo === true
+    icoBundle.visible = Boolean(prodotto.FilePdf)
+    btnAggiungi.visible = isCustomer && !prodotto.Whatsapp
+    btnWhatsapp.visible = isCustomer && prodotto.Whatsapp === true
+    element.onClick = () => this.actions.open('ProdottoDettaglio', { objPro: prodotto })
+    btnWhatsapp.onClick = () => this.actions.run(() => chiediInformazioni(this.app, prodotto))
+    btnAggiungi.onClick = () =>
+      isSimple
+        ? this.actions.run(() => this.add(prodotto))
+        : this.actions.open('ProdottoDettaglio', { objPro: prodotto })
+  }
+
+  private async add(prodotto: VProdotto): Promise<void> {
+    await putIntoCart(this.app, prodotto, { Quantita: 1, opzioni: [] })
+    this.onBack()
+  }
+}

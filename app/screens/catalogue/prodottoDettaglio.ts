@@ -1,0 +1,356 @@
+// The page of a product. The customer chooses options and the quantity.
+
+import {
+  box,
+  button,
+  content,
+  footer,
+  image,
+  item,
+  label,
+  list,
+  page,
+  plainInput,
+  screenOf,
+  slider,
+  text,
+} from '../../../runtime'
+import type { Collection } from '../../../runtime'
+import { sameKey } from '../../../common/ids'
+import { toEuro } from '../../library/money'
+import { vlTipoAssemblato } from '../../valueLists/app'
+import { VCategoriaOpzioni } from '../../data/catalogue/opzione'
+import type { VOpzione } from '../../data/catalogue/opzione'
+import { prezzoUnitario } from '../../data/catalogue/prezzoProdotto'
+import type { VProdotto } from '../../data/catalogue/vProdotto'
+import type { Aggiunta } from '../../session/cart'
+import { euro } from '../orders/parts'
+import { Actions } from '../shared/actions'
+import { putIntoCart } from '../shared/addToCart'
+import { openCarrello, showCart } from '../shared/cartButton'
+import { choose } from '../shared/choice'
+import { showMessage, whileWaiting } from '../shared/messages'
+import { chiediInformazioni } from '../shared/outside'
+import { pictureOf } from '../shared/pictures'
+import { quantityButtons } from '../shared/quantity'
+import { listOn } from '../shared/rows'
+import { cartBar } from '../shared/topBar'
+
+interface Options {
+  readonly objPro: VProdotto
+}
+
+declare module '../navigation/screens' {
+  interface Screens {
+    ProdottoDettaglio: Options
+  }
+}
+
+const CARICAMENTO = { t: 'Caricamento dati in corso..' }
+const MANCANO_OPZIONI = { t: 'Compila tutte le opzioni obbligatorie' }
+const MANCA_TESTO = { t: 'È necessario compilare il box per aggiungere al carrello' }
+const NESSUNA_OPZIONE = { t: 'Nessuna opzione disponibile' }
+const SCEGLI = 'Scegli un’opzione'
+const NESSUNA = 'Nessuna'
+
+const slide = () => image({ className: 'product-slide', alt: '', visible: false })
+
+export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
+  page: page({
+    children: {
+      header: cartBar(),
+      footer: footer({
+        children: {
+          container: box({
+            className: 'p-3',
+            children: {
+              btnAggiungi: button({
+                label: 'Aggiungi al tuo ordine',
+                className: 'button-highlight',
+                block: true,
+                round: true,
+              }),
+              btnWhatsapp: button({
+                label: 'Richiedi Informazioni',
+                icon: 'logo-whatsapp',
+                block: true,
+                round: true,
+                visible: false,
+              }),
+            },
+          }),
+        },
+      }),
+      content: content({
+        children: {
+          pictures: slider({
+            pagination: 'bullets',
+            children: { Immagine1: slide(), Immagine2: slide(), Immagine3: slide() },
+          }),
+          InfoProdotto: box({
+            className: 'px-3 pt-3',
+            children: {
+              txtNome: text({ type: 'h2', className: 'm-0 font-weight-semibold' }),
+              txtSottotitolo: text({ type: 'h5', className: 'mt-1 mb-2' }),
+              txtDescBreve: text({ type: 'p', className: 'quiet m-0' }),
+              txtDescrizione: text({ type: 'p' }),
+            },
+          }),
+          cntAssemblato: list({
+            noLines: true,
+            children: {
+              tplCatOpz: box({
+                className: 'px-3 pb-2',
+                children: {
+                  labelCategoria: text({ type: 'p', className: 'mb-1 mt-2 font-14' }),
+                  itmCatOpzione: item({
+                    type: 'button',
+                    className: 'input-stacked',
+                    detail: 'none',
+                    children: { label: label({}) },
+                  }),
+                  QuantitaOpt: quantityButtons(),
+                },
+              }),
+            },
+          }),
+          QuantitaSemplice: quantityButtons(),
+          cntBundle: box({
+            className: 'p-3',
+            visible: false,
+            children: {
+              btnPdf: button({ label: 'visualizza opzioni', block: true, outline: true }),
+              itmBundle: item({
+                className: 'input-stacked text-box',
+                children: {
+                  fldBundle: plainInput({
+                    type: 'textarea',
+                    title: 'I prodotti che ti interessano',
+                    placeholder: 'Scarica il pdf e inserisci qui i prodotti che ti interessano',
+                  }),
+                },
+              }),
+            },
+          }),
+          cntPrezzo: box({
+            className: 'd-flex justify-content-between px-3 py-2',
+            children: {
+              lblPrezzo: text({ type: 'h6', text: 'Prezzo:' }),
+              txtPrezzo: text({ type: 'h6', textColor: 'primary', className: 'font-weight-semibold' }),
+            },
+          }),
+        },
+      }),
+    },
+  }),
+}) {
+  private readonly actions = new Actions(this.app)
+  protected prodotto!: VProdotto
+  private gruppi!: Collection<VCategoriaOpzioni>
+
+  /** True when customers can tick any number of options. */
+  protected get hasVariants(): boolean {
+    return false
+  }
+
+  override onBuild(): void {
+    const { header: top, content: shown, footer: bottom } = this.page
+    top.navbar.buttons.cart.btnCarrello.onClick = () => openCarrello(this.app, this.actions)
+    bottom.container.btnAggiungi.onClick = () => this.actions.run(() => this.add())
+    bottom.container.btnWhatsapp.onClick = () =>
+      this.actions.run(() => chiediInformazioni(this.app, this.prodotto))
+    shown.QuantitaSemplice.btnAggiungi.onClick = () => this.changeQuantity(1)
+    shown.QuantitaSemplice.btnSottrai.onClick = () => this.changeQuantity(-1)
+    shown.cntBundle.btnPdf.onClick = () => this.openDocument()
+    this.gruppi = listOn(this, VCategoriaOpzioni, shown.cntAssemblato.tplCatOpz, (gruppo, element) =>
+      this.showGroup(gruppo, element),
+    )
+  }
+
+  override async onLoad(options: unknown): Promise<void> {
+    const { objPro } = options as Options
+    this.prodotto = objPro
+    objPro.assignValue('Quantita', 1)
+    objPro.assignValue('Totale', objPro.Prezzo)
+    objPro.collOptSelected.clear()
+    this.onBack()
+    this.showProduct()
+    if (!objPro.Assemblato) return
+    await this.actions.fill(this.page.content, () =>
+      whileWaiting(this.app, CARICAMENTO, () => this.loadCatOpzioni()),
+    )
+  }
+
+  override onBack(): void {
+    showCart(this.app, this.page.header.navbar.buttons.cart)
+  }
+
+  // --- What it is ---
+
+  private showProduct(): void {
+    const { app, prodotto } = this
+    const { InfoProdotto, QuantitaSemplice, cntAssemblato, cntBundle, cntPrezzo, pictures } =
+      this.page.content
+    const { btnAggiungi, btnWhatsapp } = this.page.footer.container
+    const isCustomer = !app.esercente
+    const isEnquiry = prodotto.Whatsapp === true
+    const isBundle = Boolean(prodotto.FilePdf)
+    InfoProdotto.txtNome.innerText = prodotto.Nome ?? ''
+    InfoProdotto.txtSottotitolo.innerText = prodotto.Sottotitolo ?? ''
+    // Many shops write the same text into both columns.
+    const isRepeated = prodotto.DescrizioneSintetica === prodotto.Sottotitolo
+    InfoProdotto.txtDescBreve.innerText = isRepeated ? '' : (prodotto.DescrizioneSintetica ?? '')
+    InfoProdotto.txtDescrizione.innerText = prodotto.Descrizione ?? ''
+    for (const name of ['Immagine1', 'Immagine2', 'Immagine3'] as const) {
+      const address = pictureOf(app, 'Prodotto', prodotto[name])
+      if (address) pictures[name].src = address
+      pictures[name].visible = address !== undefined
+    }
+    pictures.visible = Boolean(prodotto.Immagine1 || prodotto.Immagine2 || prodotto.Immagine3)
+    btnAggiungi.visible = isCustomer && !isEnquiry
+    btnWhatsapp.visible = isCustomer && isEnquiry
+    cntBundle.visible = isBundle
+    cntBundle.btnPdf.label = prodotto.CtaPdf || 'VISUALIZZA PDF'
+    cntBundle.itmBundle.visible = isCustomer && !isEnquiry
+    cntAssemblato.visible = prodotto.Assemblato === true && !isBundle && !(isCustomer && isEnquiry)
+    QuantitaSemplice.visible = isCustomer && !isEnquiry && !isBundle && this.isCounted(prodotto)
+    cntPrezzo.visible = prodotto.MostraPrezzo === true
+    this.showTotal()
+  }
+
+  private showTotal(): void {
+    const { prodotto } = this
+    prodotto.Totale = toEuro(this.priceOf(prodotto) * (prodotto.Quantita ?? 1))
+    this.page.content.QuantitaSemplice.Qta.innerText = String(prodotto.Quantita ?? 1)
+    this.page.content.cntPrezzo.txtPrezzo.innerText = euro(prodotto.Totale)
+  }
+
+  protected isCounted({ Assemblato, Tipo }: VProdotto): boolean {
+    return !Assemblato || Tipo === vlTipoAssemblato.Fisso
+  }
+
+  /** The price of one piece in cents. */
+  protected priceOf(prodotto: VProdotto): number {
+    return prezzoUnitario(prodotto, chosenOptions(prodotto))
+  }
+
+  private changeQuantity(step: number): void {
+    this.prodotto.Quantita = Math.max(1, (this.prodotto.Quantita ?? 1) + step)
+    this.showTotal()
+  }
+
+  private async openDocument(): Promise<void> {
+    const address = pictureOf(this.app, 'Prodotto', this.prodotto.FilePdf)
+    if (address) await this.app.open(address, '_blank')
+  }
+
+  // --- Options ---
+
+  private async loadCatOpzioni(): Promise<void> {
+    const gruppi = await VCategoriaOpzioni.loadCollection(this.app, { IDProdotto: this.prodotto.Codice })
+    await this.prodotto.loadOptSelected(gruppi)
+    this.gruppi.collection = gruppi
+    this.showTotal()
+  }
+
+  protected chosenIn({ Codice }: VCategoriaOpzioni): VOpzione[] {
+    return [...this.prodotto.collOptSelected].filter(({ IDCategoriaOpzione }) =>
+      sameKey(IDCategoriaOpzione, Codice),
+    )
+  }
+
+  private showGroup(
+    gruppo: VCategoriaOpzioni,
+    element: ProdottoDettaglio['page']['content']['cntAssemblato']['tplCatOpz'],
+  ): void {
+    const { labelCategoria, itmCatOpzione, QuantitaOpt } = element
+    const isFixed = [...gruppo.collOpzioni].some(({ Fisso }) => Fisso)
+    const show = (): void => {
+      const chosen = this.chosenIn(gruppo)
+      itmCatOpzione.label.innerText = chosen.map(({ NomePrezzo }) => NomePrezzo).join(', ') || SCEGLI
+      QuantitaOpt.Qta.innerText = String(gruppo.QtaOpt ?? 1)
+      this.showTotal()
+    }
+    const changeQuantity = (step: number): void => {
+      gruppo.assignValue('QtaOpt', Math.max(1, (gruppo.QtaOpt ?? 1) + step))
+      for (const option of this.chosenIn(gruppo)) option.assignValue('Quantita', gruppo.QtaOpt)
+      show()
+    }
+    labelCategoria.innerText = `${gruppo.Nome ?? ''}${gruppo.Obbligatorio ? ' *' : ''}`
+    QuantitaOpt.visible = !this.app.esercente && this.canTakeSeveral(gruppo)
+    QuantitaOpt.btnAggiungi.onClick = () => changeQuantity(1)
+    QuantitaOpt.btnSottrai.onClick = () => changeQuantity(-1)
+    show()
+    if (isFixed) return
+    itmCatOpzione.onClick = () =>
+      this.actions.run(async () => {
+        await this.chooseOption(gruppo)
+        show()
+      })
+  }
+
+  /** Whether the customer can take the same option several times. */
+  protected canTakeSeveral({ QtaVisibile }: VCategoriaOpzioni): boolean {
+    return this.prodotto.Tipo === vlTipoAssemblato.Variabile && QtaVisibile === true
+  }
+
+  private async chooseOption(gruppo: VCategoriaOpzioni): Promise<void> {
+    const { collOptSelected } = this.prodotto
+    const before = this.chosenIn(gruppo)
+    const chosen = await this.askForOptions(gruppo, before)
+    if (!chosen) return
+    for (const option of before) collOptSelected.remove(option)
+    for (const option of chosen) {
+      option.assignValue('DescCategoria', gruppo.Nome)
+      option.assignValue('Quantita', gruppo.QtaOpt)
+      collOptSelected.add(option, { takeOwnership: false })
+    }
+  }
+
+  /** Lets the customer choose at most one option of a group. Nothing when he cancels. */
+  protected async askForOptions(
+    { Nome, Obbligatorio, collOpzioni }: VCategoriaOpzioni,
+    [before]: readonly VOpzione[],
+  ): Promise<readonly VOpzione[] | undefined> {
+    const options: (VOpzione | null)[] = [...collOpzioni]
+    const answer = await choose(this.app, {
+      title: { t: Nome ?? '' },
+      rows: Obbligatorio || options.length === 0 ? options : [null, ...options],
+      label: (option) => option?.NomePrezzo ?? NESSUNA,
+      isChosen: (option) => option === (before ?? null),
+      empty: NESSUNA_OPZIONE,
+    })
+    return answer === undefined ? undefined : answer ? [answer] : []
+  }
+
+  // --- Into the cart ---
+
+  private async add(): Promise<void> {
+    const { app, prodotto } = this
+    const testo = String(this.page.content.cntBundle.itmBundle.fldBundle.value ?? '').trim()
+    // A lost connection may have kept the options back when the screen opened.
+    if (prodotto.Assemblato && !this.gruppi.loaded) await this.loadCatOpzioni()
+    const isMissing = [...this.gruppi].some(
+      (gruppo) => gruppo.Obbligatorio && this.chosenIn(gruppo).length === 0,
+    )
+    if (prodotto.FilePdf && !testo) return showMessage(app, MANCA_TESTO)
+    if (!prodotto.FilePdf && isMissing) return showMessage(app, MANCANO_OPZIONI)
+    await putIntoCart(app, prodotto, {
+      Quantita: prodotto.Quantita ?? 1,
+      opzioni: chosenOptions(prodotto),
+      Varianti: this.hasVariants,
+      ...(prodotto.FilePdf ? { TestoBundle: testo } : {}),
+    })
+    this.onBack()
+  }
+}
+
+export function chosenOptions({ collOptSelected }: VProdotto): Aggiunta['opzioni'] {
+  return Array.from(collOptSelected, ({ Codice, Nome, Prezzo, DescCategoria, Quantita }) => ({
+    Codice,
+    Nome,
+    Prezzo,
+    DescCategoria,
+    Quantita: Quantita ?? 1,
+  }))
+}

@@ -1,0 +1,125 @@
+// The coupons that the visitor can use today. A tap copies the code and opens the shop.
+
+import { box, button, content, page, screenOf, text } from '../../../runtime'
+import type { Collection } from '../../../runtime'
+import { formatData } from '../../library/dates'
+import { formatNumToLocal } from '../../library/numbers'
+import { vlDestinatarioCoupon, vlTipoCoupon } from '../../valueLists/app'
+import { VCoupon } from '../../data/promotions/coupon'
+import { Negozio } from '../../data/shops/negozio'
+import { Main } from '../navigation/main'
+import { Actions } from '../shared/actions'
+import { emptyState, fillList } from '../shared/emptyState'
+import { showToast } from '../shared/messages'
+import { listOn } from '../shared/rows'
+import { topBar } from '../shared/topBar'
+
+declare module '../navigation/screens' {
+  interface Screens {
+    CouponLista: object
+  }
+}
+
+const CARICAMENTO = { t: 'Caricamento coupon in corso..' }
+const COPIATO = { t: "Codice coupon copiato negli appunti. Incollalo nell'apposito spazio nel carrello" }
+
+const line = (caption: string) =>
+  box({
+    className: 'd-flex',
+    children: {
+      caption: text({ type: 'span', text: caption, className: 'pr-1' }),
+      value: text({ type: 'span' }),
+    },
+  })
+
+const step = (words: string) => text({ type: 'p', innerHTML: words })
+
+export class CouponLista extends screenOf('CouponLista', {
+  page: page({
+    className: 'in-columns',
+    children: {
+      header: topBar('Coupon'),
+      content: content({
+        padding: 'padding',
+        className: 'cards',
+        children: {
+          cntInfoCoupon: box({
+            className: 'coupon-guide',
+            children: {
+              lblInfoCoupon: text({ type: 'h6', text: 'Come utilizzare un coupon?' }),
+              txtInfoCoupon1: step(
+                '1. Clicca su <b>"usa ora"</b> per copiare il codice ed andare al negozio',
+              ),
+              txtInfoCoupon2: step("2. Inserisci i prodotti che ami nel carrello e conferma l'ordine"),
+              txtInfoCoupon3: step(
+                '3. Incolla il codice coupon nel campo apposito e clicca sul segno di spunta per applicare lo sconto',
+              ),
+            },
+          }),
+          tplCoupon: box({
+            className: 'coupon',
+            children: {
+              cntTesti: box({
+                children: {
+                  txtNegozio: text({ type: 'p' }),
+                  txtDescrizione: text({ type: 'h6', className: 'font-weight-bold' }),
+                  txtDate: text({ type: 'span', className: 'd-block' }),
+                  cntDestinatario: line('Disponibilità:'),
+                  cntSpesaMinima: line('Spesa minima:'),
+                },
+              }),
+              cntValore: box({
+                className: 'coupon-value',
+                children: {
+                  txtCodice: text({ type: 'span', className: 'font-weight-bold' }),
+                  btnUsaCoupon: button({ label: 'USA ORA', clear: true, size: 'small' }),
+                  txtValore: text({ type: 'h4' }),
+                },
+              }),
+            },
+          }),
+          cntNoCoupon: emptyState("In questa pagina potrai visualizzare i coupon disponibili dell'app."),
+        },
+      }),
+    },
+  }),
+}) {
+  private readonly actions = new Actions(this.app)
+  private coupon!: Collection<VCoupon>
+
+  override onBuild(): void {
+    this.coupon = listOn(this, VCoupon, this.page.content.tplCoupon, (coupon, { cntTesti, cntValore }) => {
+      const [from, to] = [coupon.ValiditaDal, coupon.ValiditaAl].map((day) => formatData(day!))
+      const isForAll = coupon.Destinatario === vlDestinatarioCoupon.Tutti
+      cntTesti.txtNegozio.innerText = coupon.NomeNegozio ?? ''
+      cntTesti.txtDescrizione.innerText = coupon.Descrizione ?? ''
+      cntTesti.txtDate.innerText = `Dal ${from} al ${to}`
+      cntTesti.cntDestinatario.value.innerText = isForAll ? 'Per tutti' : 'Solo per te!!'
+      cntTesti.cntSpesaMinima.visible = (coupon.SpesaMinima ?? 0) > 0
+      cntTesti.cntSpesaMinima.value.innerText = `${formatNumToLocal(coupon.SpesaMinima, true)}€`
+      cntValore.txtCodice.innerText = coupon.CodeCoupon ?? ''
+      cntValore.txtValore.innerText = `-${discountOf(coupon)}`
+      cntValore.btnUsaCoupon.onClick = () => this.actions.leave(() => this.use(coupon))
+    })
+  }
+
+  override async onLoad(): Promise<void> {
+    const list = { rows: this.coupon, empty: this.page.content.cntNoCoupon, waiting: CARICAMENTO }
+    await this.actions.fill(this.page.content, () =>
+      fillList(this.app, list, () => VCoupon.getMyCoupon(this.app)),
+    )
+  }
+
+  private async use({ CodeCoupon, IDNegozio }: VCoupon): Promise<void> {
+    // This comes first, because browsers allow copying only during the tap.
+    this.app.device.keyboard.copy(CodeCoupon)
+    const shop = await Negozio.loadByKey(this.app, { Codice: IDNegozio })
+    if (shop) Main.push(this.app, 'Negozio', { obj: shop })
+    showToast(this.app, COPIATO, 'toast-coupon')
+  }
+}
+
+/** "5,00€" or "10%" */
+function discountOf({ Tipo, Valore }: VCoupon): string {
+  return Tipo === vlTipoCoupon.Importo ? `${formatNumToLocal(Valore, true)}€` : `${Valore ?? 0}%`
+}

@@ -1,0 +1,133 @@
+// The frame in which all other screens are opened: a side menu and the pages. Whatever button or gesture a device has
+// for going back, it becomes a step of the navigation stack.
+
+import {
+  content,
+  header,
+  menu,
+  navBar,
+  navController,
+  page,
+  screenOf,
+  splitPane,
+  title,
+  toolbar,
+} from '../../../runtime'
+import type { View } from '../../../runtime'
+import { RemElem } from '../../../runtime/view/remElem'
+import type { TreeNode } from '../../../runtime/view/treeNode'
+import { IonNavBar } from '../../../runtime/view/widgets/ionic/navBar'
+import { NavigationStack } from './navigationStack'
+
+/** `bc`: for all open screens. The other fields depend on the type. */
+export interface ScreenMessage {
+  readonly type: string
+  readonly bc?: boolean
+  readonly [field: string]: unknown
+}
+
+export class MainPage extends screenOf('Ionic.MainPage', {
+  split: splitPane({
+    when: 'never',
+    children: {
+      menu: menu({
+        visible: false,
+        children: {
+          menubar: toolbar({ children: { menutitle: title({ text: 'Menu' }) } }),
+          menucontent: content(),
+        },
+      }),
+      page: page({
+        children: {
+          header: header({
+            visible: false,
+            children: { navbar: navBar({ children: { title: title({ text: 'App Title' }) } }) },
+          }),
+          content: content({ noBounce: true, children: { viewcontainer: navController() } }),
+        },
+      }),
+    },
+  }),
+}) {
+  declare stack: NavigationStack
+  private isMenuDisabled = false
+
+  override onBuild(): void {
+    const { viewcontainer } = this.split.page.content
+    this.stack = new NavigationStack(this.app, viewcontainer)
+    viewcontainer.addAnimation({ trigger: 'change', type: 'parallax', easing: 'ease', duration: 350 })
+    viewcontainer.onBack = () => this.goBack()
+    viewcontainer.onEdgeSwipe = ({ side }) => this.edgeSwipe(side)
+    viewcontainer.onChangePage = () => this.onChangePage(this.stack.top)
+  }
+
+  onChangePage(_activePage: View | undefined): void {
+    this.hideMenu()
+  }
+
+  showMenu(): void {
+    this.split.menu.visible = true
+  }
+
+  /** Closes the menu. One that stands beside the page stays, unless `force` is true. */
+  hideMenu(force = false): void {
+    if (force || !this.split.exposed) this.split.menu.visible = false
+  }
+
+  /** Decides whether the user can pull the menu out, and whether it stands beside the page on wide screens. */
+  enableMenu(isEnabled: boolean): void {
+    this.split.when = isEnabled ? 'lg' : 'never'
+    this.isMenuDisabled = !isEnabled
+  }
+
+  /** Marks this entry of the menu and no other. */
+  hilightMenu(name: string): void {
+    for (const list of this.split.menu.menucontent.elements ?? [])
+      for (const entry of (list instanceof RemElem && list.elements) || [])
+        if (entry instanceof RemElem) entry[entry.name === name ? 'addClass' : 'removeClass']('menu-hilight')
+  }
+
+  setMenuTitle(text: string): void {
+    this.split.menu.menubar.menutitle.innerText = text
+  }
+
+  setTitle(text: string): void {
+    this.split.page.header.navbar.title.innerText = text
+  }
+
+  /** Whether a step back from the first screen may end the app. */
+  canClose(): boolean | Promise<boolean> {
+    return true
+  }
+
+  /** Sends a message to the top screen. With `bc`, to all screens from the first one up. */
+  postMessage(message: ScreenMessage): void {
+    const { views } = this.stack
+    for (const view of message.bc ? views : views.slice(-1)) this.sendMessage(view, message)
+  }
+
+  private edgeSwipe(side: 'left' | 'right'): unknown {
+    if (side !== 'left' || this.app.isSending) return undefined
+    if (this.stack.length <= 1) return this.isMenuDisabled ? undefined : this.showMenu()
+    // The screen may have something to do before it closes, so its own bar handles the step.
+    const bar = this.stack.top && navBarOf(this.stack.top)
+    return bar?.onBackButton ? bar.onBackButton({}, bar) : this.stack.pop()
+  }
+
+  private async goBack(): Promise<void> {
+    if (this.app.isSending) this.app.historyPush({})
+    else if (this.split.menu.visible && !this.split.exposed) {
+      this.hideMenu()
+      this.app.historyPush({})
+    } else if (this.stack.length > 1) this.stack.pop()
+    else if (this.app.device.isInsideShell() && (await this.canClose())) await this.app.terminate()
+    // A browser can't end the app, so it stays on the first screen.
+    else this.app.historyPush({})
+  }
+}
+
+function navBarOf(view: View): IonNavBar | undefined {
+  const elements: TreeNode[] = []
+  view.allElements(elements)
+  return elements.find((element) => element instanceof IonNavBar)
+}

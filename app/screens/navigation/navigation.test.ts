@@ -1,0 +1,87 @@
+import { expect, test, vi } from 'vitest'
+import { openSession } from '../../../test/support/session'
+import { header, item, list, navBar, page, screenOf } from '../../../runtime'
+import { MainPage } from './mainPage'
+
+const left = vi.fn()
+
+const bar = () => page({ children: { header: header({ children: { bar: navBar({}) } }) } })
+class First extends screenOf('First', { page: bar() }) {}
+class Second extends screenOf('Second', { page: bar() }) {}
+/** Puts something in order before it goes. */
+class Careful extends screenOf('Careful', { page: bar() }) {
+  override onBuild(): void {
+    this.page.header.bar.onBackButton = left
+  }
+}
+class Frame extends screenOf('Frame', {}, MainPage) {}
+
+function openFrame(): Frame {
+  const { session, application } = openSession()
+  for (const screen of [First, Second, Careful, Frame])
+    application.classes.register(screen.designs.at(-1)!.name, screen)
+  return session.getDefaultInstance('Frame') as Frame
+}
+
+async function names({ stack }: Frame): Promise<string[]> {
+  await vi.advanceTimersByTimeAsync(1000)
+  return stack.views.map(({ className }) => className)
+}
+
+test.beforeEach(() => void vi.useFakeTimers())
+test.afterEach(() => void vi.useRealTimers())
+
+test('screens below the top can go, by their number or down to a named one', async () => {
+  const frame = openFrame()
+  const { stack } = frame
+  for (const name of ['First', 'Second', 'First', 'Second']) stack.push(name, {})
+  stack.remove('Careful')
+  stack.remove(1)
+  expect(await names(frame)).toEqual(['First', 'Second', 'Second'])
+  stack.push('Careful', {})
+  stack.remove('First')
+  expect(await names(frame)).toEqual(['First', 'Careful'])
+  stack.remove(true)
+  expect(await names(frame)).toEqual(['Careful'])
+})
+
+test('steps back lead no farther than to the first screen', async () => {
+  const frame = openFrame()
+  for (const name of ['First', 'Second', 'Second', 'Careful']) frame.stack.push(name, {})
+  frame.stack.pop(2)
+  expect(await names(frame)).toEqual(['First', 'Second'])
+  frame.stack.pop(9)
+  expect(await names(frame)).toEqual(['First'])
+})
+
+test('a finger from the edge opens the menu or asks the screen on top to go', async () => {
+  const frame = openFrame()
+  const { viewcontainer } = frame.split.page.content
+  const swipe = (): unknown => viewcontainer.onEdgeSwipe?.({ side: 'left' }, viewcontainer)
+  frame.stack.push('First', {})
+  frame.enableMenu(false)
+  swipe()
+  expect(frame.split.menu.visible).toBe(false)
+  frame.enableMenu(true)
+  swipe()
+  expect(frame.split.menu.visible).toBe(true)
+  frame.stack.push('Careful', {})
+  await names(frame)
+  swipe()
+  expect(left).toHaveBeenCalledOnce()
+})
+
+test('one entry of the menu is marked at a time', () => {
+  const frame = openFrame()
+  const { menucontent } = frame.split.menu
+  const entry = item({ type: 'button' })
+  const entries = list({ children: { News: entry, Info: entry } })
+  menucontent.applyDefaults({ children: [{ name: 'menuList', ...entries }] })
+  const marked = (): unknown =>
+    (menucontent.elements![0] as unknown as { elements: { name: string; className?: string }[] }).elements
+      .filter(({ className }) => className?.includes('menu-hilight'))
+      .map(({ name }) => name)
+  frame.hilightMenu('News')
+  frame.hilightMenu('Info')
+  expect(marked()).toEqual(['Info'])
+})

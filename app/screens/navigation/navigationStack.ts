@@ -1,0 +1,170 @@
+// The stack of open screens, and the steps between them. Each step waits until the one before has ended.
+
+import { inBackground } from '../../../runtime'
+import type { Session, View } from '../../../runtime'
+import { toError } from '../../../runtime/application/exceptions'
+import type { IonNavController } from '../../../runtime/view/widgets/ionic/navController'
+import { hasOldPage, loadNewPage } from '../../session/newVersion'
+import { keepScreens } from '../../session/openScreens'
+import type { OpenScreen } from '../../session/openScreens'
+import { SENZA_RETE, showToast, whileWaiting } from '../shared/messages'
+import type { PushOptions } from './screens'
+
+interface Entry extends OpenScreen {
+  readonly view: View
+  readonly isDialog: boolean
+  readonly isAnimated: boolean
+}
+
+const CARICAMENTO = { t: 'Caricamento dati...' }
+/** Milliseconds until a page that leaves is out of sight. This includes the time until its commands run. */
+const TURN_TIME = 500
+const JUMP_TIME = 50
+/** The start screens. A tenant with a single shop starts with that. */
+const START: ReadonlySet<unknown> = new Set(['Home', 'Negozio'])
+
+export class NavigationStack {
+  private entries: readonly Entry[] = []
+  private readonly waiting: (() => Promise<void> | void)[] = []
+  private isMoving = false
+
+  constructor(
+    private readonly app: Session,
+    private readonly pages: IonNavController,
+  ) {}
+
+  get length(): number {
+    return this.entries.length
+  }
+
+  get top(): View | undefined {
+    return this.entries.at(-1)?.view
+  }
+
+  /** The open screens, from the first one up. */
+  get views(): readonly View[] {
+    return this.entries.map(({ view }) => view)
+  }
+
+  push(name: string, options: PushOptions): void {
+    this.step(() =>
+      this.app.application.classes.get(name) ? this.open(name, options) : this.openLater(name, options),
+    )
+  }
+
+  /**
+   * Goes back. `where`: a number of steps, or the name of a screen; of several with that name, the lowest. Without it,
+   * one step. `info` is passed to the screen that appears.
+   */
+  pop(where?: string | number, info?: unknown): void {
+    this.step(() => {
+      const named = this.indexOf(where)
+      const steps = typeof where === 'number' && where > 0 ? where : 1
+      const target = this.entries[named >= 0 ? named : Math.max(0, this.length - 1 - steps)]
+      const top = this.entries.at(-1)
+      if (!target || !top || target === top) return undefined
+      const left = this.entries.slice(this.entries.indexOf(target) + 1)
+      this.entries = this.entries.slice(0, -left.length)
+      this.showTop(top.isAnimated)
+      inBackground(this.app, () => target.view.onBack?.(top.view, info ?? {}))
+      return this.leave(left, top.isAnimated && !top.isDialog)
+    })
+  }
+
+  /** Closes screens below the top one. `which`: all, a number, or those above the lowest screen with this name. */
+  remove(which: true | number | string): void {
+    this.step(() => {
+      const left = this.below(which)
+      return left.length > 0 ? this.leave(left, false) : undefined
+    })
+  }
+
+  private open(
+    name: string,
+    { popup: isDialog = false, remove, animate = true, ...options }: PushOptions,
+  ): Promise<void> | void {
+    const view = this.app.createView(name, options)
+    // Somebody who has tapped before the app ran has waited long enough.
+    const isAnimated = animate && this.length > 0 && !this.app.device.showsFirstLook
+    this.entries = [...this.entries, { name, options, view, isDialog, isAnimated }]
+    if (this.length > 1) this.app.historyPush({})
+    if (isDialog) view.show({ mode: 'popup', modal: true })
+    else {
+      this.pages.appendChild(view)
+      this.showTop(isAnimated)
+    }
+    if (remove === undefined) return undefined
+    return this.leave(this.below(remove), isAnimated)
+  }
+
+  /** The user has been faster than the screens that are loaded after the first one. */
+  private async openLater(name: string, options: PushOptions): Promise<void> {
+    const { app } = this
+    try {
+      await whileWaiting(app, CARICAMENTO, () => app.application.classes.loadAll())
+    } catch (error) {
+      app.dttobj.addException('', toError(error))
+      if (hasOldPage(app)) loadNewPage(app)
+      else showToast(app, SENZA_RETE)
+      return
+    }
+    await this.open(name, options)
+  }
+
+  private below(which: true | number | string): readonly Entry[] {
+    const end = Math.max(0, this.length - 1)
+    if (which === true) return this.entries.slice(0, end)
+    const first = typeof which === 'number' ? end - which : this.indexOf(which) + 1 || end
+    return this.entries.slice(Math.max(0, first), end)
+  }
+
+  /** The index of the lowest screen with this name, or -1. */
+  private indexOf(name: unknown): number {
+    return this.entries.findIndex(({ view }) => view.className === name)
+  }
+
+  /** Closes screens once they are out of sight. */
+  private async leave(left: readonly Entry[], isAnimated: boolean): Promise<void> {
+    this.entries = this.entries.filter((entry) => !left.includes(entry))
+    const dialogs = left.filter(({ isDialog }) => isDialog)
+    await Promise.all(dialogs.map(({ view }) => view.close()))
+    await this.app.sleep(isAnimated ? TURN_TIME : JUMP_TIME)
+    for (const { view, isDialog } of left) if (!isDialog) this.pages.removeChild(view)
+    this.showTop(false)
+  }
+
+  private showTop(isAnimated: boolean): void {
+    const top = this.entries.findLast(({ isDialog }) => !isDialog)
+    const place = top ? this.pages.elements!.indexOf(top.view) : -1
+    if (place < 0 || place === this.pages.selectedPage) return
+    this.pages.animate = isAnimated
+    this.pages.selectedPage = place
+  }
+
+  /** Remembers the open screens. Dialogs are left out, because their question belongs to the moment. */
+  private keep(): void {
+    const dialog = this.entries.findIndex(({ isDialog }) => isDialog)
+    keepScreens(this.app, dialog < 0 ? this.entries : this.entries.slice(0, dialog))
+  }
+
+  private step(run: () => Promise<void> | void | undefined): void {
+    this.waiting.push(run)
+    if (!this.isMoving) inBackground(this.app, () => this.move())
+  }
+
+  private async move(): Promise<void> {
+    this.isMoving = true
+    try {
+      for (let run = this.waiting.shift(); run; run = this.waiting.shift()) {
+        // A step that needs no time has ended already.
+        const rest = run()
+        if (rest) await rest
+        this.keep()
+      }
+      if (this.length === 1 && START.has(this.top!.className) && hasOldPage(this.app)) loadNewPage(this.app)
+    } finally {
+      this.isMoving = false
+      if (this.waiting.length > 0) inBackground(this.app, () => this.move())
+    }
+  }
+}

@@ -1,0 +1,347 @@
+// The checkout. It shows the lines of the cart, and asks for place, time and payment. The cloud calculates all amounts.
+
+import type { Moment } from '../../../../common/moment'
+import { sameKey } from '../../../../common/ids'
+import { htmlEscape } from '../../../../common/texts'
+import type { TranslatableText } from '../../../../common/texts'
+import { screenOf } from '../../../../runtime'
+import type { View } from '../../../../runtime'
+import { Collection } from '../../../../runtime/documents/collection'
+import { formatData, inTown, startOfDay } from '../../../library/dates'
+import { translatorOf } from '../../../library/translation'
+import { vlTipoConsegna } from '../../../valueLists/app'
+import { VProdotto } from '../../../data/catalogue/vProdotto'
+import { Carrello as Riga } from '../../../data/orders/carrello'
+import { indirizzoDi, prendiIndirizzo } from '../../../data/accounts/indirizzo'
+import type { IndirizzoScelto } from '../../../data/accounts/indirizzo'
+import { hasIndirizzo } from '../../../data/orders/controlliOrdine'
+import { VModPagameto } from '../../../data/orders/modalitaPagamento'
+import { calcolaRiga } from '../../../data/orders/righeCarrello'
+import { chiusuraInCorso } from '../../../data/shops/apertura'
+import { Negozio } from '../../../data/shops/negozio'
+import { NegozioTipoConsegna } from '../../../data/shops/negozioTipoConsegna'
+import { isReservation, loadCart } from '../../../session/cart'
+import { newCheckout } from '../../../session/checkout'
+import { noteStep } from '../../../session/diary'
+import { Main } from '../../navigation/main'
+import { choose } from '../../shared/choice'
+import { Actions } from '../../shared/actions'
+import { showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
+import { describeBand, euro, showAmounts, showDetail } from '../parts'
+import { publishableKey } from '../card'
+import type { NewCard } from '../card'
+import { design } from './design'
+import { Extras } from './extras'
+import { sendOrder } from './sending'
+
+declare module '../../navigation/screens' {
+  interface Screens {
+    Carrello: object
+  }
+}
+
+const ATTENDI = { t: 'Un momento...' }
+const ELIMINARE = { t: 'Eliminare dal carrello il prodotto <b>@nome</b>?' }
+const VUOTO = { t: 'Il carrello è vuoto' }
+const SVUOTATO = { t: 'Hai svuotato il carrello' }
+const ORDINE_MINIMO = {
+  t: 'Attenzione! Per poter ordinare da questo negozio, è necessario effettuare un ordine di almeno @ordMin €.',
+}
+const DAY = 'YYYY-MM-DD'
+const INVIA = 'Invia ordine'
+
+export class Carrello extends screenOf('Carrello', design) {
+  declare righe: Collection<Riga>
+  private readonly actions = new Actions(this.app)
+  private extras!: Extras
+
+  override onBuild(): void {
+    const { lstProdotti, btnAggiungiProdotto } = this.page.content.Prodotti
+    const { tplProdotto } = lstProdotti
+    const righe = this.addPart(new Collection<Riga>(this, { name: 'dmCarrello' }))
+    this.righe = righe
+    righe.setRowClass(Riga)
+    righe.onBind = () => {
+      righe.template = tplProdotto
+      righe.linkElementToColumn('NomeProdotto', tplProdotto.label.txtNomeProdotto)
+      righe.linkElementToColumn('Quantita', tplProdotto.right.cntBtnQuantita.Qta)
+    }
+    righe.onRowComposition = (riga: Riga, element: typeof tplProdotto) => this.showLine(riga, element)
+    btnAggiungiProdotto.onClick = () => this.goOnShopping()
+    const { TipoConsegna, Indirizzo, DataConsegna, FasciaOraria, MetodoPagamento } =
+      this.page.content.Consegna.lstConsegna
+    TipoConsegna.onClick = () => this.actions.run(() => this.chooseDelivery())
+    Indirizzo.onClick = () => {
+      const objIndirizzo = indirizzoDi(this.app, this.app.doDatiOrdine!)
+      return this.actions.open('GoogleMaps', { popup: true, objIndirizzo })
+    }
+    DataConsegna.label.fldDateConsegna.onChange = (value) => this.takeDay(value)
+    FasciaOraria.onClick = () => this.actions.run(() => this.chooseBand())
+    MetodoPagamento.onClick = () => this.actions.run(() => this.choosePayment())
+    Indirizzo.visible = false
+    this.extras = new Extras(this.page.content.Extra, {
+      view: this,
+      actions: this.actions,
+      refresh: () => this.refresh(),
+    })
+    this.page.footer.container.btnInviaOrdine.onClick = () => this.actions.run(() => this.send())
+    this.page.stripeHandler.apiKey = publishableKey(this.app)
+  }
+
+  override async onLoad(): Promise<void> {
+    noteStep(this.app, 'Carrello')
+    await this.actions.run(async () => {
+      this.prepare()
+      this.extras.open()
+      this.righe.collection = this.app.carrello ?? undefined
+      await this.showOrder()
+    })
+  }
+
+  override async onBack(_sender: View, info: unknown): Promise<void> {
+    noteStep(this.app, 'Carrello - onBack()', info)
+    const { paymentMethodId, objIndirizzo } = info as Partial<NewCard & IndirizzoScelto>
+    await this.actions.run(async () => {
+      if (objIndirizzo) prendiIndirizzo(this.app.doDatiOrdine!, objIndirizzo)
+      this.prepare()
+      await this.showOrder()
+      if (paymentMethodId && this.app.carrello?.length) await this.send(paymentMethodId)
+    })
+  }
+
+  /** Shows what the cloud knows. The customer may have signed in meanwhile, and now has points for rewards. */
+  private showOrder(): Promise<void> {
+    return this.actions.finish(async () => {
+      await this.refresh()
+      // Rewards depend on the kind of delivery, so they are offered once that is chosen.
+      if (!this.app.carrello?.length) await this.leave(VUOTO)
+      else if (this.app.doDatiOrdine!.TipoConsegna) await this.extras.showPremi()
+    })
+  }
+
+  /** Loads the cart and its price from the cloud. Another phone of the customer may have changed them. */
+  async refresh(): Promise<void> {
+    const { app } = this
+    this.leavePastDay()
+    const [shop] = await Promise.all([this.loadShop(), app.doDatiOrdine!.setTotale(), loadCart(app)])
+    this.righe.collection = app.carrello ?? undefined
+    if (!sameKey(shop?.Codice, this.shop)) await this.loadShop()
+    this.showCheckout()
+  }
+
+  private async leave(reason: TranslatableText): Promise<void> {
+    newCheckout(this.app)
+    await showMessage(this.app, reason)
+    Main.pop(this.app)
+  }
+
+  /** Sends the order. If it isn't placed, the screen shows the cart as the cloud now has it. */
+  private async send(carta?: string): Promise<void> {
+    const { app } = this
+    if (!(await this.extras.useTypedCoupon())) return
+    await this.findShop()
+    app.isSending = true
+    const isOver = await sendOrder(app, this.page.stripeHandler, carta).finally(() => (app.isSending = false))
+    if (!isOver) await this.refresh()
+  }
+
+  private goOnShopping(): void {
+    const obj = this.app.doDatiOrdine?.DoNegozio as Negozio | null
+    if (obj && this.app.carrello?.length) Main.push(this.app, 'Negozio', { obj })
+    else Main.push(this.app, 'CategorieNegozio')
+  }
+
+  private async loadShop(): Promise<Negozio | null> {
+    const shop = this.shop ? await Negozio.loadByKey(this.app, { Codice: this.shop }) : null
+    this.app.doDatiOrdine!.DoNegozio = shop
+    return shop
+  }
+
+  /** A lost connection may have kept the shop back when the screen opened. */
+  private async findShop(): Promise<Negozio | null> {
+    return (this.app.doDatiOrdine!.DoNegozio as Negozio | null) ?? this.loadShop()
+  }
+
+  /** Fills in the checkout. The customer's earlier choices stay. */
+  private prepare(): void {
+    const { app } = this
+    const dati = app.doDatiOrdine!
+    dati.Regalo ??= false
+    if (isReservation(app)) dati.Carta = false
+    const { cliente } = app
+    if (cliente && !hasIndirizzo(dati.scelte)) prendiIndirizzo(dati, indirizzoDi(app, cliente))
+  }
+
+  /** Today takes the place of a day that has passed, even while the checkout is open. */
+  private leavePastDay(): void {
+    const dati = this.app.doDatiOrdine!
+    if (dati.DataConsegna && !inTown(dati.DataConsegna).isBefore(startOfDay())) return
+    const DataConsegna = startOfDay().toDate()
+    Object.assign(dati, { DataConsegna, IDFasciaOraria: null, DescFasciaOraria: null })
+    this.showCheckout()
+  }
+
+  // --- Lines ---
+
+  private showLine(
+    riga: Riga,
+    element: Carrello['page']['content']['Prodotti']['lstProdotti']['tplProdotto'],
+  ): void {
+    const { label, right } = element
+    element.onClick = () => this.actions.run(() => this.openProduct(riga))
+    label.txtLista.innerHTML = riga.DescOpzioni || riga.DescBreveProdotto || ''
+    right.price.lblPrezzoProdotto.innerText = euro(riga.Totale)
+    const buttons = right.cntBtnQuantita
+    const isToBook = isReservation(this.app)
+    buttons.visible = !isToBook
+    right.price.lblPrezzoProdotto.visible = !isToBook || (riga.Totale ?? 0) > 0
+    buttons.btnAggiungi.onClick = () => this.actions.run(() => this.changeQuantity(riga, 1))
+    buttons.btnSottrai.onClick = () =>
+      this.actions.run(() => (riga.Quantita === 1 ? this.removeLine(riga) : this.changeQuantity(riga, -1)))
+    right.price.btnEliminaProdotto.onClick = () => this.actions.run(() => this.removeLine(riga))
+  }
+
+  private async openProduct({ IDProdotto }: Riga): Promise<void> {
+    const objPro = await VProdotto.loadByKey(this.app, { Codice: IDProdotto })
+    if (objPro) Main.push(this.app, 'ProdottoDettaglio', { objPro })
+  }
+
+  private async changeQuantity(riga: Riga, by: number): Promise<void> {
+    riga.Quantita = (riga.Quantita ?? 0) + by
+    calcolaRiga(riga)
+    await this.storeLine(riga)
+  }
+
+  private async removeLine(riga: Riga): Promise<void> {
+    const question = translatorOf(this.app)(ELIMINARE, { nome: htmlEscape(riga.NomeProdotto) })
+    if (!(await showConfirmMessage(this.app, question))) return
+    riga.deleted = true
+    await this.storeLine(riga, SVUOTATO)
+  }
+
+  /** `emptied`: what the customer reads when the cart is empty afterwards. */
+  private async storeLine(riga: Riga, emptied = VUOTO): Promise<void> {
+    const isStored = await whileWaiting(this.app, ATTENDI, async () => {
+      const answer = await riga.save()
+      await this.refresh()
+      return answer
+    })
+    if (!this.app.carrello?.length) return this.leave(emptied)
+    if (!isStored) throw new Error(riga.getDocErrors())
+  }
+
+  // --- Choices ---
+
+  private async chooseDelivery(): Promise<void> {
+    const dati = this.app.doDatiOrdine!
+    const IDNegozio = this.shop
+    const rows = await NegozioTipoConsegna.loadCollection(this.app, { IDNegozio, Attivo: true })
+    const chosen = await choose(this.app, {
+      title: { t: 'Tipo di consegna' },
+      rows: [...rows],
+      label: ({ TipoConsegna }) => vlTipoConsegna.getText(TipoConsegna),
+      isChosen: ({ Codice }) => Codice === dati.IDNegozioTipoConsegna,
+      empty: { t: 'Nessun tipo di consegna disponibile' },
+    })
+    if (!chosen) return
+    const { Codice: IDNegozioTipoConsegna, TipoConsegna } = chosen
+    Object.assign(dati, {
+      IDNegozioTipoConsegna,
+      TipoConsegna,
+      DescNegozioTipoConsegna: vlTipoConsegna.getText(TipoConsegna),
+    })
+    noteStep(this.app, 'Tipo di consegna', vlTipoConsegna.getText(TipoConsegna))
+    this.showCheckout()
+    await this.showOrder()
+  }
+
+  /** `value` begins with the day, in whatever time zone the phone is. Another day has other time bands. */
+  private takeDay(value: string): void {
+    const day = value ? startOfDay(value.slice(0, DAY.length)).toDate() : null
+    Object.assign(this.app.doDatiOrdine!, { DataConsegna: day, IDFasciaOraria: null, DescFasciaOraria: null })
+    this.showCheckout()
+  }
+
+  private async chooseBand(): Promise<void> {
+    this.leavePastDay()
+    const dati = this.app.doDatiOrdine!
+    const day = inTown(dati.DataConsegna!)
+    const isToday = day.isSame(startOfDay(), 'day')
+    const bands = (await this.isClosedOn(day))
+      ? []
+      : await Negozio.getCollFasceOrarie(this.app, this.shop, day.day(), isToday)
+    const chosen = await choose(this.app, {
+      title: { t: 'Fascia oraria' },
+      rows: [...bands],
+      label: describeBand,
+      isChosen: ({ Codice }) => Codice === dati.IDFasciaOraria,
+      empty: { t: 'Nessuna fascia oraria disponibile in questa data' },
+    })
+    if (!chosen) return
+    Object.assign(dati, { IDFasciaOraria: chosen.Codice, DescFasciaOraria: describeBand(chosen) })
+    noteStep(this.app, 'Fascia oraria', describeBand(chosen))
+    this.showCheckout()
+  }
+
+  private async isClosedOn(day: Moment): Promise<boolean> {
+    if (!this.app.appAttiva?.MdlChiusura) return false
+    const shop = await this.findShop()
+    return chiusuraInCorso([...((await shop?.collChiusureAttive.load()) ?? [])], day) !== undefined
+  }
+
+  private async choosePayment(): Promise<void> {
+    const dati = this.app.doDatiOrdine!
+    const IDApp = this.app.appAttiva?.Codice
+    const rows = await VModPagameto.loadCollection(this.app, { IDApp, Attivo: true })
+    const chosen = await choose(this.app, {
+      title: { t: 'Modalità di pagamento' },
+      rows: [...rows],
+      label: ({ Descrizione }) => Descrizione ?? '',
+      isChosen: ({ Codice }) => Codice === dati.IDMetodoPagamento,
+      empty: { t: 'Nessuna modalità di pagamento disponibile' },
+    })
+    if (!chosen) return
+    const { Codice: IDMetodoPagamento, Descrizione: DescMetodoPagamento, Carta } = chosen
+    Object.assign(dati, { IDMetodoPagamento, DescMetodoPagamento, Carta })
+    noteStep(this.app, 'Metodo di pagamento', DescMetodoPagamento ?? '')
+    this.showCheckout()
+  }
+
+  private get shop(): string {
+    const [first] = this.app.carrello ?? []
+    return first?.IDNegozio ?? ''
+  }
+
+  // --- What the page shows ---
+
+  private showCheckout(): void {
+    const dati = this.app.doDatiOrdine!
+    const { Prodotti, Consegna, Totale } = this.page.content
+    const shop = dati.DoNegozio as Negozio | null
+    const rows = Consegna.lstConsegna
+    Prodotti.negozio.text.innerText = shop?.Nome ?? ''
+    showDetail(rows.TipoConsegna, dati.DescNegozioTipoConsegna)
+    showDetail(rows.Indirizzo, dati.IndirizzoGeo)
+    Object.assign(rows.DataConsegna.label.fldDateConsegna, {
+      min: startOfDay().format(DAY),
+      max: startOfDay().add(1, 'year').format(DAY),
+      value: dati.DataConsegna && formatData(dati.DataConsegna, DAY),
+    })
+    showDetail(rows.FasciaOraria, dati.DescFasciaOraria)
+    showDetail(rows.MetodoPagamento, dati.DescMetodoPagamento)
+    rows.Indirizzo.visible = dati.TipoConsegna === vlTipoConsegna.Domicilio
+    const isToBook = isReservation(this.app)
+    Prodotti.btnAggiungiProdotto.visible = !isToBook
+    Consegna.visible = !isToBook
+    Totale.Subtotale.visible = !isToBook
+    Totale.CostoConsegna.visible = !isToBook
+    const ordMin = shop?.OrdineMinimo ?? 0
+    const isBelow = !isToBook && (dati.SubTotale ?? 0) < ordMin
+    Prodotti.ordineMinimo.visible = isBelow
+    if (isBelow) Prodotti.ordineMinimo.innerText = ORDINE_MINIMO.t.replace('@ordMin', String(ordMin))
+    showAmounts(Totale, dati)
+    // The sums may be out of sight, and nobody should order without having seen the price.
+    const isPriced = !isToBook && Boolean(dati.Totale)
+    this.page.footer.container.btnInviaOrdine.label = isPriced ? `${INVIA} · ${euro(dati.Totale)}` : INVIA
+  }
+}

@@ -1,0 +1,284 @@
+// Further parts of an order: notes, a gift, a reward for points, a coupon, an invoice.
+
+import { box, button, Collection, input, item, text } from '../../../../runtime'
+import type { Session, View } from '../../../../runtime'
+import { isReservation } from '../../../session/cart'
+import { keepCheckout } from '../../../session/checkout'
+import { noteStep } from '../../../session/diary'
+import { vlTipoConsegna } from '../../../valueLists/app'
+import { Utente } from '../../../data/accounts/utente'
+import { DatiOrdine } from '../../../data/orders/datiOrdine'
+import { regolaPunti, VPremio } from '../../../data/promotions/premio'
+import type { Actions } from '../../shared/actions'
+import { choose } from '../../shared/choice'
+import { formField, pressWithEnter, switchRow } from '../../shared/forms'
+import { showMessage } from '../../shared/messages'
+import { band, detailRow, showDetail } from '../parts'
+import type { ElementOf } from '../parts'
+
+const LONGEST_NOTE = 599
+const COUNTS = 'checkmark-circle'
+
+const PER_FATTORINI =
+  'Campanello poco visibile, Cognome alternativo o Dati mancanti? Comunica eventuali note ai fattorini in modo che la consegna sia puntuale'
+const PER_NEGOZIO = 'Non hai trovato qualche prodotto?<br>Richiedilo qui.'
+const PREFERENZE = 'Indica ulteriori preferenze.'
+const DUBBI = 'Per qualsiasi dubbio o informazione scrivi qui.'
+const PREMI = { t: 'Premi disponibili' }
+const NESSUN_PREMIO = { t: 'Nessun premio disponibile' }
+
+const note = (title: string) => formField({ label: title, type: 'textarea', maxLength: LONGEST_NOTE })
+
+/** The fields have the names of the checkout's columns. */
+export const extras = () =>
+  box({
+    children: {
+      Note: box({
+        className: 'px-3 py-3',
+        children: { NotaOrdine: note('Note'), NotaAltriProdotti: note('Altri prodotti') },
+      }),
+      Altro: box({
+        children: {
+          heading: band('ALTRO'),
+          Regalo: switchRow(
+            "Se è un regalo, seleziona l'opzione ed inserisci i dati del destinatario",
+            'vyk-regalo',
+          ),
+          destinatario: box({
+            className: 'form-grid px-3',
+            visible: false,
+            children: {
+              NomeRegalo: formField({ label: 'Nome *', width: 'half' }),
+              CognomeRegalo: formField({ label: 'Cognome *', width: 'half' }),
+              Telefono: formField({ label: 'Telefono', type: 'tel' }),
+              MessaggioRegalo: formField({ label: 'Messaggio regalo', type: 'textarea' }),
+            },
+          }),
+        },
+      }),
+      Premio: box({
+        visible: false,
+        children: {
+          heading: band('PREMIO'),
+          saldo: box({
+            className: 'd-flex justify-content-between align-items-center px-3 pt-3',
+            children: {
+              text: text({ type: 'span', text: 'Il tuo saldo punti attuale:' }),
+              txtSaldoPunti: text({ type: 'h6', className: 'm-0 font-weight-semibold' }),
+            },
+          }),
+          txtSogliaSpesa: text({ type: 'p', className: 'px-3 font-13 quiet' }),
+          itmScegliPremio: detailRow('vyk-regalo', 'Premio', 'Puoi scegli un premio!!'),
+          btnClearPremio: button({
+            label: 'Togli il premio',
+            clear: true,
+            size: 'small',
+            className: 'd-block mx-auto',
+            visible: false,
+          }),
+        },
+      }),
+      Coupon: box({
+        className: 'px-3 pt-3',
+        children: {
+          caption: text({ text: 'Coupon', className: 'd-block font-14' }),
+          itmCoupon: item({
+            type: 'default',
+            className: 'input-stacked',
+            children: {
+              fldCoupon: input({ type: 'text', title: 'Coupon', autocomplete: 'off' }),
+              btnApplicaCoupon: button({ label: 'APPLICA', clear: true, size: 'small', visible: false }),
+            },
+          }),
+        },
+      }),
+      Fattura: box({
+        children: {
+          Fattura: switchRow('Desideri la fattura?'),
+          cntDatiFatturazione: box({
+            className: 'form-grid px-3',
+            visible: false,
+            children: {
+              RagSoc: formField({ label: 'Ragione sociale *', autocomplete: 'organization' }),
+              PIva: formField({ label: 'Partita IVA/Codice Fiscale *' }),
+              CodSDI: formField({ label: 'Codice SDI *', width: 'half' }),
+              Pec: formField({ label: 'Pec *', type: 'email', width: 'half' }),
+              IndirizzoFatt: formField({ label: 'Indirizzo *' }),
+              CittaFatt: formField({ label: 'Città *', width: 'half' }),
+              PvFatt: formField({ label: 'Prov. *', width: 'quarter' }),
+              CapFatt: formField({ label: 'CAP *', width: 'quarter' }),
+            },
+          }),
+        },
+      }),
+    },
+  })
+
+const NOTE = ['NotaOrdine', 'NotaAltriProdotti'] as const
+const DESTINATARIO = ['NomeRegalo', 'CognomeRegalo', 'Telefono', 'MessaggioRegalo'] as const
+const FATTURAZIONE = [
+  'RagSoc',
+  'PIva',
+  'CodSDI',
+  'Pec',
+  'IndirizzoFatt',
+  'CittaFatt',
+  'PvFatt',
+  'CapFatt',
+] as const
+
+interface Checkout {
+  readonly view: View
+  readonly actions: Actions
+  /** Calculates the amounts again and shows them. */
+  readonly refresh: () => Promise<void>
+}
+
+/** Typed texts are stored in the session's checkout. For everything that changes the price, the cloud is asked. */
+export class Extras {
+  private readonly dati: Collection<DatiOrdine>
+  private premi: readonly VPremio[] = []
+
+  constructor(
+    private readonly shown: ElementOf<typeof extras>,
+    private readonly checkout: Checkout,
+  ) {
+    const { view, actions } = checkout
+    const { Altro, Premio, Coupon, Fattura } = shown
+    const { fldCoupon, btnApplicaCoupon } = Coupon.itmCoupon
+    this.dati = view.addPart(new Collection<DatiOrdine>(view, { name: 'dmDatiOrdine' }))
+    this.dati.setRowClass(DatiOrdine)
+    this.dati.onBind = () => this.link()
+    Altro.Regalo.field.onChange = () => this.clearUnless('Regalo', DESTINATARIO)
+    Fattura.Fattura.field.onChange = () => {
+      Fattura.cntDatiFatturazione.visible = this.record.Fattura === true
+      this.clearUnless('Fattura', FATTURAZIONE)
+    }
+    Premio.itmScegliPremio.onClick = () => actions.run(() => this.choosePremio())
+    Premio.btnClearPremio.onClick = () => this.usePremio(null)
+    fldCoupon.onInput = () => this.offerCoupon()
+    btnApplicaCoupon.onClick = () => actions.run(() => this.applyCoupon())
+    pressWithEnter(fldCoupon, btnApplicaCoupon)
+  }
+
+  /** Shows the checkout as the customer has left it. */
+  open(): void {
+    const { Note, Altro, Coupon, Fattura } = this.shown
+    const isToBook = isReservation(this.session)
+    this.dati.document = this.record
+    Note.NotaOrdine.caption.innerHTML = isToBook ? PREFERENZE : PER_FATTORINI
+    Note.NotaAltriProdotti.caption.innerHTML = isToBook ? DUBBI : PER_NEGOZIO
+    Altro.visible = !isToBook
+    Fattura.visible = !isToBook
+    Fattura.cntDatiFatturazione.visible = this.record.Fattura === true
+    Coupon.visible = this.session.appAttiva?.MdlCoupon === true && !isToBook
+  }
+
+  /** Rewards can only be chosen with a delivery at home. The customer's points are always shown. */
+  async showPremi(): Promise<void> {
+    const { session, record } = this
+    if (!session.appAttiva?.FidelityAttiva || isReservation(session)) return
+    const { Premio } = this.shown
+    const saldo = session.utente?.Codice ? await Utente.getSaldoPunti(session) : 0
+    Premio.visible = true
+    Premio.saldo.txtSaldoPunti.innerText = `${saldo} punti`
+    Premio.txtSogliaSpesa.innerText = regolaPunti(session)
+    const isDomicilio = record.TipoConsegna === vlTipoConsegna.Domicilio
+    const premi = isDomicilio ? await VPremio.inPalio(session) : []
+    this.premi = [...premi].filter(({ Punti }) => (Punti ?? 0) <= saldo)
+    Premio.itmScegliPremio.visible = this.premi.length > 0
+    this.usePremio(this.premi.find(({ Codice }) => Codice === this.record.IDPremio) ?? null)
+  }
+
+  /** A typed code counts without a tap on "Applica". False when it was refused, and the customer has read why. */
+  async useTypedCoupon(): Promise<boolean> {
+    const { CodCoupon, IDCoupon } = this.record
+    if (!CodCoupon?.trim() || IDCoupon) return true
+    await this.applyCoupon()
+    return Boolean(this.record.IDCoupon)
+  }
+
+  private get session(): Session {
+    return this.checkout.view.app
+  }
+
+  private get record(): DatiOrdine {
+    return this.session.doDatiOrdine!
+  }
+
+  private link(): void {
+    const { Note, Altro, Coupon, Fattura } = this.shown
+    const { dati } = this
+    dati.linkElementToColumn('Regalo', Altro.Regalo.field, 'checked')
+    dati.linkElementToColumn('Regalo', Altro.destinatario, 'visible')
+    dati.linkElementToColumn('Fattura', Fattura.Fattura.field, 'checked')
+    dati.linkElementToColumn('CodCoupon', Coupon.itmCoupon.fldCoupon)
+    for (const name of NOTE) this.linkText(name, Note[name])
+    for (const name of DESTINATARIO) this.linkText(name, Altro.destinatario[name])
+    for (const name of FATTURAZIONE) this.linkText(name, Fattura.cntDatiFatturazione[name])
+  }
+
+  private linkText(name: string, { item: { field } }: ElementOf<typeof note>): void {
+    this.dati.linkElementToColumn(name, field)
+    field.onInput = () => keepCheckout(this.session)
+  }
+
+  private clearUnless(name: 'Regalo' | 'Fattura', columns: readonly (keyof DatiOrdine)[]): void {
+    if (!this.record[name]) Object.assign(this.record, Object.fromEntries(columns.map((key) => [key, null])))
+  }
+
+  // --- Rewards ---
+
+  private async choosePremio(): Promise<void> {
+    const premio = await choose(this.session, {
+      title: PREMI,
+      rows: this.premi,
+      label: describe,
+      isChosen: ({ Codice }) => Codice === this.record.IDPremio,
+      empty: NESSUN_PREMIO,
+    })
+    if (!premio) return
+    this.usePremio(premio)
+    noteStep(this.session, 'Premio', describe(premio))
+  }
+
+  private usePremio(premio: VPremio | null): void {
+    const { itmScegliPremio, btnClearPremio } = this.shown.Premio
+    this.record.IDPremio = premio?.Codice ?? null
+    this.record.DescPremio = premio && describe(premio)
+    showDetail(itmScegliPremio, this.record.DescPremio)
+    btnClearPremio.visible = premio !== null
+  }
+
+  // --- Coupon ---
+
+  private offerCoupon(): void {
+    const { fldCoupon, btnApplicaCoupon } = this.shown.Coupon.itmCoupon
+    const isTyped = Boolean(fldCoupon.value)
+    btnApplicaCoupon.visible = isTyped || Boolean(this.record.IDCoupon)
+    btnApplicaCoupon.label = 'Applica'
+    btnApplicaCoupon.icon = null
+  }
+
+  private async applyCoupon(): Promise<void> {
+    const { session, record } = this
+    const { btnApplicaCoupon } = this.shown.Coupon.itmCoupon
+    if (!record.CodCoupon?.trim()) {
+      record.togliCoupon()
+      btnApplicaCoupon.visible = false
+      return this.checkout.refresh()
+    }
+    const esito = await record.applicaCoupon()
+    await this.checkout.refresh()
+    if (esito?.EsitoBool) {
+      btnApplicaCoupon.label = ''
+      btnApplicaCoupon.icon = COUNTS
+    }
+    if (esito && !esito.EsitoBool) await showMessage(session, esito.Testo)
+  }
+}
+
+/** "Pizza - 10 punti" */
+function describe({ Descrizione, Punti }: VPremio): string {
+  return `${Descrizione ?? ''} - ${Punti ?? 0} punti`
+}

@@ -1,0 +1,20 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { openSession } from '../../../../test/support/session'
+import { untilAnswered } from './lastOrder'
+
+afterEach(() => vi.useRealTimers())
+
+test.each([
+  ['silent', 30_000, 2],
+  ['away', 0, 6],
+])('a customer hears something within about a minute when the cloud is %s', async (_, silence, tries) => {
+  vi.useFakeTimers()
+  const { session } = openSession({})
+  const ask = vi.fn(async () => {
+    await session.sleep(silence)
+    throw new Error('No answer')
+  })
+  const answer = untilAnswered(session, ask)
+  await vi.advanceTimersByTimeAsync(65_000)
+  expect([await answer, ask.mock.calls.length]).toEqual([undefined, tries])
+})

@@ -1,0 +1,92 @@
+// Remembers the key of the last order that the phone has sent. If the answer got lost, the customer learns the outcome
+// later, at the latest when he starts the app again.
+
+import { loadCart } from '../../../session/cart'
+import { newCheckout } from '../../../session/checkout'
+import { Ordine } from '../../../data/orders/ordine'
+import type { Session } from '../../../../runtime'
+import { Main } from '../../navigation/main'
+import { showMessage, whileWaiting } from '../../shared/messages'
+
+export const IN_CORSO = { t: 'Gestione ordine in corso...' }
+const INVIATO = { t: 'Il tuo ordine è stato inviato con successo.<br><br>Riceverai una mail di conferma.' }
+const NON_PARTITO = { t: 'Il tuo ultimo ordine non è partito: lo trovi ancora nel carrello.' }
+
+const COOKIE = 'vykOrdine'
+const DAYS = 7
+const TRIES = 6
+const PAUSE = 3000
+/** Milliseconds after which no further try begins. Each may take half a minute when the cloud is silent. */
+const LAST_TRY = 45_000
+
+/**
+ * The key is kept until the customer has read the outcome. Each try to send has its own note, which ends the search for
+ * an earlier one.
+ */
+export function rememberSending(session: Session, key: string): void {
+  session.setCookie(COOKIE, `${key} ${Date.now()}`, { exdays: DAYS })
+}
+
+export function forgetSending(session: Session): void {
+  session.setCookie(COOKIE, '', { exdays: 0 })
+}
+
+/** The customer is still to hear what has become of his last order. */
+export function awaitsOrder({ cookies, cliente }: Session): boolean {
+  return Boolean(cookies[COOKIE] && cliente)
+}
+
+/** Tells the customer the outcome of an order without an answer. If he sends it again meanwhile, he learns it there. */
+export async function tellOfLastOrder(session: Session): Promise<void> {
+  const note = session.cookies[COOKIE]
+  if (!awaitsOrder(session) || typeof note !== 'string') return
+  const [key = ''] = note.split(' ')
+  const isPlaced = await untilKnown(session, key, note)
+  // He may be about to send it again. Then he learns the outcome there.
+  while (session.isSending) await session.sleep(PAUSE)
+  if (isPlaced === undefined || session.cookies[COOKIE] !== note) return
+  if (isPlaced) return showPlaced(session, key)
+  forgetSending(session)
+  // The next try uses the same key, and so the money that is already reserved.
+  session.doDatiOrdine!.CodiceOrdine ??= key
+  if (session.carrello?.length) await showMessage(session, NON_PARTITO)
+}
+
+/** Shows the order. It is placed, even if the connection breaks now. */
+export async function showPlaced(session: Session, key: string, words = INVIATO): Promise<void> {
+  const objOrd = await whileWaiting(session, IN_CORSO, async () => {
+    newCheckout(session)
+    const [ordine] = await Promise.all([
+      untilAnswered(session, () => Ordine.apri(session, key)),
+      untilAnswered(session, () => loadCart(session)),
+    ])
+    return ordine
+  })
+  if (objOrd) Main.push(session, 'ThankYouPage', { objOrd, remove: true })
+  else Main.openFirst(session)
+  await showMessage(session, words)
+  // The key is only forgotten now. Somebody who loses the app before he has read this is told again.
+  forgetSending(session)
+}
+
+/** Repeats the question until the cloud answers. Nothing when that takes too long. */
+export async function untilAnswered<T>(session: Session, ask: () => Promise<T>): Promise<T | undefined> {
+  const latest = Date.now() + LAST_TRY
+  for (let tries = 0; tries < TRIES && Date.now() < latest; tries++) {
+    if (tries > 0) await session.sleep(PAUSE)
+    try {
+      return await ask()
+    } catch (error) {
+      session.dttobj.addWarning('', `The order has no answer yet: ${String(error)}`)
+    }
+  }
+  return undefined
+}
+
+async function untilKnown(session: Session, key: string, note: string): Promise<boolean | undefined> {
+  while (session.cookies[COOKIE] === note) {
+    const isPlaced = await untilAnswered(session, () => Ordine.cercaInviato(session, key))
+    if (isPlaced !== undefined && session.cookies[COOKIE] === note) return isPlaced
+  }
+  return undefined
+}

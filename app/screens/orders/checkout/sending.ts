@@ -1,0 +1,197 @@
+// Sends the order, and repeats that until the outcome is known.
+
+import type { TranslatableText } from '../../../../common/texts'
+import { generateUID36 } from '../../../../common/ids'
+import { inBackground } from '../../../../runtime'
+import type { Session } from '../../../../runtime'
+import { deleteCarrello, findClosedShop, isReservation } from '../../../session/cart'
+import { hasOldPage, loadNewPage } from '../../../session/newVersion'
+import { Utente } from '../../../data/accounts/utente'
+import { mancaNelProfilo, verificaDati } from '../../../data/orders/controlliOrdine'
+import { Ordine } from '../../../data/orders/ordine'
+import type { RichiestaOrdine, RispostaOrdine } from '../../../data/orders/scelteOrdine'
+import type { StripeHandler } from '../../../../runtime/view/widgets/stripe'
+import type { Negozio } from '../../../data/shops/negozio'
+import { controllaDestinazione } from '../../../data/shops/zone'
+import { toCents } from '../../../library/money'
+import { translatorOf } from '../../../library/translation'
+import { vlTipoConsegna } from '../../../valueLists/app'
+import { Main } from '../../navigation/main'
+import type { OptionsOf, ScreenName } from '../../navigation/screens'
+import { showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
+import {
+  forgetSending,
+  IN_CORSO,
+  rememberSending,
+  showPlaced,
+  tellOfLastOrder,
+  untilAnswered,
+} from './lastOrder'
+
+const CONFERMI_ORDINE = { t: "Confermi l'invio dell'ordine?" }
+const CONFERMI_PRENOTAZIONE = { t: 'Confermi la richiesta di prenotazione?' }
+const SENZA_RISPOSTA = {
+  t: "Nessuna risposta dal server: l'ordine potrebbe essere partito. Controlla nei tuoi ordini.",
+}
+
+const CARTA_USATA = (last4: string): string =>
+  `Vuoi pagare con la carta di credito (****-${last4}) che hai usato per il tuo ultimo ordine?`
+const CARTA_NUOVA = { t: 'No, inserisci nuova' }
+const ATTENDI = { t: 'Un momento...' }
+const NEGOZIO_CHIUSO = {
+  t: 'Questo negozio è chiuso attualmente.<br>Vuoi svuotare il carrello e sceglierne un altro?',
+}
+const ANNULLA = { t: 'Annulla' }
+const SVUOTA = { t: 'Svuota il carrello' }
+const CONFERMA = { t: 'Conferma' }
+const ALTRA_CARTA = "<br>Prova con un'altra carta o scegli un altro metodo di pagamento"
+
+/**
+ * `carta`: a card that the customer has just entered for this order. True when the checkout is over, because the order
+ * was placed or the customer has emptied his cart.
+ */
+export async function sendOrder(session: Session, handler: StripeHandler, carta?: string): Promise<boolean> {
+  const problem = missing(session)
+  if (problem) return refuse(session, problem)
+  if (!session.utente?.Codice) return lead(session, 'Login', { fromCarrello: true })
+  const lacking = mancaNelProfilo(session.doDatiOrdine!, session.cliente, translatorOf(session))
+  if (lacking) {
+    await showMessage(session, lacking)
+    return lead(session, 'MieiDatiCli')
+  }
+  const [refusal, closed] = await whileWaiting(session, IN_CORSO, () =>
+    Promise.all([refusalOfPlace(session), findClosedShop(session)]),
+  )
+  if (closed) return leaveShop(session)
+  if (refusal) return refuse(session, refusal)
+  const question = isReservation(session) ? CONFERMI_PRENOTAZIONE : CONFERMI_ORDINE
+  if (!carta && !(await showConfirmMessage(session, question))) return false
+  const { Carta, Totale } = session.doDatiOrdine!
+  const card = Carta && Totale ? (carta ?? (await cardInUse(session))) : ''
+  if (card === undefined) return false
+  if (typeof card === 'object') return lead(session, card.screen)
+  const answer = await placeOrder(session, handler, card)
+  if (answer?.EsitoBool) {
+    await showPlaced(session, answer.Codice!)
+    return true
+  }
+  if (!answer && hasOldPage(session)) {
+    // The cloud may not understand what the old page sends. The new one tells what has become of the order.
+    loadNewPage(session)
+    return false
+  }
+  if (!answer) {
+    session.isSending = false
+    await showMessage(session, SENZA_RISPOSTA)
+    // Only now, or he would read the certain news first and find this guess below it.
+    inBackground(session, () => tellOfLastOrder(session))
+    return false
+  }
+  return refuse(session, answer.Testo)
+}
+
+/** `carta`: empty when the customer doesn't pay by card. Nothing when the cloud doesn't answer in time. */
+export async function placeOrder(
+  session: Session,
+  handler: StripeHandler,
+  carta: string,
+): Promise<RispostaOrdine | undefined> {
+  const send = (): Promise<RispostaOrdine | undefined> => {
+    const request = { ...requestOf(session), carta }
+    return whileWaiting(session, IN_CORSO, () =>
+      untilAnswered(session, () => Ordine.inviaOrdine(session, request)),
+    )
+  }
+  rememberSending(session, requestOf(session).Codice)
+  let answer = await send()
+  if (answer?.clientSecret) {
+    const { error } = await handler.handleCardPayment(answer.clientSecret)
+    answer = error ? { EsitoBool: false, Testo: error.message + ALTRA_CARTA } : await send()
+  }
+  if (answer && !answer.EsitoBool) forgetSending(session)
+  return answer
+}
+
+async function refuse(session: Session, text: TranslatableText | string): Promise<false> {
+  await showMessage(session, text)
+  return false
+}
+
+/** Leads the customer to another screen. The order waits until he returns. */
+function lead<Name extends ScreenName>(session: Session, name: Name, ...options: OptionsOf<Name>): false {
+  Main.push(session, name, ...options)
+  return false
+}
+
+/** A cart at a closed shop would keep the customer from ordering elsewhere. */
+async function leaveShop(session: Session): Promise<boolean> {
+  if (!(await showConfirmMessage(session, NEGOZIO_CHIUSO, [ANNULLA, SVUOTA]))) return false
+  if (!(await whileWaiting(session, ATTENDI, () => deleteCarrello(session))))
+    throw new Error('The cart could not be emptied')
+  Main.openFirst(session)
+  return true
+}
+
+/** The first thing that is missing. Empty when the order is complete. */
+function missing(session: Session): string {
+  const { scelte, SubTotale, TipoConsegna, DoNegozio } = session.doDatiOrdine!
+  const { Testo } = verificaDati(
+    {
+      scelte,
+      subTotale: toCents(SubTotale),
+      righe: session.carrello?.length ?? 0,
+      prenotazione: isReservation(session),
+      OrdineMinimo: (DoNegozio as Negozio | null)?.OrdineMinimo ?? null,
+      TipoConsegna,
+    },
+    translatorOf(session),
+  )
+  return Testo
+}
+
+/** This is checked early, so that nobody enters a card for a place without delivery. */
+async function refusalOfPlace(session: Session): Promise<string> {
+  const { scelte, TipoConsegna, DoNegozio } = session.doDatiOrdine!
+  if (TipoConsegna !== vlTipoConsegna.Domicilio) return ''
+  const { appAttiva: app } = session
+  const [zone, zoneNegozio] = await Promise.all([
+    app!.collZonaConsegna.load(),
+    (DoNegozio as Negozio).collZoneConsegna.load(),
+  ])
+  const { Latitudine, Longitudine, Raggio } = app!
+  const territorio = { Latitudine, Longitudine, Raggio, zone: [...zone] }
+  return controllaDestinazione(scelte, territorio, [...zoneNegozio], translatorOf(session)).Testo
+}
+
+/**
+ * The card to pay with. The customer confirms his last one, or chooses another on a further screen. Nothing when the
+ * card service doesn't answer.
+ */
+async function cardInUse(
+  session: Session,
+): Promise<string | { readonly screen: 'CartaDiCredito' | 'BckCarteDiCredito' } | undefined> {
+  const { EsitoBool, Testo, carte } = await whileWaiting(session, IN_CORSO, () =>
+    Utente.carteSalvate(session),
+  )
+  if (!EsitoBool) {
+    await showMessage(session, Testo)
+    return undefined
+  }
+  const known = carte.find(({ inUso }) => inUso)
+  const question = CARTA_USATA(known?.card.last4 ?? '')
+  if (known && (await showConfirmMessage(session, question, [CARTA_NUOVA, CONFERMA]))) return known.id
+  return { screen: carte.length > 1 ? 'BckCarteDiCredito' : 'CartaDiCredito' }
+}
+
+/** The key stays the same until the order is placed, even if the customer changes the order meanwhile. */
+function requestOf({ doDatiOrdine, carrello, norbexParameters }: Session): RichiestaOrdine {
+  const dati = doDatiOrdine!
+  dati.CodiceOrdine ??= generateUID36()
+  return {
+    Codice: dati.CodiceOrdine,
+    scelte: dati.scelte,
+    righe: Array.from(carrello!, ({ Codice, Quantita }) => ({ Codice: Codice!, Quantita: Quantita! })),
+    Totale: dati.Totale ?? 0,
+    VersioneApp: norbexParameters?.Version ?? '',
+  }
+}

@@ -1,0 +1,190 @@
+// The orders of a customer, or those that a merchant's shop has received. The merchant's open orders come first, and
+// the list updates itself.
+
+import { content, list, page, screenOf, text, timer } from '../../../runtime'
+import { Collection } from '../../../runtime/documents/collection'
+import { startOfDay } from '../../library/dates'
+import { isOrderNews } from '../../session/orderNews'
+import { Ordine } from '../../data/orders/ordine'
+import { Main } from '../navigation/main'
+import { Actions } from '../shared/actions'
+import { emptyState, showLogo } from '../shared/emptyState'
+import { whileWaiting } from '../shared/messages'
+import { listOn } from '../shared/rows'
+import { topBar } from '../shared/topBar'
+import { OpenOrders, openOrders } from './openOrders'
+import { orderRow, showOrderRow } from './orderRow'
+import { band } from './parts'
+
+declare module '../navigation/screens' {
+  interface Screens {
+    MieiOrdini: object
+  }
+}
+
+const CARICAMENTO = { t: 'Caricamento ordini in corso..' }
+const VUOTO = 'In questa pagina potrai visualizzare tutti i tuoi ordini.'
+const NAVIGA = "<br><br>Naviga all'interno dell'app per trovare quel che cerchi"
+const NON_AGGIORNATI = "Connessione non disponibile: l'elenco potrebbe non essere aggiornato."
+/** The number of orders in one request, and the number of rows that the list shows at first and then adds. */
+const PAGE = 30
+const ROWS = 10
+/**
+ * The cloud tells at once what is new. This is for what it couldn't tell, and for midnight. With many open orders each
+ * refresh brings a hundred kilobytes.
+ */
+const REFRESH = 60_000
+
+export class MieiOrdini extends screenOf('MieiOrdini', {
+  page: page({
+    children: {
+      header: topBar('I miei ordini'),
+      content: content({
+        children: {
+          txtNonAggiornati: text({
+            textColor: 'danger',
+            className: 'd-block p-3',
+            text: NON_AGGIORNATI,
+            visible: false,
+          }),
+          lstAperti: openOrders(),
+          altri: band('Altri ordini'),
+          lstOrdini: list({ children: { tplOrdine: orderRow() } }),
+          cntNoOrdini: emptyState(VUOTO),
+        },
+      }),
+    },
+  }),
+  refresh: timer({ interval: REFRESH }),
+}) {
+  private readonly actions = new Actions(this.app)
+  private aperti!: OpenOrders
+  private ordini!: Collection<Ordine>
+  /** The orders loaded so far, the newest first. Open ones are shown in a list of their own. */
+  private loaded: readonly Ordine[] = []
+  private isComplete = false
+  private lastShown = ''
+  private isRefreshing = false
+  /** Something has changed since the running refresh began. */
+  private isOutdated = false
+
+  override onBuild(): void {
+    const { lstAperti, lstOrdini } = this.page.content
+    this.aperti = new OpenOrders(this, lstAperti, (ordine) => this.open(ordine))
+    this.ordini = listOn(
+      this,
+      Ordine,
+      lstOrdini.tplOrdine,
+      (ordine, row) => {
+        showOrderRow(this.app, row, ordine)
+        row.onClick = () => this.open(ordine)
+      },
+      { pageSize: ROWS },
+    )
+    this.ordini.onNextPage = ({ limit }) => this.loadMore(limit)
+    this.refresh.onTick = () => this.keepUpToDate()
+  }
+
+  override async onLoad(): Promise<void> {
+    const { esercente } = this.app
+    const { altri, cntNoOrdini } = this.page.content
+    altri.visible = false
+    if (esercente) this.page.header.navbar.title.innerText = 'Ordini ricevuti'
+    else cntNoOrdini.txtVuoto.innerHTML = VUOTO + NAVIGA
+    showLogo(this.app, cntNoOrdini.imgLogo)
+    await this.actions.run(() => whileWaiting(this.app, CARICAMENTO, () => this.load()))
+    this.refresh.enabled = esercente !== null
+  }
+
+  override async onBack(): Promise<void> {
+    if (this.app.esercente) await this.keepUpToDate()
+  }
+
+  override async onMessage(message: unknown): Promise<void> {
+    if (isOrderNews(message)) await this.keepUpToDate()
+  }
+
+  private async load(): Promise<void> {
+    const [aperti, ultimi] = await Promise.all([
+      this.app.esercente ? this.aperti.load() : [],
+      this.loadOrdini(0),
+    ])
+    this.loaded = [...ultimi, ...without(this.loaded, ultimi)]
+    while (!this.isComplete && without(this.loaded, aperti).length < ROWS) await this.loadPage()
+    // The list is only shown again when something has changed. Otherwise it would move under the reader's finger.
+    const shown = [aperti, this.loaded].map((orders) => orders.map(describe))
+    // At midnight, "tomorrow" becomes "today".
+    const now = JSON.stringify([startOfDay(), ...shown])
+    if (now === this.lastShown) return
+    this.lastShown = now
+    this.aperti.show(aperti)
+    this.showOthers(without(this.loaded, aperti), aperti.length > 0)
+  }
+
+  private showOthers(orders: readonly Ordine[], hasOpen: boolean): void {
+    const { altri, cntNoOrdini } = this.page.content
+    const others = new Collection<Ordine>(this.app, Ordine)
+    for (const ordine of orders) others.add(ordine)
+    this.ordini.collection = others
+    altri.visible = hasOpen && orders.length > 0
+    cntNoOrdini.visible = !hasOpen && orders.length === 0
+  }
+
+  /** Loads more orders before the user reaches the last row. */
+  private async loadMore(shown: number): Promise<void> {
+    const { collection } = this.ordini
+    if (this.isComplete || collection.length - shown > PAGE / 2) return
+    const next = await this.loadPage()
+    // A refresh has them already.
+    if (collection === this.ordini.collection) for (const ordine of next) collection.add(ordine)
+  }
+
+  /** The next orders. New ones may have moved them to a later place, so some can come twice. */
+  private async loadPage(): Promise<readonly Ordine[]> {
+    const next = without(await this.loadOrdini(this.loaded.length), this.loaded)
+    this.loaded = [...this.loaded, ...next]
+    return next
+  }
+
+  private async loadOrdini(offset: number): Promise<readonly Ordine[]> {
+    const found = [...(await Ordine.getOrdiniWhere(this.app, null, '', PAGE, offset, false))]
+    this.isComplete ||= found.length < PAGE
+    return found
+  }
+
+  private async keepUpToDate(): Promise<void> {
+    this.isOutdated = true
+    if (this.isRefreshing) return
+    this.isRefreshing = true
+    const { txtNonAggiornati } = this.page.content
+    try {
+      while (this.isOutdated) {
+        this.isOutdated = false
+        await this.load()
+      }
+      txtNonAggiornati.visible = false
+    } catch (error) {
+      this.app.dttobj.addWarning('', `The orders are not up to date: ${String(error)}`)
+      txtNonAggiornati.visible = true
+    } finally {
+      this.isRefreshing = false
+    }
+  }
+
+  private open({ Codice }: Ordine): Promise<void> {
+    return this.actions.run(async () => {
+      const objOrd = await Ordine.apri(this.app, Codice!)
+      if (objOrd) Main.push(this.app, 'ThankYouPage', { objOrd, bMyOrder: true })
+    })
+  }
+}
+
+function without(orders: readonly Ordine[], others: readonly Ordine[]): readonly Ordine[] {
+  const keys = new Set(others.map(({ Codice }) => Codice))
+  return orders.filter(({ Codice }) => !keys.has(Codice))
+}
+
+/** Everything that the list shows of an order and that can change. */
+function describe({ Codice, StatoAttuale, StatoNegozio }: Ordine): readonly unknown[] {
+  return [Codice, StatoAttuale, StatoNegozio]
+}

@@ -1,0 +1,97 @@
+// The orders that a shop still has to answer or deliver. They are grouped by day, and sorted by the wanted time.
+
+import { Collection, list } from '../../../runtime'
+import type { Session, View } from '../../../runtime'
+import { sameKey } from '../../../common/ids'
+import { formatData, minuteOfDay, startOfDay } from '../../library/dates'
+import { vlTipoConsegna } from '../../valueLists/app'
+import { Ordine } from '../../data/orders/ordine'
+import { isDiPrenotazione } from '../../data/orders/statoOrdine'
+import { VFasceOrarie } from '../../data/shops/fasciaOraria'
+import { orderRow, showOrderRow } from './orderRow'
+import { band, describeBand } from './parts'
+import type { ElementOf } from './parts'
+
+const MOST = 1000
+const PRENOTAZIONI = 'Prenotazioni da confermare'
+
+export const openOrders = () =>
+  list({ visible: false, children: { giorno: band(''), tplOrdine: orderRow() } })
+
+export class OpenOrders {
+  private readonly rows: Collection<Ordine>
+  private fasce: readonly VFasceOrarie[] = []
+
+  constructor(
+    private readonly view: View,
+    private readonly shown: ElementOf<typeof openOrders>,
+    open: (ordine: Ordine) => Promise<void>,
+  ) {
+    const { giorno, tplOrdine } = shown
+    const rows = view.addPart(new Collection<Ordine>(view, { groupBy: 'DataConsegna' }))
+    rows.setRowClass(Ordine)
+    rows.onBind = () => {
+      rows.headerTemplate = giorno
+      rows.template = tplOrdine
+    }
+    rows.onHeaderComposition = ({ value }, element) => {
+      ;(element as typeof giorno).text.innerText = headingOf(value as Date | null)
+    }
+    rows.onRowComposition = (ordine: Ordine, element: typeof tplOrdine) => {
+      showOrderRow(this.session, element, ordine, this.consegnaDi(ordine))
+      element.onClick = () => open(ordine)
+    }
+    this.rows = rows
+  }
+
+  async load(): Promise<readonly Ordine[]> {
+    const { session, fasce } = this
+    const [orders, found] = await Promise.all([
+      Ordine.getOrdiniWhere(session, null, '', MOST, 0, true),
+      fasce.length > 0 ? fasce : VFasceOrarie.loadCollection(session, { IDApp: session.appAttiva?.Codice }),
+    ])
+    this.fasce = [...found]
+    return [...orders]
+  }
+
+  show(orders: readonly Ordine[]): void {
+    const found = new Collection<Ordine>(this.session, Ordine)
+    for (const ordine of orders.toReversed().toSorted((a, b) => this.startOf(a) - this.startOf(b))) {
+      // A reservation has its wanted time in the notes, and not in this column.
+      if (isDiPrenotazione(ordine.StatoNegozio)) ordine.DataConsegna = null
+      found.add(ordine)
+    }
+    this.rows.collection = found
+    this.shown.visible = orders.length > 0
+  }
+
+  private get session(): Session {
+    return this.view.app
+  }
+
+  private fasciaDi({ IDFasciaOraria }: Ordine): VFasceOrarie | undefined {
+    return this.fasce.find(({ Codice }) => sameKey(Codice, IDFasciaOraria))
+  }
+
+  private startOf(ordine: Ordine): number {
+    const from = this.fasciaDi(ordine)?.Dalle
+    return from ? minuteOfDay(from) : 0
+  }
+
+  private consegnaDi(ordine: Ordine): { text: string; icon: string } {
+    const fascia = this.fasciaDi(ordine)
+    const isToBook = isDiPrenotazione(ordine.StatoNegozio)
+    const tipo = isToBook ? vlTipoConsegna.Prenotazione : ordine.TipoConsegna
+    const { n = '', d = '' } = vlTipoConsegna.decodeValue(tipo) ?? {}
+    return { text: fascia ? describeBand(fascia) : n, icon: d }
+  }
+}
+
+/** The heading for a day: "Oggi", or "giovedì 24 dicembre". Another year is added. */
+function headingOf(day: Date | null): string {
+  if (!day) return PRENOTAZIONI
+  const days = startOfDay(day).diff(startOfDay(), 'days')
+  if (days === 0 || days === 1) return days === 0 ? 'Oggi' : 'Domani'
+  const isThisYear = startOfDay(day).isSame(startOfDay(), 'year')
+  return formatData(day, isThisYear ? 'dddd D MMMM' : 'dddd D MMMM YYYY')
+}

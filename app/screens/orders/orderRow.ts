@@ -1,0 +1,59 @@
+// An order in a list, for the customer or for the shop.
+
+import { box, icon, item, label, text } from '../../../runtime'
+import type { Session } from '../../../runtime'
+import { formatData } from '../../library/dates'
+import { vlStatoOrdine } from '../../valueLists/app'
+import type { Ordine } from '../../data/orders/ordine'
+import { isDiPrenotazione } from '../../data/orders/statoOrdine'
+import { euro, showState } from './parts'
+import type { ElementOf } from './parts'
+
+const grey = () => text({ className: 'd-block font-13 quiet' })
+
+export const orderRow = () =>
+  item({
+    type: 'button',
+    wrapText: true,
+    children: {
+      icon: icon({ icon: 'vyk-cartellinoeuro' }),
+      label: label({
+        children: {
+          txtNumOrdine: text({ textColor: 'primary', className: 'd-block font-weight-semibold' }),
+          txtDataOrdine: grey(),
+          txtConsegna: grey(),
+        },
+      }),
+      right: box({
+        className: 'text-right',
+        children: {
+          txtTotale: text({ className: 'd-block' }),
+          txtStato: text({ className: 'd-block font-13 font-weight-semibold' }),
+        },
+      }),
+    },
+  })
+
+/** The customer only sees the state of reservations. The shop sees that of all its orders. */
+export function showOrderRow(
+  session: Session,
+  { icon: kind, label: texts, right }: ElementOf<typeof orderRow>,
+  ordine: Ordine,
+  /** When and how the shop delivers it, and the icon for that. */
+  consegna?: { readonly text: string; readonly icon: string },
+): void {
+  const isMerchant = session.esercente !== null
+  const stato = isMerchant ? ordine.StatoNegozio : ordine.StatoAttuale
+  const isToBook = isDiPrenotazione(stato)
+  const { Numero, DataOrdine, Totale, NomeDestinatario, CognomeDestinatario } = ordine
+  if (consegna) kind.icon = consegna.icon
+  texts.txtNumOrdine.innerText = `#${Numero}`
+  const recipient = [NomeDestinatario, CognomeDestinatario].filter(Boolean).join(' ')
+  texts.txtDataOrdine.innerText = consegna ? recipient : formatData(DataOrdine!, 'DD/MM/YYYY HH:mm')
+  // A rider who comes back finds the order by the name.
+  texts.txtConsegna.visible = isMerchant
+  texts.txtConsegna.innerText = consegna?.text ?? recipient
+  right.txtTotale.innerText = isToBook && !Totale ? '' : euro(Totale)
+  right.txtStato.visible = isToBook || isMerchant
+  showState(right.txtStato, stato ?? vlStatoOrdine.Nuovo)
+}

@@ -1,0 +1,104 @@
+// Parts that both the checkout and the summary of an order use.
+
+import { box, icon, item, label, text } from '../../../runtime'
+import type { Design } from '../../../runtime'
+import { formatData } from '../../library/dates'
+import { formatNumToLocal } from '../../library/numbers'
+import { vlStatoOrdine } from '../../valueLists/app'
+import type { VFasceOrarie } from '../../data/shops/fasciaOraria'
+
+/** The heading of a section. */
+export const band = (name: string) =>
+  box({
+    className: 'bg-color-gray-v4 px-3 py-2',
+    children: { text: text({ type: 'p', text: name, className: 'font-13 text-uppercase m-0' }) },
+  })
+
+/** One detail of an order. The row has its name, a text for when it is missing, and its value. */
+export const detailRow = (iconName: string, name: string, missing = '') =>
+  item({
+    type: missing ? 'button' : 'default',
+    detail: 'none',
+    wrapText: true,
+    children: {
+      icon: icon({ icon: iconName }),
+      label: label({
+        children: {
+          titolo: text({ type: 'span', text: `${name} `, className: 'font-13 font-weight-semibold' }),
+          missing: text({
+            type: 'span',
+            text: missing,
+            textColor: 'danger',
+            className: 'font-13 font-weight-semibold',
+          }),
+          chosen: text({ className: 'd-block' }),
+        },
+      }),
+    },
+  })
+
+export const amountRow = (name: string, className = '') =>
+  box({
+    children: {
+      row: box({
+        className: `d-flex justify-content-between ${className}`,
+        children: { text: text({ type: 'h6', text: name }), amount: text({ type: 'h6' }) },
+      }),
+    },
+  })
+
+export const amounts = () =>
+  box({
+    className: 'p-3',
+    children: {
+      Subtotale: amountRow('Subtotale'),
+      ImportoCoupon: amountRow('Sconto'),
+      CostoConsegna: amountRow('Costi di consegna'),
+      TotaleOrdine: amountRow('Totale ordine', 'font-weight-semibold'),
+    },
+  })
+
+export type ElementOf<D> = D extends (...parameters: never[]) => Design<infer Element> ? Element : never
+export type DetailRow = ElementOf<typeof detailRow>
+export type Amounts = ElementOf<typeof amounts>
+
+/** Shows the value. Without one, the text for a missing value is shown. */
+export function showDetail({ label }: DetailRow, value: string | null | undefined): void {
+  label.missing.visible = !value
+  label.chosen.innerText = value ?? ''
+}
+
+interface Sums {
+  readonly SubTotale: number | null
+  readonly IDCoupon: string | null
+  readonly DescCoupon: string | null
+  readonly ImportoCoupon: number | null
+  readonly CostoConsegna: number | null
+  readonly Totale: number | null
+}
+
+export function showAmounts(amounts: Amounts, sums: Sums): void {
+  amounts.Subtotale.row.amount.innerText = euro(sums.SubTotale)
+  amounts.ImportoCoupon.visible = Boolean(sums.IDCoupon)
+  amounts.ImportoCoupon.row.text.innerText = sums.DescCoupon || 'Sconto'
+  amounts.ImportoCoupon.row.amount.innerText = `- ${euro(sums.ImportoCoupon)}`
+  amounts.CostoConsegna.row.amount.innerText = euro(sums.CostoConsegna)
+  amounts.TotaleOrdine.row.amount.innerText = euro(sums.Totale)
+}
+
+/** Shows the state in its colour. The colour is adapted so that it can be read on the page. */
+export function showState(place: { innerText?: string | null; style?: object }, stato: string): void {
+  const { n, d } = vlStatoOrdine.decodeValue(stato) ?? {}
+  place.innerText = n ?? ''
+  place.style = { color: `oklch(from ${d ?? '#000'} clamp(var(--darkest), l, var(--lightest)) c h)` }
+}
+
+export function euro(amount: number | null): string {
+  return `€ ${formatNumToLocal(amount ?? 0, true)}`
+}
+
+/** "Pranzo [12:00-14:00]" */
+export function describeBand({ Descrizione, Dalle, Alle }: VFasceOrarie): string {
+  const [from, to] = [Dalle, Alle].map((time) => (time ? formatData(time, 'HH:mm') : ''))
+  return `${Descrizione ?? ''} [${from}-${to}]`
+}

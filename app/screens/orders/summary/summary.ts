@@ -1,0 +1,214 @@
+// The summary of an order. Customers see it after the checkout and from their history, and the shop uses it for its
+// work.
+
+import { Collection, screenOf } from '../../../../runtime'
+import { formatData } from '../../../library/dates'
+import { noteStep } from '../../../session/diary'
+import { isOrderNews } from '../../../session/orderNews'
+import { vlStatoOrdine, vlTipoConsegna } from '../../../valueLists/app'
+import { Utente } from '../../../data/accounts/utente'
+import { Ordine } from '../../../data/orders/ordine'
+import { OrdineDettaglio } from '../../../data/orders/ordineDettaglio'
+import type { OrdineNegozio } from '../../../data/orders/ordineNegozio'
+import { Main } from '../../navigation/main'
+import { Actions } from '../../shared/actions'
+import { showLogo } from '../../shared/emptyState'
+import { euro, showAmounts, showDetail, showState } from '../parts'
+import type { DetailRow } from '../parts'
+import { design } from './design'
+import { Work } from './work'
+
+interface Options {
+  readonly objOrd: Ordine
+  /** True when the customer has opened it from his history. */
+  readonly bMyOrder?: boolean
+}
+
+declare module '../../navigation/screens' {
+  interface Screens {
+    ThankYouPage: Options
+  }
+}
+
+const DI_ORDINE = {
+  title: 'Ordine completato!!!',
+  sent: 'Il tuo ordine è stato inviato correttamente!',
+  Nota: 'Se la consegna è da effettuarsi in un luogo pubblico, indica qui le informazioni aggiuntive necessarie in fase di consegna, affinché il regalo giunga a destinazione.',
+  NotaAltriProdotti: 'Non hai trovato qualche prodotto?<br>Richiedilo qui.',
+}
+const DI_PRENOTAZIONE = {
+  title: 'Richiesta inviata!!!',
+  sent: "La tua richiesta di prenotazione è stata inviata correttamente!<br>Attendi la risposta dell'esercente!",
+  Nota: 'Puoi indicare una data e un orario di preferenza.',
+  NotaAltriProdotti: 'Per qualsiasi dubbio o informazione scrivi qui.',
+}
+/** The titles of the notes, as a shop reads them. */
+const DEL_NEGOZIO = { Nota: 'Note del cliente', NotaAltriProdotti: 'Altri prodotti richiesti' }
+
+export class ThankYouPage extends screenOf('ThankYouPage', design) {
+  private readonly actions = new Actions(this.app)
+  private work!: Work
+  private dettaglio!: Collection<OrdineDettaglio>
+  /** True for a reservation of something that has no price yet. */
+  private isWithoutPrice = false
+  /** The key of the order, if somebody has opened it to see what has become of it. */
+  private ordine: string | null = null
+  private reloads = 0
+
+  override onBuild(): void {
+    const { app: session, actions } = this
+    const { lavoro, lstProdotti, cntClose } = this.page.content
+    const { hdrNegozio, tplProdotto } = lstProdotti
+    const dettaglio = this.addPart(new Collection<OrdineDettaglio>(this, { groupBy: 'IDNegozio' }))
+    this.dettaglio = dettaglio
+    dettaglio.setRowClass(OrdineDettaglio)
+    dettaglio.onBind = () => {
+      dettaglio.headerTemplate = hdrNegozio
+      dettaglio.template = tplProdotto
+      dettaglio.linkElementToColumn('NomeNegozio', hdrNegozio.text)
+      dettaglio.linkElementToColumn('NomeProdotto', tplProdotto.label.txtNomeProdotto)
+    }
+    dettaglio.onRowComposition = (riga: OrdineDettaglio, element: typeof tplProdotto) => {
+      element.label.txtQuantita.innerText = (riga.Quantita ?? 0) > 1 ? `x ${riga.Quantita}` : ''
+      element.label.txtLista.innerHTML = riga.DescOpzioni || riga.DescBreveProdotto || ''
+      element.lblPrezzoProdotto.innerText = euro(riga.Prezzo)
+      element.lblPrezzoProdotto.visible = !this.isWithoutPrice
+    }
+    this.work = new Work(lavoro, { session, actions, reload: (ordine) => this.reload(ordine) })
+    cntClose.btnClose.onClick = () => this.leave()
+  }
+
+  override async onLoad(options: unknown): Promise<void> {
+    const { objOrd: ordine, bMyOrder = false } = options as Options
+    const { header: top, content: shown } = this.page
+    if (bMyOrder) this.ordine = ordine.Codice
+    top.navbar.backButton = bMyOrder
+    // Nothing lies below the summary of a new order.
+    if (!bMyOrder) top.navbar.onBackButton = () => this.leave()
+    shown.cntTop.visible = !bMyOrder
+    shown.cntClose.visible = !bMyOrder
+    shown.txtNumOrdine.visible = bMyOrder
+    shown.txtNumOrdine.innerText = `Ordine #${ordine.Numero}`
+    await this.actions.fill(shown, () => this.showOrder(ordine, bMyOrder))
+    noteStep(this.app, 'ThankYouPage() ', `Ordine completato - doOrdine ${JSON.stringify(ordine)}`)
+  }
+
+  private async showOrder(ordine: Ordine, bMyOrder: boolean): Promise<void> {
+    const { content: shown } = this.page
+    const { appAttiva, esercente } = this.app
+    const [parte] = await ordine.collOrdNegozio.load()
+    const isToBook = parte?.Prenotazione === true
+    const words = isToBook ? DI_PRENOTAZIONE : DI_ORDINE
+    this.isWithoutPrice = isToBook && !ordine.Totale
+    shown.cntTop.lblTitle.innerText = words.title
+    shown.cntTop.txtRow2.innerHTML = words.sent
+    shown.cntTop.txtNomeApp.innerText = appAttiva?.Nome ?? ''
+    showLogo(this.app, shown.cntTop.imgApp)
+    this.dettaglio.collection = await ordine.collDettaglio.load()
+    if (parte) this.showAnswer(parte, bMyOrder && (isToBook || esercente !== null))
+    this.showDelivery(ordine, isToBook)
+    const isRefused = parte?.Stato === vlStatoOrdine.PrenotazioneRifiutata
+    this.showNotes(ordine, esercente ? DEL_NEGOZIO : words, esercente !== null || !isRefused)
+    this.showInvoice(ordine, isToBook)
+    const { Importo: SubTotale, ImportoCoupon, IDCoupon, DescCoupon, CostoConsegna, Totale } = ordine
+    showAmounts(shown.Totale, { SubTotale, ImportoCoupon, IDCoupon, DescCoupon, CostoConsegna, Totale })
+    shown.Totale.Subtotale.visible = !isToBook
+    shown.Totale.CostoConsegna.visible = !isToBook
+    if (esercente && parte) await this.work.show(ordine, parte)
+    await this.showPremio(ordine, !bMyOrder && !isToBook)
+  }
+
+  /** Shows the state of a reservation, and the reason for a refusal. */
+  private showAnswer({ Stato, MsgPrenotazioneRifiutata }: OrdineNegozio, isShown: boolean): void {
+    const { cntStatoOrdine } = this.page.content
+    const { cntMsgRifiutata } = cntStatoOrdine
+    cntStatoOrdine.visible = isShown
+    showState(cntStatoOrdine.txtStato, Stato ?? '')
+    const isRefused = Stato === vlStatoOrdine.PrenotazioneRifiutata
+    cntMsgRifiutata.visible = isRefused && Boolean(MsgPrenotazioneRifiutata)
+    cntMsgRifiutata.txtMsgEsercente.innerText = MsgPrenotazioneRifiutata ?? ''
+  }
+
+  private showDelivery(ordine: Ordine, isToBook: boolean): void {
+    const { Consegna, Altro } = this.page.content
+    const { lstConsegna: rows } = Consegna
+    const { DataConsegna, NomeDestinatario, CognomeDestinatario, Telefono } = ordine
+    const isAtHome = ordine.TipoConsegna === vlTipoConsegna.Domicilio
+    const recipient = [NomeDestinatario, CognomeDestinatario, Telefono].filter(Boolean).join(' ')
+    Consegna.visible = !isToBook
+    showRow(rows.TipoConsegna, ordine.DescTipoConsegna)
+    showRow(rows.Indirizzo, isAtHome ? addressOf(ordine) : null)
+    showRow(rows.DataConsegna, DataConsegna && formatData(DataConsegna))
+    showRow(rows.FasciaOraria, ordine.DescFasciaOraria)
+    showRow(rows.MetodoPagamento, ordine.DescMetodoPagamento)
+    Altro.visible = ordine.Regalo === true && !isToBook
+    showRow(Altro.Regalo, recipient)
+    showRow(Altro.MessaggioRegalo, ordine.MessaggioRegalo)
+  }
+
+  private showNotes(ordine: Ordine, captions: typeof DEL_NEGOZIO, areShown: boolean): void {
+    for (const name of ['Nota', 'NotaAltriProdotti'] as const) {
+      const place = this.page.content[name]
+      place.visible = areShown && Boolean(ordine[name])
+      place.caption.innerHTML = captions[name]
+      place.written.innerText = ordine[name] ?? ''
+    }
+  }
+
+  private showInvoice(ordine: Ordine, isToBook: boolean): void {
+    const { Fattura } = this.page.content
+    const { IndirizzoFatt, CapFatt, CittaFatt, PvFatt } = ordine
+    Fattura.visible = ordine.Fattura === true && !isToBook
+    Fattura.dati.innerText = [
+      ordine.RagSocialeFatt,
+      `Partita IVA: ${ordine.PartitaIvaFatt ?? ''}`,
+      `Codice SDI: ${ordine.CodiceSDI ?? ''}`,
+      `Pec: ${ordine.Pec ?? ''}`,
+      `${IndirizzoFatt ?? ''}, ${CapFatt ?? ''}, ${CittaFatt ?? ''} (${PvFatt ?? ''})`,
+    ].join('\n')
+  }
+
+  private async showPremio({ IDPremio, DescPremio }: Ordine, isNew: boolean): Promise<void> {
+    const { Premio } = this.page.content
+    const hasBalance = isNew && this.app.appAttiva?.FidelityAttiva === true
+    Premio.visible = hasBalance || IDPremio !== null
+    Premio.txtSaldoPunti.visible = hasBalance
+    showRow(Premio.Scelto, IDPremio && DescPremio)
+    if (!hasBalance) return
+    const saldo = await Utente.getSaldoPunti(this.app)
+    Premio.txtSaldoPunti.innerText = `Il tuo saldo punti attuale: ${saldo} punti`
+  }
+
+  override async onMessage(message: unknown): Promise<void> {
+    const { ordine, app: session } = this
+    if (!ordine || !isOrderNews(message, ordine)) return
+    try {
+      await this.reload(ordine)
+    } catch (error) {
+      session.dttobj.addWarning('', `The order is not up to date: ${String(error)}`)
+    }
+  }
+
+  private async reload(ordine: string): Promise<void> {
+    const reload = ++this.reloads
+    const changed = await Ordine.apri(this.app, ordine)
+    // A later one knows more.
+    if (changed && reload === this.reloads) await this.showOrder(changed, true)
+  }
+
+  private leave(): void {
+    Main.openFirst(this.app)
+  }
+}
+
+function showRow(row: DetailRow, value: string | null | undefined): void {
+  row.visible = Boolean(value)
+  showDetail(row, value)
+}
+
+/** "Via Roma 1, 20100, Milano (MI)" */
+function addressOf({ IndirizzoDest, CapDest, CittaDest, PVDestinatario, IndirizzoGeo }: Ordine): string {
+  if (!IndirizzoDest) return IndirizzoGeo ?? ''
+  const province = PVDestinatario ? ` (${PVDestinatario})` : ''
+  return [IndirizzoDest, CapDest, CittaDest].filter(Boolean).join(', ') + province
+}

@@ -1,0 +1,175 @@
+// The merchant's part of the summary. He sees who gets the order and what has to be paid, can call or find the
+// customer, and changes the state.
+
+import { box, button, text } from '../../../../runtime'
+import type { Session } from '../../../../runtime'
+import { translatorOf } from '../../../library/translation'
+import { vlStatoOrdine, vlTipoConsegna } from '../../../valueLists/app'
+import { VModPagameto } from '../../../data/orders/modalitaPagamento'
+import type { Ordine } from '../../../data/orders/ordine'
+import { OrdineNegozio } from '../../../data/orders/ordineNegozio'
+import { isPagamentoFallito } from '../../../data/orders/statoOrdine'
+import type { Actions } from '../../shared/actions'
+import { choose } from '../../shared/choice'
+import { showMessage, whileWaiting } from '../../shared/messages'
+import { callNumber, openDirections } from '../../shared/outside'
+import { euro } from '../parts'
+import type { ElementOf } from '../parts'
+
+const {
+  Nuovo,
+  InLavorazione,
+  Spedito,
+  Chiuso,
+  PrenotazioneAperta,
+  PrenotazioneAccettata,
+  PrenotazioneRifiutata,
+} = vlStatoOrdine
+
+const DI_ORDINE = [Nuovo, InLavorazione, Spedito, Chiuso]
+const DI_PRENOTAZIONE = [PrenotazioneAccettata, PrenotazioneRifiutata]
+
+const ATTENDI = { t: 'Un momento...' }
+const STATO = { t: "Stato dell'ordine" }
+const NESSUNO = { t: 'Nessuno stato disponibile' }
+const RIFIUTA = { t: 'Rifiuta' }
+const ANNULLA = { t: 'Annulla' }
+const GIA_CAMBIATO = { t: "Lo stato dell'ordine è già cambiato su un altro dispositivo." }
+const MOTIVO = { t: 'Il cliente riceverà questo messaggio con la risposta.' }
+const CONFIRM = 1
+
+export const work = () =>
+  box({
+    className: 'text-center px-3 pb-3',
+    visible: false,
+    children: {
+      txtCliente: text({ type: 'h5', className: 'm-0' }),
+      txtIncasso: text({ className: 'd-block py-2' }),
+      contatti: box({
+        className: 'd-flex justify-content-center',
+        children: {
+          btnChiama: button({ label: 'Chiama', icon: 'vyk-telefono', clear: true, size: 'small' }),
+          btnStrada: button({ label: 'Indicazioni', icon: 'vyk-pin-mappa', clear: true, size: 'small' }),
+        },
+      }),
+      btnAvanti: button({ className: 'button-highlight', block: true, round: true }),
+      btnRifiuta: button({ label: 'Rifiuta', color: 'danger', block: true, round: true }),
+      btnStato: button({ label: 'Cambia stato', clear: true, size: 'small' }),
+    },
+  })
+
+interface Step {
+  readonly stato: string
+  readonly label: string
+}
+
+interface Screen {
+  readonly session: Session
+  readonly actions: Actions
+  /** Loads the order again and shows it. */
+  readonly reload: (ordine: string) => Promise<void>
+}
+
+export class Work {
+  private ordine!: Ordine
+  private parte!: OrdineNegozio
+
+  constructor(
+    private readonly place: ElementOf<typeof work>,
+    private readonly screen: Screen,
+  ) {
+    const { contatti, btnAvanti, btnRifiuta, btnStato } = place
+    const { session, actions } = screen
+    contatti.btnChiama.onClick = () => callNumber(session, this.ordine.Telefono!)
+    contatti.btnStrada.onClick = () => openDirections(session, this.ordine.IndirizzoGeo)
+    btnAvanti.onClick = () => actions.run(() => this.change(this.nextStep!.stato))
+    btnRifiuta.onClick = () => actions.run(() => this.refuse())
+    btnStato.onClick = () => actions.run(() => this.chooseState())
+  }
+
+  async show(ordine: Ordine, parte: OrdineNegozio): Promise<void> {
+    this.ordine = ordine
+    this.parte = parte
+    const { place, nextStep } = this
+    const { NomeDestinatario, CognomeDestinatario, Telefono, TipoConsegna } = ordine
+    place.txtCliente.innerText = [NomeDestinatario, CognomeDestinatario].filter(Boolean).join(' ')
+    place.contatti.btnChiama.visible = Boolean(Telefono)
+    place.contatti.btnStrada.visible = TipoConsegna === vlTipoConsegna.Domicilio
+    place.btnAvanti.visible = nextStep !== undefined
+    place.btnAvanti.label = nextStep?.label ?? ''
+    place.btnRifiuta.visible = parte.Stato === PrenotazioneAperta
+    place.txtIncasso.innerText = await incasso(this.screen.session, ordine, parte)
+    place.visible = true
+  }
+
+  private get nextStep(): Step | undefined {
+    return stepAfter(this.parte.Stato, this.ordine.TipoConsegna)
+  }
+
+  /** `parte`: as the merchant has seen it when he began. Another phone may have changed it since. */
+  private async change(stato: string, { Codice, Stato } = this.parte, messaggio = ''): Promise<void> {
+    const { session, reload } = this.screen
+    const isChanged = await whileWaiting(session, ATTENDI, async () => {
+      const answer = await OrdineNegozio.cambiaStato(session, Codice!, stato, messaggio, Stato ?? '')
+      await reload(this.ordine.Codice!)
+      return answer
+    })
+    if (!isChanged) await showMessage(session, GIA_CAMBIATO)
+  }
+
+  private async chooseState(): Promise<void> {
+    const { parte } = this
+    const { Stato, Prenotazione } = parte
+    const chosen = await choose(this.screen.session, {
+      title: STATO,
+      rows: Prenotazione ? DI_PRENOTAZIONE : DI_ORDINE,
+      label: (stato) => vlStatoOrdine.getText(stato),
+      isChosen: (stato) => stato === Stato,
+      empty: NESSUNO,
+    })
+    if (chosen === PrenotazioneRifiutata) await this.refuse(parte)
+    else if (chosen && chosen !== Stato) await this.change(chosen, parte)
+  }
+
+  private async refuse(parte = this.parte): Promise<void> {
+    const { session } = this.screen
+    const translate = translatorOf(session)
+    const { button: answer, messaggio } = await session.popup({
+      type: 'alert',
+      title: translate(RIFIUTA),
+      message: translate(MOTIVO),
+      inputs: [{ id: 'messaggio', type: 'textarea', rows: 4, focus: true }],
+      buttons: [translate(ANNULLA), translate(RIFIUTA)],
+    })
+    if (answer !== CONFIRM) return
+    await this.change(PrenotazioneRifiutata, parte, typeof messaggio === 'string' ? messaggio.trim() : '')
+  }
+}
+
+/** The next state of an order. None when it is finished. */
+function stepAfter(stato: string | null, TipoConsegna: number | null): Step | undefined {
+  switch (stato) {
+    case Nuovo:
+      return { stato: InLavorazione, label: 'Inizia la preparazione' }
+    case InLavorazione:
+      return TipoConsegna === vlTipoConsegna.Domicilio
+        ? { stato: Spedito, label: 'In consegna' }
+        : { stato: Chiuso, label: 'Ritirato' }
+    case Spedito:
+      return { stato: Chiuso, label: 'Consegnato' }
+    case PrenotazioneAperta:
+      return { stato: PrenotazioneAccettata, label: 'Accetta' }
+    default:
+      return undefined
+  }
+}
+
+/** The money that the rider still has to collect, or has collected. */
+async function incasso(session: Session, ordine: Ordine, parte: OrdineNegozio): Promise<string> {
+  const { Totale, IDMetdotoPagamento: Codice } = ordine
+  if (!Totale || parte.Stato === PrenotazioneRifiutata) return ''
+  const metodo = Codice ? await VModPagameto.loadByKey(session, { Codice }) : null
+  const isPaid = metodo?.Carta === true && !isPagamentoFallito(ordine)
+  if (isPaid) return `Pagato con carta: ${euro(Totale)}`
+  return `${parte.Stato === Chiuso ? 'Incassato' : 'Da incassare'}: ${euro(Totale)}`
+}

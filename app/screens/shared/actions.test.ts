@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest'
+import { openSession } from '../../../test/support/session'
+import { content, page, screenOf } from '../../../runtime'
+import { Actions, fillPagesAgain } from './actions'
+
+class Info extends screenOf('Info', { page: page({ children: { content: content() } }) }) {}
+
+test('a page that could not be filled offers to try again, and the offer goes with the tap', async () => {
+  const { session, application } = openSession()
+  application.classes.register('Info', Info)
+  const { content: shown } = (session.createView('Info') as Info).page
+  const found: string[] = []
+  let failures = 2
+  const load = async (): Promise<void> => {
+    if (failures-- > 0) throw new Error('The cloud is away')
+    found.push('text')
+  }
+  const retry = (): unknown => {
+    const [offer] = shown.elements as unknown as [{ btnRiprova: { onClick(): unknown } }]
+    expect(shown.elements).toHaveLength(1)
+    return offer.btnRiprova.onClick()
+  }
+  await new Actions(session).fill(shown, load)
+  await retry()
+  expect(found).toEqual([])
+  await retry()
+  expect(found).toEqual(['text'])
+  expect(shown.elements).toEqual([])
+})
+
+test('an open page fills itself when the connection is back', async () => {
+  const { session, application } = openSession()
+  application.classes.register('Info', Info)
+  const screens = [1, 2].map(() => session.createView('Info') as Info)
+  screens[0]!.show()
+  const loads = screens.map(() => 0)
+  for (const [i, { page: shown }] of screens.entries())
+    await new Actions(session).fill(shown.content, async () => {
+      if (++loads[i]! === 1) throw new Error('The cloud is away')
+    })
+  fillPagesAgain(session)
+  fillPagesAgain(session)
+  await expect.poll(() => screens[0]!.page.content.elements).toEqual([])
+  expect(loads).toEqual([2, 1])
+})
+
+test('the first tap while an action finishes waits for its end, and others are ignored', async () => {
+  const { session } = openSession()
+  const actions = new Actions(session)
+  const done: string[] = []
+  const tap = (name: string) => actions.run(async () => void done.push(name))
+  await actions.run(async () => {
+    await tap('early')
+    await actions.finish(async () => {
+      await tap('first')
+      await tap('second')
+      done.push('finished')
+    })
+    await tap('late')
+  })
+  expect(done).toEqual(['finished', 'first'])
+  await actions.run(async () => {
+    const work = actions.finish(async () => {
+      await tap('in vain')
+      throw new Error('The cloud is away')
+    })
+    await expect(work).rejects.toThrow('away')
+  })
+  expect(done).toEqual(['finished', 'first'])
+})

@@ -1,0 +1,156 @@
+// Runs what a screen's buttons ask for and fills its page, one thing at a time. Whatever goes wrong, the user hears of it.
+
+import { box, button, inBackground, text } from '../../../runtime'
+import type { Design, Session } from '../../../runtime'
+import { EndedError, toError } from '../../../runtime/application/exceptions'
+import type { RemElem } from '../../../runtime/view/remElem'
+import { translatorOf } from '../../library/translation'
+import { hasOldPage, loadNewPage } from '../../session/newVersion'
+import { InterruptedError } from '../../../runtime/channel/syncCmd'
+import { frameOf, Main } from '../navigation/main'
+import type { OptionsOf, ScreenName } from '../navigation/screens'
+import { failureText, retePresente, showMessage } from './messages'
+
+const AGGIORNATA = { t: "L'app è stata aggiornata: ora la pagina si ricarica." }
+/** Milliseconds until the next screen covers the button that has opened it. */
+const OPENING_TIME = 400
+
+const again = (words: string) =>
+  box({
+    className: 'text-center p-4',
+    children: {
+      words: text({ type: 'p', text: words }),
+      btnRiprova: button({ label: 'Riprova', round: true, outline: true }),
+    },
+  })
+type Again = ReturnType<typeof again> extends Design<infer Element> ? Element : never
+
+/** Pages that couldn't be filled, with what tries it again. */
+const unfilled = new WeakMap<Session, Map<RemElem, () => Promise<void>>>()
+
+/** Tries for all open pages what their users would otherwise have to ask for. */
+export function fillPagesAgain(session: Session): void {
+  const pages = unfilled.get(session)
+  for (const [page, retry] of pages ?? []) {
+    if (page.view.isOpen) inBackground(session, retry)
+    else pages!.delete(page)
+  }
+}
+
+export class Actions {
+  private isBusy = false
+  /** The action only brings the page up to date. */
+  private isFinishing = false
+  private next: (() => Promise<void>) | undefined
+  private removeOffer = (): void => undefined
+
+  constructor(private readonly session: Session) {}
+
+  /** Taps during an action are ignored, except while it finishes. */
+  async run(action: () => Promise<void>): Promise<void> {
+    const { session } = this
+    if (this.isBusy) {
+      if (this.isFinishing) this.next ??= this.unlessLeft(action)
+      return
+    }
+    if (!retePresente(session)) return
+    await this.alone(() => this.unasked(action))
+    const { next } = this
+    this.next = undefined
+    await next?.()
+  }
+
+  /**
+   * For the end of an action, when the user has seen its outcome and the page is only brought up to date. His next tap
+   * waits for that, and is dropped when it fails.
+   */
+  async finish(work: () => Promise<void>): Promise<void> {
+    this.isFinishing = true
+    try {
+      await work()
+    } catch (error) {
+      // Whoever reads what has gone wrong decides anew.
+      this.next = undefined
+      throw error
+    } finally {
+      this.isFinishing = false
+    }
+  }
+
+  /** For what the user hasn't asked for: his taps count meanwhile. */
+  unasked(action: () => Promise<void>): Promise<void> {
+    return this.attempt(action, (error) => showMessage(this.session, failureText(error)))
+  }
+
+  open<Name extends ScreenName>(name: Name, ...options: OptionsOf<Name>): Promise<void> {
+    return this.leave(() => Main.push(this.session, name, ...options))
+  }
+
+  /** For actions that open another screen. */
+  leave(action: () => Promise<void> | void): Promise<void> {
+    return this.run(async () => {
+      await action()
+      await this.session.sleep(OPENING_TIME)
+    })
+  }
+
+  /** Brings what the page shows. When it doesn't come, the page says so at its end and offers to try again. */
+  async fill(page: RemElem, load: () => Promise<void>): Promise<void> {
+    if (this.isBusy) return
+    this.removeOffer()
+    const offerAgain = (error: unknown): void => {
+      const pages = unfilled.get(this.session) ?? new Map<RemElem, () => Promise<void>>()
+      unfilled.set(this.session, pages)
+      const words = translatorOf(this.session)(failureText(error))
+      const offer = page.view.createNode(again(words), page) as Again
+      const retry = (): Promise<void> => this.fill(page, load)
+      offer.btnRiprova.onClick = retry
+      page.appendChild(offer)
+      pages.set(page, retry)
+      this.removeOffer = () => {
+        pages.delete(page)
+        page.removeChild(offer)
+      }
+    }
+    await this.alone(() => this.attempt(load, offerAgain))
+  }
+
+  private unlessLeft(action: () => Promise<void>): () => Promise<void> {
+    const screen = frameOf(this.session)?.stack.top
+    return async () => {
+      if (frameOf(this.session)?.stack.top === screen) await this.run(action)
+    }
+  }
+
+  private async alone(work: () => Promise<void>): Promise<void> {
+    this.isBusy = true
+    try {
+      await work()
+    } finally {
+      this.isBusy = false
+    }
+  }
+
+  private async attempt(
+    action: () => Promise<void>,
+    tell: (error: unknown) => Promise<void> | void,
+  ): Promise<void> {
+    const { session } = this
+    const isUser = Boolean(session.utente?.Codice)
+    try {
+      await action()
+    } catch (error) {
+      // The user has left the screen.
+      if (error instanceof EndedError) return
+      session.dttobj.addException('', toError(error))
+      // The cloud has signed the user out. He reads that, and no further message.
+      if (isUser && !session.utente?.Codice) return
+      if (hasOldPage(session) && !(error instanceof InterruptedError)) {
+        await showMessage(session, AGGIORNATA)
+        loadNewPage(session)
+        return
+      }
+      await tell(error)
+    }
+  }
+}

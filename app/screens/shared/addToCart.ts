@@ -1,0 +1,39 @@
+// Puts a product into the cart, and then asks the customer where to go on.
+
+import type { Session } from '../../../runtime'
+import { translatorOf } from '../../library/translation'
+import { addToCarrello, refusalOf } from '../../session/cart'
+import type { Aggiunta } from '../../session/cart'
+import type { VProdotto } from '../../data/catalogue/vProdotto'
+import { Main } from '../navigation/main'
+import { showMessage, whileWaiting } from './messages'
+
+const ATTENDI = { t: 'Un momento...' }
+const AGGIUNTO = { t: 'Prodotto aggiunto al carrello' }
+const CONTINUA = { t: 'Continua la spesa' }
+const VAI = { t: 'Vai al Carrello' }
+
+const GO_ON = 1
+const TO_CART = 3
+
+export async function putIntoCart(session: Session, prodotto: VProdotto, aggiunta: Aggiunta): Promise<void> {
+  const refusal = await whileWaiting(session, ATTENDI, async () => {
+    return (await refusalOf(session, prodotto)) ?? addToCarrello(session, prodotto, aggiunta)
+  })
+  if (refusal) {
+    await showMessage(session, refusal.testo)
+    if (refusal.apreCarrello) Main.push(session, 'Carrello')
+    return
+  }
+  const translate = translatorOf(session)
+  const answer = await session.popup({
+    type: 'alert',
+    message: `<h6 style='font-weight:bold'>${translate(AGGIUNTO)}</h6>`,
+    buttons: [
+      { id: GO_ON, text: translate(CONTINUA) },
+      { id: TO_CART, text: translate(VAI) },
+    ],
+  })
+  if (answer === GO_ON) Main.pop(session, 'ProdottiList')
+  if (answer === TO_CART) Main.push(session, 'Carrello', { remove: 1 })
+}

@@ -1,0 +1,36 @@
+// Shows the kinds of delivery that a shop offers, with the minimum order of each.
+
+import { box, icon, text } from '../../../runtime'
+import type { Design } from '../../../runtime'
+import { vlTipoConsegna } from '../../valueLists/app'
+import type { StatoNegozio } from '../../data/shops/negozio'
+
+const kind = (name: string, iconName: string) =>
+  box({
+    className: 'delivery-kind',
+    tooltip: { text: name, position: 'bottom' },
+    children: {
+      icoCons: icon({ icon: iconName, color: 'primary' }),
+      lblCostoConsegna: text({ type: 'span' }),
+    },
+  })
+
+export const deliveryKinds = () =>
+  box({
+    className: 'delivery-kinds',
+    children: {
+      Domicilio: kind('Consegna a Domicilio', 'vyk-camion'),
+      Asporto: kind('Ritiro al negozio (take away)', 'vyk-bag'),
+      Prenotazione: kind('Prenotazione', 'vyk-prenotazione'),
+    },
+  })
+
+type DeliveryKinds = ReturnType<typeof deliveryKinds> extends Design<infer Kinds> ? Kinds : never
+
+export function showDeliveryKinds(shown: DeliveryKinds, offered?: StatoNegozio['TipiConsegna'] | null): void {
+  for (const name of ['Domicilio', 'Asporto', 'Prenotazione'] as const) {
+    const found = offered?.find(({ TipoConsegna }) => TipoConsegna === vlTipoConsegna[name])
+    shown[name].visible = found !== undefined
+    shown[name].lblCostoConsegna.innerText = found?.TxtCostoMinimo ?? ''
+  }
+}

@@ -1,0 +1,96 @@
+// Messages, questions, and the cover that is shown while the user waits. Their title is the tenant's name.
+
+import type { LoadingOptions } from '../../../common/popups'
+import type { TranslatableText } from '../../../common/texts'
+import { inBackground } from '../../../runtime'
+import type { Session } from '../../../runtime'
+import { InterruptedError } from '../../../runtime/channel/syncCmd'
+import { translatorOf } from '../../library/translation'
+
+const ANNULLA = { t: 'Annulla' }
+const OK = { t: 'Ok' }
+export const SENZA_RETE = { t: 'Connessione non disponibile...' }
+const ERRORE = { t: 'Si è verificato un errore inatteso' }
+/** With these connections the app can't reach the cloud. */
+const NO_NETWORK: ReadonlySet<string> = new Set(['none', 'unknown', 'cell', 'cell_2g'])
+const COVER = 'app-cover'
+
+/**
+ * Resolves when the user has closed the message. `text` may contain markup, so texts that people have typed must be
+ * escaped.
+ */
+export async function showMessage(
+  session: Session,
+  text: TranslatableText | string,
+  title: TranslatableText | string = titleOf(session),
+): Promise<void> {
+  await session.popup({
+    type: 'alert',
+    title: textOf(session, title),
+    message: textOf(session, text),
+    buttons: [textOf(session, OK)],
+  })
+}
+
+/** What the user reads about an error. */
+export function failureText(error: unknown): TranslatableText {
+  return error instanceof InterruptedError ? SENZA_RETE : ERRORE
+}
+
+/** Shows a short message that disappears by itself. */
+export function showToast(session: Session, text: TranslatableText | string, style = ''): void {
+  inBackground(session, () => session.popup({ type: 'toast', message: textOf(session, text), style }))
+}
+
+/** False when the user says no, and also when he closes the question. */
+export async function showConfirmMessage(
+  session: Session,
+  text: TranslatableText | string,
+  [no, yes]: readonly [no: TranslatableText | string, yes: TranslatableText | string] = [ANNULLA, OK],
+): Promise<boolean> {
+  const answer = await session.popup({
+    type: 'alert',
+    title: titleOf(session),
+    message: textOf(session, text),
+    buttons: [textOf(session, no), textOf(session, yes)],
+  })
+  return answer === 1
+}
+
+/**
+ * Covers the screen while the routine runs. The cover is removed in any case. `id`: for a cover that is independent of
+ * others.
+ */
+export async function whileWaiting<T>(
+  session: Session,
+  text: TranslatableText | string,
+  routine: () => Promise<T>,
+  id = COVER,
+): Promise<T> {
+  cover(session, { id, message: textOf(session, text) })
+  try {
+    return await routine()
+  } finally {
+    cover(session, { id, dismiss: true })
+  }
+}
+
+/** Whether there is a network. If not, the user is told. */
+export function retePresente(session: Session): boolean {
+  const isThere = !NO_NETWORK.has(session.device.networkState ?? '')
+  if (!isThere) showToast(session, SENZA_RETE)
+  return isThere
+}
+
+/** Shows one of the app's own covers. The channel's covers are independent of them. */
+function cover(session: Session, options: LoadingOptions): void {
+  inBackground(session, () => session.popup({ type: 'loading', ...options }))
+}
+
+function titleOf({ norbexParameters }: Session): string {
+  return norbexParameters?.Nome ?? ''
+}
+
+function textOf(session: Session, text: TranslatableText | string): string {
+  return typeof text === 'string' ? text : translatorOf(session)(text)
+}

@@ -1,0 +1,28 @@
+// Opens things outside the app: directions, calls, and chats about a product.
+
+import type { Session } from '../../../runtime'
+import { translatorOf } from '../../library/translation'
+import type { VProdotto } from '../../data/catalogue/vProdotto'
+import { Negozio } from '../../data/shops/negozio'
+
+const DIRECTIONS = 'https://www.google.com/maps'
+const MESSAGES = 'https://api.whatsapp.com/send'
+const SALVE = { t: 'Salve, sono interessato al prodotto "@nome"' }
+
+export async function openDirections(session: Session, address: string | null): Promise<void> {
+  if (address) await session.open(`${DIRECTIONS}?daddr=${encodeURIComponent(address)}`, '_system')
+}
+
+/** On some phones, a blank would end the number. */
+export async function callNumber(session: Session, number: string): Promise<void> {
+  await session.open(`tel:${number.replaceAll(' ', '')}`)
+}
+
+/** Opens a chat with the shop. If the shop has no number, the chat is with the app's office. */
+export async function chiediInformazioni(session: Session, { IDNegozio, Nome }: VProdotto): Promise<void> {
+  const shop = await Negozio.loadByKey(session, { Codice: IDNegozio })
+  const phone = shop?.NumeroWhatsapp || session.appAttiva?.NumeroWhatsapp || ''
+  const message = translatorOf(session)(SALVE, { nome: Nome ?? '' })
+  const query = [`phone=${encodeURIComponent(phone)}`, `text=${encodeURIComponent(message)}`]
+  await session.open(`${MESSAGES}?${query.join('&')}`, '_system')
+}

@@ -1,0 +1,158 @@
+// Forms for one record. Each field has the name of a column. It shows the column's value and its error, and changes the
+// value when the user edits it.
+
+import { isRecord } from '../../../common/values'
+import { button, buttons, Collection, input, select } from '../../../runtime'
+import type { Design, Document, DocumentClass, Session, View } from '../../../runtime'
+import type { IonInput } from '../../../runtime/view/widgets/ionic/input'
+import { IonSelect } from '../../../runtime/view/widgets/ionic/select'
+import { forgetState, keepState, keptState } from '../../session/keptState'
+import { vlMessage } from '../../valueLists/app'
+import { COLONNE_INDIRIZZO, indirizzoDi, prendiIndirizzo } from '../../data/accounts/indirizzo'
+import type { ConIndirizzo, IndirizzoScelto } from '../../data/accounts/indirizzo'
+import { Appl } from '../../data/tenants/appl'
+import type { Actions } from './actions'
+import { captioned, formField } from './forms'
+import { showMessage, whileWaiting } from './messages'
+
+const SALVATAGGIO = { t: 'Salvataggio in corso...' }
+export const VERIFICARE = {
+  t: 'Verificare i dati inseriti.<br>I campi contrassegnati da (*) sono obbligatori.',
+}
+
+interface FormField {
+  readonly item: { readonly field: IonInput | IonSelect }
+}
+
+/** `form`: what has become of the design. */
+export class RecordForm<D extends Document, Name extends string> {
+  private readonly records: Collection<D>
+  private readonly names: readonly Name[]
+  /** Columns that outlast the page with what was typed. Passwords don't. */
+  private readonly kept: readonly string[]
+
+  constructor(
+    private readonly view: View,
+    rowClass: DocumentClass<D>,
+    private readonly form: Readonly<Record<NoInfer<Name>, FormField>>,
+    design: Readonly<Record<Name, unknown>>,
+  ) {
+    const names = Object.keys(design) as Name[]
+    this.names = names
+    const records = view.addPart(new Collection<D>(view))
+    records.setRowClass(rowClass)
+    records.onBind = () => {
+      for (const name of names) records.linkElementToColumn(name, form[name].item.field)
+    }
+    this.records = records
+    const kept: string[] = [...COLONNE_INDIRIZZO]
+    for (const name of names) {
+      const { field } = form[name].item
+      if (field instanceof IonSelect) field.onChange = () => this.keep()
+      else if (field.type === 'password') continue
+      else field.onInput = () => this.keep()
+      kept.push(name)
+    }
+    this.kept = kept
+    view.onClose = () => forgetState(view.app, 'vykTyped')
+  }
+
+  /** Shows the record, with what was typed into the form before the page was loaded again. */
+  edit(record: D): void {
+    const typed = keptState(this.view.app, 'vykTyped')
+    if (isRecord(typed) && typed.form === this.view.className && isRecord(typed.values))
+      for (const name of this.kept)
+        if (typed.values[name] !== undefined) record.setValue(name, typed.values[name])
+    this.records.document = record
+  }
+
+  /** Leads the user to what he must correct: this field, or else the first one with an error. */
+  correct(name?: string): void {
+    const wrong = this.names.find((each) => (name ? each === name : this.records.document?.getError(each)))
+    if (wrong) this.form[wrong].item.field.focus()
+  }
+
+  /** The address that the user has found on the map, if that is where he comes from. */
+  takeAddress(record: ConIndirizzo, info: unknown): void {
+    const { objIndirizzo } = info as Partial<IndirizzoScelto>
+    if (!objIndirizzo) return
+    prendiIndirizzo(record, objIndirizzo)
+    this.keep()
+  }
+
+  private keep(): void {
+    const { document: record } = this.records
+    if (!record) return
+    const changed = this.kept.filter((name) => record.inserted || record.originalValues?.has(name))
+    const values = Object.fromEntries(changed.map((name) => [name, record.getColumn(name)]))
+    keepState(this.view.app, 'vykTyped', { form: this.view.className, values })
+  }
+}
+
+/** A field that the user can't change here. */
+export const fixedField = (label: string) => formField({ label, disabled: true })
+
+interface Choice {
+  /** Stored value. */
+  readonly v: string
+  /** Shown text. */
+  readonly n: string
+}
+
+export const choiceField = (label: string, list: readonly Choice[] = []) =>
+  captioned(label, {
+    field: select({
+      label,
+      labelPosition: 'hidden',
+      list,
+      title: label,
+      okText: 'Conferma',
+      cancelText: 'Annulla',
+    }),
+  })
+
+type ChoiceField = ReturnType<typeof choiceField> extends Design<infer Field> ? Field : never
+
+export const genderField = () =>
+  choiceField('Sesso', [
+    { v: 'M', n: 'Maschio' },
+    { v: 'F', n: 'Femmina' },
+    { v: 'A', n: 'Altro' },
+  ])
+
+/** Lets the user choose from the languages of the town's app. */
+export async function offerLanguages(session: Session, { item: { field } }: ChoiceField): Promise<void> {
+  const languages = await Appl.getCollLingua(session, session.appAttiva?.Codice ?? '')
+  field.list = Array.from(languages, ({ Codice, Descrizione }) => ({ v: Codice ?? '', n: Descrizione ?? '' }))
+}
+
+/** Shows an address. A tap on it opens the map. */
+export const addressField = () =>
+  captioned(
+    'Indirizzo *',
+    {
+      field: input({ type: 'textarea', rows: 2, title: 'Indirizzo', disabled: true }),
+      buttons: buttons({
+        children: { btn: button({ icon: 'vyk-pin-mappa', title: 'Scegli sulla mappa', clear: true }) },
+      }),
+    },
+    { className: 'form-field address-field' },
+  )
+
+export function openMap(session: Session, actions: Actions, record: ConIndirizzo): Promise<void> {
+  return actions.open('GoogleMaps', { popup: true, objIndirizzo: indirizzoDi(session, record) })
+}
+
+/**
+ * Saves the record. When that isn't possible, the user reads why. `missing`: a message about something that only this
+ * form requires.
+ */
+export async function saveRecord(session: Session, record: Document, missing = ''): Promise<boolean> {
+  const problem = await whileWaiting(session, SALVATAGGIO, async () => {
+    if (!(await record.validate())) return VERIFICARE
+    if (missing) return missing
+    return (await record.save()) ? '' : vlMessage.ErroreInatteso
+  })
+  await showMessage(session, problem || vlMessage.SalvataggioEseguito)
+  return !problem
+}

@@ -1,0 +1,97 @@
+// The app's session on phone and cloud. It has what every screen and operation needs.
+
+import { Locale } from '../../runtime/values/locale'
+import { Session } from '../../runtime/session/session'
+import type { StylePayload } from '../../runtime/session/sessionStyle'
+import { WorkPlaces } from '../../runtime/application/workPlaces'
+import { STYLE_MAP, createTheme } from '../../runtime/device/theme'
+import type { Collection } from '../../runtime/documents/collection'
+import { TOWN_TIME_ZONE } from '../library/dates'
+import type { HomeRows } from '../screens/catalogue/homeRows'
+import type { Parametri } from '../library/parametri'
+import { createStylePayload } from '../style/payload'
+import type { Cliente } from '../data/accounts/cliente'
+import type { Esercente } from '../data/accounts/esercente'
+import type { Indirizzo } from '../data/accounts/indirizzo'
+import type { Utente } from '../data/accounts/utente'
+import type { Carrello } from '../data/orders/carrello'
+import type { DatiOrdine } from '../data/orders/datiOrdine'
+import type { Negozio } from '../data/shops/negozio'
+import type { Appl } from '../data/tenants/appl'
+
+interface AppFields {
+  /** The tenant of this app. */
+  appAttiva: Appl | null
+  /** The user of the app. A guest has a record without a key, which holds his language. */
+  utente: Utente | null
+  /** The profile of a customer who has signed in. */
+  cliente: Cliente | null
+  /** The profile of a merchant who has signed in. */
+  esercente: Esercente | null
+  /** Set when the app starts. */
+  norbexParameters: Parametri | null
+  /** The id of this phone's guest. His cart is stored under it. */
+  idGuest: string | undefined
+  /** The lines of the cart, as the cloud has stored them. */
+  carrello: Collection<Carrello> | null
+  /** Whoever signs in or out changes the owner of the cart. Nothing is put into it meanwhile. */
+  readonly cartTurns: WorkPlaces
+  /** The checkout of that cart. */
+  doDatiOrdine: DatiOrdine | null
+  /** True while an order is being sent. The user can't leave its screen then. */
+  isSending: boolean
+  /** The shop of a tenant that has only one. */
+  negozioAttivo: Negozio | null
+  /** The customer's place, in an app for several towns. */
+  objIndirizzoPindaro: Indirizzo | null
+  /** What the page has brought for the home screen. The screen takes it when it opens. */
+  homeRows: HomeRows | null
+  /** Resolves once the cloud has said who the user is, when the first screen doesn't wait for that. */
+  greeted: Promise<unknown> | null
+  /** The user has closed the banner of the first screen. */
+  closeBanner: boolean
+  /** The user has seen the offer of the first screen. */
+  bOffertaLetta: boolean
+}
+
+// Makes all documents and screens know their session as one of this class.
+declare module '../../runtime/session/session' {
+  interface Session extends AppFields {}
+}
+
+export class AppSession extends Session {
+  /** Days and hours are those of the town, wherever phone and server are. */
+  override readonly locale = new Locale(TOWN_TIME_ZONE)
+  override appAttiva: Appl | null = null
+  override utente: Utente | null = null
+  override cliente: Cliente | null = null
+  override esercente: Esercente | null = null
+  override norbexParameters: Parametri | null = null
+  override idGuest: string | undefined = undefined
+  override carrello: Collection<Carrello> | null = null
+  override readonly cartTurns = new WorkPlaces(1)
+  override doDatiOrdine: DatiOrdine | null = null
+  override isSending = false
+  override negozioAttivo: Negozio | null = null
+  override objIndirizzoPindaro: Indirizzo | null = null
+  override homeRows: HomeRows | null = null
+  override greeted: Promise<unknown> | null = null
+  override closeBanner = false
+  override bOffertaLetta = false
+
+  override initSession(): void {
+    Object.assign(this.theme, createTheme(), { darkMode: 'true' })
+    for (const [name, statements] of STYLE_MAP) this.style.set(name, statements)
+  }
+
+  override stylePayload(): StylePayload {
+    return createStylePayload()
+  }
+
+  /** Shows the first screen. */
+  openApp?(): unknown
+
+  override onStart(): unknown {
+    return this.isServerSession() ? this.application.housekeeping?.(this) : this.openApp?.()
+  }
+}

@@ -1,0 +1,189 @@
+// What goes into a cart, on the phone of a customer of the invented town.
+
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { generateUID36 } from '../../common/ids'
+import { turnEnded } from '../../common/turns'
+import { openAppCloud } from '../../test/support/appCloud'
+import type { AppCloud } from '../../test/support/appCloud'
+import { installTown, PASSWORDS } from '../../test/support/borgochiaro'
+import { PATIENCE } from '../../test/support/patience'
+import {
+  addCustomers,
+  addLine,
+  findProducts,
+  signIn as openSignedIn,
+  TOWN_LAUNCHER,
+} from '../../test/support/customers'
+import { vlRuolo } from '../valueLists/app'
+import { VProdotto } from '../data/catalogue/vProdotto'
+import { Appl } from '../data/tenants/appl'
+import { Utente } from '../data/accounts/utente'
+import type { DatiOrdine } from '../data/orders/datiOrdine'
+import { addToCarrello, loadCart, refusalOf, restoreCart } from './cart'
+import { newCheckout, reopenCheckout } from './checkout'
+import { becomePerson, signIn, signOut } from './identity'
+import { keptState } from './keptState'
+
+let cloud: AppCloud
+let names: string[]
+
+beforeAll(async () => {
+  cloud = await openAppCloud({ install: installTown })
+  names = await addCustomers(cloud.sql, 4)
+})
+afterAll(() => cloud.close())
+
+test('the lines of a cart stay in their places when a quantity changes', async () => {
+  const { phone } = await openSignedIn(cloud, names[0])
+  phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
+  const added: unknown[] = []
+  for (const { Codice } of (await findProducts(cloud)).slice(0, 3)) {
+    const pizza = (await VProdotto.loadByKey(phone, { Codice }))!
+    await addToCarrello(phone, pizza, { Quantita: 1, opzioni: [] })
+    added.push(pizza.Nome)
+  }
+
+  for (const at of [1, 0, 2]) {
+    const riga = [...phone.carrello!][at]!
+    riga.Quantita = 2
+    expect(await riga.save()).toBe(true)
+    await loadCart(phone)
+    expect(Array.from(phone.carrello!, ({ NomeProdotto }) => NomeProdotto)).toEqual(added)
+  }
+})
+
+test('the choices at the checkout come back with the page, for the same person and as long as there is a cart', async () => {
+  const { phone } = await openSignedIn(cloud, names[1])
+  const [product] = await findProducts(cloud)
+  await addLine(phone, product!.Codice)
+  await loadCart(phone)
+  newCheckout(phone)
+  const choices = {
+    DataConsegna: new Date('2026-12-31T23:00:00Z'),
+    TipoConsegna: 1,
+    Latitudine: 44.5,
+    Carta: true,
+    Regalo: false,
+    DescFasciaOraria: 'Sera [19:00; 20:00]',
+    MessaggioRegalo: '100 % così "è"',
+  }
+  Object.assign(phone.doDatiOrdine!, { ...choices, Totale: 8 })
+  const reopened = async (): Promise<DatiOrdine> => {
+    await turnEnded()
+    phone.doDatiOrdine = null
+    reopenCheckout(phone)
+    return phone.doDatiOrdine!
+  }
+  const columns = [...Object.keys(choices), 'Totale'] as const
+  const shown = async () => {
+    const dati = await reopened()
+    return columns.map((name) => dati.getColumn(name))
+  }
+  expect(await shown()).toEqual([...Object.values(choices), undefined])
+  // Long notes are left out where there is no room for them.
+  Object.assign(phone.doDatiOrdine!, { NotaOrdine: 'è'.repeat(599), NotaAltriProdotti: 'è'.repeat(599) })
+  expect((await shown())[0]).toEqual(choices.DataConsegna)
+
+  const { carrello, utente } = phone
+  phone.utente = new Utente(phone)
+  expect(keptState(phone, 'vykCheckout')).toBeUndefined()
+  Object.assign(phone, { utente, carrello: null })
+  const nothing = columns.map(() => undefined)
+  expect(await shown()).toEqual(nothing)
+  phone.carrello = carrello
+  expect(await shown()).toEqual(nothing)
+})
+
+test('what somebody adds while he signs in or out is in his cart once, also when the database fails meanwhile', async () => {
+  const guest = generateUID36()
+  const link = await cloud.connect({ launcher: TOWN_LAUNCHER, guest })
+  const { phone } = link
+  phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
+  phone.idGuest = guest
+  phone.application.info.launcherID = TOWN_LAUNCHER
+  becomePerson(phone, undefined)
+  await loadCart(phone)
+  const pizzas = await Promise.all(
+    (await findProducts(cloud)).slice(0, 6).map(({ Codice }) => VProdotto.loadByKey(phone, { Codice })),
+  )
+  const add = (pizza: number) => addToCarrello(phone, pizzas[pizza]!, { Quantita: 1, opzioni: [] })
+  const enter = () => signIn(phone, () => Utente.accedi(phone, names[2]!, PASSWORDS.ada, vlRuolo.Cliente))
+  const shown = (): number[] =>
+    Array.from(phone.carrello!, ({ IDProdotto }) => pizzas.findIndex((pizza) => pizza!.Codice === IDProdotto))
+
+  const answers = await Promise.all([add(0), enter(), add(1)])
+  expect(answers).toEqual([undefined, expect.objectContaining({ EsitoBool: true }), undefined])
+  expect(shown()).toEqual([0, 1])
+
+  expect(await Promise.all([signOut(phone), add(2)])).toEqual([undefined, undefined])
+  expect(shown()).toEqual([2])
+  link.cut()
+  await vi.waitFor(() => loadCart(phone), PATIENCE)
+  expect(shown()).toEqual([2])
+
+  await cloud.sql.query('alter table "Carrello" rename to "Altro"')
+  await expect(enter()).rejects.toThrow('Carrello')
+  await cloud.sql.query('alter table "Altro" rename to "Carrello"')
+  expect(await add(3)).toBeUndefined()
+  expect(shown()).toEqual([2, 3])
+})
+
+test('whoever hears nothing and adds the same again has it once', async () => {
+  const link = await openSignedIn(cloud, names[3])
+  const { phone } = link
+  phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
+  const { DO } = phone.sync!
+  const [product] = await findProducts(cloud)
+  const pizza = (await VProdotto.loadByKey(phone, { Codice: product!.Codice }))!
+  const add = () => addToCarrello(phone, pizza, { Quantita: 1, opzioni: [] })
+  const addInVain = async (): Promise<void> => {
+    DO.commandTimeout = 100
+    link.deaf = true
+    await expect(add()).rejects.toThrow('timeout')
+    link.deaf = false
+    DO.commandTimeout = PATIENCE
+  }
+  await addInVain()
+  expect(await add()).toBeUndefined()
+  const pieces = () => Array.from(phone.carrello!, ({ Quantita }) => Quantita)
+  expect(pieces()).toEqual([1])
+  await add()
+  expect(pieces()).toEqual([2])
+
+  // The next guest of the phone has a cart of his own.
+  await addInVain()
+  await signOut(phone)
+  expect(await add()).toBeUndefined()
+  expect(pieces()).toEqual([1])
+})
+
+test('a cart holds the products of one shop, which takes orders', async () => {
+  const { phone } = await openSignedIn(cloud)
+  phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
+  const load = async (Codice: string): Promise<VProdotto> => (await VProdotto.loadByKey(phone, { Codice }))!
+  const [first] = await findProducts(cloud)
+  const { rows } = await cloud.sql.query<{ Codice: string }>(
+    'select "Codice" from "Prodotto" where "IDNegozio" <> $1 and "Attivo" and not "Assemblato" limit 1',
+    [first!.IDNegozio],
+  )
+  const [pizza, other] = [await load(first!.Codice), await load(rows[0]!.Codice)]
+  const one = { Quantita: 1, opzioni: [] }
+  await restoreCart(phone)
+
+  expect(await refusalOf(phone, pizza)).toBeUndefined()
+  for (const _ of [1, 2]) expect(await addToCarrello(phone, pizza, one)).toBeUndefined()
+  expect(Array.from(phone.carrello!, ({ Quantita, Totale }) => [Quantita, Totale])).toEqual([
+    [2, first!.Prezzo * 2],
+  ])
+  expect(await refusalOf(phone, other)).toEqual({
+    testo: expect.stringContaining("Completa il tuo ordine da 'Da Gino'") as string,
+    apreCarrello: true,
+  })
+
+  await cloud.sql.query('update "Negozio" set "Attivo" = false where "Codice" = $1', [first!.IDNegozio])
+  const closed = { testo: 'Questo negozio è chiuso attualmente.' }
+  expect(await addToCarrello(phone, pizza, one)).toEqual(closed)
+  await restoreCart(phone)
+  expect(phone.carrello!.length).toBe(0)
+  expect(await refusalOf(phone, pizza)).toEqual(closed)
+})

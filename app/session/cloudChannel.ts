@@ -1,0 +1,41 @@
+// Connects the app's session to the cloud, which keeps its documents.
+
+import { APP_NAME } from '../../common/hostProtocol'
+import type { Session } from '../../runtime/session/session'
+import { autoConnectTypes } from '../../runtime/channel/types'
+import type { Claim } from './visitor'
+
+const TIMEOUT = 30_000
+const FIRST_RECONNECT_DELAY = 100
+
+/** From now on documents are loaded, saved and called on the cloud. `claim`: who the user is. */
+export function joinCloud(session: Session, claim: Claim): void {
+  const { sync } = session
+  if (!sync) throw new Error('The session has no channel to the cloud')
+  session.asksCloud = true
+  // A session that runs on the cloud needn't store messages for later.
+  if (session.runsLocally()) sync.dataStore = 'DBVyk'
+  sync.serverUrl ||= session.getParameter('syncServerUrl') ?? session.application.serverUrl
+  sync.appName = APP_NAME
+  sync.autoConnect = autoConnectTypes.alwaysConnected
+  sync.connectionTimeout = TIMEOUT
+  sync.autoReconnectTimeout = FIRST_RECONNECT_DELAY
+  sync.DO.commandTimeout = TIMEOUT
+  claimIdentity(session, claim)
+  sync.enabled = true
+}
+
+/**
+ * The id by which the cloud finds the tenant. It comes from the native shell, or from the server for a plain browser.
+ */
+export function launcherOf(session: Session): string | undefined {
+  return session.application.info.launcherID ?? session.getParameter('launcherID')
+}
+
+/**
+ * Changes what the phone says at its next connection. The present connection has made the change, so the cloud knows it
+ * there.
+ */
+export function claimIdentity({ sync }: Session, claim: Claim): void {
+  if (sync) sync.connectOptions = { ...claim }
+}

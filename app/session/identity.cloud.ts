@@ -1,0 +1,165 @@
+// Finds out on the cloud who uses a phone, and changes the session to that of a guest or a user. The connection stays
+// open, and running work goes on.
+
+import { isGuid } from '../../common/ids'
+import { plainText } from '../../common/texts'
+import { hashPassword } from '../../runtime/fs/crypt'
+import type { Visitor } from '../../runtime/channel/access'
+import { Esercente } from '../data/accounts/esercente'
+import { SubAgente } from '../data/accounts/subAgente'
+import { Utente } from '../data/accounts/utente'
+import { Appl } from '../data/tenants/appl'
+import { AppLingua } from '../data/tenants/lingua'
+import { languageCodeOf } from '../library/translation'
+import { vlRuolo } from '../valueLists/app'
+import type { Session } from '../../runtime/session/session'
+import { LOGIN_ENDED } from './visitor'
+import type { Claim } from './visitor'
+
+/**
+ * Checks in the database what the phone claims, and accepts what is true. Fails when the database can't be asked now.
+ */
+export async function identify(session: Session, sent: Readonly<Record<string, unknown>>): Promise<void> {
+  const claim = readClaim(sent)
+  session.appAttiva = claim.launcher ? await loadTenant(session, claim.launcher) : null
+  const user = await findClaimedUser(session, claim)
+  await becomeGuest(session, { ...claim, guest: await confirmGuest(session, claim) })
+  if (user) await becomeUser(session, user)
+  else if (claim.username) tellLoginEnded(session)
+}
+
+/** Milliseconds after which a login is checked again. The password may have been changed elsewhere. */
+const CONFIRMED_FOR = 60_000
+/** When the login of each session was last checked. */
+const confirmed = new WeakMap<Session, number>()
+
+/** Ends the login of a connected phone after the password was changed. */
+export async function confirmIdentity(session: Session): Promise<void> {
+  const { utente, visitor } = session
+  if (!utente?.Codice || Date.now() - (confirmed.get(session) ?? 0) < CONFIRMED_FOR) return
+  const [stored] = await Utente.loadCollection(session, { Codice: utente.Codice })
+  confirmed.set(session, Date.now())
+  // Another user may have signed in while the database answered.
+  if (stored?.Pwd === utente.Pwd || session.utente !== utente) return
+  await becomeGuest(session, { guest: visitor.guest, language: utente.IDLinguaApp ?? undefined })
+  tellLoginEnded(session)
+}
+
+function tellLoginEnded({ sync }: Session): void {
+  sync?.sendMessageToProxy({ type: LOGIN_ENDED })
+}
+
+/** The login key. A phone stores it instead of the password. It is no longer valid after the password has changed. */
+export function loginKeyOf({ application }: Session, { Codice, Pwd }: Utente): Promise<string> {
+  return hashPassword(`${Codice?.toUpperCase()} ${Pwd}`, application.cloudServices.cipherKey)
+}
+
+export async function becomeGuest(session: Session, { guest, language }: Claim): Promise<void> {
+  session.visitor = known({ guest, owner: guest })
+  setUser(session, new Utente(session), await offeredLanguage(session, language))
+}
+
+/** `sent`: the id that the phone has made for its next guest. */
+export async function signOut(session: Session, sent: unknown): Promise<void> {
+  const { visitor, utente } = session
+  const guest = (await confirmGuest(session, readClaim({ guest: sent }))) ?? visitor.guest
+  await becomeGuest(session, { guest, language: utente?.IDLinguaApp ?? undefined })
+}
+
+/** The session keeps the guest's id, so that the user can take over his cart. */
+export async function becomeUser(session: Session, user: Utente): Promise<void> {
+  const { guest } = session.visitor
+  const facts = await factsOfRole(session, user)
+  session.visitor = known({ ...facts, role: user.Ruolo ?? undefined, guest, owner: facts.user ?? guest })
+  setUser(session, user, await offeredLanguage(session, user.IDLingua ?? undefined))
+  confirmed.set(session, Date.now())
+}
+
+/** Makes a session of the cloud act for this user, in his tenant and his language. */
+export async function actFor(session: Session, user: Utente): Promise<void> {
+  session.appAttiva = user.IDApp ? await found(new Appl(session, { Codice: user.IDApp })) : null
+  await becomeUser(session, user)
+}
+
+/** Texts that are loaded from now on have this language. */
+export function setLanguage(session: Session, language: string): void {
+  session.utente?.assignValue('IDLinguaApp', language)
+  session.langCode = languageCodeOf(language)
+}
+
+/** The wanted language if the tenant's app has it, and otherwise the app's own. */
+export async function offeredLanguage(session: Session, wanted: string | undefined): Promise<string> {
+  const { Codice: IDApp = null, IDLinguaDefault } = session.appAttiva ?? {}
+  const ownLanguage = IDLinguaDefault ?? ''
+  if (!wanted || !IDApp || wanted === ownLanguage) return ownLanguage
+  const offered = await AppLingua.loadCollection(session, { IDApp, IDLingua: wanted, Attivo: true })
+  return offered.length > 0 ? wanted : ownLanguage
+}
+
+function setUser(session: Session, user: Utente, language: string): void {
+  user.assignValue('IDAppAttiva', session.appAttiva?.Codice)
+  session.utente = user
+  setLanguage(session, language)
+}
+
+/** Only customers and merchants have rights on a phone. Everybody else gets what is public. */
+async function factsOfRole(session: Session, login: Utente): Promise<Visitor> {
+  const [user, app, profile] = [login.Codice, login.IDApp, login.IDCodice].map((code) => code ?? undefined)
+  if (login.Ruolo === vlRuolo.Cliente) return { user, app, customer: profile }
+  if (login.Ruolo === vlRuolo.Esercente) {
+    const merchant = profile ? await found(new Esercente(session, { Codice: profile })) : null
+    return { user, app, merchant: merchant ? profile : undefined, shop: merchant?.IDNegozio ?? undefined }
+  }
+  if (login.Ruolo !== vlRuolo.SubAgente || !profile) return {}
+  const agent = await found(new SubAgente(session, { Codice: profile }))
+  return { agency: agent?.IDAgenzia ?? undefined }
+}
+
+/** Nobody can guess a login key, so wrong ones aren't counted as failed tries. */
+async function findClaimedUser(session: Session, { username, loginKey }: Claim): Promise<Utente | undefined> {
+  const IDApp = session.appAttiva?.Codice
+  if (!IDApp || !username || !loginKey) return undefined
+  const users = await Utente.loadCollection(session, { IDApp, Username: username })
+  for (const user of users) if ((await loginKeyOf(session, user)) === loginKey) return user
+  return undefined
+}
+
+/**
+ * A phone makes a guest's id at random. Whoever knows it must be that guest. The key of a user isn't accepted here,
+ * because shops know it from his orders.
+ */
+async function confirmGuest(session: Session, { guest }: Claim): Promise<string | undefined> {
+  if (!guest) return undefined
+  const users = await Utente.loadCollection(session, { Codice: guest })
+  return users.length > 0 ? undefined : guest
+}
+
+async function loadTenant(session: Session, IDLauncher: string): Promise<Appl | null> {
+  return found(new Appl(session, { IDLauncher }))
+}
+
+/** Null when the record doesn't exist. If the database can't be asked, this fails. */
+async function found<D extends Appl | Esercente | SubAgente>(document: D): Promise<D | null> {
+  await document.load({ cache: true })
+  return document.loaded ? document : null
+}
+
+function readClaim(sent: Readonly<Record<string, unknown>>): Claim {
+  const text = (name: keyof Claim): string | undefined => {
+    const value = sent[name]
+    return typeof value === 'string' && value !== '' ? plainText(value) : undefined
+  }
+  const guest = text('guest')
+  return {
+    launcher: text('launcher'),
+    guest: guest && isGuid(guest) ? guest.toUpperCase() : undefined,
+    username: text('username')?.trim().toLowerCase(),
+    loginKey: text('loginKey'),
+    language: text('language'),
+  }
+}
+
+/** Removes facts without a value. Rights only ask whether a fact exists. */
+function known(facts: Visitor): Visitor {
+  return Object.fromEntries(Object.entries(facts).filter(([, value]) => value !== undefined))
+}

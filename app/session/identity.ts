@@ -1,0 +1,130 @@
+// The user of this phone: a guest with an id, a customer or a merchant. Cookies keep this for the next start.
+
+import { generateUID36 } from '../../common/ids'
+import { Collection } from '../../runtime'
+import type { Session } from '../../runtime'
+import { vlRuolo } from '../valueLists/app'
+import { Cliente } from '../data/accounts/cliente'
+import { Esercente } from '../data/accounts/esercente'
+import { Utente } from '../data/accounts/utente'
+import type { LoginAnswer, SignedIn } from '../data/accounts/utente'
+import { Carrello } from '../data/orders/carrello'
+import { mustTakeCart, restoreCart } from './cart'
+import { keepCheckout, newCheckout } from './checkout'
+import { claimIdentity, launcherOf } from './cloudChannel'
+import { registerPhone } from './shell'
+import type { Claim } from './visitor'
+
+const COOKIES = { username: 'vykUser', loginKey: 'vykPwd', guest: 'vykGuest' } as const
+const DAYS = 999
+
+/** Who used the phone at the last start. A new guest gets his id now, because his cart needs it. */
+export function rememberedClaim(session: Session): Claim {
+  const read = (name: string): string | undefined => {
+    const value = session.cookies[name]
+    return typeof value === 'string' && value !== '' ? value : undefined
+  }
+  const username = read(COOKIES.username)
+  const loginKey = read(COOKIES.loginKey)
+  const guest = read(COOKIES.guest) ?? generateUID36()
+  session.idGuest = guest
+  const isUser = username !== undefined && loginKey !== undefined
+  return { launcher: launcherOf(session), guest, ...(isUser ? { username, loginKey } : {}) }
+}
+
+interface Person {
+  readonly user: Utente
+  readonly cliente: Cliente | null
+  readonly esercente: Esercente | null
+}
+
+/** Whom the cloud has recognised. Nothing where it knows nothing of the login that the phone had kept. */
+export async function findPerson(session: Session, { username }: Claim): Promise<Person | undefined> {
+  if (username === undefined) return undefined
+  try {
+    const [user] = await Utente.loadCollection(session, {})
+    return user && (await withProfile(session, user))
+  } catch (error) {
+    // The cloud refuses guests here. It has said before that the login has ended.
+    if (session.cookies[COOKIES.username]) throw error
+    return undefined
+  }
+}
+
+/** The town must be known by now. */
+export function becomePerson(session: Session, person: Person | undefined): void {
+  if (!person) return becomeGuest(session)
+  const { user, cliente, esercente } = person
+  Object.assign(session, { cliente, esercente })
+  use(session, user, user.IDLingua)
+}
+
+/** `ask`: asks the cloud to sign the user in or to register him. Then the guest's cart belongs to him. */
+export function signIn<Answer extends LoginAnswer>(
+  session: Session,
+  ask: () => Promise<Answer>,
+): Promise<Answer> {
+  return session.cartTurns.run(async () => {
+    const answer = await ask()
+    if (answer.login) await becomeUser(session, answer.login)
+    return answer
+  })
+}
+
+async function becomeUser(session: Session, login: SignedIn): Promise<void> {
+  const [user] = await Utente.loadCollection(session, {})
+  if (!user) throw new Error('The cloud has forgotten the login')
+  const person = await withProfile(session, user)
+  // When the connection breaks before, the next one is that of the guest, whom the phone still shows.
+  keep(session, login)
+  mustTakeCart(session)
+  becomePerson(session, person)
+  await restoreCart(session)
+  keepCheckout(session)
+  registerPhone(session)
+}
+
+/** Signs the user out. His cart stays on the cloud, and a new guest begins with an empty one. */
+export function signOut(session: Session): Promise<void> {
+  return session.cartTurns.run(async () => {
+    const guest = generateUID36()
+    await Utente.esci(session, session.device.uuid ?? '', guest)
+    session.idGuest = guest
+    keep(session)
+    becomeGuest(session)
+    session.carrello = new Collection(session, Carrello)
+    newCheckout(session)
+    registerPhone(session)
+  })
+}
+
+/** Stores who the user is in the cookies, and for the next connection. */
+export function keep(session: Session, login?: SignedIn): void {
+  const guest = session.idGuest ?? ''
+  const values = { username: login?.username ?? '', loginKey: login?.loginKey ?? '', guest }
+  for (const [name, value] of Object.entries(values))
+    session.setCookie(COOKIES[name as keyof typeof COOKIES], value, { exdays: DAYS })
+  claimIdentity(session, { launcher: launcherOf(session), guest, ...login })
+}
+
+async function withProfile(session: Session, user: Utente): Promise<Person> {
+  const profile = { Codice: user.IDCodice }
+  const isMerchant = user.Ruolo === vlRuolo.Esercente
+  return {
+    user,
+    cliente: isMerchant ? null : await Cliente.loadByKey(session, profile),
+    esercente: isMerchant ? await Esercente.loadByKey(session, profile) : null,
+  }
+}
+
+function becomeGuest(session: Session): void {
+  session.cliente = null
+  session.esercente = null
+  use(session, new Utente(session), null)
+}
+
+function use(session: Session, user: Utente, language: string | null): void {
+  user.assignValue('IDLinguaApp', language ?? session.appAttiva?.IDLinguaDefault)
+  user.assignValue('IDAppAttiva', session.appAttiva?.Codice)
+  session.utente = user
+}

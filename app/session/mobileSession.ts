@@ -1,0 +1,45 @@
+// The app's session for a user with a screen.
+
+import { inBackground } from '../../runtime/application/inBackground'
+import type { StylePayload } from '../../runtime/session/sessionStyle'
+import { widgetSheets } from '../../runtime/view/widgets/ionic/sheets'
+import { AppSession } from './appSession'
+import { tellOfLostConnection } from './lostConnection'
+import { showNotifications } from './notifications'
+import { tellOfLastOrder } from '../screens/orders/checkout/lastOrder'
+import { clearBadge, prepareShell } from './shell'
+import { startApp } from './start'
+
+/** Milliseconds in which the first screen gets its rows and pictures. */
+const FIRST_SCREEN = 1500
+
+export class MobileSession extends AppSession {
+  override stylePayload(): StylePayload {
+    const { req, ...payload } = super.stylePayload()
+    return { ...payload, req: { ...req, ...widgetSheets } }
+  }
+
+  override async openApp(): Promise<void> {
+    prepareShell(this)
+    const firstScreen = startApp(this)
+    showNotifications(this, firstScreen)
+    await firstScreen
+    tellOfLostConnection(this)
+    inBackground(this, () => tellOfLastOrder(this))
+    inBackground(this, () => this.loadOtherScreens())
+  }
+
+  private async loadOtherScreens(): Promise<void> {
+    await this.sleep(FIRST_SCREEN)
+    try {
+      await this.application.classes.loadAll()
+    } catch (error) {
+      // Whoever opens one of them tries again.
+      this.dttobj.addWarning('', `The other screens can't be loaded yet: ${String(error)}`)
+    }
+  }
+
+  override onResume(): void {
+    clearBadge(this)
+  }
+}

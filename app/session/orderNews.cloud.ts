@@ -1,0 +1,29 @@
+// Tells the phones of a shop, and those of the customer, that an order has changed.
+
+import { sameKey } from '../../common/ids'
+import type { Session } from '../../runtime'
+import type { SyncMessage } from '../../runtime/channel/types'
+import { dbVyk } from '../tables/dbVyk'
+import { ORDERS_CHANGED } from './orderNews'
+
+interface News {
+  readonly ordine: string | null
+  readonly shop: string | null
+  /** The customer. He needn't hear of an order that he has just placed. */
+  readonly user?: string | null
+}
+
+/** The phones hear of it once it is stored. */
+export function announceOrder(session: Session, news: News): void {
+  dbVyk(session).afterCommit(() => session.sync?.broadcast({ type: ORDERS_CHANGED, ...news }))
+}
+
+/** Asked for every connected phone, so it must be quick. */
+export function mayHear({ visitor }: Session, { type, shop, user }: SyncMessage): boolean {
+  if (type !== ORDERS_CHANGED) return false
+  return isSame(visitor.shop, shop) || isSame(visitor.user, user)
+}
+
+function isSame(known: string | undefined, key: unknown): boolean {
+  return known !== undefined && sameKey(known, key)
+}

@@ -1,0 +1,149 @@
+// Starts the app: it finds out the town and the user, and shows the first screen. Without a connection it says so, and
+// goes on as soon as there is one.
+
+import { showMessage, whileWaiting } from '../screens/shared/messages'
+import { pictureOf } from '../screens/shared/pictures'
+import { rowsOfPage } from '../screens/catalogue/homeRows'
+import { Main } from '../screens/navigation/main'
+import type { Session } from '../../runtime'
+import { setNorbexParameters } from '../library/parametri'
+import { Appl } from '../data/tenants/appl'
+import { Negozio } from '../data/shops/negozio'
+import { checkCart, loadCart } from './cart'
+import { reopenCheckout } from './checkout'
+import { joinCloud } from './cloudChannel'
+import { becomePerson, findPerson, keep, rememberedClaim, signOut } from './identity'
+import { CONNESSIONE } from './lostConnection'
+import { hasOldPage, loadNewPage } from './newVersion'
+import { keptScreens, reopenScreens } from './openScreens'
+import { ORDERS_CHANGED, showOrderNews } from './orderNews'
+import { registerPhone } from './shell'
+import { LOGIN_ENDED } from './visitor'
+import type { Claim } from './visitor'
+
+const VERSION = '1.0.80b'
+const NAME = 'Lunaverde'
+const NEXT_TRY = 2000
+const PASSWORD_CAMBIATA = { t: 'La tua password è stata modificata: effettua di nuovo il login.' }
+
+export async function startApp(session: Session): Promise<void> {
+  setNorbexParameters(session, NAME, VERSION)
+  const claim = rememberedClaim(session)
+  joinCloud(session, claim)
+  session.sync!.onMessage = ({ type, ordine }) => {
+    if (type === ORDERS_CHANGED) showOrderNews(session, ordine)
+    return type === LOGIN_ENDED ? endLogin(session) : undefined
+  }
+  const page = rowsOfPage(session)
+  if (page) {
+    // The home screen is built below the page's look while the cloud says who the user is.
+    session.greeted = greet(session, claim, page.app)
+    enterTown(session, page.app)
+    becomePerson(session, undefined)
+    session.homeRows = page.home
+    Main.openFirst(session, { animate: false })
+    await session.greeted
+    session.greeted = null
+    Main.hideItems(session)
+  } else {
+    const app = await greet(session, claim)
+    const screens = keptScreens(session)
+    await openFirstScreen(session, app)
+    await reopenScreens(session, screens, (screen) => Main.reopen(session, screen))
+  }
+  registerPhone(session)
+}
+
+/** Finds out who the user is, what is in his cart, and which town this is if the page hasn't said so. */
+async function greet(session: Session, claim: Claim, known?: Appl): Promise<Appl> {
+  // Together, so that a slow line is waited for once.
+  const [app, person] = await keepTrying(session, () =>
+    Promise.all([
+      known ?? findTenant(session, claim),
+      findPerson(session, claim),
+      loadCart(session),
+      mustConnect(session),
+    ]),
+  )
+  if (hasOldPage(session)) {
+    loadNewPage(session)
+    // Until then the old page does nothing more.
+    return new Promise(() => undefined)
+  }
+  enterTown(session, app)
+  becomePerson(session, person)
+  // The login is only forgotten when the cloud has refused it.
+  if (!person) keep(session)
+  await keepTrying(session, () => checkCart(session))
+  reopenCheckout(session)
+  return app
+}
+
+function enterTown(session: Session, app: Appl): void {
+  const isFirst = !session.appAttiva
+  session.appAttiva = app
+  // This edition shows a single town, even if the tenant's record also serves an agency.
+  app.MdlAgenzia = false
+  session.norbexParameters!.Nome = app.Nome
+  if (isFirst) nameTab(session, app)
+}
+
+/** Gives the browser's tab the town's name and logo. */
+function nameTab(session: Session, { Nome, Logo2 }: Appl): void {
+  session.head.add({ headType: 'title', value: Nome })
+  const href = pictureOf(session, 'Appl', Logo2)
+  if (href) session.head.add({ headType: 'link', rel: 'icon', href })
+}
+
+async function endLogin(session: Session): Promise<void> {
+  const { utente, appAttiva } = session
+  if (!utente?.Codice || !appAttiva) {
+    // The user hasn't been greeted yet since the app has started. He will be as a guest.
+    keep(session)
+    return
+  }
+  await signOut(session)
+  Main.hideItems(session)
+  await openFirstScreen(session, appAttiva)
+  await showMessage(session, PASSWORD_CAMBIATA)
+}
+
+/** Opens the home screen, or the shop of a tenant that has only one. */
+async function openFirstScreen(session: Session, { Codice: IDApp, MonoNegozio }: Appl): Promise<void> {
+  if (MonoNegozio) {
+    const shops = await keepTrying(session, () => Negozio.loadCollection(session, { IDApp, Attivo: true }))
+    session.negozioAttivo = [...shops][0] ?? null
+    await session.endFirstLook()
+  }
+  Main.openFirst(session, { animate: false })
+}
+
+/** Without a network the loads would only fail after half a minute. */
+async function mustConnect({ sync }: Session): Promise<void> {
+  if (!(await sync!.connect())) throw new Error('The cloud can’t be reached')
+}
+
+async function findTenant(session: Session, { launcher }: Claim): Promise<Appl> {
+  const app = await Appl.loadByKey(session, { IDLauncher: launcher })
+  if (!app) throw new Error(`There is no app ${launcher}`)
+  return app
+}
+
+async function keepTrying<T>(session: Session, load: () => Promise<T>): Promise<T> {
+  try {
+    return await load()
+  } catch {
+    return whileWaiting(session, CONNESSIONE, async () => {
+      for (;;) {
+        // Its calls may not suit the cloud any more.
+        if (hasOldPage(session)) loadNewPage(session)
+        await session.sleep(NEXT_TRY)
+        try {
+          return await load()
+        } catch (error) {
+          session.dttobj.addWarning('', `The app can't open yet: ${String(error)}`)
+        }
+      }
+    })
+  }
+}

@@ -1,0 +1,10 @@
+// The app's look as the renderer gets it. The `.scss` files in this folder contain the style sheet.
+
+import type { StylePayload } from '../../runtime/session/sessionStyle'
+import sheet from './app.scss?inline'
+import { iconFontRules } from './iconFont'
+
+/** Widgets bring their own styles. Only the files for the renderer's icons must be named here. */
+export function createStylePayload(): StylePayload {
+  return { css: sheet + iconFontRules(), req: { 'svgdefs.svg': { type: 'svg', name: 'svgdefs.svg' } } }
+}

@@ -1,0 +1,73 @@
+// The compiled sheet in Chromium: what the classes do that the app's screens name.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { launchBrowser } from '../../test/support/browser'
+import { openSession } from '../../test/support/session'
+import { compileSheet } from '../../tools/sheets'
+import { createTheme } from '../../runtime/device/theme'
+import { GLYPHS, iconFontRules } from './iconFont'
+
+let browser: Browser
+let page: Page
+
+beforeAll(async () => {
+  browser = await launchBrowser()
+  page = await browser.newPage()
+  const { session } = openSession()
+  Object.assign(session.theme, createTheme(), { darkMode: 'true' })
+  const [{ css }, palette] = await Promise.all([
+    compileSheet('app/style/app.scss'),
+    compileSheet('app/style/palette.scss'),
+  ])
+  await page.setContent('<!doctype html><main><p></p></main>')
+  await page.addStyleTag({ content: palette.css })
+  await page.addStyleTag({ content: session.customizeStyle(css + iconFontRules()) })
+})
+
+afterAll(() => browser.close())
+
+/** The style of a node with these classes inside an app root with those. */
+function styleOf(classes: string, property: string, rootClasses = '', pseudo = ''): Promise<string> {
+  return page.evaluate(
+    ([node, root, name, part]) => {
+      document.querySelector('main')!.className = root
+      const target = document.querySelector('p')!
+      target.className = node
+      return getComputedStyle(target, part).getPropertyValue(name)
+    },
+    [classes, rootClasses, property, pseudo] as const,
+  )
+}
+
+test.each<[classes: string, property: string, value: string, rootClasses?: string]>([
+  ['d-none', 'display', 'none'],
+  ['mb-2', 'margin-bottom', '8px'],
+  ['text-center', 'text-align', 'center'],
+  ['color-primary', 'color', 'rgb(255, 199, 0)'],
+  ['bg-color-dark', 'background-color', 'rgb(34, 34, 34)'],
+  ['bg-color-gray-v2', 'background-color', 'rgb(204, 204, 204)'],
+  ['bg-color-gray-v2', 'background-color', 'rgb(66, 66, 66)', 'dark-mode'],
+  ['font-13 font-weight-600-semibold', 'font-size', '13px'],
+  ['font-weight-600-semibold', 'font-weight', '600'],
+  ['', 'font-family', 'Montserrat, sans-serif'],
+  ['padding-horizontal', 'padding-left', '16px'],
+  ['input-stacked', 'border-top-color', 'rgb(238, 238, 238)'],
+  ['input-stacked input-has-focus', 'border-top-color', 'rgb(255, 199, 0)', 'dark-mode platform-ios'],
+  ['u-shadow-v2', 'box-shadow', 'rgba(0, 0, 0, 0.2) 0px 10px 6px -6px'],
+  ['g-color-gray-dark-v5', 'color', 'rgb(153, 153, 153)'],
+  ['g-bg-black-opacity-0_5', 'background-color', 'rgba(0, 0, 0, 0.5)'],
+  ['g-rounded-bottom-4', 'border-bottom-left-radius', '4px'],
+  ['g-width-100', 'width', '100px'],
+  ['g-pt-120', 'padding-top', '120px'],
+  ['g-font-size-14', 'font-size', '16px'],
+  ['g-width-100--xl', 'width', '1264px'],
+])('"%s" gives %s %s', async (classes, property, value, rootClasses) => {
+  expect(await styleOf(classes, property, rootClasses)).toBe(value)
+})
+
+test('an icon name draws its own glyph on either platform', async () => {
+  const glyph = String.fromCodePoint(GLYPHS.get('vyk-bag')!.code)
+  for (const name of ['vyk-bag', 'ion-md-vyk-bag', 'ion-ios-vyk-bag'])
+    expect(await styleOf(name, 'content', '', '::before')).toBe(`"${glyph}"`)
+})

@@ -1,0 +1,32 @@
+// The app's database: PostgreSQL on the cloud, SQLite on the phone. The entry module of each side binds the definition
+// to its driver and registers the class as "DBVyk".
+
+import { Database } from '../../runtime/database/database'
+import type { DataModelSchema } from '../../runtime/database/schema/definition'
+import type { Session } from '../../runtime/session/session'
+import { definition } from './definition'
+
+type DatabaseClass<T extends Database> = new (app?: Session) => T
+
+export interface AppDatabase {
+  /** The app uses the cloud's tables but never changes their definition. Only an installation does. */
+  readonly readOnlySchema: true
+}
+
+export function defineDBVyk<Driver extends Database>(
+  driver: DatabaseClass<Driver>,
+): DatabaseClass<Driver & AppDatabase> {
+  // The driver has everything that `Database` leaves abstract.
+  abstract class DBVyk extends (driver as abstract new () => Database) implements AppDatabase {
+    override schema: DataModelSchema = definition
+    readonly readOnlySchema = true
+  }
+  return DBVyk as unknown as DatabaseClass<Driver & AppDatabase>
+}
+
+/** The session's own connection to the database, shared by all its queries and documents. */
+export function dbVyk(session: Session): Database {
+  const database = session.getDefaultInstance(definition.name)
+  if (!(database instanceof Database)) throw new Error(`The app has no database ${definition.name}`)
+  return database
+}

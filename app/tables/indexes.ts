@@ -1,0 +1,44 @@
+// Columns by which rows are searched and joined, besides keys. Without an index the database would read the whole
+// table. None of these indexes is unique, because stored rows may have the same values.
+
+import type { IndexDefinition, TableDefinition } from '../../runtime/database/schema/definition'
+import type { ColumnName, TableName } from './definition'
+
+/** Foreign keys get an index without being listed here. */
+const SEARCHED: { readonly [Table in TableName]?: readonly (readonly ColumnName<Table>[])[] } = {
+  Utente: [['IDApp', 'Username'], ['IDApp', 'Email'], ['IDCodice']],
+  Esercente: [['IDNegozio']],
+  Dispositivo: [['DeviceID']],
+  Negozio: [['IDApp'], ['IDCategoria']],
+  CategoriaNegozio: [['IDApp']],
+  ScaglioneDistanza: [['IDNegozioTipoConsegna'], ['IDNegozio']],
+  ChiusuraNegozio: [['IDNegozio']],
+  Prodotto: [['IDNegozio'], ['IDCategoriaProdotto']],
+  BannerLingua: [['IDBanner']],
+  Coupon: [['IDNegozio', 'CodeCoupon'], ['IDUtente']],
+  Carrello: [['IDUtente']],
+  Ordine: [
+    ['IDUtente', 'DataOrdine'],
+    ['IDApp', 'Numero'],
+  ],
+  OrdineNegozio: [['IDNegozio']],
+  PuntoOrdine: [['IDUtente']],
+}
+
+export function withIndexes(table: TableDefinition): TableDefinition {
+  const { name, fields, fks = [] } = table
+  const idOf = (column: string): string => fields.find((field) => field.name === column)!.id
+  const searched: readonly (readonly string[])[] = SEARCHED[name as TableName] ?? []
+  const indexes = [
+    ...fks.map(({ refs }) => Object.keys(refs)),
+    ...searched.map((columns) => columns.map(idOf)),
+  ]
+  return indexes.length > 0 ? { ...table, indexes: indexes.map((ids) => describe(table, ids)) } : table
+}
+
+/** The name is made of the columns. It is the id, too, and changes only with them. */
+function describe({ name, fields }: TableDefinition, ids: readonly string[]): IndexDefinition {
+  const columns = ids.map((id) => fields.find((field) => field.id === id)!.name)
+  const id = ['Ix', name, ...columns].join('_')
+  return { id, name: id, fields: ids }
+}

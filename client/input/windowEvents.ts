@@ -1,0 +1,109 @@
+// Handles what happens to the window and anywhere in the app: sizes, errors, steps back, the focus and keys.
+
+import { loadBrokenPictures } from '../loading/brokenPictures'
+import { Element } from '../element/element'
+import { getKey } from './keys'
+import { firstOf } from '../lookups'
+import type { MainFrame } from '../mainFrame'
+import { findElementFromDomObj } from '../nodes'
+import { terminate } from '../termination'
+import { watchTouches } from './touches'
+import type { View } from '../view'
+
+const RESIZE_DELAY = 100
+
+export function attachWindowEvents(frame: MainFrame): void {
+  const { client } = frame
+  watchSize(frame)
+  watchFocus(frame)
+  watchTouches(frame)
+  client.root.addEventListener('submit', keepPage)
+  window.addEventListener('online', loadBrokenPictures)
+  window.addEventListener('popstate', (event) => onHistoryPop(frame, event), true)
+  // When the application side runs in this page, its own handler reports errors.
+  if (!client.isOffline()) window.addEventListener('error', (event) => reportPageError(frame, event))
+}
+
+/** Enter in a field would send the form around it, and so leave the app. */
+function keepPage(event: SubmitEvent): void {
+  const form = event.target as HTMLFormElement
+  if (!form.hasAttribute('action')) event.preventDefault()
+}
+
+function watchSize(frame: MainFrame): void {
+  const { client, device } = frame
+  let timer: ReturnType<typeof setTimeout> | undefined
+  window.addEventListener('resize', (event) => {
+    device.updateProp()
+    clearTimeout(timer)
+    timer = setTimeout(() => {
+      for (const view of frame.views) view.onResize(event)
+      const { clientWidth: width, clientHeight: height } = client.root
+      frame.sendEvents([{ id: 'onResize', content: { width, height } }])
+      // The phone's keyboard may cover the field for which it has opened.
+      const field = document.activeElement
+      if (device.operatingSystem === 'android' && field?.matches('input, textarea')) {
+        field.scrollIntoView({ block: 'nearest' })
+      }
+    }, RESIZE_DELAY)
+  })
+}
+
+function watchFocus(frame: MainFrame): void {
+  const { client } = frame
+  const elementOf = (event: Event): Element | undefined => {
+    const object = findElementFromDomObj(client, event.target)
+    return object instanceof Element ? object : undefined
+  }
+  client.root.addEventListener(
+    'focus',
+    (event) => {
+      const element = elementOf(event)
+      element?.view.setActiveElement(element)
+      if (element?.usePopupError && !element.errorPopup) element.drawErrorPopup()
+    },
+    true,
+  )
+  client.root.addEventListener('blur', (event) => elementOf(event)?.closePopup(), true)
+  // With a tab index the root can have the focus, so that keys reach it.
+  client.root.tabIndex = 0
+  client.root.style.outline = 'none'
+  client.root.addEventListener('keydown', (event) => onKeyDown(frame, event))
+  // Nothing has the focus. This is so at the start, or after the focused element has gone.
+  document.body.addEventListener('keydown', (event) => {
+    if (event.target === document.body) onKeyDown(frame, event)
+  })
+}
+
+/** When the focused element doesn't need a key, another element may react to it. */
+function onKeyDown(frame: MainFrame, event: KeyboardEvent): void {
+  for (const tooltip of frame.tooltips) tooltip.hide()
+  const object = findElementFromDomObj(frame.client, event.target)
+  const element = object instanceof Element ? object : undefined
+  if (element?.handleKeyDown(event)) return
+  const views = element ? [element.view] : frame.views.filter(isInReach).toReversed()
+  const found = firstOf(views, (view) => view.findElementToActivate(getKey(event)))
+  if (!found) return
+  event.preventDefault()
+  found.activate()
+}
+
+function onHistoryPop(frame: MainFrame, event: PopStateEvent): void {
+  // In a native shell the first entry has no state. Going back to it means leaving the app.
+  if (!event.state && frame.device.isMobile && window.parent !== window) terminate(frame)
+  else frame.sendEvents([{ id: 'onHistoryPop', content: event.state as unknown }])
+}
+
+function reportPageError(frame: MainFrame, event: ErrorEvent): void {
+  const { message, stack } = (event.error ?? {}) as Partial<Error>
+  const error = {
+    message: message ?? event.message,
+    stack: stack ?? `${event.filename}:${event.lineno}.${event.colno}`,
+  }
+  frame.sendEvents([{ id: 'onUpdateElementError', content: { error } }])
+}
+
+/** Views below a modal dialog can't be reached. */
+function isInReach(view: View): boolean {
+  return !view.getRootObject()?.closest('[inert]')
+}

@@ -1,0 +1,143 @@
+// Keeps the current row of a list in sight. Keys move from row to row and from field to field.
+
+import { setCursorPos } from '../../input/caret'
+import { Element } from '../../element/element'
+import type { TreeNode } from '../../element/element'
+import { findElementFromDomObj } from '../../nodes'
+import type { Container } from './container'
+import { findScroller } from './scrolling'
+
+/** Milliseconds until the row is looked for again, when it hasn't arrived yet. */
+const RETRY_DELAY = 100
+const MOST_RETRIES = 20
+const FIELDS = 'input, textarea, select'
+
+const COMMANDS: ReadonlyMap<string, string> = new Map([
+  ['ArrowUp', 'up'],
+  ['ArrowDown', 'down'],
+  ['PageUp', 'pageup'],
+  ['PageDown', 'pagedown'],
+])
+const CONTROL_COMMANDS: ReadonlyMap<string, string> = new Map([
+  ['Home', 'first'],
+  ['End', 'last'],
+])
+
+export class CurrentRow {
+  /** The name of the elements that are rows. Without it, the first name that two elements have. */
+  rowName: string | undefined
+  private position: number | null = null
+  private timer: ReturnType<typeof setTimeout> | undefined
+  /** The user has moved by key, so the focus follows. */
+  private takesFocus = false
+
+  constructor(private readonly list: Container) {}
+
+  follow(position: number | null): void {
+    // A list that is filled makes its first row the current one. Below other lists, that row may be out of sight.
+    const isFilled = this.position === null && position === 0
+    const old = this.position ?? 0
+    this.position = position
+    this.stop()
+    this.timer = setTimeout(() => this.show(old, MOST_RETRIES, !isFilled), 0)
+  }
+
+  stop(): void {
+    clearTimeout(this.timer)
+  }
+
+  /** Tells the application side where the user wants to go. It answers with the new position. */
+  listenToKeys(): void {
+    this.list.domObj.addEventListener('keydown', (event) => this.onKey(event), true)
+  }
+
+  private show(old: number, retries: number, mayScrollDown: boolean): void {
+    const row = this.position === null ? undefined : this.rows()[this.position]
+    if (row) {
+      scrollIntoSight(this.list, row, mayScrollDown)
+      if (this.takesFocus) enter(row, this.position! - old === -1)
+      this.takesFocus = false
+    } else if (retries > 0) {
+      this.timer = setTimeout(() => this.show(old, retries - 1, mayScrollDown), RETRY_DELAY)
+    }
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    const { target, key, shiftKey } = event
+    if (!(target instanceof HTMLElement)) return
+    const element = findElementFromDomObj(this.list.client, target)
+    if (element instanceof Element && element.handleKeyDown(event)) return
+    const rows = this.rows()
+    const current = rows.findIndex((row) => row.contains(target))
+    const isAside = key === 'Tab' || key === 'ArrowLeft' || key === 'ArrowRight'
+    const isBack = key === 'ArrowLeft' || (key === 'Tab' && shiftKey)
+    const row = rows[current]
+    if (isAside && row) {
+      const fields = fieldsOf(row)
+      const next = fields[fields.indexOf(target) + (isBack ? -1 : 1)]
+      // After the last row the focus leaves the list.
+      if (!next && !rows[current + (isBack ? -1 : 1)]) return
+      event.preventDefault()
+      if (next) focusField(next, isBack)
+      else this.navigate(isBack ? 'prev' : 'next', rows)
+      return
+    }
+    const command =
+      COMMANDS.get(key) ?? (event.ctrlKey || event.metaKey ? CONTROL_COMMANDS.get(key) : undefined)
+    if (!command) return
+    event.preventDefault()
+    this.navigate(command, rows)
+  }
+
+  private navigate(cmd: string, rows: readonly HTMLElement[]): void {
+    this.takesFocus = true
+    const [first] = rows
+    const columns = rows.findIndex((row) => row.offsetTop !== first?.offsetTop)
+    const height = findScroller(this.list.domObj, this.list.client.root).clientHeight
+    this.list.sendEvent('onNavigate', {
+      cmd,
+      columns: columns < 0 ? Math.max(rows.length, 1) : columns,
+      rows: Math.max(Math.floor(height / (first?.offsetHeight || height)), 1),
+      type: 'navigate',
+    })
+  }
+
+  private rows(): HTMLElement[] {
+    const children = this.list.elements ?? []
+    const names = children.map(nameOf)
+    const rowName = this.rowName ?? names.find((name, i) => name !== undefined && name === names[i + 1])
+    return children.filter((_child, i) => names[i] === rowName).flatMap((child) => child.rootNodes())
+  }
+}
+
+function nameOf(child: TreeNode): string | undefined {
+  return 'name' in child ? child.name : undefined
+}
+
+/** Scrolls as little as needed: the row ends up at the upper or the lower edge. */
+function scrollIntoSight(list: Container, row: HTMLElement, mayScrollDown: boolean): void {
+  const scroller = findScroller(list.domObj, list.client.root)
+  const { top, height } = row.getBoundingClientRect()
+  const from = top - scroller.getBoundingClientRect().top - scroller.clientTop
+  const beyond = from + height - scroller.clientHeight
+  if (beyond > 0 && mayScrollDown) list.scrolling.to(scroller, scroller.scrollTop + beyond)
+  else if (from < 0) list.scrolling.to(scroller, scroller.scrollTop + from)
+}
+
+function fieldsOf(row: HTMLElement): HTMLElement[] {
+  return [...row.querySelectorAll<HTMLElement>(FIELDS)].filter(
+    (field) => !field.matches(':disabled') && field.offsetParent !== null,
+  )
+}
+
+/** Coming back from the next row, the user enters the last field. */
+function enter(row: HTMLElement, isBack: boolean): void {
+  const field = fieldsOf(row).at(isBack ? -1 : 0)
+  if (field) focusField(field, isBack)
+}
+
+function focusField(field: HTMLElement, isBack: boolean): void {
+  field.focus()
+  if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)
+    setCursorPos(field, isBack ? field.value.length : 0)
+}

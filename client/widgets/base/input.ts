@@ -1,0 +1,254 @@
+// Every kind of field: a line of text, a number, a date, a choice, a file, a longer text, and text to read only.
+
+import autosize from 'autosize'
+import type { ClientEvent, PropertyChange } from '../../../common/protocol'
+import { plainText } from '../../../common/texts'
+import { nextTurn } from '../../../common/turns'
+import { isRecord } from '../../../common/values'
+import { declareCommands } from '../../commands/clientObject'
+import type { ElementDescription, PropertySet } from '../../description'
+import { Element, elementCommands } from '../../element/element'
+import type { PropertyChangeOptions } from '../../element/attributes'
+import { holdCaret } from '../../input/caret'
+import { takeCommandKey } from './commandKey'
+import { SelectionWatch, listenToField, selectionOf } from './inputEvents'
+import { takeOptions } from './inputOptions'
+import { editedProperty, errorText, fieldText, isField, isPresent } from './inputValue'
+import { acceptNumber, tidyNumber } from './numberField'
+
+const inputCommands = declareCommands<Input>(
+  ['getSelection', 'setSelection', 'copySelection'],
+  elementCommands,
+)
+
+const TAGS: ReadonlyMap<unknown, string> = new Map([
+  ['static', 'p'],
+  ['textarea', 'textarea'],
+  ['select', 'select'],
+])
+/** The browser changes or drops values that don't fit these properties. They are therefore set before the value. */
+const CONSTRAINTS = ['type', 'min', 'max', 'step', 'maxLength', 'multiple']
+/** Marks that stand for a password. The application side never sends the password itself. */
+const PASSWORD_MARKS = /^§+$/
+
+export class Input extends Element {
+  /** The field's value, as the application side or the user has last set it. */
+  value: unknown
+  /** A longer text that grows with its content. */
+  autosize: boolean | undefined
+  /** The user has typed what the application side doesn't know yet. */
+  isTyping = false
+  private isListening = false
+  private reported: string | undefined
+  private edits = 0
+  private selection: SelectionWatch | undefined
+
+  override get commands(): ReadonlySet<string> {
+    return inputCommands
+  }
+
+  override build(description: ElementDescription): void {
+    super.build(description)
+    const { browserName, isMobile } = this.client.mainFrame.device
+    // The browser's list of earlier entries would cover the app's own list.
+    if (browserName === 'Chrome' && !isMobile && !this.domObj.hasAttribute('autocomplete'))
+      this.domObj.setAttribute('autocomplete', 'off')
+  }
+
+  /** The tag of the node for this type of field. */
+  getDOMObjectType(type: unknown): string {
+    return TAGS.get(type) ?? 'input'
+  }
+
+  protected override createNode(description: ElementDescription): HTMLElement {
+    const node = document.createElement(this.getDOMObjectType(description.type))
+    if (this.client.clientRole === 'ro') node.setAttribute('readonly', '')
+    if (node instanceof HTMLInputElement) node.addEventListener('focus', () => clearPasswordMarks(node))
+    return node
+  }
+
+  override updateElement(props: PropertySet): void {
+    this.purgeMyProp(props)
+    takeCommandKey(this, props)
+    if (props.type !== undefined) this.changeType(props.type)
+    const hasNewOptions = takeOptions(this.domObj, props)
+    this.takeAttribute(props, 'radioGroup', 'name')
+    this.takeAttribute(props, 'dontHoldCaret', 'dontholdcaret')
+    this.applyConstraints(props)
+    if ('value' in props) this.value = props.value
+    if ('value' in props || (hasNewOptions && isPresent(this.value))) this.showValue()
+    delete props.value
+    const height = isRecord(props.style) ? props.style.height : undefined
+    if (height !== undefined && height !== 'auto') this.stopGrowing()
+    super.updateElement(props)
+    if (height === 'auto') this.startGrowing()
+  }
+
+  protected override get ownEvents(): readonly string[] {
+    return ['onChange', 'onInput', 'onSelectionChange', 'onUpload']
+  }
+
+  override attachEvents(events: readonly string[] = []): void {
+    super.attachEvents(events)
+    this.isListening = true
+    listenToField(this, this.domObj, this.asked)
+  }
+
+  /** What the user has entered, as events with the error text and the value. */
+  changeValueEvent(): ClientEvent[] {
+    if (!isField(this.domObj)) return []
+    const { name, value } = editedProperty(this.domObj)
+    if (name === 'value') this.value = value
+    this.reported = this.currentState()
+    this.isTyping = false
+    const change = this.changeEvent(name, value)
+    Object.assign(change.content as PropertyChange, { edit: ++this.edits })
+    return [this.changeEvent('errorText', errorText(this.domObj)), change]
+  }
+
+  /** Whether the application side doesn't know the field's present state yet. */
+  hasNews(): boolean {
+    return this.reported !== this.currentState()
+  }
+
+  /** Corrects the text of a number field. False while a digit is still missing. */
+  validate(isFinal = false): boolean {
+    const { domObj } = this
+    if (!(domObj instanceof HTMLInputElement) || domObj.type !== 'number') return true
+    return tidyNumber(domObj, isFinal)
+  }
+
+  /** The browser treats the field as invalid until the message is cleared. */
+  override setError(message: string | undefined, fromServer = false): void {
+    super.setError(message, fromServer)
+    if (isField(this.domObj)) this.domObj.setCustomValidity(message ?? '')
+  }
+
+  override checkError(final = false): void {
+    // The older message would hide what the browser says of the new value.
+    if (isField(this.domObj)) this.domObj.setCustomValidity('')
+    super.checkError(final)
+  }
+
+  /** Enters a text in the way in which a user types it, letter by letter. */
+  override setProperty(options: PropertyChangeOptions): void {
+    const { propName, propValue } = options
+    if (propName === 'value' && typeof propValue === 'string') {
+      for (let length = 1; length <= propValue.length; length++)
+        super.setProperty({ ...options, propValue: propValue.slice(0, length), events: ['input'] })
+    }
+    const isEdit = propName === 'value' || propName === 'checked'
+    super.setProperty(isEdit ? { ...options, events: ['change'] } : options)
+  }
+
+  getSelection(cbId: unknown): void {
+    this.sendResult(selectionOf(this.domObj), cbId)
+  }
+
+  setSelection(start: number, end: number): void {
+    const field = this.domObj as HTMLInputElement
+    // Number fields, for example, have no selection.
+    if (isField(field) && field.selectionStart !== null) field.setSelectionRange?.(start, end)
+  }
+
+  copySelection(action: string | null | undefined, cbId: unknown): void {
+    this.sendResult(document.execCommand(action ?? 'copy'), cbId)
+  }
+
+  checkSelection(): void {
+    if (isField(this.domObj)) (this.selection ??= new SelectionWatch()).check(this, this.domObj)
+  }
+
+  override visibilityChanged(visible: boolean): void {
+    if (visible && this.autosize) autosize.update(this.domObj)
+    super.visibilityChanged(visible)
+  }
+
+  override close(firstLevel = false, triggerAnimation = false): void {
+    this.selection?.stop()
+    this.stopGrowing()
+    super.close(firstLevel, triggerAnimation)
+  }
+
+  /** The user may have typed on while the app was answering an earlier edit. It answers the later one, too. */
+  override purgeMyProp(props: PropertySet): void {
+    super.purgeMyProp(props)
+    const isTyping = this.isTyping && document.activeElement === this.domObj
+    for (const [name, { clid, edit }] of Object.entries(props.replaced ?? {}))
+      if (clid === this.client.id && (isTyping || edit < this.edits)) delete props[name]
+  }
+
+  /** The node is replaced by another kind of field. The user must not notice that. */
+  private changeType(type: unknown): void {
+    const tag = this.getDOMObjectType(type)
+    const before = this.domObj
+    if (before.localName === tag) return
+    this.stopGrowing()
+    const node = this.createNode({ id: this.id, type })
+    for (const { name, value } of before.attributes) if (name !== 'type') node.setAttribute(name, value)
+    for (const name of this.asked) {
+      const handler = name.toLowerCase()
+      Reflect.set(node, handler, Reflect.get(before, handler))
+    }
+    before.replaceWith(node)
+    this.domObj = node
+    if (this.isListening) listenToField(this, node, this.asked)
+    this.showValue()
+  }
+
+  private applyConstraints(props: PropertySet): void {
+    const constraints: PropertySet = {}
+    for (const name of CONSTRAINTS) {
+      if (props[name] === null) this.domObj.removeAttribute(name)
+      else if (props[name] !== undefined) constraints[name] = props[name]
+      delete props[name]
+    }
+    super.updateElement(constraints)
+  }
+
+  private showValue(): void {
+    const { domObj, value } = this
+    if (!isField(domObj)) {
+      super.updateElement({ innerText: fieldText('', value) })
+      return
+    }
+    const text = fieldText(domObj.type, value)
+    // A page may not choose a file for the user.
+    if (domObj.type === 'file' && text !== '') return
+    // Writing the same text again would move the caret.
+    if (text === '' || domObj.value !== text) holdCaret(domObj, () => super.updateElement({ value: text }))
+    if (domObj instanceof HTMLInputElement) acceptNumber(domObj)
+    if (this.autosize) autosize.update(domObj)
+  }
+
+  private currentState(): string {
+    const field = this.domObj
+    return isField(field) ? JSON.stringify([errorText(field), editedProperty(field).value]) : ''
+  }
+
+  private takeAttribute(props: PropertySet, property: string, attribute: string): void {
+    const value = props[property]
+    delete props[property]
+    if (value === null) this.domObj.removeAttribute(attribute)
+    else if (value !== undefined) this.domObj.setAttribute(attribute, plainText(value))
+  }
+
+  /** The field can't be measured before it is in the page. */
+  private startGrowing(): void {
+    if (!(this.domObj instanceof HTMLTextAreaElement)) return
+    this.autosize = true
+    nextTurn(() => {
+      if (this.autosize) autosize.update(autosize(this.domObj))
+    })
+  }
+
+  private stopGrowing(): void {
+    if (this.autosize) autosize.destroy(this.domObj)
+    this.autosize = false
+  }
+}
+
+/** Removes the marks, so that the user starts with an empty field. */
+function clearPasswordMarks(field: HTMLInputElement): void {
+  if (field.type === 'password' && PASSWORD_MARKS.test(field.value)) field.value = ''
+}

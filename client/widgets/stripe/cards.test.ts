@@ -1,0 +1,119 @@
+// Somebody types a card and confirms a payment, at the stand-in of the card service.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Fixture } from '../base/widgets.fixture'
+import { openStripe } from '../../../runtime/connectors/stripe/stripe'
+import { launchBrowser } from '../../../test/support/browser'
+import { bringService } from '../../../test/support/rendererPage'
+import { testCloud } from '../../../test/support/services'
+import { openWidgets } from '../../../test/support/widgetsPage'
+import { cardService } from '../../../tools/standIns/cards/service'
+import type { StandIn } from '../../../tools/standIns/standIn'
+
+declare const fixture: Fixture
+
+let browser: Browser
+let service: StandIn
+beforeAll(async () => {
+  browser = await launchBrowser()
+  service = await cardService({ accounts: ['town'] }).start()
+})
+afterAll(async () => {
+  await browser.close()
+  await service.stop()
+})
+
+async function open(widget: object, scriptUrl?: string): Promise<Page> {
+  const page = await openWidgets(browser, [], { fixture: 'client/widgets/stripe/cards.fixture.ts' })
+  const cards = await bringService(page, 'cards', service.origin)
+  const stripeScriptUrl = scriptUrl ?? `${cards}/page/stripe.js`
+  const child = { id: 'x', apiKey: 'pk_test_town', events: ['onChange'], ...widget }
+  await page.evaluate(
+    ([theme, cnt]) => {
+      Object.assign(fixture.client.mainFrame, { theme })
+      fixture.run([{ obj: 'view', id: 'insertBefore', cnt }])
+    },
+    [{ stripeScriptUrl }, { child }] as const,
+  )
+  return page
+}
+
+const call = (page: Page, id: string, ...params: unknown[]): Promise<void> =>
+  page.evaluate(([command]) => fixture.run([command]), [{ obj: 'x', id, cnt: { params } }] as const)
+
+/** Each list of events as [error, token's kind, "onChange"], or as the answer to a question. */
+const heard = (page: Page): Promise<unknown[]> =>
+  page.evaluate(() =>
+    fixture.sent.map(
+      ({ content }) =>
+        (content as { value?: unknown; res?: unknown }).value ?? (content as { res?: unknown }).res ?? null,
+    ),
+  )
+
+const NUMBER = 'Numero della carta'
+
+test('a whole card becomes a token, which ends with the next change', async () => {
+  const page = await open({ class: 'StripeInput', rows: 2, options: { cardCvcPlaceholder: 'CVV' } })
+  const type = (label: string, text: string): Promise<void> => page.getByLabel(label).fill(text)
+  await type(NUMBER, '4242424242424241')
+  const wrong = 'Il numero della carta non è valido.'
+  await expect.poll(() => page.getByRole('alert').textContent()).toBe(wrong)
+  await type(NUMBER, '4242424242424242')
+  await type('Scadenza', '1299')
+  expect(await page.getByLabel('Codice di sicurezza').getAttribute('placeholder')).toBe('CVV')
+  await type('Codice di sicurezza', '123')
+  const token = {
+    paymentMethod: expect.objectContaining({ id: expect.stringMatching(/^pm_/) as string }) as object,
+  }
+  await expect.poll(() => heard(page)).toEqual([wrong, null, null, '', null, null, '', token, null])
+  await type('Codice di sicurezza', '12')
+  await expect.poll(async () => (await heard(page)).length).toBeGreaterThan(9)
+  expect((await heard(page)).slice(-2)).toEqual([null, null])
+  // What the service says of a card that has changed since comes too late.
+  let letGo = (): void => undefined
+  const isLate = new Promise<void>((resolve) => (letGo = resolve))
+  await page.route('**/payment_methods', (route) => isLate.then(() => route.fallback()))
+  const answer = page.waitForResponse('**/payment_methods')
+  await page.evaluate(() => (fixture.sent.length = 0))
+  await type('Codice di sicurezza', '123')
+  await type('Codice di sicurezza', '')
+  letGo()
+  await (await answer).finished()
+  expect(await heard(page)).toEqual([])
+})
+
+test('an empty field looks emptier than a filled one, also in a colour that the page has mixed', async () => {
+  const page = await open({ class: 'StripeInput', s: { color: 'color-mix(in srgb, #fff 60%, #000)' } })
+  const colours = await page
+    .getByLabel(NUMBER)
+    .evaluate((field) => [getComputedStyle(field).color, getComputedStyle(field, '::placeholder').color])
+  expect(colours).toEqual(['rgb(153, 153, 153)', 'rgba(153, 153, 153, 0.7)'])
+})
+
+test.each([
+  ['Conferma', { paymentIntent: { status: 'requires_capture' } }],
+  ['Rifiuta', { error: { message: expect.stringContaining('autenticare') as string } }],
+])('the owner of a card is asked, and the app hears of his answer: %s', async (answer, res) => {
+  const stripe = openStripe(testCloud({ stripeUrl: service.origin }), { key: 'sk_test_town' })
+  const { id, client_secret } = await stripe.createPaymentIntent({
+    amount: 1610,
+    currency: 'eur',
+    capture_method: 'manual',
+    automatic_payment_methods: { enabled: true, allow_redirects: 'never' },
+    payment_method: 'pm_card_authenticationRequired',
+  })
+  await stripe.confirmPaymentIntent(id, { use_stripe_sdk: true })
+  const page = await open({ class: 'StripeHandler' })
+  await call(page, 'handleCardPayment', client_secret, null, 'q')
+  await page.getByRole('button', { name: answer }).click()
+  await expect.poll(() => heard(page)).toMatchObject([res])
+})
+
+test('every question about a card is answered, also without the service', async () => {
+  const page = await open({ class: 'StripeInput' }, '/nowhere.js')
+  await call(page, 'pay', 'pi_1_secret_2', null, 'q')
+  await expect
+    .poll(() => heard(page))
+    .toEqual([{ error: { name: 'Error', message: expect.any(String) as string } }])
+})

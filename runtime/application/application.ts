@@ -1,0 +1,201 @@
+// Everything that belongs to one running application and not to one session of it. It is passed in, never global,
+// so that a phone's half and a cloud's half can run side by side in one process.
+
+import type {
+  DatabaseLimits,
+  FirstLooks,
+  HostKind,
+  MessageToHost,
+  SyncEnvelope,
+} from '../../common/hostProtocol'
+import type { ClientMessage } from '../../common/protocol'
+import type { ServiceSettings } from '../../common/serviceSettings'
+import type { LanguageMap } from '../../common/texts'
+import { ClassRegistry } from './classRegistry'
+import type { CloudPart } from '../documents/cloudPart'
+import type { ListSave } from '../dataMaps/rowSaving'
+import type { Scope } from '../database/scope'
+import { Documents } from '../documents/documents'
+import type { FileDriver } from '../fs/driver'
+import { DatabaseCreation } from './databaseCreation'
+import { HostQuestions } from './hostQuestions'
+import { makeExceptionHandler } from './exceptions'
+import type { ExceptionHandler, FailureOptions } from './exceptions'
+import { FairPlaces } from './fairPlaces'
+import { writeToConsole } from './log'
+import { LongWork } from './longWork'
+import type { LogLevel, LogWriter } from './log'
+import { processAppMessage } from './messageIntake'
+import { SchemaPreparation } from './schemaPreparation'
+import { SessionManager } from './serverSessions'
+import { Session } from '../session/session'
+import { Tries } from './tries'
+import type { Sync } from '../channel/sync'
+import type { SyncMessage } from '../channel/types'
+import { Observer } from '../view/observer'
+
+/** Where the application side runs. */
+export interface Platform {
+  /** True in the phone's page, false on the cloud server. */
+  readonly offline: boolean
+}
+
+/** What the app says of itself, with what the native shell adds at its start. */
+export interface ApplicationInfo {
+  appName: string
+  launcherID?: string
+  launcherName?: string
+  [name: string]: unknown
+}
+
+/** The way to the process that started this one. */
+export interface HostPort {
+  send(message: MessageToHost): void
+  /** Resolves when all that was sent so far has left this process. Until then it stays in memory. */
+  taken?(): Promise<void>
+  /** Ends this process. */
+  exit(): void
+}
+
+/** The id of a phone's only session. */
+const PHONE_SESSION = 'S1'
+
+export class Application {
+  readonly classes = new ClassRegistry()
+  readonly sessionMap = new Map<string, Session>()
+  /** The session whose renderer message is being handled, if any. */
+  session: Session | null = null
+  /** App parameters, from the launcher or the hosting process. */
+  params: Record<string, string> = {}
+  readonly info: ApplicationInfo = { appName: '' }
+  /** The app's name as the hosting process gives it; every log entry carries it. */
+  name = ''
+  readonly i18m: LanguageMap = { languages: new Map() }
+  /** Takes log entries in place of the console, once a hosting process is there. */
+  logWriter: LogWriter | null = null
+  readonly handleException: ExceptionHandler = makeExceptionHandler(this)
+  /** The app's hook for errors that belong to no session; see `FailureOptions`. */
+  uncaughtExceptionHandler: ((options: FailureOptions) => void) | null = null
+  readonly observer = new Observer(this.handleException)
+  readonly documents = new Documents()
+  readonly longWork = new LongWork()
+  /**
+   * The cloud does what phones ask for in `places`, and what needs much memory in `placesForMasses`. With fewer places
+   * the process would often wait for the database while others wait for a place.
+   */
+  readonly places = new FairPlaces(12, 100)
+  readonly placesForMasses = new FairPlaces(2)
+
+  // --- Bound by the entry module of the place where the application runs ---
+  fileDriver: FileDriver | null = null
+  /** Where the page fetches the app's resources from; the server reads them from its disk. */
+  resourceOrigin: string | null = null
+  /** Makes a session's synchronisation channel. Without it sessions have none. */
+  createSync: ((session: Session) => Sync) | null = null
+  /** Starts work outside the caller's transactions. Only a platform where several call chains run at once needs it. */
+  startApart?: (routine: () => void) => void
+  /** On such a platform: tells to whose save a hook belongs. */
+  listSaves?: Scope<ListSave>
+  /** Registered names of the databases whose tables the app keeps up to date. */
+  databaseList: readonly string[] = []
+  readonly schemas = new SchemaPreparation(this)
+  /**
+   * Finds out on the cloud who a phone is, from what it sends when it connects, and tells its session. Fails when that
+   * can't be told now.
+   */
+  identify: ((session: Session, connectOptions: Readonly<Record<string, unknown>>) => Promise<void>) | null =
+    null
+  /** Runs before each thing that a phone asks of its documents. Makes sure that the phone still is who it was. */
+  confirmIdentity: ((session: Session) => Promise<void>) | null = null
+  readonly serverSessions = new SessionManager(this)
+  /** Work that the cloud does all the time, in a session that each host keeps running. */
+  housekeeping: ((session: Session) => Promise<void>) | null = null
+  /** What the page of a tenant shows until the app runs in it. */
+  firstLook: ((launcher: string) => Promise<FirstLooks | undefined>) | null = null
+  /** Sessions that serve another session of this process. The function passes messages to that one. */
+  readonly innerChannels = new Map<string, (envelope: SyncEnvelope) => void>()
+  /** Failed tries to sign in. */
+  readonly tries = new Tries()
+  /** Whether a phone's message may reach the phones of others. Without this function no message does. */
+  mayRelay: ((session: Session, message: SyncMessage) => boolean | Promise<boolean>) | null = null
+  /**
+   * Whether the session's phone may receive a message, whose topics are only the sender's claim. Without this function
+   * it receives none.
+   */
+  mayHear: ((session: Session, message: SyncMessage) => boolean | Promise<boolean>) | null = null
+  /**
+   * What each data class does on the cloud, by the name of the class. Phones get nothing of a class that isn't here.
+   */
+  readonly cloudParts = new Map<string, CloudPart>()
+  /** Classes whose documents phone and cloud both keep. */
+  docToSync: string[] = []
+  /** Columns that never leave the cloud and that nobody outside can write, by their table. */
+  secretColumns: ReadonlyMap<string, ReadonlySet<string>> = new Map()
+
+  // --- Set by the hosting process; nothing on a phone ---
+  host: HostPort | null = null
+  parentType: HostKind | null = null
+  /** The app's id at the hosting process. */
+  id = ''
+  serverUrl = ''
+  /** Prefix of the physical databases' names, their base connection text, and the texts of single databases. */
+  username = ''
+  defaultConString = ''
+  remoteDBurls: Record<string, string> = {}
+  databaseLimits: DatabaseLimits | undefined
+  /** Addresses and keys of the outside services. */
+  services: ServiceSettings | null = null
+  /** Information on a physical device that shows the app in a preview. */
+  phDeviceConnected: unknown
+  readonly databaseCreation = new DatabaseCreation(this)
+  /** On the server and on cloud connectors. */
+  readonly hostQuestions = new HostQuestions(this)
+
+  constructor(readonly platform: Platform) {}
+
+  /** The outside services, for code that only runs on the cloud. */
+  get cloudServices(): ServiceSettings {
+    if (!this.services) throw new Error('Only the cloud knows the services outside')
+    return this.services
+  }
+
+  isOffline(): boolean {
+    return this.platform.offline
+  }
+
+  /** The session of that id, made on the first call. */
+  createSession(sid = PHONE_SESSION): Session {
+    const known = this.sessionMap.get(sid)
+    if (known) return known
+    const SessionClass = this.classes.find('Session', Session) ?? Session
+    const session = new SessionClass(this, sid)
+    this.sessionMap.set(sid, session)
+    session.build()
+    return session
+  }
+
+  deleteSession(sid: string): void {
+    this.sessionMap.delete(sid)
+  }
+
+  /** Takes what a renderer sends, or an HTTP request that the hosting process passes on. */
+  processAppMessage(message: ClientMessage): void {
+    processAppMessage(this, message)
+  }
+
+  /** Has the hosting process create a database; resolves once it exists. */
+  createDatabase(name: string): Promise<void> {
+    return this.databaseCreation.ask(name)
+  }
+
+  sendToHost(message: MessageToHost): void {
+    if (this.host) this.host.send(message)
+    else this.log('WARN', `No hosting process takes the message "${message.type}"`, 'App.sendToHost')
+  }
+
+  log(level: LogLevel, message: string, sender?: string, data?: Record<string, unknown>): void {
+    const entry = { level, message, sender, data: { ...data, app: this.name } }
+    if (this.logWriter) this.logWriter(entry)
+    else writeToConsole(entry, this.isOffline())
+  }
+}

@@ -1,0 +1,82 @@
+// Brings the tables of the app's databases to their definition: on the phone before the app starts, on the cloud when
+// the hosting process installs the app.
+
+import type { Application } from './application'
+import { toError } from './exceptions'
+import type { SessionDatabase } from '../session/neighbours'
+import type { Session } from '../session/session'
+
+/** A database as the preparation sees it. */
+export interface PreparedDatabase extends SessionDatabase {
+  /** Somebody else prepares the tables. */
+  readOnlySchema?: boolean
+  /** Name of the cloud connector through which the database is reached. */
+  remoteConnector?: string
+  /** "None" when the phone has no database. */
+  driver?: string
+  /** Creates the database where it is missing, then its tables. */
+  updateSchema(): Promise<unknown>
+}
+
+type DatabaseClass = new (session?: Session) => PreparedDatabase
+
+const SENDER = 'App.updateDbSchema'
+
+export class SchemaPreparation {
+  /** For each database that was prepared, by its registered name: whether that went well. */
+  readonly updated = new Map<string, boolean>()
+  private last: Promise<unknown> = Promise.resolve()
+
+  constructor(private readonly application: Application) {}
+
+  /** Resolves with one line for each database that failed, or with nothing. Only one update runs at a time. */
+  update(session?: Session): Promise<string | undefined> {
+    const run = this.last.then(() => this.updateAll(session))
+    this.last = run
+    return run
+  }
+
+  private async updateAll(session: Session | undefined): Promise<string | undefined> {
+    const { databaseList } = this.application
+    if (databaseList.length === 0) return undefined
+    const results = await Promise.all(databaseList.map((name) => this.updateOne(name, session)))
+    this.logOnCloud('INFO', 'All database created/updated')
+    return results.filter((line) => line !== undefined).join('\n') || undefined
+  }
+
+  private async updateOne(name: string, session: Session | undefined): Promise<string | undefined> {
+    try {
+      const database = this.open(name, session)
+      if (this.isSkipped(database)) return undefined
+      if (this.application.isOffline()) console.log(`${name}.updateSchema`)
+      try {
+        await database.updateSchema()
+      } finally {
+        await database.closeConnection()
+      }
+      this.updated.set(name, true)
+      this.logOnCloud('DEBUG', 'Database created/updated', name)
+      return undefined
+    } catch (error) {
+      const { message } = toError(error)
+      this.updated.set(name, false)
+      this.application.log('WARN', `Database create/update failed: ${message}`, SENDER, { dbname: name })
+      return `Can't create/update db ${name}: ${message}`
+    }
+  }
+
+  private open(name: string, session: Session | undefined): PreparedDatabase {
+    const Database = this.application.classes.get(name) as DatabaseClass | undefined
+    if (!Database) throw new Error('no such class')
+    return new Database(session)
+  }
+
+  private isSkipped({ readOnlySchema, remoteConnector, driver }: PreparedDatabase): boolean {
+    return this.application.isOffline() ? driver === 'None' : Boolean(readOnlySchema || remoteConnector)
+  }
+
+  private logOnCloud(level: 'DEBUG' | 'INFO', message: string, dbname?: string): void {
+    if (this.application.isOffline()) return
+    this.application.log(level, message, SENDER, dbname === undefined ? {} : { dbname })
+  }
+}

@@ -1,0 +1,583 @@
+// Documents of a phone that are kept on the cloud, in a real database.
+
+import pg from 'pg'
+import initSqlJs from 'sql.js'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { linkPhoneAndCloud } from '../../test/support/phoneAndCloud'
+import type { PhoneAndCloud } from '../../test/support/phoneAndCloud'
+import { createTestDatabase } from '../../test/support/postgres'
+import type { TestDatabase } from '../../test/support/postgres'
+import { PATIENCE } from '../../test/support/patience'
+import { installDatabase } from '../../tools/installDatabase'
+import type { Application } from '../application/application'
+import { defineDBVyk } from '../../app/tables/dbVyk'
+import { secretColumns } from '../../app/tables/secretColumns'
+import { dataMapLists } from '../values/runtime'
+import { Negozio as NegozioTable, NegozioTag } from '../../app/tables/shopTables'
+import { Appl } from '../../app/data/tenants/appl'
+import { appl } from '../../app/data/tenants/appl.cloud'
+import { Negozio } from '../../app/data/shops/negozio'
+import { negozio } from '../../app/data/shops/negozio.cloud'
+import { registerDataClasses } from '../../app/data/register'
+import { PostgresPools } from '../database/postgres/pools'
+import { postgresClass } from '../database/postgres/postgres'
+import { SqlitePools } from '../database/sqlite/pools'
+import { SqlJsEngine } from '../database/sqlite/sqlJsEngine'
+import { sqliteClass } from '../database/sqlite/sqlite'
+import { Collection } from '../documents/collection'
+import type { SavePhase } from '../documents/documentSaving'
+import { cloudPart, registerCloudParts } from '../documents/cloudPart'
+import { documentClass, registerDocuments } from '../documents/documentClass'
+import { columnsOf, defineSchema } from '../documents/documentSchema'
+import type { Session } from '../session/session'
+import { autoConnectTypes } from './types'
+
+const SESSION = { session: true }
+
+/** A shop that people of its town may edit, with rules that only the cloud knows. */
+const schema = defineSchema({
+  name: 'Test.Bottega',
+  model: 'DBVyk',
+  table: 'Negozio',
+  properties: columnsOf(NegozioTable),
+  collections: {
+    collTag: { of: 'Test.Etichetta', keys: { IDNegozio: 'Codice' } },
+    collSegreti: { of: 'Test.Segreto', keys: { IDNegozio: 'Codice' } },
+  },
+  remoteMethods: {
+    greet: SESSION,
+    chiudi: {},
+    vota: {},
+    votaTutti: {},
+    scrivi: SESSION,
+    scriviComunque: SESSION,
+    wipe: {},
+  },
+})
+
+class Etichetta extends documentClass(
+  defineSchema({
+    name: 'Test.Etichetta',
+    model: 'DBVyk',
+    table: 'NegozioTag',
+    properties: columnsOf(NegozioTag),
+    remoteMethods: {},
+  }),
+) {}
+
+/** No rule gives these documents to a phone. */
+class Segreto extends documentClass(
+  defineSchema({
+    name: 'Test.Segreto',
+    model: 'DBVyk',
+    table: 'NegozioTag',
+    properties: columnsOf(NegozioTag),
+    remoteMethods: {},
+  }),
+) {
+  static read = 0
+
+  override afterLoad(): void {
+    Segreto.read++
+  }
+}
+
+declare module '../documents/documentSchema' {
+  interface DocumentClasses {
+    'Test.Segreto': Segreto
+    'Test.Etichetta': Etichetta
+  }
+}
+
+class Bottega extends documentClass(schema) {
+  /** Each save waits for this, as it would for a slow trigger. */
+  static slow: (() => Promise<void>) | undefined
+
+  static async greet(app: Session, name: string, since: Date): Promise<string> {
+    return `${name} dal ${since.getFullYear()}, ${app.locale.language}`
+  }
+
+  /** An operation that gets a document as a text. */
+  static async scrivi(app: Session, sent: string | object): Promise<boolean> {
+    return Bottega.fromJSON(app, sent).save()
+  }
+
+  static async scriviComunque(app: Session, sent: string): Promise<boolean> {
+    return Bottega.fromJSON(app, sent, { source: 'own' }).save()
+  }
+
+  static wipe(): void {
+    throw new Error('must not run')
+  }
+
+  chiudi(): string {
+    return `${this.Nome} chiude`
+  }
+
+  /** Everybody may vote, though only some may change the shop. */
+  async vota(): Promise<boolean> {
+    this.Evidenza = true
+    return this.save()
+  }
+
+  static async votaTutti(shops: Iterable<Bottega>): Promise<boolean[]> {
+    return Promise.all([...shops].map((shop) => shop.vota()))
+  }
+
+  override onValidate(): void {
+    if (!this.app.runsLocally() && this.Nome === 'Chiuso') this.setError('Nome non ammesso', 'Nome')
+  }
+
+  override async onSave(phase: SavePhase): Promise<void> {
+    if (this.app.runsLocally() || phase !== 'beforeSave') return
+    if (!this.Telefono) this.Telefono = '055 1234'
+    await Bottega.slow?.()
+  }
+}
+
+/** The same shops. The cloud must make a document of each row, because the class looks at them. */
+class Guardata extends documentClass(
+  defineSchema({
+    name: 'Test.Guardata',
+    model: 'DBVyk',
+    table: 'Negozio',
+    properties: columnsOf(NegozioTable),
+    remoteMethods: {},
+  }),
+) {
+  static seen = 0
+
+  override afterLoad(): void {
+    if (!this.app.runsLocally()) Guardata.seen++
+  }
+}
+
+const RIGHTS = {
+  greet: 'everybody',
+  chiudi: 'user',
+  vota: 'everybody',
+  votaTutti: 'everybody',
+  scrivi: 'everybody',
+  scriviComunque: 'everybody',
+} as const
+const TOWN = 'ABC'
+const PASSWORD = 'a secret'
+const LOGIN = { user: 'ada', password: PASSWORD }
+
+let database: TestDatabase
+let sql: pg.Client
+const pools = new PostgresPools()
+
+beforeAll(async () => {
+  database = await createTestDatabase()
+  await installDatabase(database.url)
+  sql = new pg.Client(database.url)
+  await sql.connect()
+})
+
+afterAll(async () => {
+  await sql.end()
+  await pools.end()
+  await database.drop()
+})
+
+beforeEach(async () => {
+  Bottega.slow = undefined
+  await sql.query('truncate "Negozio", "App" cascade')
+  // Lets shops be inserted without their categories.
+  await sql.query('set session_replication_role = replica')
+})
+
+async function insertShop(name: string, town = TOWN): Promise<string> {
+  const code = crypto.randomUUID()
+  await sql.query(
+    `insert into "Negozio" ("Codice", "IDApp", "Nome", "IDCategoria", "DataInserimento", "Evidenza", "Attivo")
+     values ($1, $2, $3, $1, now(), false, true)`,
+    [code, town, name],
+  )
+  return code.toUpperCase()
+}
+
+async function stored(code: string): Promise<Record<string, unknown> | undefined> {
+  return (await sql.query('select * from "Negozio" where "Codice" = $1', [code])).rows[0]
+}
+
+function register(application: Application): void {
+  application.logWriter = () => undefined
+  registerDataClasses(application)
+  registerDocuments(application, [Bottega, Guardata, Etichetta, Segreto])
+  if (application.isOffline()) {
+    return
+  }
+  application.secretColumns = secretColumns
+  application.identify = async (session, { user, password }) => {
+    if (user === 'ada' && password === PASSWORD) session.visitor = { user, app: TOWN }
+  }
+  const own = { rows: { IDApp: 'app' }, columns: 'all' } as const
+  const withParent = { rows: 'parent', columns: 'all' } as const
+  registerCloudParts(application, [
+    appl,
+    negozio,
+    cloudPart(Bottega, { load: 'everybody', insert: own, update: own, delete: own.rows, methods: RIGHTS }),
+    cloudPart(Guardata, { load: 'everybody' }),
+    cloudPart(Etichetta, { load: 'parent', insert: withParent, update: withParent, delete: 'parent' }),
+  ])
+  application.remoteDBurls = { DBVyk: database.url }
+  application.classes.register('DBVyk', defineDBVyk(postgresClass(pools)))
+}
+
+async function connect(connectOptions: Record<string, unknown> = {}): Promise<PhoneAndCloud> {
+  const link = linkPhoneAndCloud({ register })
+  const sync = link.phone.sync!
+  link.phone.asksCloud = true
+  sync.autoConnect = autoConnectTypes.alwaysConnected
+  sync.connectOptions = connectOptions
+  sync.enabled = true
+  onTestFinished(async () => {
+    sync.enabled = false
+    await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0), PATIENCE)
+  })
+  expect(await sync.connect()).toBe(true)
+  return link
+}
+
+test('a list of the cloud’s shops comes page by page, each once, also when one is inserted meanwhile', async () => {
+  const { phone } = await connect()
+  for (let i = 1; i <= 45; i++) await insertShop(`Bottega ${String(i).padStart(2, '0')}`)
+  const shops = new Collection(phone, Negozio)
+  shops.dataPagingMode = dataMapLists.dataPagingModes.keyset
+  shops.dataPageSize = 20
+  shops.orderBy = 'Nome'
+  await shops.load()
+  expect(shops.length).toBe(20)
+  await insertShop('Bottega 00')
+  await shops.loadNextPage()
+  await shops.loadNextPage()
+  expect([...shops].map(({ Nome }) => Nome)).toEqual(
+    Array.from({ length: 45 }, (_value, i) => `Bottega ${String(i + 1).padStart(2, '0')}`),
+  )
+})
+
+test('a list that the phone sorts anew between two pages still gets every shop', async () => {
+  const { phone } = await connect()
+  const names = Array.from({ length: 25 }, (_value, i) => `Bottega ${String.fromCharCode(65 + i)}`)
+  for (const name of names) await insertShop(name)
+  const shops = new Collection(phone, Negozio)
+  shops.dataPagingMode = dataMapLists.dataPagingModes.keyset
+  shops.dataPageSize = 10
+  shops.groupBy = 'Nome'
+  await shops.load()
+  expect(shops.rows.map((shop) => shop?.Nome)).toEqual(names.slice(0, 10))
+  shops.groupBy = 'Nome desc'
+  while ((await shops.loadNextPage()) > 0);
+  expect(shops.uiRows.map((shop) => shop?.Nome)).toEqual(names.toReversed())
+})
+
+test('pages end exactly where they end in the database, and the first may tell the number of all rows', async () => {
+  const { phone } = await connect()
+  for (let i = 0; i < 45; i++) await insertShop(`Bottega ${i}`)
+  // The database knows microseconds, and a phone's dates don't.
+  await sql.query(`update "Negozio" set "DataInserimento" = timestamptz '2026-01-01 10:00:00.123'
+    + substr("Nome", 9)::int * interval '1 microsecond'`)
+  const { keyset, offset } = dataMapLists.dataPagingModes
+  for (const dataPagingMode of [keyset, offset]) {
+    const shops = new Collection(phone, Negozio)
+    Object.assign(shops, { dataPagingMode, dataPageSize: 20, dataPagingPreCount: true })
+    shops.orderBy = 'DataInserimento desc'
+    await shops.load()
+    expect([shops.length, [...shops].length]).toEqual([45, 20])
+    while ((await shops.loadNextPage()) > 0);
+    expect([...shops].map(({ Nome }) => Nome)).toEqual(
+      Array.from({ length: 45 }, (_value, i) => `Bottega ${44 - i}`),
+    )
+  }
+})
+
+test('documents come to the phone alike, whether the cloud makes them first or sends their rows', async () => {
+  const { phone } = await connect()
+  const code = await insertShop('Al Ponte')
+  await insertShop('Da Gino')
+  await sql.query(
+    `update "Negozio" set "Latitudine" = 43.771, "Commissione" = true, "Telefono" = '' where "Codice" = $1`,
+    [code],
+  )
+  const asSent = { skipType: true, skipStatus: false, skipOriginals: false } as const
+  const rows = (await Bottega.loadCollection(phone, {}, { orderBy: 'Nome' })).intoJSON(asSent)
+  const documents = (await Guardata.loadCollection(phone, {}, { orderBy: 'Nome' })).intoJSON(asSent)
+  expect(Guardata.seen).toBe(2)
+  expect(rows).toMatchObject([{ Codice: code, Latitudine: 43.771, '@s.loaded': true }, { Nome: 'Da Gino' }])
+  expect(rows).toEqual(documents)
+})
+
+test('a save brings back what the cloud has set, and its refusal with its words', async () => {
+  const code = await insertShop('Forno')
+  const { phone } = await connect(LOGIN)
+  const shop = (await Bottega.loadByKey(phone, code))!
+  shop.Nome = 'Forno nuovo'
+  expect(await shop.save()).toBe(true)
+  expect(shop.Telefono).toBe('055 1234')
+  expect(shop.updated).toBe(false)
+  expect(await stored(code)).toMatchObject({ Nome: 'Forno nuovo', Telefono: '055 1234' })
+
+  shop.Nome = 'Chiuso'
+  expect(await shop.save()).toBe(false)
+  expect(shop.getError('Nome')).toBe('Nome non ammesso')
+  expect(await stored(code)).toMatchObject({ Nome: 'Forno nuovo' })
+})
+
+test('who may save is found out on the cloud, whatever the phone claims', async () => {
+  const code = await insertShop('Forno')
+  const other = await insertShop('Altrove', 'XYZ')
+  const failure = async (
+    link: PhoneAndCloud,
+    key: string,
+    change: Partial<Bottega>,
+  ): Promise<string | undefined> => {
+    const shop = (await Bottega.loadByKey(link.phone, key))!
+    Object.assign(shop, change)
+    return (await shop.save()) ? undefined : (shop.rowError ?? '')
+  }
+  const guest = await connect({ ...LOGIN, password: 'guessed' })
+  expect(await failure(guest, code, { Nome: 'x' })).toContain("Test.Bottega don't allows remote calls")
+  const member = await connect(LOGIN)
+  expect(await failure(member, other, { Nome: 'x' })).toContain("don't allows remote calls")
+  // Giving somebody else's shop to the own town doesn't work either.
+  expect(await failure(member, other, { Nome: 'x', IDApp: TOWN })).toContain("don't allows remote calls")
+  const namesake = await insertShop('Altrove', TOWN.toLowerCase())
+  expect(await failure(member, namesake, { Nome: 'x' })).toContain("don't allows remote calls")
+  expect(await failure(member, code, { Nome: 'Forno 2' })).toBeUndefined()
+  expect(await stored(other)).toMatchObject({ Nome: 'Altrove', IDApp: 'XYZ' })
+})
+
+test('children follow the rule of their parent, and nobody takes those of another', async () => {
+  const [own, other] = [await insertShop('Forno'), await insertShop('Altrove', 'XYZ')]
+  await sql.query('insert into "NegozioTag" ("IDNegozio", "Tag") values ($1, $2), ($3, $4)', [
+    own,
+    'pane',
+    other,
+    'vino',
+  ])
+  const tags = async (): Promise<unknown[]> =>
+    (await sql.query('select "Tag" from "NegozioTag" order by "Tag"')).rows.map(({ Tag }) => Tag)
+  const { phone } = await connect(LOGIN)
+  const shop = (await Bottega.loadByKey(phone, own))!
+  await shop.collTag.load()
+  expect([...shop.collTag].map(({ Tag }) => Tag)).toEqual(['pane'])
+  shop.collTag.insert({ Tag: 'dolci' })
+  expect(await shop.save()).toBe(true)
+  expect(await tags()).toEqual(['dolci', 'pane', 'vino'])
+
+  // Children are refused without a parent, and below an own parent, too.
+  await expect(Etichetta.loadCollection(phone, {})).rejects.toThrow(
+    "Test.Etichetta don't allows remote calls",
+  )
+  const stolen = shop.collTag.add({ IDNegozio: other, Tag: 'vino' })
+  stolen.setOriginal()
+  stolen.deleted = true
+  expect(await shop.save()).toBe(false)
+  expect(shop.rowError).toContain("Test.Etichetta don't allows remote calls")
+  expect(await tags()).toEqual(['dolci', 'pane', 'vino'])
+})
+
+test('a load with all levels reads only the children that the phone may have', async () => {
+  const code = await insertShop('Forno')
+  await sql.query('insert into "NegozioTag" ("IDNegozio", "Tag") values ($1, $2)', [code, 'pane'])
+  const { phone } = await connect()
+  Segreto.read = 0
+  const [listed] = await Bottega.loadCollection(phone, {}, { childLevel: 9 })
+  const single = await Bottega.loadByKey(phone, code, { childLevel: 9 })
+  for (const shop of [listed, single]) {
+    expect([...shop!.collTag].map(({ Tag }) => Tag)).toEqual(['pane'])
+    expect(shop!.collSegreti).toHaveLength(0)
+  }
+  expect(Segreto.read).toBe(0)
+})
+
+test('classes without a rule, and secret columns, stay on the cloud', async () => {
+  const columns = [
+    ...Appl.schema.keys,
+    ...Appl.schema.properties.filter((property) => property.isMaster() && !property.nullable),
+  ]
+  const names = [...new Set([...columns.map(({ name }) => name), 'TwlToken'])]
+  const values = names.map(
+    (name) => SAMPLES.get(Appl.schema.getPropDefinition(name)?.datatype ?? 'vc') ?? 'x',
+  )
+  const list = names.map((name) => `"${name}"`).join(', ')
+  await sql.query(
+    `insert into "App" (${list}) values (${names.map((_name, i) => `$${i + 1}`).join(', ')})`,
+    values,
+  )
+
+  const { phone } = await connect(LOGIN)
+  const tenants = await Appl.loadCollection(phone, {})
+  expect(tenants.length).toBe(1)
+  expect([...tenants][0]!.getColumn('TwlToken') ?? null).toBeNull()
+  await expect(
+    phone.sync!.DO.sendCommand({
+      id: 'remoteLoad',
+      opts: { loadType: 2 },
+      doc: { '@s.type': 'ZOVIR.Agenzia' },
+    }),
+  ).rejects.toThrow("Server exception: ZOVIR.Agenzia don't allows remote calls")
+})
+
+test('a phone whose synchronised tables are made in another way is refused', async () => {
+  for (const [isSame, expected] of [
+    [true, true],
+    [false, false],
+  ]) {
+    const link = linkPhoneAndCloud({
+      register(application) {
+        register(application)
+        application.docToSync = ['ZOVIR.Negozio']
+        if (!application.isOffline()) return
+        application.classes.register(
+          'DBVyk',
+          defineDBVyk(sqliteClass(new SqlitePools(new SqlJsEngine(initSqlJs)))),
+        )
+        application.schemas.updated.set('DBVyk', isSame!)
+      },
+    })
+    const sync = link.phone.sync!
+    sync.enabled = true
+    expect(await sync.connect()).toBe(expected)
+    sync.enabled = false
+    await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0), PATIENCE)
+  }
+})
+
+test('methods run on the cloud when they are declared and allowed', async () => {
+  const code = await insertShop('Forno')
+  const { phone } = await connect(LOGIN)
+  expect(await Bottega.rfc(phone, 'greet', ['Ada', new Date('2020-06-01')])).toMatch(/^Ada dal 2020/)
+  const shop = (await Bottega.loadByKey(phone, code))!
+  expect(await shop.rfc('chiudi')).toBe('Forno chiude')
+  await expect(Bottega.rfc(phone, 'wipe')).rejects.toThrow('wipe cannot be invoked remotely')
+  await expect(Bottega.rfc(phone, 'constructor')).rejects.toThrow('cannot be invoked remotely')
+})
+
+test('a method that saves what it gets takes no changes from who may not make them', async () => {
+  const codes = [await insertShop('Forno'), await insertShop('Vini')]
+  const state = (): Promise<unknown> => Promise.all(codes.map(stored))
+  const { phone } = await connect()
+  const shops = await Bottega.loadCollection(phone, {}, { useQBE: false })
+  for (const shop of shops) shop.Nome = 'Rubato'
+  expect(await [...shops][0]!.rfc('vota')).toBe(true)
+  expect(await Bottega.rfc(phone, 'votaTutti', [shops])).toEqual([true, true])
+  expect(await Bottega.rfc(phone, 'votaTutti', [[...shops]])).toEqual([true, true])
+  const names = [{ Nome: 'Forno' }, { Nome: 'Vini' }]
+  expect(await state()).toMatchObject(names.map((name) => ({ ...name, Evidenza: true })))
+
+  const invented = new Bottega(phone, { ...(await stored(codes[0]!)), Codice: crypto.randomUUID() })
+  invented.inserted = true
+  await invented.rfc('vota')
+  await Bottega.rfc(phone, 'votaTutti', [[invented]])
+  expect((await sql.query('select from "Negozio"')).rowCount).toBe(2)
+
+  // Somebody who may change the shop can send his changes with the call.
+  const member = await connect(LOGIN)
+  const own = (await Bottega.loadByKey(member.phone, codes[0]!))!
+  own.Nome = 'Forno Rossi'
+  expect(await own.rfc('vota')).toBe(true)
+  expect(await stored(codes[0]!)).toMatchObject({ Nome: 'Forno Rossi' })
+})
+
+test('a document that an operation reads from a text or a record is as much the phone’s as any other', async () => {
+  const [own, foreign] = [await insertShop('Forno'), await insertShop('Altrove', 'XYZ')]
+  const guest = (await connect()).phone
+  const member = (await connect(LOGIN)).phone
+  const stolen = async (phone: Session, code: string): Promise<object> => {
+    const shop = (await Bottega.loadByKey(phone, code))!
+    shop.Nome = 'Rubato'
+    return shop.intoJSON({ skipStatus: false, skipOriginals: false })
+  }
+  for (const [phone, code, isAllowed] of [
+    [guest, own, false],
+    [member, foreign, false],
+    [member, own, true],
+  ] as const) {
+    const json = await stolen(phone, code)
+    for (const sent of [JSON.stringify(json), json])
+      expect(await Bottega.rfc(phone, 'scrivi', [sent])).toBe(isAllowed)
+    expect((await stored(code))?.Nome === 'Rubato').toBe(isAllowed)
+  }
+  // This is allowed when the operation answers for the document.
+  const text = JSON.stringify(await stolen(guest, foreign))
+  expect(await Bottega.rfc(guest, 'scriviComunque', [text])).toBe(true)
+  expect(await stored(foreign)).toMatchObject({ Nome: 'Rubato' })
+})
+
+function newShop(phone: Session): Bottega {
+  const shop = new Bottega(phone, {
+    Codice: crypto.randomUUID().toUpperCase(),
+    IDApp: TOWN,
+    Nome: 'Nuovo',
+    IDCategoria: crypto.randomUUID().toUpperCase(),
+    DataInserimento: new Date(),
+    Evidenza: false,
+    Attivo: true,
+  })
+  shop.inserted = true
+  return shop
+}
+
+/** Breaks the connection while the cloud stores. The cloud finishes what it has begun a little later. */
+async function saveAndCut(link: PhoneAndCloud, subject: Bottega | Collection<Bottega>): Promise<boolean> {
+  Bottega.slow = async () => {
+    link.cut()
+    await new Promise((resolve) => setTimeout(resolve, 100))
+  }
+  return subject.save()
+}
+
+test.each(['alone', 'in a list'])(
+  'a save whose answer was lost is neither lost nor stored twice: %s',
+  async (place) => {
+    const link = await connect(LOGIN)
+    const shop = newShop(link.phone)
+    const shops = new Collection(link.phone, Bottega)
+    if (place === 'in a list') shops.add(shop)
+    shop.collTag.insert({ Tag: 'dolci' })
+    const subject = place === 'alone' ? shop : shops
+    expect(await saveAndCut(link, subject)).toBe(true)
+    expect(shop.isModified()).toBe(false)
+    expect(shop.Telefono).toBe('055 1234')
+    shop.Nome = 'Dopo'
+    shop.collTag.rows[0]!.Tag = 'salati'
+    expect(await subject.save()).toBe(true)
+    expect((await sql.query('select "Nome" from "Negozio"')).rows).toEqual([{ Nome: 'Dopo' }])
+    expect((await sql.query('select "Tag" from "NegozioTag"')).rows).toEqual([{ Tag: 'salati' }])
+  },
+)
+
+test('what was stored without an answer can be changed and saved again', async () => {
+  const link = await connect(LOGIN)
+  const { DO } = link.phone.sync!
+  const shop = newShop(link.phone)
+  for (const name of ['Forno', 'Forno Rossi', 'Forno Neri']) {
+    shop.Nome = name
+    link.unreachable = true
+    DO.commandTimeout = 200
+    expect(await saveAndCut(link, shop)).toBe(false)
+    DO.commandTimeout = 30_000
+    await expect.poll(() => stored(shop.Codice!)).toMatchObject({ Nome: name })
+    link.unreachable = false
+    expect(await link.phone.sync!.connect()).toBe(true)
+  }
+  expect(await shop.save()).toBe(true)
+  expect(shop.isModified()).toBe(false)
+  shop.Indirizzo = 'Via Roma 1'
+  expect(await shop.save()).toBe(true)
+  expect(await stored(shop.Codice!)).toMatchObject({ Nome: 'Forno Neri', Indirizzo: 'Via Roma 1' })
+  expect(shop.Telefono).toBe('055 1234')
+  expect(shop.isModified()).toBe(false)
+})
+
+const SAMPLES = new Map<string, unknown>([
+  ['b', false],
+  ['i', 1],
+  ['d', 1],
+  ['dt', new Date()],
+  ['da', new Date()],
+  ['id', crypto.randomUUID()],
+])

@@ -1,0 +1,244 @@
+// A phone saves while its connection breaks and answers get lost. Each save and its hooks must be done exactly once.
+// Afterwards phone and database must have the same documents.
+
+import pg from 'pg'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { linkPhoneAndCloud } from '../../test/support/phoneAndCloud'
+import type { PhoneAndCloud } from '../../test/support/phoneAndCloud'
+import { createTestDatabase } from '../../test/support/postgres'
+import type { TestDatabase } from '../../test/support/postgres'
+import { Owner, Shop, Tag, townModel } from '../../test/support/town'
+import type { Application } from '../application/application'
+import { PostgresPools } from '../database/postgres/pools'
+import { postgresClass } from '../database/postgres/postgres'
+import { cloudPart, registerCloudParts } from '../documents/cloudPart'
+import { Collection } from '../documents/collection'
+import { registerDocuments } from '../documents/documentClass'
+import { autoConnectTypes } from './types'
+
+const pools = new PostgresPools()
+const TownPostgres = postgresClass(pools)
+class Town extends TownPostgres {
+  protected override readonly pools = pools
+  override schema = townModel
+}
+
+let server: TestDatabase
+let sql: pg.Client
+/** How long a hook of the cloud takes, in milliseconds, and whether it fails in the end. */
+let slowness = 0
+let failure = (): boolean => false
+
+beforeAll(async () => {
+  server = await createTestDatabase()
+  const database = new Town()
+  database.setOptions(server.url)
+  await database.updateSchema()
+  sql = new pg.Client(server.url)
+  await sql.connect()
+  await sql.query('create table mail (text text)')
+})
+
+afterAll(async () => {
+  await sql.end()
+  await pools.end()
+  await server.drop()
+})
+
+beforeEach(async () => {
+  slowness = 0
+  failure = () => false
+  await sql.query('truncate "Shop", "Tag", mail')
+})
+
+const pause = (time: number) => new Promise((resolve) => setTimeout(resolve, time))
+
+function register(application: Application): void {
+  application.logWriter = () => undefined
+  registerDocuments(application, [Owner, Shop, Tag])
+  if (application.isOffline()) return
+  application.remoteDBurls = { Town: server.url }
+  application.classes.register('Town', Town)
+  const everything = { rows: 'everybody', columns: 'all' } as const
+  const rights = { load: 'everybody', insert: everything, update: everything, delete: 'everybody' } as const
+  registerCloudParts(application, [
+    cloudPart(Tag, rights),
+    cloudPart(Shop, {
+      ...rights,
+      async onSave(shop, phase) {
+        if (phase === 'afterSave' && failure()) throw new Error('No mail today')
+        if (phase !== 'beforeSave' || !shop.isModified(0)) return
+        const text = `${shop.deleted ? 'without ' : ''}${shop.Name}`
+        await shop.dataStore!.executeSQL('insert into mail values ($1)', false, [text])
+        await pause(slowness)
+      },
+    }),
+  ])
+}
+
+async function connect(processes = 1): Promise<PhoneAndCloud> {
+  const link = linkPhoneAndCloud({ register, processes })
+  const sync = link.phone.sync!
+  link.phone.asksCloud = true
+  sync.autoConnect = autoConnectTypes.alwaysConnected
+  sync.enabled = true
+  onTestFinished(() => void (sync.enabled = false))
+  expect(await sync.connect()).toBe(true)
+  return link
+}
+
+function newShop({ phone }: PhoneAndCloud, Name: string): Shop {
+  const shop = new Shop(phone, { Code: crypto.randomUUID().toUpperCase(), Name })
+  shop.inserted = true
+  return shop
+}
+
+const texts = async (query: string): Promise<string[]> =>
+  (await sql.query<{ text: string }>(query)).rows.map(({ text }) => text).toSorted()
+const names = () => texts('select "Name" as text from "Shop"')
+const tags = () => texts('select "Text" as text from "Tag"')
+const mails = () => texts('select text from mail')
+
+/** The cloud stores the documents, but the phone gets no answer. */
+async function saveUnheard(link: PhoneAndCloud, subject: Shop | Collection<Shop>): Promise<void> {
+  link.phone.sync!.DO.commandTimeout = 100
+  link.deaf = true
+  expect(await subject.save()).toBe(false)
+  link.deaf = false
+  link.phone.sync!.DO.commandTimeout = 30_000
+}
+
+test('a new document that is deleted after its save went unanswered leaves the database', async () => {
+  const link = await connect()
+  const shop = newShop(link, 'unwanted')
+  await saveUnheard(link, shop)
+  await expect.poll(names).toEqual(['unwanted'])
+  shop.deleted = true
+  expect([await shop.save(), await names()]).toEqual([true, []])
+})
+
+test('so does what is taken out of one, also in a list', async () => {
+  const link = await connect()
+  const shops = new Collection<Shop>(link.phone, Shop)
+  const [gone, kept] = [newShop(link, 'gone'), newShop(link, 'kept')]
+  for (const shop of [gone, kept]) shops.add(shop)
+  const lines = ['bread', 'wine', 'milk'].map((Text) => kept.tags.insert({ Text }))
+  await saveUnheard(link, shops)
+  gone.deleted = true
+  lines[0]!.deleted = true
+  kept.tags.remove(lines[1])
+  kept.Name = 'renamed'
+  expect(await shops.save()).toBe(true)
+  expect([await names(), await tags()]).toEqual([['renamed'], ['milk']])
+  expect([[...shops].some((shop) => shop.isModified()), await mails()]).toEqual([
+    false,
+    ['gone', 'kept', 'renamed', 'without gone'],
+  ])
+})
+
+test('a save that is cut while it runs is done once, whichever process gets the repetition', async () => {
+  const link = await connect(3)
+  const shop = newShop(link, 'new')
+  slowness = 200
+  for (const name of ['new', 'changed', 'changed again']) {
+    shop.Name = name
+    const saved = shop.save()
+    for (let i = 0; i < 3; i++) {
+      await pause(50)
+      link.cut()
+    }
+    expect(await saved).toBe(true)
+    expect(shop.isModified()).toBe(false)
+  }
+  expect(await names()).toEqual(['changed again'])
+  expect(await mails()).toEqual(['changed', 'changed again', 'new'])
+})
+
+test('a save that takes longer than a command may ends all the same', async () => {
+  const link = await connect()
+  link.phone.sync!.DO.commandTimeout = 200
+  slowness = 700
+  const shop = newShop(link, 'slow')
+  expect([await shop.save(), await names(), await mails()]).toEqual([true, ['slow'], ['slow']])
+})
+
+test('a save ends soon in a network that has fallen silent, and is done once when that is back', async () => {
+  const link = await connect()
+  const { DO } = link.phone.sync!
+  const shop = newShop(link, 'held up')
+  DO.commandTimeout = 200
+  link.deaf = true
+  const saved = shop.save()
+  await expect.poll(names).toEqual(['held up'])
+  link.silent = true
+  link.cut()
+  expect(await saved).toBe(false)
+  link.silent = link.deaf = false
+  link.cut()
+  DO.commandTimeout = 30_000
+  expect([await shop.save(), await names(), await mails()]).toEqual([true, ['held up'], ['held up']])
+})
+
+test.each(
+  Array.from({ length: Number(process.env.PROGRAMS ?? 12) }, (_, i) => i + Number(process.env.SEED ?? 1)),
+)('after any program of changes, saves, cuts and failures phone and database agree: %i', async (seed) => {
+  const random = randomNumbers(seed)
+  const chance = (share: number): boolean => random() < share
+  const some = <T>(items: readonly T[]): T | undefined => items[Math.floor(random() * items.length)]
+  const link = await connect(2)
+  const { DO } = link.phone.sync!
+  const shops = new Collection<Shop>(link.phone, Shop)
+  const saves: Promise<unknown>[] = []
+  const living = (): Shop[] => [...shops].filter(({ deleted }) => !deleted)
+  const linesOf = (shop?: Shop): Tag[] => [...(shop?.tags ?? [])].filter(({ deleted }) => !deleted)
+  let count = 0
+  const fresh = (): string => `${seed}-${++count}`
+  const steps: [number, () => unknown][] = [
+    [3, () => shops.add(newShop(link, fresh()))],
+    [4, () => some(living())?.tags.insert({ Text: fresh() })],
+    [3, () => Object.assign(some(living()) ?? {}, { Name: fresh() })],
+    [3, () => Object.assign(some(linesOf(some(living()))) ?? {}, { Text: fresh() })],
+    [2, () => Object.assign(some(linesOf(some(living()))) ?? {}, { deleted: true })],
+    [1, () => some(living())?.setDeleted(true)],
+    [4, () => saves.push(shops.save())],
+    [3, () => saves.push(some(living())?.save() ?? Promise.resolve())],
+    [3, () => link.cut()],
+    [2, () => (link.deaf = !link.deaf)],
+    [8, () => pause(random() * 60)],
+  ]
+  const weighted = steps.flatMap(([weight, step]) => Array.from({ length: weight }, () => step))
+  slowness = 20
+  DO.commandTimeout = 150
+  failure = () => chance(0.2)
+  for (let i = 0; i < 60; i++) await some(weighted)!()
+
+  link.deaf = false
+  failure = () => false
+  DO.commandTimeout = 30_000
+  await Promise.all(saves)
+  expect(await shops.save(), [...shops].map((shop) => shop.getDocErrors()).join()).toBe(true)
+  expect(await names()).toEqual(
+    living()
+      .map(({ Name }) => String(Name))
+      .toSorted(),
+  )
+  expect(await tags()).toEqual(
+    living()
+      .flatMap(linesOf)
+
+      .map(({ Text }) => String(Text))
+      .toSorted(),
+  )
+  const sent = await mails()
+  expect(sent).toEqual([...new Set(sent)])
+})
+
+/** Gives the same numbers for the same seed, so that a run can be repeated. */
+function randomNumbers(seed: number): () => number {
+  let state = seed * 2_654_435_761
+  return () => {
+    state = (Math.imul(state ^ (state >>> 15), state | 1) + 0x6d2b79f5) | 0
+    state ^= state + Math.imul(state ^ (state >>> 7), state | 61)
+    return ((state ^ (state >>> 14)) >>> 0) / 2 ** 32
+  }
+}

@@ -1,0 +1,201 @@
+// The plugin for documents. It sends the phone's loads, saves and calls to its session on the cloud, and does them
+// there.
+
+import { plainText } from '../../common/texts'
+import type { Collection, CollectionLoadOptions, CollectionSaveOptions } from '../documents/collection'
+import type { Document } from '../documents/document'
+import type { DocumentClass } from '../documents/documentClass'
+import type {
+  DocumentPlugin,
+  DocUpdateOptions,
+  RemoteCallOptions as CallOptions,
+} from '../documents/documentPlugin'
+import type { DocumentSaveOptions } from '../documents/documentSaving'
+import { compareData } from './dataComparison'
+import type { ComparisonOptions } from './dataComparison'
+import { getDataStoreHash } from './dataStoreHash'
+import { keysOfParent, mustAllowSave } from './documentAccess'
+import { acceptedJson } from './documentFilter'
+import { DocumentNotices } from './documentNotices'
+import { handleRemoteCall, remoteCall } from './remoteCall'
+import { handleRemoteLoad, remoteLoad } from './remoteLoad'
+import { remoteSave, remoteSaveCollection } from './remoteSave'
+import { handleRemoteSave, handleRemoteSaveCollection, handleSaveOutcome } from './sentSaves'
+import { hasMoreRecords } from './records'
+import type { Sync } from './sync'
+import { MassesError } from './syncCmd'
+import type { Command, CommandHandler, CommandResult, SyncCmd } from './syncCmd'
+import { SyncPlugin } from './syncPlugin'
+import type { ConnectOutcome, ConnectRequest, SyncMessage } from './types'
+
+/** What the cloud is about to do for a phone. A hook may answer or refuse instead. */
+export interface RemoteCallOptions {
+  result: unknown
+  /** The hook sets it to answer with `result` and do nothing else. */
+  skip: boolean
+  cancel: boolean
+  error?: unknown
+}
+
+export interface RemoteFailure {
+  error: unknown
+  serverSide: boolean
+}
+
+const LONGEST_HASH = 64
+/** So many records may one command contain. Making documents of them takes far longer than reading them. */
+const MOST_RECORDS = 2000
+
+const COMMANDS: Record<
+  string,
+  (plugin: SyncDO, command: Command, most: number) => ReturnType<CommandHandler>
+> = {
+  remoteLoad: handleRemoteLoad,
+  remoteSave: handleRemoteSave,
+  remoteSaveCollection: handleRemoteSaveCollection,
+  saveOutcome: handleSaveOutcome,
+  remoteCall: handleRemoteCall,
+}
+
+export class SyncDO extends SyncPlugin implements DocumentPlugin {
+  /** Whether sessions hear of each saved document, so that they can update their copies. */
+  notifyDocUpdates = false
+  private readonly notices = new DocumentNotices(this)
+
+  /** A remote operation has failed. */
+  onError?(failure: RemoteFailure): unknown
+  onRemoteCall?(
+    target: unknown,
+    method: string,
+    args: readonly unknown[],
+    options: RemoteCallOptions,
+  ): unknown
+
+  constructor(
+    sync: Sync,
+    readonly cmd: SyncCmd,
+  ) {
+    super(sync, 'DO')
+    cmd.onCommand = (command, most) => this.onCommand(command, most)
+  }
+
+  get commandTimeout(): number {
+    return this.cmd.commandTimeout
+  }
+
+  set commandTimeout(timeout: number) {
+    this.cmd.commandTimeout = timeout
+  }
+
+  /** The phone describes its synchronised tables. The cloud refuses a phone whose tables differ. */
+  override async fireBeforeConnect(request: ConnectRequest): Promise<void> {
+    request.connectOptions.DOHash = await getDataStoreHash(this.sync.app).catch(() => null)
+    await super.fireBeforeConnect(request)
+  }
+
+  override async fireOnConnect(outcome: ConnectOutcome): Promise<void> {
+    const onCloud = this.sync.isServer
+    if (onCloud) await this.compareHash(outcome)
+    await super.fireOnConnect(outcome)
+    if (onCloud) {
+      delete outcome.dataStoreHash
+      if (!outcome.cancel) delete outcome.cancelReason
+    } else if (outcome.success && !outcome.skip) {
+      this.startSynchronization()
+    }
+  }
+
+  /** Exchanging the documents that phone and cloud both keep isn't built yet: no class asks for it. */
+  startSynchronization(): void {
+    this.writeLog('no documents are synchronised: that part of the channel is not there yet')
+  }
+
+  override onProxyMessage(message: SyncMessage): void {
+    // Phones change documents by saving them. The cloud doesn't believe their news of changes.
+    if (message.type === 'docUpdate' && !this.sync.isServer) this.notices.take(message)
+  }
+
+  override handleMessage(message: SyncMessage): void {
+    if (message.type === 'docUpdate' && !this.sync.isServer) this.notices.take(message)
+  }
+
+  remoteLoad(collection: Collection, options: CollectionLoadOptions): Promise<Collection> {
+    return remoteLoad(this, collection, options)
+  }
+
+  remoteSave(document: Document, options: DocumentSaveOptions): Promise<boolean> {
+    return remoteSave(this, document, options)
+  }
+
+  remoteSaveCollection(collection: Collection, options: CollectionSaveOptions): Promise<boolean> {
+    return remoteSaveCollection(this, collection, options)
+  }
+
+  remoteCall(
+    target: Document | DocumentClass,
+    method: string,
+    args: readonly unknown[] = [],
+    options: CallOptions = {},
+  ): Promise<unknown> {
+    return remoteCall(this, target, method, args, options)
+  }
+
+  cutJson(json: unknown, content: DocumentClass): unknown {
+    return acceptedJson(this.sync.app, json, content)
+  }
+
+  mustAllowSave(document: Document): Promise<void> {
+    return mustAllowSave(this.sync.app, document, keysOfParent(document))
+  }
+
+  notifyDocUpdate(document: Document, options: DocUpdateOptions = {}): void {
+    this.notices.notify(document, options)
+  }
+
+  /** Compares a package of the cloud's documents with those on the phone. */
+  compareData(received: Collection, options: ComparisonOptions): Promise<void> {
+    return compareData(this.sync.app, received, this.sync.maxMessages, options)
+  }
+
+  /** Sends a command to the cloud. When it fails, the app's hook is told before the caller. */
+  async sendCommand(command: Command): Promise<unknown> {
+    try {
+      return await this.cmd.sendCommand(command)
+    } catch (error) {
+      this.sync.run(() => this.onError?.({ error, serverSide: true }))
+      throw error
+    }
+  }
+
+  /** The answer that the app gives instead of running the operation, if it gives one. */
+  async fireOnRemoteCall(target: unknown, method: string, args: readonly unknown[]): Promise<unknown> {
+    const options: RemoteCallOptions = { result: target, skip: false, cancel: false }
+    await this.onRemoteCall?.(target, method, args, options)
+    if (options.skip) return options.result ?? target
+    if (options.cancel) throw options.error ?? new Error('Remote call canceled server side')
+    return undefined
+  }
+
+  private async onCommand(command: Command, most: number): Promise<CommandResult | void> {
+    if (!Object.hasOwn(COMMANDS, command.id)) throw new Error(`Command ${command.id} not supported`)
+    // Filters are checked where they are read.
+    const documents = { ...command, filters: undefined }
+    if (hasMoreRecords(documents, MOST_RECORDS)) throw new Error('Too many documents')
+    if (hasMoreRecords(documents, most)) throw new MassesError()
+    const { app } = this.sync
+    await app.application.confirmIdentity?.(app)
+    return COMMANDS[command.id]!(this, command, most)
+  }
+
+  private async compareHash(outcome: ConnectOutcome): Promise<void> {
+    const { DOHash: sent } = this.sync.connectOptions
+    if (!sent) return
+    const client = plainText(sent).slice(0, LONGEST_HASH)
+    const server = await getDataStoreHash(this.sync.app)
+    outcome.dataStoreHash = server
+    if (client === server) return
+    outcome.cancel = true
+    outcome.cancelReason = `Client's dataStore differs from that of the server (server: ${server}, client: ${client})`
+    this.sync.warn(`SyncDO: ${outcome.cancelReason}`)
+  }
+}

@@ -1,0 +1,101 @@
+// A database of the application, whatever its kind. It adds queries that give data maps to the statements and
+// transactions that it inherits.
+
+import type { Session } from '../session/session'
+import type { DataMap } from '../dataMaps/dataMap'
+import type { View } from '../view/view'
+import { getClientRefs } from './findClientRefs'
+import type { QueryObject, QueryToken } from './query'
+import type { ColumnDefinition } from './rows'
+import type { RowOf } from './source'
+import { SchemaUpdate } from './schema/schemaUpdate'
+
+/** A query, and what its data map needs besides. */
+export interface QueryRequest {
+  readonly qry: QueryObject
+  readonly sch?: ResultSchema
+  /** Screen and object whose values the query refers to. */
+  readonly view?: View
+  readonly this?: object
+}
+
+/** The columns of a result as the application knows them. */
+export interface ResultSchema {
+  readonly id?: string
+  readonly p: readonly ResultSchemaColumn[]
+}
+
+export interface ResultSchemaColumn extends ColumnDefinition {
+  readonly maxlength?: number
+  readonly scale?: number
+  readonly nullable?: boolean
+  readonly pk?: boolean
+  /** The column belongs to no table. */
+  readonly unbound?: boolean
+}
+
+export abstract class Database extends SchemaUpdate {
+  /**
+   * Runs the routine while nobody else, in whatever process or host, runs one under the same name. For work that talks
+   * to the outside, with its transactions inside; what fits into one transaction takes `lock`. Where a lost lock would
+   * do harm, `isHeld` tells of it.
+   */
+  abstract exclusively<T>(name: string, routine: (isHeld: () => boolean) => Promise<T>): Promise<T>
+
+  /** Loads a data map with the rows of a select. */
+  async query(request: QueryRequest | string): Promise<DataMap> {
+    const start = Date.now()
+    const { name } = this.schema
+    const map = this.prepare(
+      typeof request === 'string' ? { qry: { dm: name, custom: [{ expr: request }] } } : request,
+    )
+    await map.load()
+    if (map.elapsedTimes) map.elapsedTimes.tot = Date.now() - start
+    return map
+  }
+
+  /** The rows of this query, as plain records. */
+  async rows<Token extends QueryToken>(
+    query: QueryObject & { readonly select: Token[] },
+  ): Promise<readonly RowOf<Token>[]> {
+    const parameters: unknown[] = []
+    const text = this.createSqlStatement({ dm: this.schema.name, type: 's', ...query }, parameters)
+    // The database gives exactly the selected columns.
+    return this.getRows(await this.executeSQL(text, true, parameters)) as readonly RowOf<Token>[]
+  }
+
+  /** Runs an update and gives the wanted columns of the rows that it has changed. */
+  async update<Token extends QueryToken>(
+    query: QueryObject & { readonly returning: Token[] },
+  ): Promise<readonly RowOf<Token>[]> {
+    const parameters: unknown[] = []
+    const text = this.createSqlStatement({ dm: this.schema.name, type: 'u', ...query }, parameters)
+    return this.getRows(await this.executeSQL(text, false, parameters)) as readonly RowOf<Token>[]
+  }
+
+  /** A data map that is still to be loaded. */
+  prepare(request: QueryRequest): DataMap {
+    const { app } = this
+    const MapClass = app?.application.classes.get('DataMap') as
+      | (new (session: Session) => DataMap)
+      | undefined
+    if (!app || !MapClass) throw new Error('Only the database of a session fills data maps')
+    const map = new MapClass(app)
+    return Object.assign(map, {
+      dataStore: this,
+      view: request.view,
+      this: request.this,
+      query: request.qry,
+      schema: request.sch,
+    })
+  }
+
+  /** Runs a write and answers the number of rows that it touched. */
+  async execute(request: QueryRequest | string): Promise<number> {
+    if (typeof request === 'string') return (await this.executeSQL(request, false)).affectedRows
+    if (getClientRefs(request.qry).length > 0) this.prepare(request).resolveClientRefs(request.qry)
+    const parameters: unknown[] = []
+    const text = this.createSqlStatement(request.qry, parameters)
+    return (await this.executeSQL(text, false, parameters)).affectedRows
+  }
+}

@@ -1,0 +1,117 @@
+// Runs statements and reads their results. An instance takes a connection from its driver when it has something to run
+// and gives it back as soon as nothing runs any more.
+
+import type { DataType } from '../values/convert'
+import { mustLog } from '../application/exceptions'
+import { Compiler } from './compiler'
+import { ConnectionShare } from './connectionShare'
+import type { DriverConnection, ResultColumn, Row, StatementResult } from './driver'
+import { createRowReader, guessColumns } from './rows'
+import type { ColumnDefinition, RowReader, RowSchema, ValueConverter } from './rows'
+import { StatementError, withoutValues } from './statementError'
+
+export interface OffsetPage {
+  /** A compiled select with its parameters. */
+  readonly sql: string
+  readonly parameters?: readonly unknown[]
+  /** The number of rows on the page, and of rows before it. */
+  readonly limit: number
+  readonly offset: number
+}
+
+export abstract class Execution extends Compiler implements ValueConverter {
+  /** Statements that overlap share their connection. */
+  private readonly connection = new ConnectionShare(() => this.connect())
+  private readonly readers = new WeakMap<StatementResult, { schema: RowSchema; read: RowReader }>()
+
+  /** A connection of the driver, as a rule from its pool. */
+  protected abstract connect(): Promise<DriverConnection>
+
+  /** `readOnly`: the statement only reads. `parameters`: as `createSqlStatement` has filled them. */
+  async executeSQL(
+    sql: string,
+    readOnly: boolean,
+    parameters: readonly unknown[] = [],
+  ): Promise<StatementResult> {
+    const start = Date.now()
+    try {
+      const result = await this.useConnection(readOnly, (connection) =>
+        connection.query(sql, parameters, readOnly),
+      )
+      result.times ??= { qry: Date.now() - start }
+      return result
+    } catch (thrown) {
+      throw this.failure(thrown, sql, parameters)
+    }
+  }
+
+  /** Reads one page of a select that has no limit of its own. */
+  queryOffsetPaging({ sql, parameters, limit, offset }: OffsetPage): Promise<StatementResult> {
+    return this.executeSQL(`select * from (${sql}) A limit ${limit} offset ${offset}`, true, parameters)
+  }
+
+  getRowCount(result: StatementResult): number {
+    return result.rows.length
+  }
+
+  /** A row as the database gave it. With a schema it has exactly the schema's columns, in their types. */
+  getRow(result: StatementResult, position: number, schema?: RowSchema): Row {
+    const row = result.rows[position]!
+    return schema ? this.rowReader(result, schema)(row) : row
+  }
+
+  getRows(result: StatementResult, schema?: RowSchema): readonly Row[] {
+    return schema ? result.rows.map(this.rowReader(result, schema)) : result.rows
+  }
+
+  getColumnsDefByResult(result: StatementResult): ColumnDefinition[] {
+    return guessColumns(result.rows)
+  }
+
+  /** Whether the column's values need no conversion. Drivers whose results describe their columns can tell. */
+  isReady(_column: ResultColumn, _dataType?: DataType): boolean {
+    return false
+  }
+
+  /** Opens the connection ahead of the first statement. */
+  openConnection(): Promise<void> {
+    return this.connection.open()
+  }
+
+  /** Gives back a connection that nothing uses. */
+  closeConnection(): Promise<void> {
+    return this.connection.close()
+  }
+
+  /** The connection for one statement. */
+  protected useConnection<T>(
+    _readOnly: boolean,
+    use: (connection: DriverConnection) => Promise<T>,
+  ): Promise<T> {
+    return this.connection.use(use)
+  }
+
+  /** Reports a failed statement and gives the error that its caller gets. */
+  protected failure(thrown: unknown, sql: string, parameters: readonly unknown[] = []): Error {
+    if (thrown instanceof StatementError) return thrown
+    const dataModel = this.schema.name
+    const error = new StatementError(thrown, { offendingCommand: sql, parameters, dataModel })
+    if (!this.app) return error
+    const { application, dttobj } = this.app
+    if (!application.isOffline() && mustLog(error)) {
+      const data = { database: dataModel, sql: withoutValues(sql) }
+      application.log('ERROR', `Error while executing query: ${error.message}`, 'Database.executeSQL', data)
+    }
+    dttobj.addException('', error)
+    return error
+  }
+
+  /** Rows are often asked for one by one, so the reader of the last result is kept. */
+  private rowReader(result: StatementResult, schema: RowSchema): RowReader {
+    const known = this.readers.get(result)
+    if (known?.schema === schema) return known.read
+    const read = createRowReader(result, schema, this)
+    this.readers.set(result, { schema, read })
+    return read
+  }
+}

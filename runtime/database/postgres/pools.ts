@@ -1,0 +1,81 @@
+// Connections to PostgreSQL servers. Each set of connection options has its own pool.
+
+import pg from 'pg'
+import type { PoolConfig } from 'pg'
+import type { Application } from '../../application/application'
+import type { DriverConnection } from '../driver'
+import { PostgresConnection } from './connection'
+import { NamedLocks } from './namedLocks'
+import { PreparedTexts } from './preparedTexts'
+import { readMoment } from './readMoment'
+
+type Log = Pick<Application, 'log'>
+
+const toNumber = (text: string): number => Number.parseInt(text, 10)
+const asText = (text: string): string => text
+/** Identifiers are compared as texts, and the application writes them in capitals. */
+const toUpperCase = (text: string): string => text.toUpperCase()
+
+/** How values are read, by the number of their type. The client library reads all others. */
+const PARSERS: ReadonlyMap<number, (text: string) => unknown> = new Map<number, (text: string) => unknown>([
+  [pg.types.builtins.INT8, toNumber],
+  [pg.types.builtins.DATE, asText],
+  [pg.types.builtins.TIME, asText],
+  [pg.types.builtins.TIMETZ, asText],
+  [pg.types.builtins.TIMESTAMPTZ, readMoment],
+  [pg.types.builtins.UUID, toUpperCase],
+])
+
+/** Lets a statement fail when its server has vanished from the network. */
+const KEEP_ALIVE = { keepAlive: true, keepAliveInitialDelayMillis: 10_000 }
+
+export class PostgresPools {
+  private readonly pools = new Map<string, pg.Pool>()
+  private readonly locks = new Map<string, NamedLocks>()
+  private readonly prepared = new PreparedTexts()
+
+  async connect(options: PoolConfig, log?: Log): Promise<DriverConnection> {
+    try {
+      return new PostgresConnection(await this.get(options).connect(), options, this.prepared)
+    } catch (cause) {
+      if (!log) throw cause
+      // Users read this error. They needn't know where the database is or who connects to it.
+      log.log('ERROR', `No connection to the database: ${String(cause)}`, 'Postgres.connect')
+      throw new Error('The database cannot be reached', { cause })
+    }
+  }
+
+  /** This process's locks on the database of these options. */
+  getLocks(options: PoolConfig, log?: Log): NamedLocks {
+    const key = JSON.stringify(options)
+    let locks = this.locks.get(key)
+    if (!locks) {
+      const own = { ...options, max: 1, application_name: 'locks' }
+      this.locks.set(key, (locks = new NamedLocks(() => this.connect(own, log))))
+    }
+    return locks
+  }
+
+  private get(options: PoolConfig): pg.Pool {
+    const key = JSON.stringify(options)
+    let pool = this.pools.get(key)
+    if (!pool) {
+      pool = new pg.Pool({ ...options, ...KEEP_ALIVE, types: { getTypeParser } })
+      // An idle connection was lost, and has left the pool already. Whoever needs the server next gets the error.
+      pool.on('error', () => undefined)
+      // One may also be lost in the moment when it is handed over, and nobody listens. Its next statement gets the error.
+      pool.on('connect', (client) => client.on('error', () => undefined))
+      this.pools.set(key, pool)
+    }
+    return pool
+  }
+
+  /** Waits until all connections have been given back, and closes them. */
+  async end(): Promise<void> {
+    await Promise.all([...this.pools.values()].map((pool) => pool.end()))
+    this.pools.clear()
+  }
+}
+
+const getTypeParser: typeof pg.types.getTypeParser = (id, format) =>
+  (format !== 'binary' && PARSERS.get(id)) || pg.types.getTypeParser(id, format)

@@ -1,0 +1,163 @@
+// PostgreSQL changes every column in place, so no table is ever built anew.
+
+import { DATA_TYPE_CLASSES } from '../../values/convert'
+import { compare, renames } from '../schema/comparison'
+import { quoteString } from '../sqlValues'
+import { Ddl, integerType } from '../schema/ddl'
+import type { SqlWriter } from '../schema/ddl'
+import type { FieldDefinition, TableDefinition } from '../schema/definition'
+
+export interface PostgresWriter extends SqlWriter {
+  /** The role that owns new tables, where another role creates them. */
+  readonly dbnamePrefix?: string | undefined
+}
+
+export class PostgresDdl extends Ddl {
+  constructor(protected override readonly writer: PostgresWriter) {
+    super(writer)
+  }
+
+  override mustRebuild(): boolean {
+    return false
+  }
+
+  override rebuildTable(): string[] {
+    throw new Error('PostgreSQL changes tables in place')
+  }
+
+  override createTable(table: TableDefinition): string[] {
+    const { dbnamePrefix } = this.writer
+    const owner = dbnamePrefix
+      ? [`alter table ${this.quote(table)} owner to ${this.writer.quote(dbnamePrefix)}`]
+      : []
+    return [...super.createTable(table), ...owner]
+  }
+
+  override changeTable(before: TableDefinition, table: TableDefinition): string[] {
+    const fields = compare(before.fields, table.fields)
+    const keyColumns = ({ fields: all }: TableDefinition): string[] =>
+      all
+        .filter(({ pk }) => pk)
+        .map((field) => fields.kept.find(([old]) => old === field)?.[1].id ?? field.id)
+    const newKey = keyColumns(before).join() !== keyColumns(table).join()
+    return [
+      ...(newKey ? [this.dropConstraint(before, `contype = 'p'`)] : []),
+      ...fields.gone.map((field) => `alter table ${this.quote(before)} drop column ${this.quote(field)}`),
+      ...renames(
+        fields.kept,
+        this.isSameName,
+        (from, to) =>
+          `alter table ${this.quote(before)} rename column ${this.writer.quote(from)} to ${this.writer.quote(to)}`,
+      ),
+      ...fields.kept.flatMap(([old, field]) => this.changeColumn(before, old, field)),
+      ...fields.added.flatMap((field) => this.addColumn(before, field)),
+      ...(newKey
+        ? this.constraintDefinitions(table).map((key) => `alter table ${this.quote(before)} add ${key}`)
+        : []),
+    ]
+  }
+
+  override dataType(field: FieldDefinition): string {
+    const length = this.writer.getFieldMaxLength(field)
+    switch (field.datatype) {
+      case 'ai':
+        return length < 5 ? 'smallserial' : length < 10 ? 'serial' : 'bigserial'
+      case 'c':
+        return `char(${length})`
+      case 'id':
+        return length === 36 ? 'uuid' : `char(${length})`
+      default:
+        return super.dataType(field)
+    }
+  }
+
+  private addColumn(table: TableDefinition, field: FieldDefinition): string[] {
+    const add = (column: FieldDefinition): string =>
+      `alter table ${this.quote(table)} add ${this.columnDefinition(column)}`
+    if (!field.notn || this.defaultValue(field) !== undefined || field.datatype === 'ai') return [add(field)]
+    // Existing rows need a value before the column can require one.
+    return [
+      add({ ...field, notn: false }),
+      this.fillColumn(table, field),
+      `${this.alter(table, field)} set not null`,
+    ]
+  }
+
+  private changeColumn(table: TableDefinition, before: FieldDefinition, field: FieldDefinition): string[] {
+    const alter = this.alter(table, field)
+    const statements: string[] = []
+    const defaultBefore = this.defaultValue(before)
+    const defaultValue = this.defaultValue(field)
+    if (this.dataType(before) !== this.dataType(field)) {
+      // The old default may not fit the new type, so it goes first.
+      if (defaultBefore !== undefined && defaultBefore !== defaultValue)
+        statements.push(`${alter} drop default`)
+      statements.push(...this.changeType(table, before, field))
+    }
+    if (defaultBefore !== defaultValue)
+      statements.push(
+        `${alter} ${defaultValue === undefined ? 'drop default' : `set default ${defaultValue}`}`,
+      )
+    if (field.notn && !before.notn) statements.push(this.fillColumn(table, field), `${alter} set not null`)
+    if (before.notn && !field.notn) statements.push(`${alter} drop not null`)
+    if (field.uq && !before.uq)
+      statements.push(`alter table ${this.quote(table)} add unique (${this.quote(field)})`)
+    if (before.uq && !field.uq) {
+      const definition = quoteString(`unique (${field.name})`.toLowerCase())
+      const isThis = `lower(replace(pg_get_constraintdef(oid), '"', '')) = ${definition}`
+      statements.push(this.dropConstraint(table, `contype = 'u' and ${isThis}`))
+    }
+    return statements
+  }
+
+  private changeType(table: TableDefinition, before: FieldDefinition, field: FieldDefinition): string[] {
+    const alter = this.alter(table, field)
+    const counts = field.datatype === 'ai'
+    const counted = before.datatype === 'ai'
+    // A counting column is an integer with a sequence. "serial" can only be said while a table is created.
+    const type = counts ? integerType(this.writer.getFieldMaxLength(field)) : this.dataType(field)
+    const using =
+      before.datatype === field.datatype ? '' : ` using cast(${this.castSource(before, field)} as ${type})`
+    const sequence = this.writer.quote(`${table.name}_${(counted ? before : field).name}_seq`)
+    const [column, name] = [this.quote(field), quoteString(sequence)]
+    return [
+      `${alter} set data type ${type}${using}`,
+      ...(counts && !counted
+        ? [
+            `create sequence ${sequence} owned by ${this.quote(table)}.${column}`,
+            `select setval(${name}, coalesce(max(${column}), 0) + 1, false) from ${this.quote(table)}`,
+            `${alter} set default nextval(${name})`,
+          ]
+        : []),
+      ...(counted && !counts ? [`${alter} drop default`, `drop sequence if exists ${sequence}`] : []),
+      // A column that has counted is required. It stops being so unless the definition says it.
+      ...(counted && !counts && !field.notn ? [`${alter} drop not null`] : []),
+    ]
+  }
+
+  private castSource(before: FieldDefinition, field: FieldDefinition): string {
+    const column = this.quote(field)
+    const [from, to] = [DATA_TYPE_CLASSES[before.datatype], DATA_TYPE_CLASSES[field.datatype]]
+    if (from === 'boolean') return `case when ${column} then '1' else '0' end`
+    if (from === 'dateTime' && to === 'number') return `extract(epoch from ${column})`
+    if (from === 'number' && field.datatype === 'dt') return `to_timestamp(${column})`
+    return column
+  }
+
+  /** The database has named this constraint itself, so the name is looked up there. */
+  private dropConstraint(table: TableDefinition, condition: string): string {
+    const name = quoteString(this.quote(table))
+    return `do $$
+declare found_name text;
+begin
+  select conname into found_name from pg_constraint where conrelid = ${name}::regclass and ${condition};
+  if found_name is not null then
+    execute format('alter table %s drop constraint %I', ${name}, found_name);
+  end if;
+end $$`
+  }
+
+  private alter(table: TableDefinition, field: FieldDefinition): string {
+    return `alter table ${this.quote(table)} alter ${this.quote(field)}`
+  }
+}

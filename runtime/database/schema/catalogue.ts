@@ -1,0 +1,226 @@
+// Reads from a live database what it holds: the names of its tables and views, their columns, keys and indexes.
+
+import type { DataType } from '../../values/convert'
+import type { Row } from '../driver'
+import { Transactions } from '../transactions'
+import { quoteString } from '../sqlValues'
+import type { ForeignKeyRule } from './definition'
+
+export interface ListOptions {
+  type?: 'table' | 'view' | 'index'
+  /** The namespace. Without it the database's default one is read. */
+  schema?: string
+  /** Looks for this name only. */
+  filter?: string
+  /** The table whose indexes are listed. */
+  table?: string
+}
+
+export interface ImportOptions {
+  schema?: string
+  tables?: readonly string[]
+  views?: readonly string[]
+}
+
+export interface SchemaListing {
+  tables?: string[]
+  views?: string[]
+}
+
+export interface ImportedSchema {
+  tables?: ImportedTable[]
+  views?: ImportedView[]
+}
+
+export interface ImportedView {
+  name: string
+  schema?: string | undefined
+  fields?: ImportedField[]
+}
+
+export interface ImportedTable extends ImportedView {
+  fks?: ImportedForeignKey[]
+  indexes?: ImportedIndex[]
+}
+
+export interface ImportedField {
+  name: string
+  notNull: boolean
+  /** Missing when the dialect has no code for the column's type. */
+  dataType?: DataType
+  maxLen?: number
+  scale?: number
+  defaultValue?: string
+  pk?: true
+}
+
+export interface ImportedForeignKey {
+  name: string
+  /** The table that the key refers to. */
+  derived: string
+  /** The table's own columns, each with the column that it refers to. */
+  refs: Record<string, string>
+  updateRule?: ForeignKeyRule
+  deleteRule?: ForeignKeyRule
+}
+
+export interface ImportedIndex {
+  name: string
+}
+
+const RULE_CODES: ReadonlyMap<unknown, ForeignKeyRule> = new Map([
+  ['NO ACTION', 'n'],
+  ['CASCADE', 'c'],
+  ['SET NULL', 'l'],
+  ['SET DEFAULT', 'd'],
+  ['RESTRICT', 'r'],
+])
+
+export abstract class Catalogue extends Transactions {
+  /** Namespace of tables whose definition names none. */
+  readonly defaultSchema?: string
+
+  /** Names in alphabetical order. */
+  async listObjects(options: ListOptions): Promise<string[]> {
+    const schema = options.schema ?? this.defaultSchema
+    const rows = await this.readRows(this.listObjectsSQL({ ...options, schema }))
+    return rows.map(({ name }) => String(name))
+  }
+
+  listTables(options: ListOptions = {}): Promise<string[]> {
+    return this.listObjects({ type: 'table', ...options })
+  }
+
+  listViews(options: ListOptions = {}): Promise<string[]> {
+    return this.listObjects({ type: 'view', ...options })
+  }
+
+  async listSchema(options: ListOptions = {}): Promise<SchemaListing> {
+    const tables = await this.listTables(options)
+    const views = await this.listViews(options)
+    return { ...unlessEmpty({ tables }), ...unlessEmpty({ views }) }
+  }
+
+  async importSchema({ schema, tables = [], views = [] }: ImportOptions): Promise<ImportedSchema> {
+    const from = schema ?? this.defaultSchema
+    const imported: Required<ImportedSchema> = { tables: [], views: [] }
+    for (const table of tables) imported.tables.push(await this.importTable(table, from))
+    for (const view of views) imported.views.push(await this.importView(view, from))
+    return { ...unlessEmpty({ tables: imported.tables }), ...unlessEmpty({ views: imported.views }) }
+  }
+
+  async importTable(name: string, schema?: string): Promise<ImportedTable> {
+    const fields = await this.importTableFields(name, schema)
+    const fks = await this.importTableFKs(name, schema)
+    const indexes = await this.importTableIndexes(name)
+    return { name, schema, ...unlessEmpty({ fields }), ...unlessEmpty({ fks }), ...unlessEmpty({ indexes }) }
+  }
+
+  async importView(name: string, schema?: string): Promise<ImportedView> {
+    return { name, schema, ...unlessEmpty({ fields: await this.importTableFields(name, schema) }) }
+  }
+
+  /** The code of the type with this name. Where several codes fit, the first one. */
+  convertDataType(name: string): DataType | undefined {
+    return [...this.typemap].find(([, names]) => names.includes(name.toLowerCase()))?.[0]
+  }
+
+  protected listObjectsSQL({ type, schema = '', filter }: ListOptions): string {
+    const kind = type === 'table' ? 'BASE TABLE' : 'VIEW'
+    return `select table_name as ${this.quote('name', true)}
+from INFORMATION_SCHEMA.TABLES
+where table_schema = ${quoteString(schema)} and table_type = '${kind}'${
+      filter === undefined ? '' : ` and table_name = ${quoteString(filter)}`
+    }
+order by table_name`
+  }
+
+  protected async importTableFields(table: string, schema = ''): Promise<ImportedField[]> {
+    const columns = await this.readRows(`select column_name as "name", column_default as "default",
+  is_nullable as "nullable", data_type as "datatype", character_maximum_length as "maxlength",
+  numeric_precision as "precision", numeric_scale as "scale"
+from INFORMATION_SCHEMA.COLUMNS
+where table_name = ${quoteString(table)} and table_schema = ${quoteString(schema)}
+order by ordinal_position`)
+    const keys = await this.readRows(`select CC.column_name as "name"
+from INFORMATION_SCHEMA.KEY_COLUMN_USAGE CC
+inner join INFORMATION_SCHEMA.TABLE_CONSTRAINTS TC on TC.constraint_name = CC.constraint_name
+  and TC.table_name = CC.table_name and TC.table_schema = CC.table_schema
+where TC.constraint_type = 'PRIMARY KEY'
+  and TC.table_name = ${quoteString(table)} and TC.table_schema = ${quoteString(schema)}`)
+    const keyNames = new Set(keys.map(({ name }) => name))
+    return columns.map((column) => ({
+      ...this.importField(column),
+      ...(keyNames.has(column.name) ? { pk: true } : {}),
+    }))
+  }
+
+  /** Keys over several columns keep the order of the columns. */
+  protected async importTableFKs(table: string, schema = ''): Promise<ImportedForeignKey[]> {
+    const rows = await this.readRows(`select RC.constraint_name as "constraint_name",
+  RC.update_rule as "update_rule", RC.delete_rule as "delete_rule",
+  KCU1.column_name as "fk_column_name", KCU2.column_name as "ref_column_name",
+  KCU2.table_name as "ref_table_name"
+from INFORMATION_SCHEMA.REFERENTIAL_CONSTRAINTS RC
+inner join INFORMATION_SCHEMA.KEY_COLUMN_USAGE KCU1
+  on KCU1.constraint_schema = RC.constraint_schema and KCU1.constraint_name = RC.constraint_name
+inner join INFORMATION_SCHEMA.KEY_COLUMN_USAGE KCU2
+  on KCU2.constraint_schema = RC.unique_constraint_schema
+  and KCU2.constraint_name = RC.unique_constraint_name and KCU2.ordinal_position = KCU1.position_in_unique_constraint
+where KCU1.table_name = ${quoteString(table)} and KCU1.table_schema = ${quoteString(schema)}
+order by RC.constraint_name, KCU1.ordinal_position`)
+    const keys = new Map<string, ImportedForeignKey>()
+    for (const row of rows) {
+      const name = String(row.constraint_name)
+      const known = keys.get(name)
+      const key = known ?? { name, derived: String(row.ref_table_name), refs: {}, ...importRules(row) }
+      key.refs[String(row.fk_column_name)] = String(row.ref_column_name)
+      keys.set(name, key)
+    }
+    return [...keys.values()]
+  }
+
+  protected async importTableIndexes(_table: string): Promise<ImportedIndex[]> {
+    return []
+  }
+
+  private async readRows(sql: string): Promise<readonly Row[]> {
+    return this.getRows(await this.executeSQL(sql, true))
+  }
+
+  private importField(column: Row): ImportedField {
+    const { maxlength, precision, scale } = column
+    const defaultValue = typeof column.default === 'string' ? column.default : ''
+    // A column counts by itself when its default takes the next number of a sequence.
+    const counts = defaultValue.toLowerCase().startsWith('nextval(')
+    const dataType = counts ? 'ai' : this.convertDataType(String(column.datatype))
+    const maxLen = positive(maxlength) ?? positive(precision) ?? (dataType === 'id' ? 36 : undefined)
+    return {
+      name: String(column.name),
+      notNull: column.nullable === 'NO',
+      ...(dataType ? { dataType } : {}),
+      ...(maxLen ? { maxLen } : {}),
+      ...(dataType === 'd' && scale !== null ? { scale: Number(scale) } : {}),
+      ...(defaultValue && !counts ? { defaultValue: unquoted(defaultValue) } : {}),
+    }
+  }
+}
+
+function importRules(row: Row): Pick<ImportedForeignKey, 'updateRule' | 'deleteRule'> {
+  const updateRule = RULE_CODES.get(row.update_rule)
+  const deleteRule = RULE_CODES.get(row.delete_rule)
+  return { ...(updateRule ? { updateRule } : {}), ...(deleteRule ? { deleteRule } : {}) }
+}
+
+function positive(size: unknown): number | undefined {
+  return Number(size) > 0 ? Number(size) : undefined
+}
+
+function unquoted(text: string): string {
+  return /^'.*'$/s.test(text) ? text.slice(1, -1).replaceAll("''", "'") : text
+}
+
+/** Leaves out lists that are empty. */
+function unlessEmpty<T extends Record<string, readonly unknown[]>>(record: T): Partial<T> {
+  return Object.values(record).every((list) => list.length > 0) ? record : {}
+}

@@ -1,0 +1,64 @@
+// The definition of a database: its tables, columns, keys and indexes. Each object has an `id` that never changes once
+// it was written. A database keeps a copy of its definition, and finds renamed objects by their ids.
+
+import type { DataType } from '../../values/convert'
+
+export interface DataModelSchema {
+  readonly id: string
+  /** The data model's name. Sessions and documents find its database by it. */
+  readonly name: string
+  /** Name of the database class. */
+  readonly type: string
+  /** Whether names are written in their own case. SQLite never distinguishes it. */
+  readonly cs: boolean
+  readonly tables: readonly TableDefinition[]
+}
+
+export interface TableDefinition {
+  readonly id: string
+  readonly name: string
+  /** The table's namespace on a server. The phone's database has none. */
+  readonly schema?: string
+  readonly fields: readonly FieldDefinition[]
+  readonly fks?: readonly ForeignKeyDefinition[]
+  readonly indexes?: readonly IndexDefinition[]
+}
+
+export interface FieldDefinition {
+  readonly id: string
+  readonly name: string
+  readonly datatype: DataType
+  /** The greatest length of a text, or the precision of a number. */
+  readonly maxlen?: number
+  readonly scale?: number
+  /** The column belongs to the primary key, which has the columns in this order. */
+  readonly pk?: boolean
+  /** Never null. */
+  readonly notn?: boolean
+  /** Default; for dates and times "now", "today" and "time" are taken at the moment of the insert. */
+  readonly defval?: string | number | boolean
+  readonly uq?: boolean
+}
+
+/** What happens to the referring rows: restrict, cascade, set default, no action, set null. */
+export type ForeignKeyRule = 'r' | 'c' | 'd' | 'n' | 'l'
+
+export interface ForeignKeyDefinition {
+  readonly id: string
+  readonly name: string
+  /** The table that the key refers to. */
+  readonly t: string
+  /** What happens when the row that is referred to changes its key, and when it is deleted. */
+  readonly ur?: ForeignKeyRule
+  readonly dr?: ForeignKeyRule
+  /** The id of each own column, with the name of the column that it refers to. */
+  readonly refs: Readonly<Record<string, string>>
+}
+
+export interface IndexDefinition {
+  readonly id: string
+  readonly name: string
+  readonly un?: boolean
+  /** Ids of the columns in their order. */
+  readonly fields: readonly string[]
+}

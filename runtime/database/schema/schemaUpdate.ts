@@ -1,0 +1,97 @@
+// Brings a database to the definition of its class. The last update has left a copy of its definition in the table
+// z_schema. The differences are worked out from that copy.
+
+import { toError } from '../../application/exceptions'
+import { quoteString } from '../sqlValues'
+import { Catalogue } from './catalogue'
+import { schemaChanges } from './changes'
+import type { Ddl } from './ddl'
+import type { DataModelSchema, TableDefinition } from './definition'
+
+const COPY_TABLE = 'z_schema'
+
+/** "incomplete": a table or column of the definition is missing. "other": something else differs. */
+export type SchemaState = 'current' | 'other' | 'incomplete'
+
+export abstract class SchemaUpdate extends Catalogue {
+  protected abstract readonly ddl: Ddl
+
+  /** Asks somebody else to create the database, where this process may not. */
+  createDb?(): Promise<void>
+
+  /** Compares the database with the definition. Changes nothing. */
+  async compareSchema(): Promise<SchemaState> {
+    const stored = await this.readCopy()
+    if (stored === JSON.stringify(this.schema)) return 'current'
+    return this.holdsAllColumns(tablesOf(stored)) ? 'other' : 'incomplete'
+  }
+
+  /** True when something had to change. After a failure the database is as it was. */
+  async updateSchema(): Promise<boolean> {
+    try {
+      await this.createDb?.()
+      const wanted = JSON.stringify(this.schema)
+      if ((await this.readCopy()) === wanted) return false
+      return await this.transaction(async () => {
+        // Another command, or another tab of the phone, may be updating the same database.
+        await this.lock(COPY_TABLE)
+        const stored = await this.readCopy()
+        if (stored === wanted) return false
+        await this.applyChanges(schemaChanges(tablesOf(stored), this.schema.tables, this.ddl), wanted)
+        return true
+      })
+    } catch (thrown) {
+      const error = toError(thrown)
+      this.app?.analytics?.logException(error)
+      throw error
+    }
+  }
+
+  /** Empties the phone's database and creates the definition anew. Refused on the cloud. */
+  async resetSchema(): Promise<boolean> {
+    if (!this.app?.runsLocally()) {
+      this.app?.dttobj.addWarning('', 'resetSchema ignored because not runsLocally')
+      return false
+    }
+    const tables = (await this.listTables()).filter((name) => name !== COPY_TABLE)
+    const drops = tables.map((name) => `drop table ${this.quote(name)}`)
+    const creation = schemaChanges([], this.schema.tables, this.ddl)
+    await this.applyChanges([...drops, ...creation], JSON.stringify(this.schema))
+    this.app.application.schemas.updated.set(this.schema.type, true)
+    return true
+  }
+
+  private holdsAllColumns(tables: readonly TableDefinition[]): boolean {
+    const find = <T extends { readonly name: string }>(objects: readonly T[], name: string): T | undefined =>
+      objects.find((object) => this.compareNames(object.name, name))
+    return this.schema.tables.every(({ name, fields }) => {
+      const table = find(tables, name)
+      return table && fields.every((field) => find(table.fields, field.name))
+    })
+  }
+
+  private async readCopy(): Promise<string | undefined> {
+    const [found] = await this.listTables({ filter: COPY_TABLE })
+    if (!found) return undefined
+    const [row] = this.getRows(await this.executeSQL(`select * from ${COPY_TABLE}`, true))
+    if (typeof row?.schema !== 'string') throw new Error(`The table ${COPY_TABLE} holds no definition`)
+    return row.schema
+  }
+
+  /** The copy is written last, so that it always tells what the database really holds. */
+  private async applyChanges(statements: readonly string[], copy: string): Promise<void> {
+    const all = [
+      ...statements,
+      `create table if not exists ${COPY_TABLE} (${this.quote('schema')} text)`,
+      `delete from ${COPY_TABLE}`,
+      `insert into ${COPY_TABLE} values (${quoteString(copy)})`,
+    ]
+    await this.transaction(async () => {
+      for (const statement of all) await this.executeSQL(statement, false)
+    })
+  }
+}
+
+function tablesOf(copy: string | undefined): readonly TableDefinition[] {
+  return copy === undefined ? [] : (JSON.parse(copy) as DataModelSchema).tables
+}

@@ -1,0 +1,65 @@
+// Gives expressions the values that they have on the cloud. There, the type of a column also decides how it is computed
+// and compared; SQLite doesn't do that, so these rules do.
+
+import { DATA_TYPE_CLASSES } from '../../values/convert'
+import type { DataType } from '../../values/convert'
+import { fn, value } from '../query'
+import type { QueryToken } from '../query'
+import type { FieldDefinition } from '../schema/definition'
+
+/** The definition of the column that a token names. */
+export type ColumnFinder = (token: QueryToken) => FieldDefinition | undefined
+
+const COMPARISONS: ReadonlySet<unknown> = new Set(['=', '<>', '<', '>', '<=', '>='])
+
+/**
+ * These compute with whole numbers where the cloud would take decimal ones. Each has an expression that takes its
+ * place.
+ */
+const DECIMAL_OPERATIONS: ReadonlyMap<unknown, string> = new Map([
+  ['/', 'divideDecimals'],
+  ['%', 'decimalRemainder'],
+])
+
+/** These give a decimal number when their operand is one. */
+const KEEPS_DECIMALS: ReadonlySet<unknown> = new Set(
+  '+ - * / % sum min max abs int ceil floor coalesce nullValue if'.split(' '),
+)
+
+/** Writes the operator in the way that the types of its columns ask for. */
+export function applyColumnTypes(token: QueryToken, findColumn: ColumnFinder): QueryToken {
+  const { expr, p = [] } = token
+  if (COMPARISONS.has(expr)) {
+    const column = p.map(findColumn).find((found) => found !== undefined)
+    return column ? { ...token, p: p.map((operand) => typed(operand, column.datatype)) } : token
+  }
+  const operation = DECIMAL_OPERATIONS.get(expr)
+  if (!operation || !p.some((operand) => isDecimal(operand, findColumn))) return token
+  return { ...token, expr: operation, op: false, funct: true }
+}
+
+/** Converts what an insert or update writes to the form that the column has on the cloud. */
+export function applyWrittenType(
+  token: QueryToken,
+  { datatype }: FieldDefinition,
+  scale: number,
+): QueryToken {
+  // The column converts a text by itself, if that is possible.
+  if (datatype !== 'd' || typeof (token.locVar ?? token.value) === 'string') return typed(token, datatype)
+  return fn('round', { ...token, field: undefined }, value(scale))
+}
+
+function typed(token: QueryToken, datatype: DataType): QueryToken {
+  const isPoint = DATA_TYPE_CLASSES[datatype] === 'dateTime'
+  return isPoint && token.dt === undefined && token.from === undefined && !token.p
+    ? { ...token, dt: datatype }
+    : token
+}
+
+function isDecimal(token: QueryToken, findColumn: ColumnFinder): boolean {
+  const { expr, p = [], dt } = token
+  if (dt === 'd' || findColumn(token)?.datatype === 'd') return true
+  if (expr !== undefined && !KEEPS_DECIMALS.has(expr)) return false
+  // The first operand of "if" is its condition, and doesn't count.
+  return (expr === 'if' ? p.slice(1) : p).some((operand) => isDecimal(operand, findColumn))
+}

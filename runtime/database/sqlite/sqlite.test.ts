@@ -1,0 +1,269 @@
+// The phone's database gives what the cloud's gives for the same queries.
+
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { definition } from '../../../app/tables/definition'
+import type { ColumnName } from '../../../app/tables/definition'
+import type { DataType } from '../../values/convert'
+import type { Database } from '../database'
+import type { Row } from '../driver'
+import { as, asc, desc, field, fn, leftJoin, op, param, set, sql, table, value } from '../query'
+import type { QueryObject, QueryToken } from '../query'
+import { stores } from '../../../test/support/databases'
+import type { TestStore } from '../../../test/support/databases'
+
+const id = (n: number): string => `00000000-0000-4000-8000-00000000000${n}`
+const guid = 'ABCDEF01-0000-4000-8000-000000000001'
+const since = new Date('2024-02-29T23:30:00.250Z')
+
+const products: Partial<Record<ColumnName<'Prodotto'>, unknown>>[] = [
+  { Codice: id(1), CodiceInterno: 'Pizza', Prezzo: 6.1, Posizione: 2, Tipo: 'F' },
+  { Codice: id(2), CodiceInterno: 'Birra', Prezzo: 4.2, Posizione: null, Tipo: 'F' },
+  { Codice: id(3), CodiceInterno: 'Panino', Prezzo: 5, Posizione: 1, Tipo: 'V', MostraPrezzo: true },
+]
+const required = {
+  IDNegozio: id(9),
+  IDCategoriaProdotto: id(9),
+  Assemblato: false,
+  Attivo: true,
+  Whatsapp: false,
+}
+const texts = [
+  "L'ora d'oro",
+  'C:\\new\\',
+  'due "virgolette", ` e ´',
+  'perché? $1 ?1 %s _',
+  'riga\r\nnuova\ttab',
+  '🍕🇮🇹',
+  '',
+]
+
+const opened: TestStore[] = []
+let cloud: Database
+let phone: Database
+
+beforeAll(async () => {
+  const open = async (openStore: () => Promise<TestStore>): Promise<Database> => {
+    const store = await openStore()
+    opened.push(store)
+    const database = store.open(definition)
+    await database.updateSchema()
+    return database
+  }
+  cloud = await open(stores.PostgreSQL)
+  phone = await open(stores.SQLite)
+  for (const product of products) await inBoth(() => insert('Prodotto', { ...required, ...product }))
+  await inBoth(() =>
+    insert('ProdottoLingua', { Codice: id(1), IDProdotto: id(1), IDLingua: 'ITA', Nome: 'Margherita' }),
+  )
+  await inBoth(() => insert('LogTable', { Codice: guid.toLowerCase(), DataCreazione: since }))
+})
+
+afterAll(async () => {
+  for (const store of opened) await store.close()
+})
+
+function insert(name: string, record: Row, token: (value: unknown) => QueryToken = value): QueryObject {
+  return {
+    type: 'i',
+    table: name,
+    select: Object.entries(record).map(([column, v]) => set(column, token(v))),
+  }
+}
+
+async function run(
+  database: Database,
+  query: QueryObject,
+  types: Record<string, DataType> = {},
+): Promise<readonly Row[]> {
+  const parameters: unknown[] = []
+  const text = database.createSqlStatement(query, parameters)
+  const result = await database.executeSQL(text, query.type === 's', parameters)
+  return database.getRows(result, {
+    columns: new Map(Object.entries(types).map(([name, datatype]) => [name, { datatype }])),
+  })
+}
+
+/** The rows, which must be the same in both. */
+async function inBoth(
+  makeQuery: () => QueryObject,
+  types?: Record<string, DataType>,
+): Promise<readonly Row[]> {
+  const rows = await run(cloud, makeQuery(), types)
+  expect(await run(phone, makeQuery(), types)).toEqual(rows)
+  return rows
+}
+
+/** What an expression gives for each product, in the order of their codes. */
+async function evaluate(token: QueryToken, type: DataType): Promise<unknown[]> {
+  const rows = await inBoth(
+    () => ({ type: 's', select: [as(token, 'x')], from: [table('Prodotto')], order: [asc(field('Codice'))] }),
+    { x: type },
+  )
+  return rows.map(({ x }) => x)
+}
+
+test('joins, order and limits', async () => {
+  const products = (order: QueryToken, more: Partial<QueryObject> = {}): QueryObject => ({
+    type: 's',
+    select: [
+      field('CodiceInterno', 'A'),
+      field('Nome', 'B'),
+      field('Posizione', 'A'),
+      field('MostraPrezzo', 'A'),
+    ],
+    from: [
+      table('Prodotto', 'A'),
+      leftJoin(table('ProdottoLingua', 'B'), op('=', field('IDProdotto', 'B'), field('Codice', 'A'))),
+    ],
+    order: [order],
+    ...more,
+  })
+  const types: Record<string, DataType> = {
+    CodiceInterno: 'vc',
+    Nome: 'vc',
+    Posizione: 'i',
+    MostraPrezzo: 'b',
+  }
+  const position = field('Posizione', 'A')
+  expect(await inBoth(() => products(asc(position)), types)).toEqual([
+    { CodiceInterno: 'Panino', Nome: null, Posizione: 1, MostraPrezzo: true },
+    { CodiceInterno: 'Pizza', Nome: 'Margherita', Posizione: 2, MostraPrezzo: null },
+    { CodiceInterno: 'Birra', Nome: null, Posizione: null, MostraPrezzo: null },
+  ])
+  expect(await inBoth(() => products(desc(position), { offset: sql(1) }), types)).toHaveLength(2)
+  expect(await inBoth(() => products(desc(position), { top: sql(1), offset: sql(1) }), types)).toHaveLength(1)
+})
+
+test('groups', async () => {
+  const query = (): QueryObject => ({
+    type: 's',
+    select: [field('Tipo'), as(fn('sum', field('Prezzo')), 'total'), as(fn('count', sql('*')), 'n')],
+    from: [table('Prodotto')],
+    where: [op('>', fn('count', sql('*')), value(1))],
+  })
+  expect(await inBoth(query, { Tipo: 'vc', total: 'd', n: 'i' })).toEqual([{ Tipo: 'F', total: 10.3, n: 2 }])
+})
+
+test('functions', async () => {
+  const price = field('Prezzo')
+  const name = field('CodiceInterno')
+  expect(await evaluate(fn('ceil', price), 'i')).toEqual([7, 5, 5])
+  expect(await evaluate(fn('floor', op('-', value(0), price)), 'i')).toEqual([-7, -5, -5])
+  expect(await evaluate(fn('int', op('-', value(0), price)), 'i')).toEqual([-6, -4, -5])
+  expect(await evaluate(fn('lpad', name, value(6), value('.x')), 'vc')).toEqual([
+    '.Pizza',
+    '.Birra',
+    'Panino',
+  ])
+  expect(await evaluate(fn('rpad', name, value(3), value('.')), 'vc')).toEqual(['Piz', 'Bir', 'Pan'])
+  expect(await evaluate(fn('right', name, param(2)), 'vc')).toEqual(['za', 'ra', 'no'])
+  expect(await evaluate(fn('toDate', value(2024), value(2), value(9)), 'da')).toContainEqual(
+    new Date('2024-02-09'),
+  )
+  expect(await evaluate(fn('sign', op('-', price, value(5))), 'i')).toEqual([1, -1, 0])
+})
+
+test('decimal numbers stay decimal, and are rounded as they are stored', async () => {
+  const price = field('Prezzo')
+  expect(await evaluate(op('/', price, value(2)), 'd')).toEqual([3.05, 2.1, 2.5])
+  expect(await evaluate(op('/', op('+', price, value(1)), value(4)), 'd')).toEqual([1.775, 1.3, 1.5])
+  expect(await evaluate(op('%', price, value(2.05)), 'd')).toEqual([2, 0.1, 0.9])
+  expect(await evaluate(op('/', field('Posizione'), value(2)), 'i')).toEqual([1, null, 0])
+  expect(await evaluate(fn('round', op('*', price, value(0.45)), value(2)), 'd')).toEqual([2.75, 1.89, 2.25])
+  const where = (): QueryToken[] => [op('=', field('Codice'), value(id(4)))]
+  const stored = (): Promise<readonly Row[]> =>
+    inBoth(() => ({ type: 's', select: [price], from: [table('Prodotto')], where: where() }), { Prezzo: 'd' })
+  const more = (): QueryToken => set('Prezzo', op('*', price, value(1.5)))
+  for (const token of [value, param]) {
+    await inBoth(() => insert('Prodotto', { ...required, Codice: id(4), Prezzo: 2.675 }, token))
+    expect(await stored()).toEqual([{ Prezzo: 2.68 }])
+    await inBoth(() => ({ type: 'u', table: 'Prodotto', select: [more()], where: where() }))
+    expect(await stored()).toEqual([{ Prezzo: 4.02 }])
+    await inBoth(() => ({ type: 'd', table: 'Prodotto', where: where() }))
+  }
+})
+
+test('a day is written and found by a point in time', async () => {
+  for (const token of [value, param]) {
+    await inBoth(() =>
+      insert('ChiusuraNegozio', { Codice: id(1), IDNegozio: id(9), DataDal: since, DataAl: since }, token),
+    )
+    const conditions = [op('=', field('DataDal'), token(since)), op('<=', token(since), field('DataAl'))]
+    const days = (where: QueryToken[]): QueryObject => ({
+      type: 's',
+      select: [field('DataDal')],
+      from: [table('ChiusuraNegozio')],
+      where,
+    })
+    expect(await inBoth(() => days(conditions), { DataDal: 'da' })).toHaveLength(1)
+    await inBoth(() => ({ type: 'd', table: 'ChiusuraNegozio' }))
+  }
+})
+
+test('identifiers in any case and points in time', async () => {
+  const query = (): QueryObject => ({
+    type: 's',
+    select: [field('Codice'), field('DataCreazione')],
+    from: [table('LogTable')],
+    where: [
+      op('=', field('DataCreazione'), value(since)),
+      op('=', field('DataCreazione'), param(since, 'dt')),
+    ],
+  })
+  expect(await inBoth(query, { Codice: 'id', DataCreazione: 'dt' })).toEqual([
+    { Codice: guid, DataCreazione: since },
+  ])
+})
+
+test.each(texts)('%j is written, found and read', async (text) => {
+  for (const token of [value, param]) {
+    await inBoth(() => ({ type: 'd', table: 'Icona' }))
+    await inBoth(() => insert('Icona', { Codice: id(1), Filename: '', Descrizione: text }))
+    const find = (operator: string): Promise<readonly Row[]> =>
+      inBoth(
+        () => ({
+          type: 's',
+          select: [field('Descrizione')],
+          from: [table('Icona')],
+          where: [op(operator, field('Descrizione'), token(text))],
+        }),
+        { Descrizione: 'vc' },
+      )
+    expect(await find('=')).toEqual([{ Descrizione: text }])
+    expect(await find('like')).toEqual([{ Descrizione: text }])
+  }
+})
+
+test('bytes, and a row that replaces another', async () => {
+  const store = await stores.SQLite()
+  const database = store.open({
+    id: 'm',
+    name: 'Photos',
+    type: 'Photos',
+    cs: true,
+    tables: [
+      {
+        id: 't',
+        name: 'Photo',
+        fields: [
+          { id: 'c', name: 'Code', datatype: 'i', pk: true, notn: true },
+          { id: 'd', name: 'Data', datatype: 'bl' },
+        ],
+      },
+    ],
+  })
+  await database.updateSchema()
+  const write = (token: QueryToken): Promise<readonly Row[]> =>
+    run(database, {
+      type: 'i',
+      upsert: true,
+      table: 'Photo',
+      select: [set('Code', value(1)), set('Data', token)],
+    })
+  const read = (): Promise<readonly Row[]> =>
+    run(database, { type: 's', select: [field('Data')], from: [table('Photo')] }, { Data: 'bl' })
+  for (const bytes of [new Uint8Array([0, 39, 255]), new Uint8Array(), null]) {
+    await write(param(bytes, 'bl'))
+    expect(await read()).toEqual([{ Data: bytes }])
+  }
+})

@@ -1,0 +1,96 @@
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { launchBrowser } from '../../../test/support/browser'
+import { startTestServer } from '../../../test/support/httpServer'
+import type { TestServer } from '../../../test/support/httpServer'
+import { addModule } from '../../../test/support/page'
+import type * as PageFixture from './page.fixture'
+
+declare const kit: typeof PageFixture
+
+let server: TestServer
+let browser: Browser
+let page: Page
+
+beforeAll(async () => {
+  server = await startTestServer()
+  browser = await launchBrowser()
+  page = await browser.newPage()
+  await page.goto(server.origin)
+  await addModule(page, 'runtime/fs/browser/page.fixture.ts', 'kit')
+})
+
+afterAll(async () => {
+  await browser.close()
+  await server.close()
+})
+
+test('files are written, read in blocks and lines, moved, listed and packed', async () => {
+  const result = await page.evaluate(async () => {
+    const fs = new kit.FS(new kit.LocalDriver())
+    await fs.directory('docs/sub').create()
+    const file = fs.file('docs/a.txt')
+    await file.create()
+    await file.write('0123456789\nperché')
+    await file.write(Uint8Array.of(65, 66, 67, 68), 1, 2, 0)
+    await file.close()
+    await file.open()
+    const block = await file.read(4, 2)
+    const next = await file.read(2)
+    const lines: string[] = []
+    await file.readLine((line) => lines.push(line))
+    await file.close()
+    await file.rename('sub/b.txt')
+    const empty = fs.file('docs/empty')
+    await empty.create()
+    await empty.close()
+    const archive = await fs.directory('docs').zip()
+    await archive.unzip('out')
+    const listed = (await fs.directory('out').list(5)).map((entry) => entry.path)
+    const unpacked = await fs.file('out/docs/sub/b.txt').readAll()
+    return { block: [...block!], next: [...next!], lines, path: file.path, listed, unpacked }
+  })
+  expect(result).toEqual({
+    block: [50, 51, 52, 53],
+    next: [54, 55],
+    lines: ['BC23456789\n', 'perché'],
+    path: 'docs/sub/b.txt',
+    listed: ['out/docs', 'out/docs/empty', 'out/docs/sub', 'out/docs/sub/b.txt'],
+    unpacked: 'BC23456789\nperché',
+  })
+})
+
+test('failures are errors, and existence is never one', async () => {
+  const result = await page.evaluate(async () => {
+    const fs = new kit.FS(new kit.LocalDriver())
+    const message = (work: Promise<unknown>): Promise<string> =>
+      work.then(
+        () => 'done',
+        (error: Error) => error.message || error.name,
+      )
+    const file = fs.file('x.txt')
+    await file.create()
+    await file.close()
+    return [
+      await message(
+        fs
+          .file('missing/a.txt')
+          .create()
+          .then(() => ''),
+      ),
+      await message(file.write('x')),
+      await message(file.rename(fs.file('x.txt', 'private'))),
+      await message(fs.directory('missing').remove()),
+      await fs.file('missing').exists(),
+      await fs.directory('x.txt').exists(),
+    ]
+  })
+  expect(result.slice(1)).toEqual([
+    'File not open for write',
+    'Unable to move file or directory between different file systems',
+    'done',
+    false,
+    false,
+  ])
+  expect(result[0]).not.toBe('done')
+})

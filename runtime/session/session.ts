@@ -1,0 +1,457 @@
+// The application side of one running app for one user. It owns all that lives as long as the app runs: elements and
+// screens, theme and style, the commands on their way out, waiting questions, cookies, the device and the channel to
+// the cloud.
+//
+// An app derives its own session and registers it as "Session"; the optional `on…` members are its hooks. They may be
+// async. The constructor only records; `createSession` of the application then runs `build`.
+
+import { msgTypeMap } from '../../common/hostProtocol'
+import type { TerminateOptions } from '../../common/hostProtocol'
+import type { CallbackAnswer, ClientCommand, CookieMap, HostRequest } from '../../common/protocol'
+import type { PopupAnswer, PopupOptions } from '../../common/popups'
+import type { ClientSettings, RequirementList } from '../../common/screens'
+import { nextTurn } from '../../common/turns'
+import type { Application } from '../application/application'
+import { UpdateSlices } from '../dataMaps/updateSlices'
+import { Device } from '../device/device'
+import { FS } from '../fs/fs'
+import type { File } from '../fs/file'
+import type { Analytics } from '../trace/analytics'
+import { LogTrace } from '../trace/trace'
+import type { Trace } from '../trace/trace'
+import { createView } from '../view/createView'
+import type { ElementDescription, OpenOptions } from '../view/description'
+import type { Visitor } from '../channel/access'
+import type { Sync } from '../channel/sync'
+import { ElementChanges } from '../view/elementChanges'
+import type { TreeNode } from '../view/treeNode'
+import { View } from '../view/view'
+import type { ViewClass } from '../view/view'
+import { CommandQueue } from './commandQueue'
+import { DocumentNews } from './documentNews'
+import type { FailureOptions } from '../application/exceptions'
+import { connectionUrl, Guests } from './guests'
+import { HeaderList } from './headerList'
+import { Locale } from '../values/locale'
+import type { AccessRules, RendererProxy } from './neighbours'
+import { setParameter } from './parameters'
+import { confirm, messageText, prompt, Questions } from './questions'
+import { sendResponse } from './restRequests'
+import type { AppRequest, ResponseBody } from './restRequests'
+import { customizeStyle, findStylePropValue, sendStyle, updateTheme } from './sessionStyle'
+import type { StylePayload } from './sessionStyle'
+import { inBackground } from '../application/inBackground'
+import { SessionTimeout, terminate } from './termination'
+
+export interface CookieOptions {
+  /** Lifetime in days; zero or less removes the cookie. */
+  exdays?: number
+  path?: string
+  secure?: boolean
+  samesite?: string
+}
+
+export class Session {
+  /** Elements, screens, data maps, timers and device plugins by their ids. */
+  readonly eleMap = new Map<string, object>()
+  /** Open screens in the order in which they opened. */
+  views: View[] = []
+  /** Colours and options of the app's look. */
+  readonly theme: Record<string, unknown> = {}
+  /** Style properties whose names depend on the device, with their alternatives. */
+  readonly style = new Map<string, string>()
+  /** The instances of screens and databases that are shared by name. */
+  readonly defaultInstance = new Map<string, object>()
+  /** Endpoints of web services by their addresses. */
+  readonly webApiEndpoints = new Map<string, object>()
+  readonly queue = new CommandQueue(this)
+  readonly elementChanges = new ElementChanges(this)
+  readonly rowSlices = new UpdateSlices()
+  readonly questions = new Questions(this)
+  readonly guests = new Guests(this)
+  readonly locale = new Locale()
+  readonly device = new Device(this)
+  readonly dttobj: Trace = new LogTrace(this)
+  readonly head = new HeaderList(this)
+  /** The channel to the cloud, or on the cloud to a phone. */
+  readonly sync: Sync | null
+  /** Parts of the runtime that may be missing. */
+  analytics: Analytics | null = null
+  acs: AccessRules | null = null
+  /** The cookies as the renderer sends them. The page or the native shell keeps them. */
+  cookies: CookieMap = {}
+  /** On the cloud: whom the session serves. Empty for a stranger. */
+  visitor: Visitor = {}
+  /** The session loads and saves documents on the cloud, and calls their methods there. */
+  asksCloud = false
+  /** The renderer in the same page; nothing on the cloud. */
+  proxy: RendererProxy | null = null
+  /** The client whose message is being handled. */
+  cid: string | undefined
+  /** True once a renderer has started. It stays false in a session that only answers an HTTP request. */
+  runningSession = false
+  /** The session does work of the cloud itself and shows nothing to anybody. */
+  isSS = false
+  /** The session serves a request of the web API. */
+  isWebApi = false
+  /** The renderer has the current style. */
+  styleDefined = false
+  terminating = false
+
+  private counter = 0
+  private language: string | undefined
+  private displayName = ''
+  private callSettings: unknown
+  private fileSystem: FS | undefined
+  private readonly documentNews = new DocumentNews(this)
+  private readonly timeout = new SessionTimeout(this)
+
+  /** Fills the theme and the style map, and sets handlers for the device and the channel. */
+  initSession?(): void
+  /** The app's look; without it the renderer's own applies. */
+  stylePayload?(): StylePayload
+  /** Opens the first screen. */
+  onStart?(request?: HostRequest): unknown
+  onPause?(event: unknown): unknown
+  onResume?(event: unknown): unknown
+  /** May refuse the session's end by answering false, unless the end is forced. */
+  onTerminate?(): unknown
+  /** One more renderer joins; the app may change what it is allowed. */
+  onConnectingClient?(settings: ClientSettings): void
+  /** The user went back in the browser's history to this state. */
+  onHistoryPop?(state: unknown): unknown
+  /** A request from outside the app: parameters from the native shell, or an HTTP request on the cloud. */
+  onCommand?(request: AppRequest): unknown
+  /** A handler of this session has failed. */
+  onError?(options: FailureOptions): unknown
+  onParameterChange?(name: string, oldValue: string | undefined, newValue: string): unknown
+
+  constructor(
+    readonly application: Application,
+    readonly id: string,
+  ) {
+    this.sync = application.createSync?.(this) ?? null
+  }
+
+  build(): void {
+    this.initSession?.()
+  }
+
+  /** The renderer's page has a new size: every open screen hears of it. */
+  onResize(event: unknown): unknown {
+    for (const view of this.views) inBackground(this, () => view.onResize?.(event))
+    return undefined
+  }
+
+  // --- Elements and screens ---
+
+  /** The next element id. */
+  generateCounter(): string {
+    return (this.counter++).toString(36)
+  }
+
+  /** Opens a new screen. */
+  show<V extends View>(viewClass: ViewClass<V>, options?: OpenOptions): V {
+    this.defineStyle()
+    const view = createView(viewClass, this, undefined, options)
+    this.analytics?.logPage(view)
+    view.show(options)
+    return view
+  }
+
+  /** A screen to place in another. `definition` is its class name, or what the design around it says. */
+  createView(definition: ElementDescription | string, options?: OpenOptions): View {
+    const description = typeof definition === 'string' ? { class: definition } : definition
+    const viewClass = this.application.classes.find(description.class ?? '', View)
+    if (!viewClass) throw new Error(`There is no screen ${description.class}`)
+    return createView(viewClass, this, typeof definition === 'string' ? undefined : description, options)
+  }
+
+  /** The one instance of a screen or database class, opened or made on the first call. */
+  getDefaultInstance(name: string, options?: OpenOptions): object | undefined {
+    const known = this.defaultInstance.get(name)
+    if (known) return known
+    const { classes } = this.application
+    const viewClass = classes.find(name, View)
+    const otherClass = classes.get(name) as (new (session: Session) => object) | undefined
+    const instance = viewClass ? this.show(viewClass, options) : otherClass && new otherClass(this)
+    // A screen may close itself while it loads. The next call then opens a new one.
+    const isClosed = instance instanceof View && !this.eleMap.has(instance.id)
+    if (instance && !isClosed) this.defaultInstance.set(name, instance)
+    return instance
+  }
+
+  getElementsByPid(pid: string): TreeNode[] {
+    const found: TreeNode[] = []
+    for (const view of this.views) view.getElementsByPid(pid, found)
+    return found
+  }
+
+  /** Tells the session's own documents and the open screens that a document has changed. */
+  handleDocUpdate(document: object): void {
+    this.documentNews.spread(document)
+  }
+
+  /** False when the object has already heard of the current change. */
+  checkDocUpdateLoop(object: object): boolean {
+    return this.documentNews.isNew(object)
+  }
+
+  // --- What goes to the renderer ---
+
+  /** Method calls leave after the plain commands of the same turn. */
+  sendCommands(commands: readonly ClientCommand[], isMethod = false): void {
+    this.queue.add(commands, isMethod)
+  }
+
+  alert(text: unknown): void {
+    const message = messageText(text)
+    if (this.device.isInsideShell()) inBackground(this, () => this.device.notification.alert(message))
+    else this.sendCommands([{ id: 'alert', cnt: message }])
+  }
+
+  confirm(text: unknown): Promise<boolean> {
+    return confirm(this, messageText(text))
+  }
+
+  /** Asks for a text; nothing comes back when the user cancels. */
+  prompt(text: unknown, suggestion?: unknown): Promise<string | undefined> {
+    return prompt(this, messageText(text), suggestion === undefined ? undefined : messageText(suggestion))
+  }
+
+  /** A popup of the widget set; resolves with the value that the user has chosen. */
+  popup<const O extends PopupOptions>(options: O): Promise<PopupAnswer<O>> {
+    return this.questions.ask('popup', { options })
+  }
+
+  /** Runs a script in the page and gives its value. */
+  eval(jscode: string): Promise<unknown> {
+    return this.questions.ask('eval', { jscode })
+  }
+
+  /** False when one of the files could not be loaded. */
+  loadResources(resList: RequirementList): Promise<boolean> {
+    return this.questions.ask('loadResources', { resList })
+  }
+
+  /** Opens an address or a file. `options`: "close", "save", "print", or the features of a new window. */
+  open(href: string | File, target?: string, options?: string): Promise<unknown> {
+    return this.questions.ask('open', {
+      href: typeof href === 'string' ? href : href.publicUrl,
+      target,
+      options,
+    })
+  }
+
+  /**
+   * The first screen stands, and takes the place of what the page has shown so far. What the user has
+   * tapped there has been handled then. Gives whether he has begun anything.
+   */
+  async endFirstLook(): Promise<boolean> {
+    if (!this.device.showsFirstLook) return false
+    const isUsed = await this.questions.ask<boolean>('endFirstLook', {})
+    this.device.showsFirstLook = false
+    return isUsed
+  }
+
+  popupBoxReturn(answer: CallbackAnswer): void {
+    this.questions.answer(answer)
+  }
+
+  setCookie(name: string, value: unknown, options: CookieOptions = {}): void {
+    if (options.exdays !== undefined && options.exdays <= 0) delete this.cookies[name]
+    else this.cookies[name] = value
+    this.sendCommands([{ id: 'setCookie', cnt: { name, value, options } }])
+  }
+
+  /** Must be called when the network is back. */
+  loadBrokenPictures(): void {
+    this.sendCommands([{ id: 'loadBrokenPictures' }])
+  }
+
+  /** Loads the page again. What the session has not stored is lost. */
+  reloadPage(): void {
+    this.sendCommands([{ id: 'reload' }])
+  }
+
+  /** Sends a message to another window. Without a name it goes to the window that opened or contains the page. */
+  postMessage(msg: unknown, targetWindow?: string, targetOrigin?: string): void {
+    this.sendCommands([{ id: 'postMessage', cnt: { msg, targetWindow, targetOrigin } }])
+  }
+
+  /** The browser's back button brings the state back to `onHistoryPop`. */
+  historyPush(state: { title?: string; url?: string; replace?: boolean; [field: string]: unknown }): void {
+    this.sendCommands([{ id: 'historyPush', cnt: { ...state } }])
+  }
+
+  /** Shows a message of the trace in the development preview around the page. */
+  notifyClientError(text: string, isWarning = false): void {
+    const type = isWarning ? 'warning' : 'exception'
+    this.sendCommands([{ obj: 'preview', id: 'notifyClientError', type, cnt: { txt: text } }])
+  }
+
+  // --- Look ---
+
+  /** Sends the app's look unless the renderer has it. */
+  defineStyle(): void {
+    sendStyle(this)
+  }
+
+  updateTheme(entries?: Readonly<Record<string, unknown>>): void {
+    updateTheme(this, entries)
+  }
+
+  customizeStyle(css: string): string {
+    return customizeStyle(this, css)
+  }
+
+  findStylePropValue(property: string, shortNames = false): string | undefined {
+    return findStylePropValue(this, property, shortNames)
+  }
+
+  // --- Several renderers on one session ---
+
+  setClientProperties(settings: ClientSettings, client: 'owner' | 'guest'): void {
+    this.sendCommands([{ id: 'setClientProperties', cnt: { settings, client } }])
+  }
+
+  get webRTCsettings(): unknown {
+    return this.callSettings
+  }
+
+  set webRTCsettings(settings: unknown) {
+    this.callSettings = settings
+    this.sendCommands([{ id: 'setWebRTCProperties', cnt: settings }])
+  }
+
+  requestConnectionUrl(): string {
+    return connectionUrl(this)
+  }
+
+  // --- The session itself ---
+
+  /** Code of the user's language, two letters. */
+  get langCode(): string | undefined {
+    return this.language
+  }
+
+  set langCode(code: string | undefined) {
+    this.language = code
+    nextTurn(() => inBackground(this, () => this.acs?.getRules()))
+  }
+
+  /** Files, with temporary ones that go when the session ends. */
+  get fs(): FS {
+    const { fileDriver, resourceOrigin } = this.application
+    if (!fileDriver) throw new Error('The application has no file system')
+    return (this.fileSystem ??= new FS(fileDriver, resourceOrigin))
+  }
+
+  /**
+   * The session ends after this time without a message of a renderer, in milliseconds. Without a set value it doesn't.
+   */
+  get sessionTimeout(): number {
+    return this.timeout.duration
+  }
+
+  set sessionTimeout(duration: number) {
+    this.timeout.duration = duration
+  }
+
+  activateSessionTimeout(): void {
+    this.timeout.restart()
+  }
+
+  get sessionName(): string {
+    return this.displayName
+  }
+
+  set sessionName(name: string) {
+    if (name === this.displayName) return
+    this.displayName = name
+    this.tellHost({ sessionName: name })
+  }
+
+  /** The part of the id that logs may show. With the whole id anybody could use the session. */
+  get logId(): string {
+    return this.id.slice(0, 8)
+  }
+
+  /** False for a server session and for the cloud's end of a phone's channel. */
+  get hasInterface(): boolean {
+    return !this.isSS && !this.servesPhone
+  }
+
+  /**
+   * The session is the cloud's end of a phone's channel. What arrives there is only the phone's claim, and not
+   * everything may be answered.
+   */
+  get servesPhone(): boolean {
+    return this.sync?.isServerProxy() === true
+  }
+
+  /**
+   * The session runs on the cloud, and somebody has its screens open in a browser. It has no more rights than his phone
+   * would have.
+   */
+  get servesBrowser(): boolean {
+    return this.runningSession && !this.isSS && !this.runsLocally()
+  }
+
+  isServerSession(): boolean {
+    return this.isSS
+  }
+
+  /** Whether the app runs on the phone itself. */
+  runsLocally(): boolean {
+    return this.application.isOffline()
+  }
+
+  getParameter(name: string): string | undefined {
+    return this.application.params[name]
+  }
+
+  setParameter(name: string, value: string): void {
+    setParameter(this, name, value)
+  }
+
+  /** Answers the HTTP request that the session is handling. */
+  sendResponse(code: number, body: ResponseBody, headers?: Record<string, string>): void {
+    sendResponse(this, code, body, headers)
+  }
+
+  sleep(milliseconds: number): Promise<void> {
+    return new Promise((resolve) => {
+      setTimeout(() => {
+        this.application.observer.markObservers()
+        resolve()
+      }, milliseconds)
+    })
+  }
+
+  /** Ends the app for this user. False when it goes on: `onTerminate` has refused, or the session is ending already. */
+  terminate(options?: TerminateOptions): Promise<boolean> {
+    return terminate(this, options)
+  }
+
+  /** Closes everything that only this session uses. */
+  release(): void {
+    this.timeout.stop()
+    this.questions.dropAll()
+    this.application.hostQuestions.sessionEnded(this)
+    this.device.release()
+    const files = this.fileSystem
+    if (files) inBackground(this, () => files.deleteTempFiles())
+  }
+
+  /** Tells the host of installed apps about the session. */
+  tellHost(cnt: { sessionTimeout?: number; sessionName?: string }): void {
+    const { application, id: sid } = this
+    if (application.parentType === 'master')
+      application.sendToHost({ type: msgTypeMap.sessionParams, sid, cnt })
+  }
+
+  getDebugInfo(): object {
+    return { _class: 'Session', id: this.logId }
+  }
+}

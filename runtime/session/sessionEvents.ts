@@ -1,0 +1,80 @@
+// Events from the renderer and the native shell that concern the whole session. Only what stands in this table can be
+// called from outside. The app's other hooks are called by the runtime alone.
+
+import type { PropertyChange } from '../../common/protocol'
+import { plainText } from '../../common/texts'
+import { isRecord } from '../../common/values'
+import { toError } from '../application/exceptions'
+import { takeShellParameter } from './parameters'
+import type { Session } from './session'
+
+type SessionEvent = (session: Session, content: unknown) => unknown
+
+export const SESSION_EVENTS: ReadonlyMap<string, SessionEvent> = new Map<string, SessionEvent>([
+  ['defineStyle', (session) => session.defineStyle()],
+  ['popupBoxReturn', (session, content) => session.popupBoxReturn(record(content))],
+  ['chgProp', ({ guests }, content) => guests.ownerChanged(record(content) as unknown as PropertyChange)],
+  ['closeAllGuests', ({ guests }) => guests.closeAll()],
+  ['onDisconnectingGuest', ({ guests }) => guests.left()],
+  ['handleChangedAppParamOffline', takeShellParameter],
+  ['onResize', (session, content) => session.onResize(content)],
+  ['onHistoryPop', (session, content) => session.onHistoryPop?.(content)],
+  ['onPause', pause],
+  ['onResume', resume],
+  [
+    'onCommand',
+    (session, content) => session.onCommand?.({ query: texts(record(content).query), files: [] }),
+  ],
+  ['onUpdateElementError', reportRendererError],
+  ['onChangeViewport', changeViewport],
+  ['onSetDeviceProperties', ({ device }, content) => device.setProp(record(record(content).properties))],
+  ['serverSessionCB', ({ application }, content) => application.serverSessions.serverSessionCB(content)],
+  ['onIPAddress', ({ analytics }, content) => typeof content === 'string' && analytics?.saveIP(content)],
+])
+
+/** Only the native shell around the phone's page sends these. */
+export const PHONE_EVENTS: ReadonlySet<string> = new Set(['handleChangedAppParamOffline'])
+
+function pause(session: Session, content: unknown): unknown {
+  const result = session.onPause?.(content)
+  session.analytics?.onPause()
+  session.sync?.onPause()
+  return result
+}
+
+function resume(session: Session, content: unknown): unknown {
+  const result = session.onResume?.(content)
+  session.analytics?.onResume()
+  session.sync?.onResume()
+  return result
+}
+
+/** A command has failed in the renderer, or a script of its page. */
+function reportRendererError({ dttobj, analytics }: Session, content: unknown): void {
+  const { message, stack } = record(record(content).error)
+  const error = new Error(text(message) ?? 'Unknown error of the renderer')
+  error.stack = text(stack) ?? ''
+  dttobj.addException('', toError(error))
+  analytics?.logException(error)
+}
+
+function changeViewport(session: Session, content: unknown): void {
+  const { devicetype, orientation, origin, physical } = record(content)
+  session.device.setViewport(text(devicetype), text(orientation), text(origin), physical === true)
+  // The page may have replaced the layout that showed the video call, so it shows the call again.
+  if (!session.application.isOffline()) session.sendCommands([{ id: 'restoreCall' }])
+}
+
+function record(value: unknown): Record<string, unknown> {
+  return isRecord(value) ? value : {}
+}
+
+function texts(value: unknown): Record<string, string> {
+  return Object.fromEntries(
+    Object.entries(record(value)).map(([name, entry]) => [name, plainText(entry ?? '')]),
+  )
+}
+
+function text(value: unknown): string | undefined {
+  return typeof value === 'string' ? value : undefined
+}

@@ -1,0 +1,63 @@
+// The app's look as the device of this session gets it.
+
+import { transStyleMap } from '../../common/protocol'
+import type { RequirementList } from '../../common/screens'
+import type { Session } from './session'
+import {
+  firstStatementValue,
+  replaceKeys,
+  replaceNoDollarParams,
+  replaceParameters,
+} from '../view/styleStatements'
+
+/**
+ * What an app says of its look. In the style sheet, "$" with the name of a theme entry stands for the entry's value.
+ */
+export interface StylePayload {
+  css: string
+  /** SVG documents to place in the page. */
+  svg?: readonly string[]
+  /** Files that the renderer loads first. */
+  req?: RequirementList
+}
+
+/**
+ * Sends the style and the viewport, which the page needs before it can show anything. A renderer that has them is left
+ * alone.
+ */
+export function sendStyle(session: Session): void {
+  if (session.styleDefined) return
+  session.styleDefined = true
+  const { css = '', svg = [], req = {} } = session.stylePayload?.() ?? {}
+  const { theme } = session
+  const content = { css: session.customizeStyle(css), svg, req: replaceKeys(req, theme), theme: { ...theme } }
+  session.sendCommands([{ id: 'loadStyle', cnt: content }])
+  session.device.sendViewport()
+}
+
+/** Takes theme entries. The style sheet is sent again after any change, and after a call without entries. */
+export function updateTheme(session: Session, entries?: Readonly<Record<string, unknown>>): void {
+  Object.assign(session.theme, entries)
+  session.sendCommands([{ id: 'updateTheme', cnt: { theme: { ...session.theme } } }])
+  if (entries && Object.keys(entries).length === 0) return
+  session.styleDefined = false
+  session.defineStyle()
+}
+
+export function customizeStyle({ style, theme, device }: Session, css: string): string {
+  const texts = Object.entries(theme).filter(
+    (entry): entry is [string, string] => typeof entry[1] === 'string',
+  )
+  return replaceParameters(replaceNoDollarParams(css, style, device), new Map(texts), device)
+}
+
+/** The name of a style property on this device. Nothing when none of its alternatives applies. */
+export function findStylePropValue(
+  { style, device }: Session,
+  property: string,
+  shortNames: boolean,
+): string | undefined {
+  const alternatives = style.get(property)
+  if (alternatives === undefined) return (shortNames && transStyleMap.get(property)) || property
+  return firstStatementValue(alternatives, device) ?? undefined
+}

@@ -1,0 +1,58 @@
+// Starts a renderer. The first one starts the app; any other gets what is on the screen already.
+
+import type { ClientEvent, HostRequest } from '../../common/protocol'
+import { isRecord } from '../../common/values'
+import { readParameters } from './parameters'
+import type { Session } from './session'
+import { inBackground } from '../application/inBackground'
+
+export function isStart(event: ClientEvent): boolean {
+  return event.id === 'onStart' && !event.obj
+}
+
+/** All commands go to this renderer alone, up to the end of the message. `master`: the renderer isn't a guest's. */
+export function startRenderer(
+  session: Session,
+  { content }: ClientEvent,
+  request: HostRequest | undefined,
+  master = false,
+): void {
+  const { application, queue, guests } = session
+  queue.sendOnlyTo(session.cid)
+  if (session.runningSession) {
+    if (!master) guests.join()
+    showAgain(session)
+  } else {
+    session.runningSession = true
+    session.device.setProp(isRecord(content) ? content : {})
+    startApp(session, request)
+  }
+  session.sendCommands([{ id: 'setPhDevice', cnt: { device: application.phDeviceConnected } }])
+}
+
+function showAgain(session: Session): void {
+  session.defineStyle()
+  for (const view of session.views) {
+    view.isOpen = false
+    view.show()
+  }
+  session.head.refresh()
+  session.updateTheme({})
+  // The browser's history gets an entry for the app. Without one, going back would lead to a blank page.
+  session.historyPush({})
+  session.questions.askAgain()
+}
+
+function startApp(session: Session, request: HostRequest | undefined): void {
+  const { application, theme } = session
+  const isOffline = application.isOffline()
+  if (isOffline) readParameters(session)
+  const { gmapKey = '', mapsScriptUrl, stripeScriptUrl, facebookScriptUrl } = application.params
+  // Widgets load these services' scripts when they are first shown, and find keys and addresses in the theme.
+  Object.assign(theme, { gmapKey: `key=${gmapKey}`, mapsScriptUrl, stripeScriptUrl, facebookScriptUrl })
+  inBackground(session, async () => {
+    // The app starts in any case. If its tables could not be prepared, it can still say so.
+    if (isOffline) await application.schemas.update(session)
+    await session.onStart?.(request)
+  })
+}

@@ -1,0 +1,96 @@
+// A part of a screen that shows nothing. It calls its handler again and again, always after the same time.
+
+import type { PropertyChange } from '../../common/protocol'
+import { inBackground } from '../application/inBackground'
+import type { ElementDescription } from './description'
+import { designId } from './buildElement'
+import { TreeNode } from './treeNode'
+import type { CloneMap, TreeParent } from './treeNode'
+import type { View } from './view'
+
+export class Timer extends TreeNode {
+  private period = 0
+  private running: ReturnType<typeof setInterval> | null = null
+
+  /** Runs at each tick; its failure doesn't stop the timer. */
+  onTick?: () => unknown
+
+  constructor(
+    public view: View,
+    description: ElementDescription,
+    public parent: TreeParent = view,
+  ) {
+    super()
+    this.id = view.app.generateCounter()
+    this.pid = designId(parent, description)
+    this.name = description.name
+    view.app.eleMap.set(this.id, this)
+    this.interval = Number(description['interval'] ?? 0)
+    this.enabled = description['enabled'] === true
+  }
+
+  get enabled(): boolean {
+    return this.running !== null
+  }
+
+  set enabled(enabled: boolean) {
+    if (enabled === this.enabled) return
+    if (enabled) this.running = setInterval(() => this.tick(), this.period)
+    else this.stop()
+  }
+
+  /** Milliseconds between two calls. A new value counts from the moment when it is set. */
+  get interval(): number {
+    return this.period
+  }
+
+  set interval(interval: number) {
+    if (interval === this.period) return
+    this.period = interval
+    if (!this.enabled) return
+    this.stop()
+    this.enabled = true
+  }
+
+  override clone(map?: CloneMap, view: View = this.view): Timer {
+    const { name, pid: id, interval, enabled } = this
+    const copy = new Timer(view, { name, id, interval, enabled }, this.parent)
+    if (this.onTick) copy.onTick = this.onTick
+    map?.set(this.id, copy)
+    return copy
+  }
+
+  override setParent(view: View, parent: TreeParent): void {
+    this.view = view
+    this.parent = parent
+  }
+
+  override close(): void {
+    this.stop()
+    this.view.app.eleMap.delete(this.id)
+  }
+
+  /** Sets one of the timer's two properties, for the development tools. */
+  chgProp({ name, value }: PropertyChange): void {
+    if (name === 'enabled') this.enabled = value === true
+    if (name === 'interval') this.interval = Number(value)
+  }
+
+  override getElementsByPid(pid: string, list: TreeNode[]): void {
+    if (this.pid === pid) list.push(this)
+  }
+
+  private tick(): void {
+    const { app } = this.view
+    app.dttobj.beginRequest([])
+    app.dttobj.setRequestName(`${this.name}.onTick`)
+    app.application.observer.markObservers()
+    inBackground(app, () => this.onTick?.())
+    app.dttobj.endRequest()
+  }
+
+  private stop(): void {
+    if (this.running !== null) clearInterval(this.running)
+    this.running = null
+  }
+}

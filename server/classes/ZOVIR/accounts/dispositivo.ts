@@ -1,8 +1,0 @@
-// A device that push messages reach.
-
-import * as tables from '../../DBVyk/accountTables'
-import { dataClass } from '../dataClass'
-
-export class Dispositivo extends dataClass(tables.Dispositivo, {
-  derived: { UsernameUtente: { type: 'vc', relation: 'Fk_Dispositivo_Utente', column: 'Username' } },
-}) {}

@@ -1,8 +1,0 @@
-// The areas in which shops deliver: polygons of a shop, and polygons of a whole tenant.
-
-import * as tables from '../../DBVyk/shopTables'
-import { dataClass } from '../dataClass'
-
-export class ZonaConsegna extends dataClass(tables.ZonaConsegna) {}
-
-export class ZoneConsegnaApp extends dataClass(tables.ZoneConsegnaApp) {}

@@ -1,8 +1,0 @@
-// An agency. It has shops in several towns, and one app for all of them.
-
-import { Agenzia as table } from '../../DBVyk/tenantTables'
-import { dataClass } from '../dataClass'
-
-export class Agenzia extends dataClass(table, {
-  relations: [{ name: 'Fk_Agenzia_App', class: 'ZOVIR.Appl', keys: { IDApp: 'Codice' } }],
-}) {}
