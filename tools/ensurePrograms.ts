@@ -5,7 +5,11 @@ import { findChromium, findProgram } from './chromium'
 
 /** The missing programs, by the names of their Debian packages. */
 function missingPrograms(): string[] {
-  return [...(findChromium() ? [] : ['chromium']), ...(findProgram('openssl') ? [] : ['openssl'])]
+  return [
+    ...(findChromium() ? [] : ['chromium']),
+    ...(findProgram('openssl') ? [] : ['openssl']),
+    ...(findProgram('mariadbd') ? [] : ['mariadb-server']),
+  ]
 }
 
 const missing = missingPrograms()

@@ -57,13 +57,13 @@ export class MessageStore {
     private readonly database: Database,
     suffix: string,
   ) {
-    this.tableName = database.normalizeName(`z_sync${suffix}`)
+    this.tableName = database.compiler.normalizeName(`z_sync${suffix}`)
     const name = database.quote(this.tableName)
     this.table = {
       name: this.tableName,
       // These run together, so that the table is never seen without its first row.
       creation: [
-        `create table ${name} (${database.dialect.messageColumns.join(', ')})`,
+        `create table ${name} (${database.compiler.dialect.messageColumns.join(', ')})`,
         `insert into ${name} (body) values (null)`,
       ],
     }

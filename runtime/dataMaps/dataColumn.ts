@@ -78,7 +78,12 @@ export class DataColumn {
     const { datatype, maxlength: maxlen, scale } = this
     if (!datatype) return store.toSql(value)
     const field = { datatype, maxlen, scale }
-    return store.toSql(value, datatype, store.getFieldMaxLength(field), store.getFieldScale(field))
+    return store.toSql(
+      value,
+      datatype,
+      store.compiler.getFieldMaxLength(field),
+      store.compiler.getFieldScale(field),
+    )
   }
 
   /** Separates the criteria of a filter. */

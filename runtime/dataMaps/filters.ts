@@ -57,7 +57,7 @@ export function applyFilters(map: DataMap, query: QueryObject, store = map.dataS
     if (!map.columnsData.get(name)?.filters.length) continue
     // A condition on an aggregate applies to groups of rows.
     const token = map.getSelectToken(name)
-    const part = token && store?.useAggregateFunctions(token) ? 'having' : 'where'
+    const part = token && store?.compiler.useAggregateFunctions(token) ? 'having' : 'where'
     addConditions(query, part, map.getAllFilterConditions(name, false, store))
     alternatives[part].push(...map.getAllFilterConditions(name, true, store))
   }

@@ -1,5 +1,6 @@
 // Turns query objects into SQL. The query stays as it was, so it can be compiled again.
 
+import type { LimitedRows, RowLimits } from './dialect'
 import { Expressions } from './expressions'
 import type { QueryObject, QueryToken, TableToken } from './query'
 
@@ -47,7 +48,7 @@ export abstract class Compiler extends Expressions {
     const onGroups = where.filter((condition) => this.useAggregateFunctions(condition))
     const onRows = onGroups.length > 0 ? where.filter((condition) => !onGroups.includes(condition)) : where
 
-    let text = `select${query.distinct ? ' distinct' : ''}${this.writeSelected(select)}`
+    let text = this.writeSelected(select)
     if (from.length > 0) text += `${line}from${this.writeTables(from)}`
     if (onRows.length > 0) text += `${line}where${this.writeConditions(onRows)}`
     if (
@@ -67,13 +68,13 @@ export abstract class Compiler extends Expressions {
       compilation.padding = padding + INDENT
     }
     if (order.length > 0) text += `${line}order by${this.writeList(order)}`
-    for (const clause of this.limitClauses(this.writeLimit(query.top), this.writeLimit(query.offset))) {
-      text += line + clause
-    }
+    // Written last, because values are bound in the order of the text.
+    const { first, last = [] } = this.limits(query)
+    for (const clause of last) text += line + clause
 
     compilation.padding = padding
     compilation.queries.pop()
-    return text
+    return `select${query.distinct ? ' distinct' : ''}${first ? ` ${first}` : ''}${text}`
   }
 
   protected createInsertStatement({ table, schema, select = [], subquery }: QueryObject): string {
@@ -87,11 +88,6 @@ export abstract class Compiler extends Expressions {
     if (!subquery) return text
     this.compilation.padding = ''
     return `${text}\n${this.createSelectStatement(subquery)}`
-  }
-
-  /** The clauses at the end of a select that limit its rows. */
-  protected limitClauses(top: string | undefined, offset: string | undefined): string[] {
-    return [...(top ? [`limit ${top}`] : []), ...(offset ? [`offset ${offset}`] : [])]
   }
 
   private createUpdateStatement({ table, schema, select = [], where, returning }: QueryObject): string {
@@ -147,6 +143,15 @@ export abstract class Compiler extends Expressions {
     return item + tokens.map((token) => this.createSqlExpression(token)).join(`,${item}`)
   }
 
+  private limits(query: QueryObject): RowLimits {
+    const rows = {
+      top: this.writeLimit(query.top),
+      offset: this.writeLimit(query.offset),
+      isOrdered: query.order !== undefined && query.order.length > 0,
+    }
+    return (this.dialect.limits ?? limitAndOffset)(rows)
+  }
+
   private writeLimit(token: QueryToken | undefined): string | undefined {
     const text = token && this.createSqlExpression(token)
     return text === 'null' ? undefined : text
@@ -183,6 +188,10 @@ export abstract class Compiler extends Expressions {
   private quoteField(table: string, field: string): string {
     return this.quote(this.getObjDMCode(table, field))
   }
+}
+
+function limitAndOffset({ top, offset }: LimitedRows): RowLimits {
+  return { last: [...(top ? [`limit ${top}`] : []), ...(offset ? [`offset ${offset}`] : [])] }
 }
 
 function hasValue(token: QueryToken): boolean {

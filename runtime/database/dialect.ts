@@ -1,4 +1,5 @@
-// What tells one kind of database from another when SQL is written: tables of names, no code.
+// What tells one kind of database from another when SQL is written: tables of names and small texts. Whatever a dialect
+// leaves out is written as most databases want it.
 
 import type { DataType } from '../values/convert'
 import type { FunctionTable } from './functions'
@@ -12,4 +13,44 @@ export interface Dialect {
   readonly functions: FunctionTable
   /** Columns of the tables in which the synchronisation channel keeps its messages. */
   readonly messageColumns: readonly string[]
+  /** Stand around a name that must be quoted. */
+  readonly quotes?: readonly [string, string]
+  /** The text as a literal. */
+  readonly quoteText?: (text: string) => string
+  /** Bytes as a literal, from their hexadecimal digits. */
+  readonly quoteBytes?: (digits: string) => string
+  /** Stands for a bound value. They are counted from 1. */
+  readonly placeholder?: (position: number) => string
+  /** The clauses that limit the rows of a select. */
+  readonly limits?: (rows: LimitedRows) => RowLimits
+  /** Savepoints that can stand inside each other, because each has its own name. */
+  readonly savepoints?: Savepoints
+}
+
+/** Texts as the query gives them: numbers or placeholders. */
+export interface LimitedRows {
+  readonly top: string | undefined
+  readonly offset: string | undefined
+  readonly isOrdered: boolean
+}
+
+export interface RowLimits {
+  /** Stands behind "select". */
+  readonly first?: string
+  /** Stand at the end, one on each line. */
+  readonly last?: readonly string[]
+}
+
+/** The statements for the savepoint with this name. */
+export interface Savepoints {
+  readonly set: (name: string) => string
+  /** Missing where savepoints end by themselves. */
+  readonly release?: (name: string) => string
+  readonly rollBack: (name: string) => string
+}
+
+export const STANDARD_SAVEPOINTS: Savepoints = {
+  set: (name) => `savepoint ${name}`,
+  release: (name) => `release savepoint ${name}`,
+  rollBack: (name) => `rollback to savepoint ${name}`,
 }

@@ -3,11 +3,15 @@
 
 import type { DataType } from '../values/convert'
 import { mustLog } from '../application/exceptions'
-import { Compiler } from './compiler'
+import type { Session } from '../session/session'
+import type { Compiler } from './compiler'
 import { ConnectionShare } from './connectionShare'
 import type { DriverConnection, ResultColumn, Row, StatementResult } from './driver'
+import type { QueryObject } from './query'
 import { createRowReader, guessColumns } from './rows'
 import type { ColumnDefinition, RowReader, RowSchema, ValueConverter } from './rows'
+import type { DataModelSchema } from './schema/definition'
+import { NO_SCHEMA } from './sqlValues'
 import { StatementError, withoutValues } from './statementError'
 
 export interface OffsetPage {
@@ -19,10 +23,35 @@ export interface OffsetPage {
   readonly offset: number
 }
 
-export abstract class Execution extends Compiler implements ValueConverter {
+export abstract class Execution implements ValueConverter {
+  /** Writes statements in the way of the dialect, and knows the names of the definition. */
+  abstract readonly compiler: Compiler
+
+  schema: DataModelSchema = NO_SCHEMA
+
   /** Statements that overlap share their connection. */
   private readonly connection = new ConnectionShare(() => this.connect())
   private readonly readers = new WeakMap<StatementResult, { schema: RowSchema; read: RowReader }>()
+
+  /** `app`: the session that the instance belongs to; tools work without one. */
+  constructor(readonly app?: Session) {}
+
+  /** The compiler's operations that data maps and documents use. */
+  quote(name: string): string {
+    return this.compiler.quote(name)
+  }
+
+  toSql(value: unknown, dataType?: DataType, maxLength?: number, scale?: number): string {
+    return this.compiler.toSql(value, dataType, maxLength, scale)
+  }
+
+  convertValue(value: unknown, dataType?: DataType): unknown {
+    return this.compiler.convertValue(value, dataType)
+  }
+
+  createSqlStatement(query: QueryObject, parameters: unknown[]): string {
+    return this.compiler.createSqlStatement(query, parameters)
+  }
 
   /** A connection of the driver, as a rule from its pool. */
   protected abstract connect(): Promise<DriverConnection>

@@ -3,6 +3,7 @@
 import { needsBrackets } from './functions'
 import type { SqlFunction } from './functions'
 import type { QueryObject, QueryToken, TableToken } from './query'
+import type { FieldDefinition } from './schema/definition'
 import { Values } from './sqlValues'
 
 /** A statement while it is being written. */
@@ -22,7 +23,10 @@ export abstract class Expressions extends Values {
   protected compilation!: Compilation
 
   /** Adds the token's value to the parameters and answers the placeholder that stands for it. */
-  protected abstract defineQueryParameter(token: QueryToken): string
+  protected defineQueryParameter(token: QueryToken): string {
+    const position = this.compilation.parameters.push(this.forSql(token.value, token.dt))
+    return this.dialect.placeholder?.(position) ?? '?'
+  }
 
   protected abstract createSelectStatement(query: QueryObject): string
 
@@ -84,6 +88,13 @@ export abstract class Expressions extends Values {
       if (found) return found.expr
     }
     throw new Error(`The query has no table ${alias || 'for its columns'}`)
+  }
+
+  /** The definition of the column that a token names. */
+  protected findColumn({ from, expr }: QueryToken): FieldDefinition | undefined {
+    if (from === undefined) return undefined
+    const table = this.getTableFromAlias(from)
+    return this.schema.tables.find(({ name }) => name === table)?.fields.find(({ name }) => name === expr)
   }
 
   private writeToken(token: QueryToken): string {

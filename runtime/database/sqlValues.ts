@@ -1,7 +1,8 @@
 // Names and values on their way into SQL, and values on their way back.
 
-import { toBytes } from '../../common/buffers'
+import { bufferToHex, toBytes } from '../../common/buffers'
 import type { Bytes } from '../../common/buffers'
+import { isGuid } from '../../common/ids'
 import { moment } from '../../common/moment'
 import { plainText } from '../../common/texts'
 import { isNull } from '../../common/values'
@@ -16,7 +17,16 @@ import type { DataModelSchema, FieldDefinition } from './schema/definition'
 type Sized = Pick<FieldDefinition, 'datatype' | 'maxlen' | 'scale'>
 
 /** Some databases are used with SQL alone and need no definition. */
-const NO_SCHEMA: DataModelSchema = { id: '', name: '', type: '', cs: false, tables: [] }
+export const NO_SCHEMA: DataModelSchema = { id: '', name: '', type: '', cs: false, tables: [] }
+
+/** What names and values depend on. */
+export interface Described {
+  readonly schema: DataModelSchema
+  /** The session whose zone and language the values follow. */
+  readonly app?: Session
+}
+
+const DOUBLE_QUOTES = ['"', '"'] as const
 
 const DEFAULT_LENGTHS: Partial<Record<DataType, number>> = { i: 9, ai: 9, f: 7, d: 10, id: 36 }
 const DEFAULT_SCALES: Partial<Record<DataType, number>> = { d: 2 }
@@ -24,7 +34,6 @@ const DEFAULT_SCALES: Partial<Record<DataType, number>> = { d: 2 }
 export abstract class Values {
   abstract readonly dialect: Dialect
 
-  schema: DataModelSchema = NO_SCHEMA
   /**
    * Names that differ between the database and the definition, by the definition's table: "_" holds the table's own
    * name, the other entries its columns.
@@ -34,8 +43,15 @@ export abstract class Values {
   private zone: Locale | undefined
   private readonly tableSubstitutions = new Map<string, string>()
 
-  /** `app`: the session that the instance belongs to; tools work without one. */
-  constructor(readonly app?: Session) {}
+  constructor(private readonly database: Described = { schema: NO_SCHEMA }) {}
+
+  get app(): Session | undefined {
+    return this.database.app
+  }
+
+  get schema(): DataModelSchema {
+    return this.database.schema
+  }
 
   get typemap(): Dialect['typemap'] {
     return this.dialect.typemap
@@ -69,7 +85,8 @@ export abstract class Values {
       /\W/.test(name) ||
       this.dialect.keywords.has(name.toUpperCase())
     if (!mustQuote) return name
-    return `"${name.includes('"') ? name.replaceAll('"', '""') : name}"`
+    const [before, after] = this.dialect.quotes ?? DOUBLE_QUOTES
+    return before + (name.includes(after) ? name.replaceAll(after, after + after) : name) + after
   }
 
   /** The name as the database's catalogue has it when the case isn't kept. */
@@ -116,11 +133,16 @@ export abstract class Values {
       const items = value.map((item: unknown) => this.toSql(item, dataType, maxLength, scale))
       return `(${items.join(',') || 'null'})`
     }
+    if (dataType === 'bl' && !isNull(value)) return this.quoteBytes(value as Bytes)
     const prepared = this.forSql(value, dataType)
-    if (typeof prepared === 'string') return quoteString(prepared)
+    if (typeof prepared === 'string') return this.quoteText(prepared)
     if (typeof prepared === 'number' && dataType === 'd' && scale !== undefined)
       return prepared.toFixed(scale)
     return String(prepared)
+  }
+
+  quoteText(text: string): string {
+    return (this.dialect.quoteText ?? quoteString)(text)
   }
 
   /** The value as the driver takes it. */
@@ -135,6 +157,8 @@ export abstract class Values {
 
   /** The value as the application uses it. */
   convertValue(value: unknown, dataType?: DataType): unknown {
+    // Identifiers are in capitals, so that a record is the same from all databases.
+    if (dataType === 'id' && typeof value === 'string' && isGuid(value)) return value.toUpperCase()
     if (!this.app || !dataType || hasType(value, dataType)) return value
     const zone = dataType === 'dt' && this.zone
     return this.app.locale.convertValue(
@@ -164,13 +188,19 @@ export abstract class Values {
     if (kind === 'dateTime' && (defval === 'now' || defval === 'today' || defval === 'time')) {
       return this.functions.get(defval)!.expr
     }
-    return kind === 'dateTime' || kind === 'text' ? quoteString(String(defval)) : defval
+    return kind === 'dateTime' || kind === 'text' ? this.quoteText(String(defval)) : defval
   }
 
   /** The instance that the session has under the name of the data model. */
   private defaultInstance(): Values {
     const instance = this.app?.defaultInstance.get(this.schema.name)
-    return instance instanceof Values ? instance : this
+    const compiler = instance && 'compiler' in instance ? instance.compiler : undefined
+    return compiler instanceof Values ? compiler : this
+  }
+
+  private quoteBytes(bytes: Bytes): string {
+    const digits = bufferToHex(bytes)
+    return this.dialect.quoteBytes?.(digits) ?? `x'${digits}'`
   }
 
   private dateForSql(value: Date | moment.Moment, dataType: DataType | undefined): unknown {

@@ -1,11 +1,13 @@
 // An open transaction.
 
+import type { Savepoints } from './dialect'
 import type { DriverConnection } from './driver'
 import type { UnitScope } from './scope'
 import { Unit } from './unit'
 
 export interface TransactionOwner {
   readonly scope: UnitScope
+  readonly savepoints: Savepoints
   /** Reports a failure and gives the error for the caller. */
   report(thrown: unknown, step: string): Error
   /** The transaction has ended, so the next one may begin. */
@@ -19,7 +21,7 @@ export class Transaction extends Unit {
     connection: DriverConnection,
     private readonly owner: TransactionOwner,
   ) {
-    super(connection)
+    super(connection, owner.savepoints)
   }
 
   /** Makes whatever the routine runs part of the transaction. */

@@ -4,6 +4,7 @@
 import { throwUncaught } from '../../common/turns'
 import { runLateWork } from './afterCommit'
 import type { LateWork } from './afterCommit'
+import { STANDARD_SAVEPOINTS } from './dialect'
 import type { DriverConnection } from './driver'
 import { Execution } from './execution'
 import type { UnitScope } from './scope'
@@ -66,6 +67,7 @@ export abstract class Transactions extends Execution {
     }
     this.open = new Transaction(connection, {
       scope: this.scope,
+      savepoints: this.compiler.dialect.savepoints ?? STANDARD_SAVEPOINTS,
       report: (thrown, step) => this.failure(thrown, step),
       ended: () => {
         this.open = undefined

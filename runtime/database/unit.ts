@@ -1,6 +1,7 @@
 // Statements of which all are stored or none: a transaction, or a part of one that can be undone alone.
 
 import { throwUncaught } from '../../common/turns'
+import type { Savepoints } from './dialect'
 import type { DriverConnection } from './driver'
 import { TurnQueue } from './turnQueue'
 
@@ -16,6 +17,7 @@ export class Unit {
 
   constructor(
     protected readonly connection: DriverConnection,
+    private readonly savepoints: Savepoints,
     readonly outer?: Unit,
   ) {}
 
@@ -25,6 +27,10 @@ export class Unit {
 
   get isKept(): boolean {
     return this.state === 'kept'
+  }
+
+  private get depth(): number {
+    return this.outer ? this.outer.depth + 1 : 0
   }
 
   onEnd(listener: EndListener): void {
@@ -46,7 +52,7 @@ export class Unit {
 
   /** Runs a part that is undone alone when it fails. Other statements of this unit wait until the part has ended. */
   async runPart<T>(routine: (part: Unit) => Promise<T>): Promise<T> {
-    const part = new Unit(this.connection, this)
+    const part = new Unit(this.connection, this.savepoints, this)
     try {
       return await this.turns.run(() => this.runInSavepoint(part, routine))
     } catch (error) {
@@ -75,19 +81,23 @@ export class Unit {
 
   private async runInSavepoint<T>(part: Unit, routine: (part: Unit) => Promise<T>): Promise<T> {
     this.mustBeOpen()
-    await this.connection.query('savepoint part', [], false)
+    const { set, release, rollBack } = this.savepoints
+    // Some databases forget a savepoint when another one gets its name.
+    const name = `part${part.depth}`
+    const run = (statement = ''): unknown => statement && this.connection.query(statement, [], false)
+    await run(set(name))
     try {
       const result = await routine(part)
       await part.close()
-      await this.connection.query('release savepoint part', [], false)
+      await run(release?.(name))
       // From now on this unit decides whether the part is stored.
       this.listeners.push(...part.listeners.splice(0))
       return result
     } catch (error) {
       part.state = 'undone'
-      await this.connection.query('rollback to savepoint part', [], false)
-      // A savepoint still exists after a rollback to it. It must go, or an outer part would roll back to this one.
-      await this.connection.query('release savepoint part', [], false)
+      await run(rollBack(name))
+      // A savepoint still exists after a rollback to it. It must go before the next one gets its name.
+      await run(release?.(name))
       throw error
     }
   }

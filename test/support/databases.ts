@@ -1,10 +1,13 @@
 // An empty database of each kind, the cloud's and the phone's. For tests of what must work on both.
 
 import initSqlJs from 'sql.js'
+import { createMariadbDatabase } from './mariadb'
 import { createTestDatabase } from './postgres'
 import { openSession } from './session'
 import type { TestSession } from './session'
 import type { Database } from '../../runtime/database/database'
+import { MysqlPools } from '../../runtime/database/mysql/connection'
+import { mysqlClass } from '../../runtime/database/mysql/mysql'
 import { PostgresPools } from '../../runtime/database/postgres/pools'
 import { postgresClass } from '../../runtime/database/postgres/postgres'
 import type { DataModelSchema } from '../../runtime/database/schema/definition'
@@ -18,7 +21,7 @@ export interface TestStore {
   close(): Promise<void>
 }
 
-export const stores = { PostgreSQL: openPostgres, SQLite: openSqlite }
+export const stores = { PostgreSQL: openPostgres, SQLite: openSqlite, MySQL: openMysql }
 
 async function openPostgres(): Promise<TestStore> {
   const server = await createTestDatabase()
@@ -30,6 +33,24 @@ async function openPostgres(): Promise<TestStore> {
       // The database exists already, so the hosting process needn't create it.
       application.host = null
       const database = new Postgres(session)
+      database.setOptions(server.url)
+      database.schema = schema
+      return database
+    },
+    async close() {
+      await pools.end()
+      await server.drop()
+    },
+  }
+}
+
+async function openMysql(): Promise<TestStore> {
+  const server = await createMariadbDatabase()
+  const pools = new MysqlPools()
+  const MySQL = mysqlClass(pools)
+  return {
+    open(schema) {
+      const database = new MySQL(quietSession(false).session)
       database.setOptions(server.url)
       database.schema = schema
       return database

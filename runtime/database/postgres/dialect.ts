@@ -10,6 +10,8 @@ export const POSTGRES: Dialect = {
   typemap: TYPEMAP,
   keywords: KEYWORDS,
   functions: functionTable(FUNCTIONS),
+  placeholder: (position) => `$${position}`,
+  quoteBytes: (digits) => `'\\x${digits}'`,
   messageColumns: [
     'id serial not null primary key',
     'uid char(24) unique',

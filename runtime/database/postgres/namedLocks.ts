@@ -10,15 +10,27 @@ import type { DriverConnection } from '../driver'
 const PAUSE = 50
 const PATIENCE = 60_000
 
+/** The statements that take a lock, if nobody has it, and give it back. The name is their parameter. */
+export interface LockStatements {
+  readonly take: string
+  readonly free: string
+}
+
 // These locks have their own numbers, so that a transaction inside may ask for a lock with the same name.
-const KEY = 'hashtextextended($1, 1)'
+const POSTGRES: LockStatements = {
+  take: 'select pg_try_advisory_lock(hashtextextended($1, 1)) as taken',
+  free: 'select pg_advisory_unlock(hashtextextended($1, 1))',
+}
 
 export class NamedLocks {
   /** The names that this process has locked. The server would let the same connection lock a name again. */
   private readonly taken = new Set<string>()
   private readonly connection: ConnectionShare
 
-  constructor(connect: () => Promise<DriverConnection>) {
+  constructor(
+    connect: () => Promise<DriverConnection>,
+    private readonly statements = POSTGRES,
+  ) {
     this.connection = new ConnectionShare(connect)
   }
 
@@ -30,7 +42,7 @@ export class NamedLocks {
         return await routine(() => connection.usable)
       } finally {
         // When this fails the connection is thrown away, and its locks end with it.
-        await connection.query(`select pg_advisory_unlock(${KEY})`, [name], true).catch(() => undefined)
+        await connection.query(this.statements.free, [name], true).catch(() => undefined)
         this.taken.delete(name)
       }
     })
@@ -47,13 +59,13 @@ export class NamedLocks {
   private async tryToTake(name: string, connection: DriverConnection): Promise<boolean> {
     if (this.taken.has(name)) return false
     this.taken.add(name)
-    let isTaken: unknown
+    let isTaken = false
     try {
-      const { rows } = await connection.query(`select pg_try_advisory_lock(${KEY}) as taken`, [name], true)
-      isTaken = rows[0]?.taken
+      const { rows } = await connection.query(this.statements.take, [name], true)
+      isTaken = Boolean(rows[0]?.taken)
     } finally {
-      if (isTaken !== true) this.taken.delete(name)
+      if (!isTaken) this.taken.delete(name)
     }
-    return isTaken === true
+    return isTaken
   }
 }

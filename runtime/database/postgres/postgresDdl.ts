@@ -7,13 +7,12 @@ import { Ddl, integerType } from '../schema/ddl'
 import type { SqlWriter } from '../schema/ddl'
 import type { FieldDefinition, TableDefinition } from '../schema/definition'
 
-export interface PostgresWriter extends SqlWriter {
-  /** The role that owns new tables, where another role creates them. */
-  readonly dbnamePrefix?: string | undefined
-}
-
 export class PostgresDdl extends Ddl {
-  constructor(protected override readonly writer: PostgresWriter) {
+  /** `owner`: the role that owns new tables, where another role creates them. */
+  constructor(
+    writer: SqlWriter,
+    private readonly owner: () => string | undefined,
+  ) {
     super(writer)
   }
 
@@ -26,11 +25,11 @@ export class PostgresDdl extends Ddl {
   }
 
   override createTable(table: TableDefinition): string[] {
-    const { dbnamePrefix } = this.writer
-    const owner = dbnamePrefix
-      ? [`alter table ${this.quote(table)} owner to ${this.writer.quote(dbnamePrefix)}`]
-      : []
-    return [...super.createTable(table), ...owner]
+    const owner = this.owner()
+    return [
+      ...super.createTable(table),
+      ...(owner ? [`alter table ${this.quote(table)} owner to ${this.writer.quote(owner)}`] : []),
+    ]
   }
 
   override changeTable(before: TableDefinition, table: TableDefinition): string[] {

@@ -3,7 +3,6 @@
 import type { DataType } from '../../values/convert'
 import type { Row } from '../driver'
 import { Transactions } from '../transactions'
-import { quoteString } from '../sqlValues'
 import type { ForeignKeyRule } from './definition'
 
 export interface ListOptions {
@@ -78,7 +77,18 @@ const RULE_CODES: ReadonlyMap<unknown, ForeignKeyRule> = new Map([
 
 export abstract class Catalogue extends Transactions {
   /** Namespace of tables whose definition names none. */
-  readonly defaultSchema?: string
+  get defaultSchema(): string | undefined {
+    return undefined
+  }
+
+  /** How the views of the standard tell what a foreign key refers to. */
+  protected readonly referredColumns: string = `  KCU2.column_name as "ref_column_name", KCU2.table_name as "ref_table_name"
+from INFORMATION_SCHEMA.REFERENTIAL_CONSTRAINTS RC
+inner join INFORMATION_SCHEMA.KEY_COLUMN_USAGE KCU1
+  on KCU1.constraint_schema = RC.constraint_schema and KCU1.constraint_name = RC.constraint_name
+inner join INFORMATION_SCHEMA.KEY_COLUMN_USAGE KCU2
+  on KCU2.constraint_schema = RC.unique_constraint_schema
+  and KCU2.constraint_name = RC.unique_constraint_name and KCU2.ordinal_position = KCU1.position_in_unique_constraint`
 
   /** Names in alphabetical order. */
   async listObjects(options: ListOptions): Promise<string[]> {
@@ -122,15 +132,15 @@ export abstract class Catalogue extends Transactions {
 
   /** The code of the type with this name. Where several codes fit, the first one. */
   convertDataType(name: string): DataType | undefined {
-    return [...this.typemap].find(([, names]) => names.includes(name.toLowerCase()))?.[0]
+    return [...this.compiler.typemap].find(([, names]) => names.includes(name.toLowerCase()))?.[0]
   }
 
   protected listObjectsSQL({ type, schema = '', filter }: ListOptions): string {
     const kind = type === 'table' ? 'BASE TABLE' : 'VIEW'
-    return `select table_name as ${this.quote('name', true)}
+    return `select table_name as ${this.compiler.quote('name', true)}
 from INFORMATION_SCHEMA.TABLES
-where table_schema = ${quoteString(schema)} and table_type = '${kind}'${
-      filter === undefined ? '' : ` and table_name = ${quoteString(filter)}`
+where table_schema = ${this.compiler.quoteText(schema)} and table_type = '${kind}'${
+      filter === undefined ? '' : ` and table_name = ${this.compiler.quoteText(filter)}`
     }
 order by table_name`
   }
@@ -140,14 +150,14 @@ order by table_name`
   is_nullable as "nullable", data_type as "datatype", character_maximum_length as "maxlength",
   numeric_precision as "precision", numeric_scale as "scale"
 from INFORMATION_SCHEMA.COLUMNS
-where table_name = ${quoteString(table)} and table_schema = ${quoteString(schema)}
+where table_name = ${this.compiler.quoteText(table)} and table_schema = ${this.compiler.quoteText(schema)}
 order by ordinal_position`)
     const keys = await this.readRows(`select CC.column_name as "name"
 from INFORMATION_SCHEMA.KEY_COLUMN_USAGE CC
 inner join INFORMATION_SCHEMA.TABLE_CONSTRAINTS TC on TC.constraint_name = CC.constraint_name
   and TC.table_name = CC.table_name and TC.table_schema = CC.table_schema
 where TC.constraint_type = 'PRIMARY KEY'
-  and TC.table_name = ${quoteString(table)} and TC.table_schema = ${quoteString(schema)}`)
+  and TC.table_name = ${this.compiler.quoteText(table)} and TC.table_schema = ${this.compiler.quoteText(schema)}`)
     const keyNames = new Set(keys.map(({ name }) => name))
     return columns.map((column) => ({
       ...this.importField(column),
@@ -158,16 +168,9 @@ where TC.constraint_type = 'PRIMARY KEY'
   /** Keys over several columns keep the order of the columns. */
   protected async importTableFKs(table: string, schema = ''): Promise<ImportedForeignKey[]> {
     const rows = await this.readRows(`select RC.constraint_name as "constraint_name",
-  RC.update_rule as "update_rule", RC.delete_rule as "delete_rule",
-  KCU1.column_name as "fk_column_name", KCU2.column_name as "ref_column_name",
-  KCU2.table_name as "ref_table_name"
-from INFORMATION_SCHEMA.REFERENTIAL_CONSTRAINTS RC
-inner join INFORMATION_SCHEMA.KEY_COLUMN_USAGE KCU1
-  on KCU1.constraint_schema = RC.constraint_schema and KCU1.constraint_name = RC.constraint_name
-inner join INFORMATION_SCHEMA.KEY_COLUMN_USAGE KCU2
-  on KCU2.constraint_schema = RC.unique_constraint_schema
-  and KCU2.constraint_name = RC.unique_constraint_name and KCU2.ordinal_position = KCU1.position_in_unique_constraint
-where KCU1.table_name = ${quoteString(table)} and KCU1.table_schema = ${quoteString(schema)}
+  RC.update_rule as "update_rule", RC.delete_rule as "delete_rule", KCU1.column_name as "fk_column_name",
+${this.referredColumns}
+where KCU1.table_name = ${this.compiler.quoteText(table)} and KCU1.table_schema = ${this.compiler.quoteText(schema)}
 order by RC.constraint_name, KCU1.ordinal_position`)
     const keys = new Map<string, ImportedForeignKey>()
     for (const row of rows) {

@@ -38,7 +38,7 @@ export function schemaChanges(before: Tables, after: Tables, ddl: Ddl): string[]
   return [
     // Keys and indexes are dropped first and created last. The order of the tables then doesn't matter.
     ...keys.dropped.flatMap(({ table, part }) => ddl.dropKey(table, part)),
-    ...indexes.dropped.map(({ part }) => ddl.dropIndex(part)),
+    ...indexes.dropped.map(({ table, part }) => ddl.dropIndex(part, table)),
     ...tables.gone.map((table) => ddl.dropTable(table)),
     ...renames(tables.kept, ddl.isSameName, (from, to) => ddl.renameTable(from, to)),
     ...tables.kept.flatMap(([old, table]) => {

@@ -40,6 +40,9 @@ const EPOCH: Partial<Record<DataType, string>> = {
 }
 
 export abstract class Ddl {
+  /** Some databases cut longer names by themselves, others refuse them. */
+  protected readonly longestName: number = Infinity
+
   constructor(protected readonly writer: SqlWriter) {}
 
   /** Whether the dialect can make the change only by building the table anew. */
@@ -94,12 +97,16 @@ export abstract class Ddl {
   }
 
   createIndex(table: TableDefinition, index: IndexDefinition): string {
-    const columns = index.fields.map((id) => this.quote(fieldById(table, id))).join(', ')
+    const columns = index.fields.map((id) => this.indexed(fieldById(table, id))).join(', ')
     return `create ${index.un ? 'unique ' : ''}index ${this.quote(index)} on ${this.quote(table)} (${columns})`
   }
 
-  dropIndex(index: IndexDefinition): string {
+  dropIndex(index: IndexDefinition, _table: TableDefinition): string {
     return `drop index ${this.quote(index)}`
+  }
+
+  protected indexed(field: FieldDefinition): string {
+    return this.quote(field)
   }
 
   protected columnDefinition(field: FieldDefinition): string {
@@ -164,7 +171,7 @@ export abstract class Ddl {
   }
 
   private keyName(table: TableDefinition, key: ForeignKeyDefinition): string {
-    return this.writer.quote(`${table.name}_${key.name}`)
+    return this.writer.quote(`${table.name}_${key.name}`.slice(0, this.longestName))
   }
 }
 

@@ -2,7 +2,6 @@
 // z_schema. The differences are worked out from that copy.
 
 import { toError } from '../../application/exceptions'
-import { quoteString } from '../sqlValues'
 import { Catalogue } from './catalogue'
 import { schemaChanges } from './changes'
 import type { Ddl } from './ddl'
@@ -63,7 +62,7 @@ export abstract class SchemaUpdate extends Catalogue {
 
   private holdsAllColumns(tables: readonly TableDefinition[]): boolean {
     const find = <T extends { readonly name: string }>(objects: readonly T[], name: string): T | undefined =>
-      objects.find((object) => this.compareNames(object.name, name))
+      objects.find((object) => this.compiler.compareNames(object.name, name))
     return this.schema.tables.every(({ name, fields }) => {
       const table = find(tables, name)
       return table && fields.every((field) => find(table.fields, field.name))
@@ -80,11 +79,13 @@ export abstract class SchemaUpdate extends Catalogue {
 
   /** The copy is written last, so that it always tells what the database really holds. */
   private async applyChanges(statements: readonly string[], copy: string): Promise<void> {
+    const exists = (await this.listTables({ filter: COPY_TABLE })).length > 0
+    const type = this.compiler.typemap.get('cl')![0]
     const all = [
       ...statements,
-      `create table if not exists ${COPY_TABLE} (${this.quote('schema')} text)`,
+      ...(exists ? [] : [`create table ${COPY_TABLE} (${this.quote('schema')} ${type})`]),
       `delete from ${COPY_TABLE}`,
-      `insert into ${COPY_TABLE} values (${quoteString(copy)})`,
+      `insert into ${COPY_TABLE} values (${this.compiler.quoteText(copy)})`,
     ]
     await this.transaction(async () => {
       for (const statement of all) await this.executeSQL(statement, false)

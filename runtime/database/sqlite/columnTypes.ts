@@ -29,13 +29,17 @@ const KEEPS_DECIMALS: ReadonlySet<unknown> = new Set(
 /** Writes the operator in the way that the types of its columns ask for. */
 export function applyColumnTypes(token: QueryToken, findColumn: ColumnFinder): QueryToken {
   const { expr, p = [] } = token
-  if (COMPARISONS.has(expr)) {
-    const column = p.map(findColumn).find((found) => found !== undefined)
-    return column ? { ...token, p: p.map((operand) => typed(operand, column.datatype)) } : token
-  }
+  if (COMPARISONS.has(expr)) return compareAsColumn(token, findColumn)
   const operation = DECIMAL_OPERATIONS.get(expr)
   if (!operation || !p.some((operand) => isDecimal(operand, findColumn))) return token
   return { ...token, expr: operation, op: false, funct: true }
+}
+
+/** Lets a value that is compared with a column take the column's type. */
+export function compareAsColumn(token: QueryToken, findColumn: ColumnFinder): QueryToken {
+  const { expr, p = [] } = token
+  const column = COMPARISONS.has(expr) ? p.map(findColumn).find((found) => found !== undefined) : undefined
+  return column ? { ...token, p: p.map((operand) => typed(operand, column.datatype)) } : token
 }
 
 /** Converts what an insert or update writes to the form that the column has on the cloud. */

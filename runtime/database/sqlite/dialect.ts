@@ -10,6 +10,11 @@ export const SQLITE: Dialect = {
   typemap: TYPEMAP,
   keywords: KEYWORDS,
   functions: functionTable(FUNCTIONS),
+  placeholder: (position) => `?${position}`,
+  limits: ({ top, offset }) => ({
+    // An offset needs a limit before it. This limit means all rows.
+    last: offset ? [`limit ${top ?? -1}`, `offset ${offset}`] : top ? [`limit ${top}`] : [],
+  }),
   messageColumns: [
     'id integer primary key autoincrement',
     'uid char(24) unique',

@@ -40,6 +40,7 @@ const texts = [
 const opened: TestStore[] = []
 let cloud: Database
 let phone: Database
+let mysql: Database
 
 beforeAll(async () => {
   const open = async (openStore: () => Promise<TestStore>): Promise<Database> => {
@@ -51,6 +52,7 @@ beforeAll(async () => {
   }
   cloud = await open(stores.PostgreSQL)
   phone = await open(stores.SQLite)
+  mysql = await open(stores.MySQL)
   for (const product of products) await inBoth(() => insert('Prodotto', { ...required, ...product }))
   await inBoth(() =>
     insert('ProdottoLingua', { Codice: id(1), IDProdotto: id(1), IDLingua: 'ITA', Nome: 'Margherita' }),
@@ -90,6 +92,7 @@ async function inBoth(
 ): Promise<readonly Row[]> {
   const rows = await run(cloud, makeQuery(), types)
   expect(await run(phone, makeQuery(), types)).toEqual(rows)
+  expect(await run(mysql, makeQuery(), types)).toEqual(rows)
   return rows
 }
 

@@ -1,0 +1,82 @@
+// What SQLite wants otherwise in its statements than other databases.
+
+import { hexToBuffer } from '../../../common/buffers'
+import { moment } from '../../../common/moment'
+import type { DataType } from '../../values/convert'
+import { Compiler } from '../compiler'
+import { fn, op, sql } from '../query'
+import type { QueryObject, QueryToken } from '../query'
+import type { FieldDefinition } from '../schema/definition'
+import { applyColumnTypes, applyWrittenType } from './columnTypes'
+import { SQLITE } from './dialect'
+
+export class SqliteCompiler extends Compiler {
+  override readonly dialect = SQLITE
+
+  override get caseSensitive(): boolean {
+    return false
+  }
+
+  override normalizeName(name: string): string {
+    return name
+  }
+
+  override forSql(value: unknown, dataType?: DataType): unknown {
+    // SQLite keeps dates as texts. Texts can only be compared when all have the same form.
+    if (!dataType && (value instanceof Date || moment.isMoment(value))) return value.toISOString()
+    return super.forSql(value, dataType)
+  }
+
+  override convertValue(value: unknown, dataType?: DataType): unknown {
+    if (typeof value === 'string' && dataType === 'bl') return hexToBuffer(value)
+    // The engine computes with binary fractions. Rounding removes the rest that they leave.
+    if (typeof value === 'number' && dataType === 'd') return Number(value.toPrecision(15))
+    return super.convertValue(value, dataType)
+  }
+
+  override getFieldDefVal(field: Pick<FieldDefinition, 'defval' | 'datatype'>): FieldDefinition['defval'] {
+    const value = super.getFieldDefVal(field)
+    return field.datatype === 'b' && value !== undefined && value !== ''
+      ? Number(String(value) === 'true')
+      : value
+  }
+
+  /** The native shell takes only texts and numbers, so bytes stand in the statement itself. */
+  protected override defineQueryParameter(token: QueryToken): string {
+    if (token.dt === 'bl') return this.toSql(token.value, 'bl')
+    return this.compilation.placeholders.get(token) ?? super.defineQueryParameter(token)
+  }
+
+  protected override createSqlExpression(token: QueryToken, selected = false): string {
+    if (selected && this.isBlob(token)) return super.createSqlExpression(asHexadecimal(token), selected)
+    const text = super.createSqlExpression(this.withColumnTypes(token), selected)
+    // Empty values are sorted to the same place as in PostgreSQL.
+    return token.order ? `${text} nulls ${token.order === 'a' ? 'last' : 'first'}` : text
+  }
+
+  protected override createSqlToken(token: QueryToken): string {
+    if (token.expr === 'true') return '1'
+    return token.expr === 'false' ? '0' : super.createSqlToken(token)
+  }
+
+  protected override createInsertStatement(query: QueryObject): string {
+    const text = super.createInsertStatement(query)
+    return query.upsert ? text.replace('insert into ', 'insert or replace into ') : text
+  }
+
+  private withColumnTypes(token: QueryToken): QueryToken {
+    const column = token.field === undefined ? undefined : this.findColumn({ expr: token.field, from: '' })
+    if (column) return applyWrittenType(token, column, this.getFieldScale(column))
+    return applyColumnTypes(token, (operand) => this.findColumn(operand))
+  }
+
+  private isBlob(token: QueryToken): boolean {
+    return this.findColumn(token)?.datatype === 'bl'
+  }
+}
+
+/** Bytes are read as texts, too. */
+function asHexadecimal({ expr = '', from = '', alias = String(expr) }: QueryToken): QueryToken {
+  const column = { expr, from }
+  return { ...fn('if', op('is null', column), sql('null'), fn('HEX', column)), alias }
+}
