@@ -1,5 +1,7 @@
 // The parts of the app that only the cloud has: it recognises phones, checks their rights, and runs the operations.
 
+import { plainText } from '../common/texts'
+import { isRecord } from '../common/values'
 import { registerCloudParts } from '../runtime'
 import type { Application } from '../runtime'
 import { register as registerApp } from './app'
@@ -9,6 +11,7 @@ import { firstLook } from './screens/catalogue/homeLook.cloud'
 import { confirmIdentity, identify } from './session/identity.cloud'
 import { mayHear } from './session/orderNews.cloud'
 import { cloudParts } from './data/cloudParts'
+import { Debug, SessionList } from './screens/trace/viewer'
 import { traduzioni } from './data/orders/avvisi/traduzioni'
 import { riordinaSempre } from './data/orders/riordino.cloud'
 
@@ -23,8 +26,13 @@ export function registerCloud(application: Application): void {
   application.confirmIdentity = confirmIdentity
   application.mayHear = mayHear
   application.secretColumns = secretColumns
+  application.refusalOf = (answer) =>
+    isRecord(answer) && answer.EsitoBool === false
+      ? plainText(answer.Testo ?? '').replaceAll('<br>', ' ')
+      : undefined
   registerCloudParts(application, cloudParts)
   addTranslations(application, traduzioni)
+  for (const screen of [SessionList, Debug]) application.classes.register(screen.designs.at(-1)!.name, screen)
   application.housekeeping = riordinaSempre
   application.firstLook = (launcher) => firstLook(application, launcher)
 }

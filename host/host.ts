@@ -3,6 +3,7 @@
 
 import { APP_NAME, msgTypeMap } from '../common/hostProtocol'
 import { mkdir } from 'node:fs/promises'
+import { createHmac } from 'node:crypto'
 import { createServer } from 'node:http'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -23,7 +24,7 @@ import { Parameters, readParameters } from './parameters'
 import { Phones } from './phones'
 import { sendPublicFile } from './publicFiles'
 import type { FileFolder } from './publicFiles'
-import { Renderers } from './renderers'
+import { isSame, Renderers } from './renderers'
 import { remoteAddressOf } from './remoteAddress'
 import { copyResources } from './resourceFiles'
 import { RestRequests } from './restRequests'
@@ -38,6 +39,7 @@ const PHONE_PAGE = '/index.html'
 const ONLINE_ADDRESS = `/${APP_NAME}`
 const ONLINE_PAGE = '/client/index.html'
 const APP_ADDRESS = '/app'
+const TRACE_ADDRESS = '/trace'
 const BROADCAST = 'syncBroad'
 /** The session in which the application settles what was left open. */
 const HOUSEKEEPING = 'housekeeping'
@@ -48,6 +50,8 @@ export interface Host {
   port: number
   /** The address under which phones and browsers reach it. */
   url: string
+  /** Opens the viewer of the trace. */
+  traceUrl: string
   stop(): Promise<void>
 }
 
@@ -95,7 +99,12 @@ export async function startHost(
   const { port } = http.address() as AddressInfo
   const url = settings.publicUrl || `http://localhost:${port}`
 
-  const startValues = { ...pageSettings(settings.services, url), launcherID: settings.launcherId }
+  const startValues = {
+    ...pageSettings(settings.services, url),
+    launcherID: settings.launcherId,
+    enableDttTrace: String(settings.trace !== 'off'),
+    logDttQueries: String(settings.trace === 'queries'),
+  }
   const values = { ...startValues, ...changedParameters }
   const parameters = new Parameters(values, io, database, (cnt) =>
     workers.broadcast({ type: msgTypeMap.changedAppParam, cnt }),
@@ -177,9 +186,15 @@ export async function startHost(
     pageHeaders,
   )
 
+  // Whoever can read the server's log may also read what its sessions have done.
+  const traceKey = createHmac('sha256', settings.services.cipherKey)
+    .update('trace viewer')
+    .digest('base64url')
+
   return {
     port,
     url,
+    traceUrl: `${url}${TRACE_ADDRESS}?key=${traceKey}`,
     async stop() {
       stopping = true
       await parameters.stop()
@@ -209,6 +224,8 @@ export async function startHost(
       response.writeHead(405, { allow: 'GET, HEAD' }).end()
     } else if (pathname === ONLINE_ADDRESS || pathname === `${ONLINE_ADDRESS}/`) {
       openOnline(request, response, searchParams)
+    } else if (pathname === TRACE_ADDRESS && isSame(searchParams.get('key') ?? '', traceKey)) {
+      openOnline(request, response, new URLSearchParams(), 'trace')
     } else if (pathname === '/client/configuration.json') {
       sendConfiguration(request, response)
     } else if (pathname === '/' && (await firstPage.send(request, response))) {
@@ -221,9 +238,15 @@ export async function startHost(
   }
 
   /** The page reads its ids from the cookies and deletes them. */
-  function openOnline(request: IncomingMessage, response: ServerResponse, query: URLSearchParams): void {
+  function openOnline(
+    request: IncomingMessage,
+    response: ServerResponse,
+    query: URLSearchParams,
+    purpose?: string,
+  ): void {
     const { browser, cookie } = nameBrowser(request, url.startsWith('https:'))
     const { sid, cid } = renderers.admit(browser, query.get('sid'), query.get('ctoken'))
+    if (purpose) renderers.purposes.set(sid, purpose)
     const ids = [`sid=${sid}`, `cid=${cid}`].map((id) => `${id}; Path=/client; SameSite=Strict`)
     response
       .writeHead(302, { location: ONLINE_PAGE, 'set-cookie': [cookie, ...ids], 'cache-control': 'no-store' })

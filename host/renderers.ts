@@ -54,6 +54,8 @@ interface Connection {
 }
 
 export class Renderers {
+  /** What a session was opened for, by its id, where it shows something else than the app. */
+  readonly purposes = new Map<string, string>()
   private readonly sessions = new Map<string, OnlineSession>()
   /** Ids of the sessions that no browser shows, the oldest first. */
   private readonly abandoned = new Set<string>()
@@ -138,6 +140,7 @@ export class Renderers {
   private forget(sid: string, session: OnlineSession): void {
     clearTimeout(session.ending)
     this.sessions.delete(sid)
+    this.purposes.delete(sid)
     this.abandoned.delete(sid)
     for (const socket of session.connections.values()) socket.disconnect(true)
   }
@@ -160,7 +163,7 @@ export class Renderers {
       content,
       master: ids.isOwner,
       cookies,
-      request: { remoteAddress },
+      request: { remoteAddress, query: { cmd: this.purposes.get(ids.sid) ?? '' } },
     })
   }
 
@@ -223,7 +226,7 @@ function limitCharacters(socket: Socket): void {
   })
 }
 
-function isSame(shown: string, expected: string): boolean {
+export function isSame(shown: string, expected: string): boolean {
   const [a, b] = [Buffer.from(shown), Buffer.from(expected)]
   return a.length === b.length && timingSafeEqual(a, b)
 }

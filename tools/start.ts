@@ -50,6 +50,7 @@ try {
   const host = await startHost(settings, resolve('dist'), standIns?.answer)
   const address = `http://localhost:${host.port}`
   for (const note of [...(standIns?.notes(address) ?? []), ...notes]) console.log(note)
+  console.log(`What happened in each session: ${host.traceUrl}`)
   console.log(`The app is ready at ${address}/`)
   await stopped
   await host.stop()

@@ -1,6 +1,9 @@
 // Starts the application's process on the cloud. The hosting process is its parent and tells it everything else.
 
+import { hostname } from 'node:os'
+import { join } from 'node:path'
 import type { MessageToApp } from '../../common/hostProtocol'
+import { secretsOf } from '../../common/serviceSettings'
 import { Application } from '../../runtime/application/application'
 import { defineDBVyk } from '../tables/dbVyk'
 import { describeApplication } from '../describeApplication'
@@ -14,6 +17,7 @@ import type { HostedPlatform } from '../../runtime/application/hostLink'
 import { systemClock } from '../../runtime/channel/clock'
 import { innerSocket } from '../../runtime/channel/innerSocket'
 import { Sync } from '../../runtime/channel/sync'
+import { TraceFiles } from '../../runtime/trace/traceFiles'
 import { openHostPort } from './hostPort'
 
 /** The build puts the app's classes beside this script. */
@@ -22,6 +26,15 @@ const CLASSES = new URL('./classes.js', import.meta.url).href
 const application = new Application({ offline: false })
 const platform: HostedPlatform = {
   createFileDriver: ({ path, publicUrl }) => new NodeDriver({ rootPath: path, publicUrl }),
+  createTraceStore: ({ path, appid, services, workerIdx }) =>
+    new TraceFiles({
+      folder: join(path, 'files/private/log'),
+      // Hosts behind one balancer share the folder, and each counts its processes from 0.
+      index: `-${hostname()}-${workerIdx}`,
+      appid,
+      secrets: services ? secretsOf(services) : [],
+      warn: (text) => application.log('WARN', text),
+    }),
 }
 
 application.host = openHostPort()

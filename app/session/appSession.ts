@@ -1,5 +1,6 @@
 // The app's session on phone and cloud. It has what every screen and operation needs.
 
+import type { HostRequest } from '../../common/protocol'
 import { Locale } from '../../runtime/values/locale'
 import { Session } from '../../runtime/session/session'
 import type { StylePayload } from '../../runtime/session/sessionStyle'
@@ -91,7 +92,12 @@ export class AppSession extends Session {
   /** Shows the first screen. */
   openApp?(): unknown
 
-  override onStart(): unknown {
+  /** Shows what other sessions have done. */
+  openTrace?(): unknown
+
+  override onStart(request?: HostRequest): unknown {
+    // Only the hosting process can ask for that, and it has checked who asks.
+    if (request?.query?.cmd === 'trace') return this.openTrace?.()
     return this.isServerSession() ? this.application.housekeeping?.(this) : this.openApp?.()
   }
 }

@@ -3,6 +3,8 @@
 import { inBackground } from '../../runtime/application/inBackground'
 import type { StylePayload } from '../../runtime/session/sessionStyle'
 import { widgetSheets } from '../../runtime/view/widgets/ionic/sheets'
+import { setNorbexParameters } from '../library/parametri'
+import type { SessionList } from '../screens/trace/viewer'
 import { AppSession } from './appSession'
 import { tellOfLostConnection } from './lostConnection'
 import { showNotifications } from './notifications'
@@ -27,6 +29,13 @@ export class MobileSession extends AppSession {
     tellOfLostConnection(this)
     inBackground(this, () => tellOfLastOrder(this))
     inBackground(this, () => this.loadOtherScreens())
+  }
+
+  override async openTrace(): Promise<void> {
+    setNorbexParameters(this, 'Trace', '')
+    this.theme.darkMode = 'false'
+    // Only the cloud has this screen.
+    await (this.getDefaultInstance('NorbexLibrary.SessionList') as SessionList).load()
   }
 
   private async loadOtherScreens(): Promise<void> {

@@ -32,6 +32,7 @@ import { Session } from '../session/session'
 import { Tries } from './tries'
 import type { Sync } from '../channel/sync'
 import type { SyncMessage } from '../channel/types'
+import type { TraceStore } from '../trace/items'
 import { Observer } from '../view/observer'
 
 /** Where the application side runs. */
@@ -90,6 +91,10 @@ export class Application {
   fileDriver: FileDriver | null = null
   /** Where the page fetches the app's resources from; the server reads them from its disk. */
   resourceOrigin: string | null = null
+  /** What an operation has told its user when it did not do what he wanted. The trace notes it. */
+  refusalOf: ((answer: unknown) => string | undefined) | null = null
+  /** Keeps what sessions record of themselves. Only the cloud has one. */
+  traceStore: TraceStore | null = null
   /** Makes a session's synchronisation channel. Without it sessions have none. */
   createSync: ((session: Session) => Sync) | null = null
   /** Starts work outside the caller's transactions. Only a platform where several call chains run at once needs it. */

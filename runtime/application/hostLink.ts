@@ -9,10 +9,12 @@ import { toError } from './exceptions'
 import { takeHostParameter } from '../session/parameters'
 import { inBackground } from './inBackground'
 import type { Session } from '../session/session'
+import type { TraceStore } from '../trace/items'
 
 /** What the entry module provides, because it isn't the same everywhere. */
 export interface HostedPlatform {
   createFileDriver(settings: AppSettings): FileDriver
+  createTraceStore?(settings: AppSettings): TraceStore
 }
 
 type Handlers = {
@@ -97,6 +99,7 @@ function initialise(application: Application, settings: AppSettings, platform: H
   application.params = settings.params
   application.services = settings.services
   application.fileDriver = platform.createFileDriver(settings)
+  application.traceStore = platform.createTraceStore?.(settings) ?? null
   info.appName = settings.path.split('/').at(-1) ?? ''
   if (settings.sender !== 'master') return
   info.workerIdx = settings.workerIdx

@@ -145,9 +145,20 @@ export class SyncCmd extends SyncPlugin {
   }
 
   private async outcomeOf(command: unknown, most: number): Promise<Partial<SyncMessage>> {
+    const start = performance.now()
+    const outcome = await this.tryCommand(command, most)
+    const result = outcome.error === undefined ? 'done' : 'failed'
+    this.sync.app.dttobj.log(operationOf(command), result, `${Math.round(performance.now() - start)} ms`)
+    return outcome
+  }
+
+  private async tryCommand(command: unknown, most: number): Promise<Partial<SyncMessage>> {
     try {
       if (!isRecord(command) || typeof command.id !== 'string') throw new Error('The command has no name')
       const { result, options, sent } = (await this.onCommand?.(command as Command, most)) ?? {}
+      const { application, dttobj } = this.sync.app
+      const refusal = application.refusalOf?.(result)
+      if (refusal) dttobj.log(refusal)
       return { result: sent ?? serializeObject(result, options) }
     } catch (error) {
       if (error instanceof MassesError) throw error
@@ -210,6 +221,18 @@ export class MassesError extends Error {}
 
 /** No answer has come. The command may have been done nevertheless. */
 export class InterruptedError extends Error {}
+
+const LONGEST_NAME = 60
+
+/** Names what a phone has asked for, without its values: "Utente.accedi", "remoteLoad Negozio". */
+function operationOf(command: unknown): string {
+  if (!isRecord(command)) return ''
+  const { id, met, class: className, doc, coll } = command
+  const [first] = [doc, coll].flat()
+  const documents = plainText(className ?? (isRecord(first) && first['@s.type']) ?? '')
+  const name = id === 'remoteCall' ? `${documents}.${plainText(met)}` : `${plainText(id)} ${documents}`
+  return name.slice(0, LONGEST_NAME)
+}
 
 /** Describes a command in error texts. It leaves out the arguments, which can contain passwords and whole documents. */
 function describe({ id, met, class: className }: Command): string {

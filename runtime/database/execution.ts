@@ -63,11 +63,13 @@ export abstract class Execution implements ValueConverter {
     parameters: readonly unknown[] = [],
   ): Promise<StatementResult> {
     const start = Date.now()
+    const tellRows = this.app?.dttobj.addStatement(this.schema.name, sql)
     try {
       const result = await this.useConnection(readOnly, (connection) =>
         connection.query(sql, parameters, readOnly),
       )
       result.times ??= { qry: Date.now() - start }
+      tellRows?.(result.rows.length)
       return result
     } catch (thrown) {
       throw this.failure(thrown, sql, parameters)

@@ -17,7 +17,7 @@ import { Device } from '../device/device'
 import { FS } from '../fs/fs'
 import type { File } from '../fs/file'
 import type { Analytics } from '../trace/analytics'
-import { LogTrace } from '../trace/trace'
+import { SessionTrace } from '../trace/trace'
 import type { Trace } from '../trace/trace'
 import { createView } from '../view/createView'
 import type { ElementDescription, OpenOptions } from '../view/description'
@@ -71,7 +71,7 @@ export class Session {
   readonly guests = new Guests(this)
   readonly locale = new Locale()
   readonly device = new Device(this)
-  readonly dttobj: Trace = new LogTrace(this)
+  readonly dttobj: Trace = new SessionTrace(this)
   readonly head = new HeaderList(this)
   /** The channel to the cloud, or on the cloud to a phone. */
   readonly sync: Sync | null
@@ -440,6 +440,7 @@ export class Session {
     this.questions.dropAll()
     this.application.hostQuestions.sessionEnded(this)
     this.device.release()
+    this.dttobj.ended()
     const files = this.fileSystem
     if (files) inBackground(this, () => files.deleteTempFiles())
   }

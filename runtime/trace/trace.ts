@@ -1,9 +1,12 @@
-// The debug trace of a session tells the app's author what its requests did. The part that records requests, lines of
-// code and saved sessions isn't built yet. Until then warnings and exceptions go to the log, and all else is dropped.
+// The debug trace of a session tells the app's maintainers what it did. Warnings and exceptions always go to the log. While
+// the parameter "enableDttTrace" is "true", the cloud also records them in files, with the operations of each session.
 
 import type { ClientEvent } from '../../common/protocol'
 import { mustLog } from '../application/exceptions'
+import { withoutValues } from '../database/statementError'
 import type { Session } from '../session/session'
+import { itemTypes } from './items'
+import type { Recorder } from './recorder'
 
 export interface Trace {
   /** Begins a request with the renderer's events. These may hold passwords. */
@@ -14,33 +17,88 @@ export interface Trace {
   /** `id`: design id of the element concerned, or empty. Each exception is recorded only once. */
   addException(id: string, error: Error): void
   addWarning(id: string, message: string): void
+  /** Records a step. `values` must hold nothing that people have typed. */
+  log(...values: readonly unknown[]): void
+  /** Records a statement. Gives what its caller tells the number of rows; nothing when nobody wants to know. */
+  addStatement(model: string, sql: string): ((rows: number) => void) | undefined
+  /** The session has ended. */
+  ended(): void
 }
 
 /** Lines that one session may log in a minute. A stranger can send a renderer's messages a million times over. */
 const MOST_LINES = 100
 const MINUTE = 60_000
 
-export class LogTrace implements Trace {
+export class SessionTrace implements Trace {
   private lines = 0
   private counting = performance.now()
+  private kept: Recorder | undefined
+  private readonly recorded = new WeakSet<Error>()
 
   constructor(private readonly session: Session) {}
 
   beginRequest(): void {}
 
-  setRequestName(): void {}
+  setRequestName(name: string): void {
+    this.recorder?.setRequestName(name)
+  }
 
   endRequest(): void {}
 
   addException(id: string, error: Error): void {
-    if (mustLog(error)) this.log(`Exception: ${error.message}`, { id, stack: error.stack })
+    if (mustLog(error)) this.write(`Exception: ${error.message}`, { id, stack: error.stack })
+    if (!this.recorder || this.recorded.has(error)) return
+    this.recorded.add(error)
+    const { message, stack } = error
+    const params = [{ _n: 'message', _v: message }, ...(stack ? [{ _n: 'stack', _v: stack }] : [])]
+    this.recorder.add(itemTypes.exception, { ...(id && { objid: id }), name: 'Exception', params })
   }
 
   addWarning(id: string, message: string): void {
-    this.log(message, { id })
+    this.write(message, { id })
+    const params = [{ _n: 'message', _v: message }]
+    this.recorder?.add(itemTypes.warning, { ...(id && { objid: id }), name: 'Warning', params })
   }
 
-  private log(message: string, data: object): void {
+  log(...values: readonly unknown[]): void {
+    this.recorder?.add(itemTypes.log, { msg: values })
+  }
+
+  addStatement(model: string, sql: string): ((rows: number) => void) | undefined {
+    const { recorder } = this
+    if (!recorder || this.session.application.params.logDttQueries !== 'true') return undefined
+    const start = performance.now()
+    const id = recorder.add(itemTypes.query, {
+      name: `${model} query`,
+      params: [
+        { _n: 'DataModel', _v: model },
+        { _n: 'SQL', _v: withoutValues(sql).replaceAll('\n', ' ') },
+      ],
+    })
+    return (rows) => {
+      const elapsed = Math.round(performance.now() - start)
+      const params = [
+        { _n: 'Total rows', _v: rows },
+        // Rows hold names, addresses and passwords.
+        { _n: 'Data', _v: '[]' },
+        { _n: 'Elapsed time (ms)', _v: elapsed },
+      ]
+      recorder.add(itemTypes.result, { objid: id, params })
+    }
+  }
+
+  ended(): void {
+    this.kept?.ended()
+  }
+
+  /** Nothing while the trace is off. */
+  private get recorder(): Recorder | undefined {
+    const { traceStore, params } = this.session.application
+    if (!traceStore || params.enableDttTrace !== 'true') return undefined
+    return (this.kept ??= traceStore.recorderOf(this.session))
+  }
+
+  private write(message: string, data: object): void {
     const { application, logId } = this.session
     const now = performance.now()
     if (now - this.counting > MINUTE) {

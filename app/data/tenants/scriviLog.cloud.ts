@@ -31,6 +31,8 @@ export function scriviLog(
 /** Notes what a user of the app has done, with his name. */
 export function scriviLogApp(session: Session, oggetto: string, descrizione: string): Promise<void> {
   const { appAttiva, utente, visitor } = session
+  // The description can hold an address or what somebody has typed.
+  session.dttobj.log(oggetto)
   const username = visitor.customer ? utente?.Username : 'guest'
   const subject = `${oggetto} | ${appAttiva?.Codice} - Username:${username}`
   return scriviLog(session, vlTipoLog.App, subject, descrizione)
