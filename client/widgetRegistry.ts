@@ -14,6 +14,8 @@ export type WidgetSet = (client: Client) => void
 export class WidgetRegistry {
   private readonly classes = new Map<string, WidgetClass>()
   private readonly later = new Map<string, () => Promise<WidgetSet>>()
+  /** Finds the set of any other widget. */
+  others?: (name: string) => Promise<WidgetSet>
 
   /** A later class of the same name replaces the earlier one. */
   register(name: string, widget: WidgetClass): void {
@@ -31,14 +33,14 @@ export class WidgetRegistry {
 
   /** Whether the widget's set still has to be loaded. */
   isMissing(name: unknown): name is string {
-    return typeof name === 'string' && this.later.has(name) && !this.classes.has(name)
+    return (
+      typeof name === 'string' && !this.classes.has(name) && (this.later.has(name) || Boolean(this.others))
+    )
   }
 
   async load(client: Client, name: string): Promise<void> {
-    const load = this.later.get(name)
-    if (!load) return
     // The screen that needs the widget can't be shown without it.
-    const install = await loadScripts(load)
+    const install = await loadScripts(this.later.get(name) ?? (() => this.others!(name)))
     install(client)
   }
 }

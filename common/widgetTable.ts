@@ -1,6 +1,8 @@
 // Widgets that are no more than a tag, class words and attributes, as data: the renderer builds them from their rows,
 // and designs get their properties from the same rows.
 
+import type { Call, Given, Told } from './widgetMembers'
+
 /** How a property shows on the node. */
 export type Shown =
   /** The attribute is there while the property is true. */
@@ -10,8 +12,13 @@ export type Shown =
   | { readonly attribute: string }
   /** The class word is there while the property is true. */
   | { readonly word: string }
-  /** The value is the end of the class word. */
-  | { readonly words: string; readonly values: readonly string[] }
+  /** The value is the end of the class word, or stands before `end`. Without a value it is the usual one. */
+  | {
+      readonly words: string
+      readonly values: readonly (string | number)[]
+      readonly end?: string
+      readonly usual?: string
+    }
   /** The node's tag for each value. */
   | { readonly tags: Readonly<Record<string, string>> }
   /** A width in twelfths of the row, as the end of the attribute's name. "fluid" takes what is left. */
@@ -19,6 +26,7 @@ export type Shown =
   /** The widget's class in the renderer shows it. */
   | { readonly own: 'text' | 'number' | 'flag' }
   | { readonly own: readonly string[] }
+  | Given
 
 /** How the application side takes a property that the page sends. */
 export type Report =
@@ -27,7 +35,10 @@ export type Report =
   /** The value tells how the widget stands on the page: scrolled, opened, turned to another page. */
   | 'state'
 
-/** The properties that a renderer may change. Anybody could have sent the others, so they are ignored. */
+/**
+ * The properties that a renderer may change. Anybody could have sent the others, so they are ignored. "rows" are those of
+ * the list that the widget shows.
+ */
 export type Reports<Names extends PropertyKey = string> = { readonly [Name in Names]?: Report }
 
 export interface WidgetRow {
@@ -36,23 +47,30 @@ export interface WidgetRow {
   readonly words?: string
   readonly properties?: Readonly<Record<string, Shown>>
   readonly reports?: Reports
+  /** The property that shows the value of a linked column. */
+  readonly shows?: string
+  readonly events?: Readonly<Record<string, Told>>
+  readonly methods?: Readonly<Record<string, Call>>
 }
 
 export type WidgetRows = Readonly<Record<string, WidgetRow>>
 
-type ValueOf<S> = S extends { readonly flag: string } | { readonly word: string } | { readonly own: 'flag' }
-  ? boolean
-  : S extends { readonly own: 'number' }
-    ? number
-    : S extends { readonly own: readonly (infer V)[] }
-      ? V
-      : S extends { readonly values: readonly (infer V)[] }
-        ? V
-        : S extends { readonly tags: infer Tags }
-          ? keyof Tags
-          : S extends { readonly columns: string }
-            ? Columns
-            : string
+type ValueOf<S> =
+  S extends Given<infer V>
+    ? V
+    : S extends { readonly flag: string } | { readonly word: string } | { readonly own: 'flag' }
+      ? boolean
+      : S extends { readonly own: 'number' }
+        ? number
+        : S extends { readonly own: readonly (infer V)[] }
+          ? V
+          : S extends { readonly values: readonly (infer V)[] }
+            ? V
+            : S extends { readonly tags: infer Tags }
+              ? keyof Tags
+              : S extends { readonly columns: string }
+                ? Columns
+                : string
 
 export const COLUMNS = [
   'fluid',

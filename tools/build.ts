@@ -103,7 +103,9 @@ export function publicFolder({ folder = 'dist' }: BuildSettings): string {
   return join(folder, 'public')
 }
 
-function bundles(settings: BuildSettings): [pages: BuildOptions, whole: BuildOptions, ...BuildOptions[]] {
+export function bundles(
+  settings: BuildSettings,
+): [pages: BuildOptions, whole: BuildOptions, ...BuildOptions[]] {
   const { folder = 'dist', app = DEFAULT_APP, development = false, shellOrigins = '' } = settings
   const shared: BuildOptions = {
     bundle: true,

@@ -95,13 +95,22 @@ function translated({ prop, value }: Declaration, isOnTint: boolean, { selector 
 const READABLE = 65
 
 function ourColour(colour: string, isText: boolean, isOnTint: boolean): string {
-  const [red, green, blue, alpha] = partsOf(colour) as [number, number, number, number | undefined]
-  const isGrey = Math.max(red, green, blue) - Math.min(red, green, blue) <= 40
-  if (!isGrey) {
+  const [red, , blue] = partsOf(colour) as [number, number, number]
+  if (!isGrey(colour)) {
     if (red > blue) return 'var(--danger)'
     return isText ? 'var(--tint-text)' : 'var(--tint)'
   }
-  if (isOnTint && red === 255) return 'var(--on-tint)'
+  return isOnTint && red === 255 ? 'var(--on-tint)' : ourGrey(colour, isText)
+}
+
+export function isGrey(colour: string): boolean {
+  const parts = partsOf(colour).slice(0, 3)
+  return Math.max(...parts) - Math.min(...parts) <= 40
+}
+
+/** The grey as a mixture of the text's colour and the surface's, which follows the dark look. */
+export function ourGrey(colour: string, isText: boolean): string {
+  const [red, green, blue, alpha] = partsOf(colour) as [number, number, number, number | undefined]
   const share = Math.round((alpha ?? 1 - (red + green + blue) / 765) * 100)
   const shown = isText && share > 12 ? Math.max(share, READABLE) : share
   const [from, to] = alpha ? [red > 200 ? 'surface' : 'text', 'transparent'] : ['text', 'var(--surface)']

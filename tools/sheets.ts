@@ -6,6 +6,7 @@ import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { compileAsync } from 'sass'
 import type { CompileResult } from 'sass'
+import { kitSheet } from './kitSheet'
 
 const QUERY = '?inline'
 
@@ -39,7 +40,9 @@ function currentSheet(path: string): Promise<CompiledSheet> {
 
 async function compile(path: string): Promise<CompiledSheet> {
   const startedAt = Date.now()
-  const { css, loadedUrls } = await compileSheet(path)
+  const { css: compiledCss, loadedUrls } = await compileSheet(path)
+  const [, kit] = /(\w+)\.kit\.scss$/.exec(path) ?? []
+  const css = kit ? kitSheet(compiledCss, kit) : compiledCss
   return { css, files: loadedUrls.map((url) => fileURLToPath(url)), startedAt }
 }
 

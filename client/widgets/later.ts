@@ -7,4 +7,5 @@ const CARDS = ['StripeButton', 'StripeHandler', 'StripeInput']
 export function installLater({ widgets }: Client): void {
   widgets.registerLater(CARDS, () => import('./stripe/install').then(({ installCards }) => installCards))
   widgets.registerLater(['Gmap'], () => import('./gmap/install').then(({ installMaps }) => installMaps))
+  widgets.others = (name) => import('./others').then(({ setOf }) => setOf(name))
 }

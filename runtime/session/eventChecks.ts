@@ -64,7 +64,8 @@ function stateRefusal(target: object, id: string, content: unknown): string | nu
   const isReader = target.app.guests.isReader()
   const isOpen = !target.disabled && !target.readOnly && !isReader
   const isChange = id === 'chgProp' || id === 'chgData'
-  const report = id === 'chgProp' && isRecord(content) ? target.reportOf(content.name) : undefined
+  const name = id === 'chgData' ? 'rows' : id === 'chgProp' && isRecord(content) && content.name
+  const report = target.reportOf(name)
   // When the user opens or closes an element, its event comes while the element is still hidden, or is hidden again.
   const isAppearance =
     target.reportOf('visible') !== undefined &&
@@ -76,6 +77,7 @@ function stateRefusal(target: object, id: string, content: unknown): string | nu
     (CLICKS.has(id) && target.disabled) ||
     ((id === 'onChange' || id === 'onInput') && !isOpen) ||
     (!isOpen && report === 'input') ||
+    (id === 'chgData' && !report) ||
     (isReader && isChange)
   return isRefused ? 'skipped because element is disabled, read only or not visible' : null
 }

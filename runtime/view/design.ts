@@ -48,7 +48,7 @@ type WithChildren<W, C> = [keyof C & keyof W] extends [never] ? W & NodesOf<C> :
 
 type Hiding<W, C> = Omit<W, keyof C | 'clone'> & NodesOf<C> & { clone(): Hiding<W, C> }
 
-interface DesignFunction<W> {
+export interface DesignFunction<W> {
   <const C extends Designs<W> = {}>(
     design?: Properties<W> & { readonly children?: C },
   ): Design<WithChildren<W, C>>

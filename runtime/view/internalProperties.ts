@@ -31,8 +31,8 @@ export type OperationNames<W> = {
 /** The names of an element's properties, without operations, handlers and the runtime's own members. */
 export type PropertyNames<W> = Exclude<keyof W, OperationNames<W> | `on${string}` | RuntimeProperty | 'style'>
 
-/** An element whose children may have the names of its properties, which they hide. */
-export type AnyElement = Omit<RemElem, PropertyNames<RemElem> | 'clone'>
+/** An element of any widget. Its children may have the names of its properties, which they hide. */
+export type AnyElement = Omit<RemElem, PropertyNames<RemElem> | `on${string}` | 'clone'>
 
 /** For code that only uses members whose names no child can have. */
 export function asElement(element: AnyElement): RemElem {

@@ -27,6 +27,8 @@ test.each(groups.map((screen) => screen.designs.at(-1)!.name))('%s', async (grou
     await frame.waitForSelector('ion-page')
     // A cover only appears when the wait lasts.
     if (group === 'Loading') await frame.waitForSelector('ion-loading')
+    // Libraries draw their widgets later.
+    await frame.waitForFunction(() => !document.querySelector('[aria-busy=true]'))
     await frame.waitForFunction(() =>
       document
         .getAnimations()

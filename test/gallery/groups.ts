@@ -13,6 +13,7 @@ import { Menu } from './menu'
 import { Level, Navigation } from './navigation'
 import { popupGroups } from './popups'
 import { Tabs } from './rare'
+import { Calendars, Charts, Kits } from './rich'
 import { Services } from './services'
 import { Slider } from './slider'
 import { Switches } from './switches'
@@ -21,10 +22,13 @@ import { Texts } from './texts'
 export const groups = [
   Bars,
   Buttons,
+  Calendars,
   Cards,
+  Charts,
   Choices,
   Dates,
   Fields,
+  Kits,
   Lists,
   Menu,
   Navigation,

@@ -1,5 +1,6 @@
 // The map.
 
+import '../kit/shared'
 import type { Client } from '../../widget'
 import { MapWidget } from './map'
 

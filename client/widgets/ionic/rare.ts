@@ -1,5 +1,6 @@
 // Installs the mobile widgets that few apps need.
 
+import '../kit/shared'
 import type { Client } from '../../widget'
 import { IonRange } from './range'
 import { IonSegment, IonSegmentButton } from './segment'

@@ -55,7 +55,8 @@ function show(element: Element, shown: Shown, value: unknown, usualTag: string):
   else if ('named' in shown) {
     for (const known of shown.values) node.toggleAttribute(shown.named + known, known === value)
   } else if ('words' in shown) {
-    for (const known of shown.values) node.classList.toggle(shown.words + known, known === value)
+    const { words, values, end = '', usual } = shown
+    for (const known of values) node.classList.toggle(words + known + end, known === (value ?? usual))
   } else if ('tags' in shown) element.changeTag(tagOf(shown.tags, value) ?? usualTag)
   else if ('columns' in shown) {
     for (const known of COLUMNS)

@@ -1,5 +1,6 @@
 // Cards: where they are typed, and where their owners confirm payments.
 
+import '../kit/shared'
 import type { Client } from '../../widget'
 import { CardInput } from './cardInput'
 import { CardHandler } from './handler'

@@ -1,0 +1,76 @@
+// A calendar shows the rows of a list, whose columns may have any names, and tells the list what changes.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Fixture } from '../base/widgets.fixture'
+import { launchBrowser } from '../../../test/support/browser'
+import { openWidgets, update } from '../../../test/support/widgetsPage'
+
+declare const fixture: Fixture
+
+let browser: Browser
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+afterAll(() => browser.close())
+
+async function open(...rows: unknown[][]): Promise<Page> {
+  const calendar = {
+    class: 'Calendar',
+    id: 'calendar',
+    events: ['onDateClick'],
+    calendarOptions: { editable: true, initialDate: '2027-03-01' },
+    style: { width: '700px', height: '600px' },
+  }
+  const page = await openWidgets(browser, [calendar], {
+    fixture: 'client/widgets/calendar/calendar.fixture.ts',
+  })
+  await update(page, 'calendar', { data: { columns: ['Codice', 'Titolo', 'Dal', 'Al'], data: rows } })
+  return page
+}
+
+const run = (page: Page, id: string, ...params: unknown[]): Promise<void> =>
+  page.evaluate(([command]) => fixture.run([command]), [{ obj: 'calendar', id, cnt: { params } }] as const)
+
+const changes = (page: Page): Promise<unknown[]> =>
+  page.evaluate(() => fixture.sent.filter(({ id }) => id === 'chgData').map(({ content }) => content))
+
+test('an event that the user moves is a change of its row', async () => {
+  const page = await open(['7', 'Sagra', '2027-03-08', '2027-03-10'])
+  await page
+    .getByText('Sagra')
+    .dragTo(page.locator('[data-date="2027-03-17"]'), { sourcePosition: { x: 5, y: 5 } })
+  await expect
+    .poll(() => changes(page))
+    .toEqual([
+      {
+        name: 'update',
+        filter: { Codice: '7' },
+        data: { Titolo: 'Sagra', Dal: '2027-03-17', Al: '2027-03-19', allDay: true },
+      },
+    ])
+})
+
+test('rows come and go while the user stays in his month', async () => {
+  const page = await open(['7', 'Sagra', '2027-03-08', null])
+  await page.getByText('Sagra').waitFor()
+  await run(page, 'next')
+  await update(page, 'calendar', { data: { data: ['8', 'Fiera', '2027-04-02', null] } })
+  await page.getByText('Fiera').waitFor()
+  await update(page, 'calendar', { data: { pos: 1 } })
+  await page.getByText('Fiera').waitFor({ state: 'detached' })
+  await run(page, 'addEvent', '9', 'Mercato', '2027-04-05')
+  // The list answers with the new row.
+  await update(page, 'calendar', { data: { data: ['9', 'Mercato', '2027-04-05', null] } })
+  await expect.poll(() => page.getByText('Mercato').count()).toBe(1)
+  expect(await changes(page)).toMatchObject([{ name: 'insert', data: { Codice: '9', Dal: '2027-04-05' } }])
+})
+
+test('a tap on a day tells the day', async () => {
+  const page = await open()
+  await page.locator('[data-date="2027-03-17"]').click()
+  const heard = (): Promise<unknown> => page.evaluate(() => fixture.sent.at(-1))
+  await expect
+    .poll(heard)
+    .toMatchObject({ id: 'onDateClick', content: { start: '2027-03-17', allDay: true } })
+})

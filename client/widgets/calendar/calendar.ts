@@ -1,0 +1,101 @@
+// Shows the rows of a list as events. What the user or the application side changes here is reported as a change of the
+// row; the list answers with its new rows, and those are shown.
+
+import type { Calendar, CalendarOptions, EventApi } from 'fullcalendar'
+import { calendarWidgets } from '../../../common/widgets/calendar'
+import type { CalendarEvent, DayNotice, EventNotice } from '../../../common/widgets/calendar'
+import type { ComponentKind } from '../kit/component'
+import type { Rows } from '../kit/rows'
+import { wrappedWidget } from '../kit/wrappedWidget'
+import type { Wrapped } from '../kit/wrappedWidget'
+
+/** What the first columns are, whatever their names. */
+const FIRST = ['id', 'title', 'start', 'end']
+
+/** The library can change every setting while the calendar stands. */
+const live: ComponentKind<Calendar, CalendarOptions>['live'] = new Proxy(
+  {},
+  {
+    get: (_, name) => (calendar: Calendar, value: never) =>
+      name === 'initialView'
+        ? calendar.changeView(value)
+        : calendar.setOption(name as keyof CalendarOptions, value),
+  },
+)
+
+export const CalendarWidget = wrappedWidget<typeof calendarWidgets.Calendar, Calendar, CalendarOptions>(
+  calendarWidgets.Calendar,
+  {
+    async load() {
+      const { createCalendar } = await import('./library')
+      return (node, settings, element) => createCalendar(node, { ...settings, ...reports(element) })
+    },
+    destroy: (calendar) => calendar.destroy(),
+    live,
+    settings: {
+      calendarView: (initialView) => ({ initialView }),
+      calendarOptions: (options) => options,
+    },
+    rows: (rows) => ({ events: eventsOf(rows) }),
+    events: {
+      onDateClick: 'dateClick',
+      onSelect: 'select',
+      onEventClick: 'eventClick',
+      onEventDrop: 'eventDrop',
+      onEventResize: 'eventResize',
+    },
+    notice: ({ event, oldEvent, dateStr, startStr, endStr, allDay }: Info): EventNotice | DayNotice =>
+      event
+        ? { event: recordOf(event), ...(oldEvent && { oldEvent: recordOf(oldEvent) }) }
+        : { start: local(dateStr ?? startStr), ...(endStr && { end: local(endStr) }), allDay },
+    methods: {
+      prev: (calendar) => calendar.prev(),
+      next: (calendar) => calendar.next(),
+      today: (calendar) => calendar.today(),
+      goToDate: (calendar, date) => calendar.gotoDate(date),
+      getDate: (calendar) => local(calendar.formatIso(calendar.getDate())),
+      addEvent: (calendar, id, title, start, end, more) =>
+        void calendar.addEvent({ id, title, start, end, ...more }, true),
+      removeEvents: (calendar, id) => calendar.getEventById(id)?.remove(),
+    },
+  },
+)
+
+interface Info extends DayNotice {
+  event?: EventApi
+  oldEvent?: EventApi
+  dateStr?: string
+  startStr: string
+  endStr?: string
+}
+
+function eventsOf({ columns, rows }: Rows): CalendarOptions['events'] {
+  return rows.map((row) => {
+    const values = row.map((value, place) => [FIRST[place] ?? columns[place], value])
+    return Object.fromEntries(values.filter(([, value]) => value !== null && value !== undefined))
+  })
+}
+
+/** Tells the list of each change, by the names of its columns. */
+function reports(element: Wrapped): CalendarOptions {
+  const { rows } = element
+  const nameOf = (field: string): string => rows.columns[FIRST.indexOf(field)] ?? field
+  const tell = (name: string, event: EventApi): void => {
+    const { id, ...record } = recordOf(event)
+    const data = Object.fromEntries(Object.entries(record).map(([field, value]) => [nameOf(field), value]))
+    const key = { [nameOf('id')]: id }
+    element.sendEvent('chgData', { name, filter: key, data: name === 'insert' ? { ...key, ...data } : data })
+  }
+  return {
+    eventAdd: ({ event }) => tell('insert', event),
+    eventChange: ({ event }) => tell('update', event),
+    eventRemove: ({ event }) => tell('delete', event),
+  }
+}
+
+function recordOf({ id, title, startStr, endStr, allDay, extendedProps }: EventApi): CalendarEvent {
+  return { ...extendedProps, id, title, start: local(startStr), end: endStr ? local(endStr) : null, allDay }
+}
+
+/** The time as the user's clocks show it: without the difference to that of Greenwich. */
+const local = (time: string): string => time.replace(/(T.*)([+-]\d\d:\d\d|Z)$/, '$1')

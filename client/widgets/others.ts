@@ -1,0 +1,17 @@
+// The sets of widgets that the app's own screens don't use. This list is loaded with the first screen that names one of
+// them.
+
+import type { WidgetSet } from '../widget'
+
+const sets: Readonly<Record<string, () => Promise<WidgetSet>>> = {
+  BS: () => import('./bootstrap/install').then(({ installBootstrap }) => installBootstrap),
+  MD: () => import('./material/install').then(({ installMaterial }) => installMaterial),
+  Calendar: () => import('./calendar/install').then(({ installCalendar }) => installCalendar),
+  ChartJs: () => import('./chart/install').then(({ installCharts }) => installCharts),
+}
+
+/** Nothing is installed for a name that no set has. */
+export async function setOf(name: string): Promise<WidgetSet> {
+  const load = sets[name] ?? sets[name.slice(0, 2)]
+  return load ? load() : () => undefined
+}
