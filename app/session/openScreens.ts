@@ -67,9 +67,8 @@ async function findOption(
   [name, value, documentClass]: KeptOption,
 ): Promise<readonly [string, unknown]> {
   if (documentClass === undefined) return [name, value]
-  const found = await session.application.classes
-    .find(documentClass, Document)
-    ?.loadByKey(session, { Codice: value })
+  const key = value as string
+  const found = await session.application.classes.find(documentClass, Document)?.loadByKey(session, key)
   if (!found) throw new Error(`${documentClass} is gone`)
   return [name, found]
 }

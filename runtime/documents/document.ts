@@ -24,7 +24,7 @@ import * as children from './childCollections'
 import type { ChildChoice, Collection, CollectionLoadOptions } from './collection'
 import * as stores from './dataStores'
 import type { LentStore } from './dataStores'
-import type { DocumentClass } from './documentClass'
+import type { DocumentClass, ValuesOf } from './documentClass'
 import * as copies from './documentCopies'
 import type { ApplyOptions, CopyFromOptions } from './documentCopies'
 import * as json from './documentJson'
@@ -157,7 +157,7 @@ export class Document extends DataRow {
   static loadByKey<D extends Document>(
     this: DocumentClass<D>,
     session: Session,
-    key: DocumentKey,
+    key: DocumentKey<D>,
     options?: DocumentLoadOptions,
   ): Promise<D | null> {
     return loading.loadByKey(this, session, key, options)
@@ -167,7 +167,7 @@ export class Document extends DataRow {
   static loadCollection<D extends Document>(
     this: DocumentClass<D>,
     session: Session,
-    template: Document | RowValues,
+    template: Document | ValuesOf<D>,
     options?: CollectionLoadOptions,
   ): Promise<Collection<D>> {
     return loading.loadCollection(this, session, template, options)

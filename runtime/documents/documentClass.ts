@@ -3,7 +3,7 @@
 
 import type { Application } from '../application/application'
 import type { DataMap } from '../dataMaps/dataMap'
-import type { DataRow, RowValues } from '../dataMaps/dataRow'
+import type { DataRow } from '../dataMaps/dataRow'
 import type { Session } from '../session/session'
 import { Collection } from './collection'
 import { Document } from './document'
@@ -13,9 +13,12 @@ export { findDocumentClass } from './documentClasses'
 
 type Statics = Omit<typeof Document, 'prototype'>
 
+/** Values for members of a document. A name that the class doesn't have doesn't compile. */
+export type ValuesOf<D extends Document> = { readonly [Name in keyof D]?: unknown }
+
 /** A class of documents, the general one included. */
 export type DocumentClass<D extends Document = Document> = Statics & {
-  new (owner: DataMap | Session, data?: DataRow | RowValues): D
+  new (owner: DataMap | Session, data?: DataRow | ValuesOf<D>): D
   readonly prototype: D
 }
 
@@ -24,7 +27,7 @@ type BaseOf<S extends SchemaDefinition> = S['base'] extends { class: DocumentCla
 export function documentClass<S extends SchemaDefinition>(
   schema: DocumentSchema<S>,
 ): DocumentClass<BaseOf<S> & MembersOf<S>> {
-  const Base = schema.definition.base?.class ?? Document
+  const Base: typeof Document = schema.definition.base?.class ?? Document
   class DocumentOfSchema extends Base {
     static override readonly schema: DocumentSchema = schema
   }

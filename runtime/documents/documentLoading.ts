@@ -14,7 +14,7 @@ import type { ChildChoice, CollectionLoadOptions } from './collection'
 import { loadCached, mayCache } from './cachedLoads'
 import { lendStore } from './dataStores'
 import type { Document } from './document'
-import type { DocumentClass } from './documentClass'
+import type { DocumentClass, ValuesOf } from './documentClass'
 import { hasKeys } from './dna'
 import type { DocumentProperty } from './documentProperty'
 
@@ -22,7 +22,15 @@ const { likeTypes } = dataMapLists
 const { loadTypes } = documentLists
 
 /** The value of the only key, the values of all keys in their order, or a record of any properties. */
-export type DocumentKey = string | number | boolean | Date | readonly unknown[] | RowValues | Document | null
+export type DocumentKey<D extends Document = Document> =
+  | string
+  | number
+  | boolean
+  | Date
+  | readonly unknown[]
+  | ValuesOf<D>
+  | Document
+  | null
 
 export interface DocumentLoadOptions {
   /** Levels of children that come along. */
@@ -42,7 +50,7 @@ export interface DocumentLoadOptions {
 export async function loadByKey<D extends Document>(
   DocumentClass: DocumentClass<D>,
   session: Session,
-  key: DocumentKey,
+  key: DocumentKey<D>,
   options?: DocumentLoadOptions,
 ): Promise<D | null> {
   try {
@@ -57,7 +65,7 @@ export async function loadByKey<D extends Document>(
 export async function findByKey<D extends Document>(
   DocumentClass: DocumentClass<D>,
   session: Session,
-  key: DocumentKey,
+  key: DocumentKey<D>,
   options?: DocumentLoadOptions,
 ): Promise<D | null> {
   const document = new DocumentClass(session, templateOf(DocumentClass, key))
@@ -68,10 +76,11 @@ export async function findByKey<D extends Document>(
 export async function loadCollection<D extends Document>(
   DocumentClass: DocumentClass<D>,
   session: Session,
-  template: Document | RowValues,
+  template: Document | ValuesOf<D>,
   given: CollectionLoadOptions = {},
 ): Promise<Collection<D>> {
   const { useQBE = false } = given
+  if (!(template instanceof DataRow)) mustKnow(DocumentClass, template)
   const collection = new Collection<D>(session, DocumentClass)
   collection.searchOptions.likeType = useQBE ? likeTypes.startsWith : likeTypes.noLike
   const blank = new DocumentClass(session)
@@ -210,9 +219,23 @@ export function loadDocProp(document: Document, source: DataRow | RowValues, con
   }
 }
 
-function templateOf({ schema }: DocumentClass, key: DocumentKey): DataRow | RowValues {
+function templateOf<D extends Document>(
+  DocumentClass: DocumentClass<D>,
+  key: DocumentKey<D>,
+): DataRow | RowValues {
   if (key instanceof DataRow) return key
-  if (isRecord(key) && !(key instanceof Date)) return key
+  if (isRecord(key) && !(key instanceof Date)) {
+    mustKnow(DocumentClass, key)
+    return key
+  }
   const values: readonly unknown[] = Array.isArray(key) ? key : [key]
-  return Object.fromEntries(schema.keys.slice(0, values.length).map(({ name }, i) => [name, values[i]]))
+  const { keys } = DocumentClass.schema
+  return Object.fromEntries(keys.slice(0, values.length).map(({ name }, i) => [name, values[i]]))
+}
+
+/** A name that the class doesn't have would look for nothing, and so find documents that nobody has asked for. */
+function mustKnow({ schema }: DocumentClass, template: object): void {
+  for (const name of Object.keys(template))
+    if (!schema.properties.some((property) => property.name === name))
+      throw new Error(`${schema.className} has no column "${name}"`)
 }

@@ -131,7 +131,7 @@ export function dataClass<const T extends TableDefinition, const A extends Addit
     static override loadByKey<D extends Document>(
       this: DocumentClass<D>,
       session: Session,
-      key: DocumentKey,
+      key: DocumentKey<D>,
       options?: DocumentLoadOptions,
     ): Promise<D | null> {
       return findByKey(this, session, key, options)

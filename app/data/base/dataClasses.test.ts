@@ -95,6 +95,13 @@ test('a record that is not there is another thing than a database that fails', a
   }
 })
 
+test('a search for a column that the class lacks neither compiles nor finds everything', async () => {
+  // @ts-expect-error The column is named "Nome".
+  await expect(Negozio.loadCollection(session, { Nom: 'Da Gino' })).rejects.toThrow('no column "Nom"')
+  // @ts-expect-error And so it is here.
+  await expect(Negozio.loadByKey(session, { Nom: 'Da Gino' })).rejects.toThrow('no column "Nom"')
+})
+
 test('names that no table has, and missing rights, are errors of the compiler', () => {
   const table = tables.PuntoOrdine
   const through = { type: 'vc', relation: 'Fk_PuntoOrdine_Ordine' } as const

@@ -77,7 +77,7 @@ async function stored(): Promise<unknown[]> {
 test('nobody reads what another customer has in his cart, his orders, his coupons or his points', async () => {
   await meet()
   const IDUtente = ada.utente!.Codice
-  const owned: readonly DocumentClass[] = [Carrello, PuntoOrdine]
+  const owned: readonly DocumentClass<Carrello | PuntoOrdine>[] = [Carrello, PuntoOrdine]
   for (const Owned of owned) {
     expect((await Owned.loadCollection(ada, {})).length).toBeGreaterThan(0)
     expect((await Owned.loadCollection(stranger, { IDUtente })).length).toBe(0)

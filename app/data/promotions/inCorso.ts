@@ -3,10 +3,12 @@
 import type { Collection, Document, DocumentClass, Session } from '../../../runtime'
 import { formatData } from '../../library/dates'
 
+type Published = Document & Record<'IDApp' | 'DataInizio' | 'DataFine', unknown>
+
 /** The town's records whose time has begun and isn't over yet, the oldest first. */
-export function loadInCorso<D extends Document>(
+export function loadInCorso<D extends Published>(
   session: Session,
-  Published: DocumentClass<D>,
+  PublishedClass: DocumentClass<D>,
   which: { readonly Attiva?: true } = {},
 ): Promise<Collection<D>> {
   const now = formatData(new Date(), 'YYYY-MM-DD HH:mm')
@@ -16,5 +18,5 @@ export function loadInCorso<D extends Document>(
     DataInizio: `<${now}`,
     DataFine: `>${now}`,
   }
-  return Published.loadCollection(session, template, { useQBE: true, orderBy: 'DataInizio' })
+  return PublishedClass.loadCollection(session, template, { useQBE: true, orderBy: 'DataInizio' })
 }

@@ -42,7 +42,7 @@ function conTesti<M extends Master>(
         const master =
           parent instanceof MasterClass
             ? parent
-            : await MasterClass.loadByKey(session, { Codice: text.getColumn(by) })
+            : await MasterClass.loadByKey(session, text.getColumn(by) as string | null)
         const names = PICTURES.map((column) => text.getColumn(column) as string | null)
         eliminaFile(text, phase, kind, master?.IDApp, names)
       },
