@@ -9,7 +9,7 @@ import { pathToFileURL } from 'node:url'
 import { COMPRESSED } from '../host/publicFiles'
 import { resMap } from '../app/resMap'
 import { createBuildRecord } from './buildRecord'
-import { cloudFiles } from './cloudFiles'
+import { cloudFiles, noCloudFiles } from './cloudFiles'
 import { compressFiles } from './compress'
 import { writeFirstPages } from './firstPages'
 import { writeResources } from './resources'
@@ -135,7 +135,7 @@ export function bundles(
     chunkNames: `${CHUNKS}/[name]-[hash]`,
     assetNames: 'client/assets/[name]-[hash]',
     platform: 'browser',
-    plugins: [sheets, timeZones],
+    plugins: [noCloudFiles, sheets, timeZones],
     loader: { '.svg': 'file', '.wasm': 'file', '.woff': 'file', '.woff2': 'file' },
     define: {
       ...shared.define,
@@ -175,6 +175,7 @@ export function bundles(
     entryPoints: entries(WORKERS),
     outdir: publicFolder(settings),
     platform: 'browser',
+    plugins: [noCloudFiles],
   }
   return [page, whole, cloud, workers]
 }

@@ -1,5 +1,5 @@
-// Bundles the files of the data classes that only the cloud loads. The plugin replaces the module `cloudFiles.ts` by
-// imports of all files named `*.cloud.ts` in its folder.
+// Files named `*.cloud.ts` are for the cloud alone. One plugin gives it those of the data classes: it replaces the module
+// `cloudFiles.ts` by imports of all such files in its folder. The other one keeps them out of what phones load.
 
 import type { Plugin } from 'esbuild'
 import { readdir } from 'node:fs/promises'
@@ -21,5 +21,14 @@ export const cloudFiles: Plugin = {
         watchDirs: [...new Set(files.map(dirname))],
       }
     })
+  },
+}
+
+export const noCloudFiles: Plugin = {
+  name: 'no cloud files',
+  setup(bundle) {
+    bundle.onResolve({ filter: /\.cloud(\.ts)?$/ }, ({ path }) => ({
+      errors: [{ text: `Phones would load "${path}", which is for the cloud alone` }],
+    }))
   },
 }
