@@ -91,8 +91,9 @@ export class AppWorker {
   }
 
   private start(): void {
-    // The script is built already. Whatever loads sources for this process would only delay the child.
-    const child = fork(this.script, { serialization: 'json', execArgv: [] })
+    // The script is built already. Whatever loads sources for this process would only delay the child. The source maps are
+    // read when a stack is needed, which then names the sources.
+    const child = fork(this.script, { serialization: 'json', execArgv: ['--enable-source-maps'] })
     this.child = child
     this.unanswered = 0
     this.hasAnswered = false
