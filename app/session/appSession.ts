@@ -53,6 +53,8 @@ interface AppFields {
   closeBanner: boolean
   /** The user has seen the offer of the first screen. */
   bOffertaLetta: boolean
+  /** The session was opened for whoever runs the server, and may read what others have done. */
+  readsTrace: boolean
 }
 
 // Makes all documents and screens know their session as one of this class.
@@ -79,6 +81,7 @@ export class AppSession extends Session {
   override greeted: Promise<unknown> | null = null
   override closeBanner = false
   override bOffertaLetta = false
+  override readsTrace = false
 
   override initSession(): void {
     Object.assign(this.theme, createTheme(), { darkMode: 'true' })
@@ -97,7 +100,8 @@ export class AppSession extends Session {
 
   override onStart(request?: HostRequest): unknown {
     // Only the hosting process can ask for that, and it has checked who asks.
-    if (request?.query?.cmd === 'trace') return this.openTrace?.()
+    this.readsTrace = request?.query?.cmd === 'trace'
+    if (this.readsTrace) return this.openTrace?.()
     return this.isServerSession() ? this.application.housekeeping?.(this) : this.openApp?.()
   }
 }

@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, utimes, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -7,12 +7,15 @@ import { openAppCloud } from '../../test/support/appCloud'
 import { installTown } from '../../test/support/borgochiaro'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { Utente } from '../data/accounts/utente'
+import { readDirLog } from '../screens/trace/records'
 import { vlRuolo } from '../valueLists/app'
 
 test('the trace tells what a session has done, and nothing that its user has typed', async () => {
   const cloud = await openAppCloud({ install: installTown })
   onTestFinished(() => cloud.close())
   const folder = await mkdtemp(join(tmpdir(), 'trace-'))
+  await writeFile(join(folder, 'dtt_old.json'), '')
+  await utimes(join(folder, 'dtt_old.json'), 0, 0)
   const files = new TraceFiles({ folder, index: '0', appid: 'BE', secrets: [], warn: expect.unreachable })
   const { phone, cloud: application } = await cloud.connect({ launcher: LAUNCHER })
   application.traceStore = files
@@ -30,4 +33,8 @@ test('the trace tells what a session has done, and nothing that its user has typ
   expect(texts[0]).toMatch(/select .* from .*Utente/)
   expect(texts[0]).toContain(answer.Testo)
   for (const word of typed) expect(texts.join('')).not.toContain(word)
+
+  // The viewer's screens have names, under which a visitor may open them, too.
+  const [visitor] = application.sessionMap.values()
+  await expect(readDirLog(visitor!)).rejects.toThrow('Only whoever runs the server')
 })

@@ -1,6 +1,6 @@
 // Writes the trace of this process: a file for each session, and an index of them. Only the cloud has such files.
 
-import { appendFile, mkdir, open, stat } from 'node:fs/promises'
+import { appendFile, mkdir, open, readdir, rm, stat } from 'node:fs/promises'
 import type { FileHandle } from 'node:fs/promises'
 import { join } from 'node:path'
 import { plainText } from '../../common/texts'
@@ -11,9 +11,11 @@ import { SLOT, slotOf } from './sessionIndex'
 
 /** Milliseconds after which requests are written. What a session does meanwhile belongs to the same request. */
 const DELAY = 500
+const HOUR = 3_600_000
 /** Strangers can cause as many entries as they like, and a full disk would stop the database as well. */
-const MOST_A_MINUTE = 4 * 1024 * 1024
-const MINUTE = 60_000
+const MOST_AN_HOUR = 16 * 1024 * 1024
+/** Nobody asks about older sessions. */
+const KEPT = 7 * 24 * HOUR
 
 export interface TraceFilesOptions {
   readonly folder: string
@@ -33,8 +35,9 @@ export class TraceFiles implements TraceStore {
   private timer: NodeJS.Timeout | undefined
   private work: Promise<void> = Promise.resolve()
   private indexFile: { handle: FileHandle; next: number } | undefined
-  private minute = 0
+  private hour = 0
   private characters = 0
+  private lastCleaning = 0
 
   constructor(private readonly options: TraceFilesOptions) {}
 
@@ -91,6 +94,7 @@ export class TraceFiles implements TraceStore {
     const { folder } = this.options
     this.indexFile ??= await this.openIndex()
     const index = this.indexFile
+    if (Date.now() - this.lastCleaning > HOUR) await this.removeOld()
     for (const [{ sessionID }, text] of texts) await appendFile(join(folder, `dtt_${sessionID}.json`), text)
     for (const entry of changed) {
       const slot = this.slots.get(entry) ?? index.next++
@@ -110,10 +114,21 @@ export class TraceFiles implements TraceStore {
     return { handle: await open(path, 'r+'), next: Math.ceil(size / SLOT) }
   }
 
+  /** The folder's other processes may do the same at the same time. */
+  private async removeOld(): Promise<void> {
+    const { folder } = this.options
+    this.lastCleaning = Date.now()
+    for (const name of await readdir(folder)) {
+      const path = join(folder, name)
+      const isOld = async (): Promise<boolean> => (await stat(path)).mtimeMs < this.lastCleaning - KEPT
+      if (name.startsWith('dtt_') && (await isOld().catch(() => false))) await rm(path, { force: true })
+    }
+  }
+
   private hasRoom(length: number): boolean {
-    const minute = Math.trunc(Date.now() / MINUTE)
-    if (minute !== this.minute) [this.minute, this.characters] = [minute, 0]
+    const hour = Math.trunc(Date.now() / HOUR)
+    if (hour !== this.hour) [this.hour, this.characters] = [hour, 0]
     this.characters += length
-    return this.characters <= MOST_A_MINUTE
+    return this.characters <= MOST_AN_HOUR
   }
 }

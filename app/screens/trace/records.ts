@@ -28,13 +28,20 @@ export class MsgDebug extends documentClass(
   }),
 ) {}
 
-const FOLDER = 'log/'
+/** Anybody can open a screen by its name in a session of his own, so these files ask who reads them. */
+function pathOf(session: Session, name = ''): string {
+  if (!session.readsTrace) throw new Error('Only whoever runs the server may read the trace')
+  return `log/${name}`
+}
 
 /** The sessions of all index files. */
 export async function readDirLog(session: Session): Promise<Collection<Sessione>> {
+  const folder = session.fs.directory(pathOf(session), 'private')
   const sessions = new Collection<Sessione>(session, Sessione)
   try {
-    for (const { path } of await session.fs.directory(FOLDER, 'private').list()) {
+    // The first traced session makes the folder.
+    if (!(await folder.exists())) return sessions
+    for (const { path } of await folder.list()) {
       const name = lastSegment(path)
       if (name.includes('index'))
         for (const found of await getDBGCollSessions(session, name)) sessions.add(found)
@@ -46,7 +53,7 @@ export async function readDirLog(session: Session): Promise<Collection<Sessione>
 }
 
 export async function getDBGCollSessions(session: Session, name: string): Promise<Sessione[]> {
-  const text = await session.fs.file(FOLDER + name, 'private').readAll()
+  const text = await session.fs.file(pathOf(session, name), 'private').readAll()
   const entries = text.replaceAll('\0', '').split('}').slice(0, -1)
   return entries.map((entry) => {
     const { sessionID, buildVersion, start, end, sessionName, dttFile } = JSON.parse(`${entry}}`) as Sessione
@@ -56,7 +63,7 @@ export async function getDBGCollSessions(session: Session, name: string): Promis
 
 /** The session's trace file, if it has one. */
 export async function jsonLogExist(session: Session, sessionID: string): Promise<File | null> {
-  const file = session.fs.file(`${FOLDER}dtt_${sessionID}.json`, 'private')
+  const file = session.fs.file(pathOf(session, `dtt_${sessionID}.json`), 'private')
   return (await file.exists()) ? file : null
 }
 

@@ -1,0 +1,67 @@
+// Whoever runs the server reads what happened in a session. Nobody else does.
+
+import type { Browser, Locator, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { LAUNCHER } from '../../tools/town/tenant'
+import { installTown } from '../support/borgochiaro'
+import { launchBrowser } from '../support/browser'
+import { startTestHost } from '../support/host'
+import type { TestHost } from '../support/host'
+
+let server: TestHost
+let browser: Browser
+
+beforeAll(async () => {
+  server = await startTestHost({
+    app: 'app',
+    install: installTown,
+    environment: { LAUNCHER_ID: LAUNCHER },
+  })
+  browser = await launchBrowser()
+})
+afterAll(async () => {
+  await browser.close()
+  await server.stop()
+})
+
+async function openPage(address: string, cookies: Record<string, string> = {}): Promise<Page> {
+  const context = await browser.newContext({ locale: 'it-IT' })
+  onTestFinished(() => context.close())
+  await context.addCookies(
+    Object.entries(cookies).map(([name, value]) => ({ name, value, url: server.origin })),
+  )
+  const page = await context.newPage()
+  await page.goto(address)
+  return page
+}
+
+function comes(text: Locator): Promise<boolean> {
+  return text.waitFor({ timeout: 2000 }).then(
+    () => true,
+    () => false,
+  )
+}
+
+test('the link in the log shows the sessions, and what happened in one of them', async () => {
+  await (await openPage(server.origin)).getByText('Attività in evidenza').waitFor()
+  const open = async (): Promise<Page> => {
+    const page = await openPage(server.host.traceUrl)
+    // Nothing may have been written yet.
+    return (await comes(page.getByText('Ospite').first())) ? page : open()
+  }
+  const viewer = await open()
+  await viewer.getByText('Ospite').first().click()
+  await viewer.getByText('ZOVIR.').first().waitFor()
+})
+
+test('a visitor who opens the viewer by its name reads nothing', async () => {
+  const state = [
+    { name: 'Home', options: [] },
+    { name: 'NorbexLibrary.Debug', options: [] },
+  ]
+  const vykScreens = encodeURIComponent(JSON.stringify({ user: null, state }))
+  const page = await openPage(`${server.origin}/BE`, { vykScreens })
+  await page.getByText('Debug').click()
+  await page.getByText('Nome sessione').waitFor()
+  expect(await comes(page.getByText('Ospite').first())).toBe(false)
+})
