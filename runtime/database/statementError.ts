@@ -3,8 +3,16 @@
 import { plainText } from '../../common/texts'
 
 const UNKNOWN_OUTCOME = 'unknown outcome'
-/** Messages with these codes quote the value that they are about. Others quote only names. */
+/** PostgreSQL's messages with these codes quote the value that they are about. Others quote only names. */
 const UNFIT_VALUE = '22'
+/** MySQL's codes begin with this. Only the messages with these codes quote nothing but names. */
+const MYSQL = 'ER_'
+const ABOUT_NAMES: ReadonlySet<string> = new Set([
+  'ER_BAD_FIELD_ERROR',
+  'ER_BAD_NULL_ERROR',
+  'ER_NO_DEFAULT_FOR_FIELD',
+  'ER_NO_SUCH_TABLE',
+])
 
 export interface StatementDetail {
   readonly offendingCommand: string
@@ -21,7 +29,7 @@ export class StatementError extends Error {
     // The driver's own error holds whole rows, so only its message is kept.
     const message = thrown instanceof Error ? thrown.message : plainText(thrown)
     const code = errorCode(thrown)
-    super(code?.startsWith(UNFIT_VALUE) ? message.replace(/".*"/s, '"?"') : message)
+    super(withoutQuotes(message, code))
     this.name = 'StatementError'
     this.code = code
     // The detail can hold what users have typed. It must appear in no log, no JSON and no answer.
@@ -45,6 +53,11 @@ export function hasUnknownOutcome(error: unknown): boolean {
 /** The statement with "?" in place of its literals, fit for the log. */
 export function withoutValues(sql: string): string {
   return sql.replace(/'[^']*(?:''[^']*)*(?:'|$)|\b\d+(?:\.\d+)?\b/g, '?')
+}
+
+function withoutQuotes(message: string, code = ''): string {
+  if (code.startsWith(UNFIT_VALUE)) return message.replace(/".*"/s, '"?"')
+  return code.startsWith(MYSQL) && !ABOUT_NAMES.has(code) ? message.replace(/'.*'/s, "'?'") : message
 }
 
 function errorCode(thrown: unknown): string | undefined {

@@ -47,7 +47,10 @@ async function createPool(options: PoolOptions): Promise<Pool> {
   // Loaded with the first connection, because most installations have no such server.
   const { createPool: create } = await import('mysql2/promise')
   const pool = create({ ...options, timezone: 'Z', dateStrings: ['DATE'], idleTimeout: 30_000 })
-  pool.pool.on('connection', (connection) => connection.query(SESSION))
+  pool.pool.on('connection', (connection) =>
+    // With other settings it would read texts and times wrongly.
+    connection.query(SESSION, (error) => error && connection.destroy()),
+  )
   return pool
 }
 

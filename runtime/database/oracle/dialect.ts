@@ -1,4 +1,4 @@
-// Oracle's way of writing SQL.
+// Oracle's way of writing SQL. No driver uses it yet, and no real server has read it.
 
 import type { DataType } from '../../values/convert'
 import type { Dialect } from '../dialect'

@@ -1,4 +1,4 @@
-// SQL Server's way of writing SQL.
+// SQL Server's way of writing SQL. No driver uses it yet, and no real server has read it.
 
 import type { DataType } from '../../values/convert'
 import type { Dialect } from '../dialect'
