@@ -3,15 +3,16 @@
 
 import type { WidgetSet } from '../widget'
 
-const sets: Readonly<Record<string, () => Promise<WidgetSet>>> = {
-  BS: () => import('./bootstrap/install').then(({ installBootstrap }) => installBootstrap),
-  MD: () => import('./material/install').then(({ installMaterial }) => installMaterial),
-  Calendar: () => import('./calendar/install').then(({ installCalendar }) => installCalendar),
-  ChartJs: () => import('./chart/install').then(({ installCharts }) => installCharts),
-}
+/** By the names of their widgets, or by the two letters with which all of these begin. */
+const sets: ReadonlyMap<string, () => Promise<WidgetSet>> = new Map([
+  ['BS', () => import('./bootstrap/install').then(({ installBootstrap }) => installBootstrap)],
+  ['MD', () => import('./material/install').then(({ installMaterial }) => installMaterial)],
+  ['Calendar', () => import('./calendar/install').then(({ installCalendar }) => installCalendar)],
+  ['ChartJs', () => import('./chart/install').then(({ installCharts }) => installCharts)],
+])
 
 /** Nothing is installed for a name that no set has. */
 export async function setOf(name: string): Promise<WidgetSet> {
-  const load = sets[name] ?? sets[name.slice(0, 2)]
+  const load = sets.get(name) ?? sets.get(name.slice(0, 2))
   return load ? load() : () => undefined
 }
