@@ -65,8 +65,9 @@ function inTowns(towns: number, compare: Compare): Promise<Measurement> {
       install: (databaseUrl) => install(databaseUrl, towns),
       environment: { ...messages.environment, DATABASE_CONNECTIONS: String(CONNECTIONS) },
     })
+    let buyers: Buyer[] = []
     try {
-      const buyers = await Promise.all(
+      buyers = await Promise.all(
         Array.from({ length: PHONES }, (_, i) => findBuyer(pool, server.origin, i, i % towns)),
       )
       return await compare(pool, buyers, {
@@ -83,6 +84,8 @@ function inTowns(towns: number, compare: Compare): Promise<Measurement> {
         },
       })
     } finally {
+      // Otherwise the phones would look for the server for ever.
+      for (const { phone } of buyers) phone.sync!.enabled = false
       await server.stop()
       await Promise.all(Object.values(messages.services).map((service) => service.stop()))
     }

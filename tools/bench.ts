@@ -18,6 +18,8 @@ for (const file of files) {
     console.error('  can not run:', error)
   }
 }
+// A benchmark that has failed may have left phones or servers behind.
+process.exit()
 
 async function measure({ name, target, run }: Benchmark): Promise<void> {
   try {

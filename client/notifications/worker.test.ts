@@ -1,7 +1,7 @@
 // A notification of the page, from the call that shows it to the click that the page hears of.
 
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
-import type { Browser } from 'playwright-core'
+import type { Browser, Page, Worker } from 'playwright-core'
 import type { Client } from '../client'
 import { startPages } from '../../test/support/appPages'
 import type { PageServer } from '../../test/support/appPages'
@@ -24,13 +24,35 @@ afterAll(async () => {
   await server.close()
 })
 
+/** The page's worker, as soon as it takes messages. */
+async function startWorker(page: Page): Promise<Worker> {
+  const started = page.context().waitForEvent('serviceworker')
+  await page.evaluate(() => navigator.serviceWorker.register('notifications/worker.js'))
+  const worker = await started
+  await expect.poll(() => worker.evaluate(() => registration.active?.state)).toBe('activated')
+  await worker.evaluate(() => {
+    const show = registration.showNotification.bind(registration)
+    const shown = new Promise<void>((resolve) => {
+      registration.showNotification = (...given) => show(...given).then(resolve)
+    })
+    Object.assign(globalThis, { shown })
+  })
+  return worker
+}
+
+/** Chromium drops a notification when somebody asks for all of them while it comes. */
+async function shownBy(worker: Worker): Promise<() => Promise<string[]>> {
+  await worker.evaluate(() => Reflect.get(globalThis, 'shown') as Promise<void>)
+  return () => worker.evaluate(async () => (await registration.getNotifications()).map(({ title }) => title))
+}
+
 test('what is clicked comes back with the payload and the button', async () => {
   const context = await browser.newContext({ permissions: ['notifications'] })
   onTestFinished(() => context.close())
   const page = await context.newPage()
   await page.goto(server.origin)
   await page.getByText('Buongiorno!').waitFor()
-  const started = context.waitForEvent('serviceworker')
+  const worker = await startWorker(page)
   await page.evaluate(() => {
     const { mainFrame } = (window as unknown as { Client: Client }).Client
     const told: unknown[] = []
@@ -40,9 +62,7 @@ test('what is clicked comes back with the payload and the button', async () => {
     const notification = { title: 'Cena', body: 'È pronta', payload: { order: 7 }, actions }
     mainFrame.device.postToShell({ obj: 'device-notification', id: 'schedule', cnt: { notification } })
   })
-  const worker = await started
-  const names = () =>
-    worker.evaluate(async () => (await registration.getNotifications()).map(({ title }) => title))
+  const names = await shownBy(worker)
   await expect.poll(names).toEqual(['Cena'])
   await worker.evaluate(async () => {
     const [notification] = await registration.getNotifications()
@@ -60,9 +80,7 @@ test('a push message is shown, and a click on it opens its address', async () =>
   onTestFinished(() => context.close())
   const page = await context.newPage()
   await page.goto(server.origin)
-  const started = context.waitForEvent('serviceworker')
-  await page.evaluate(() => navigator.serviceWorker.register('notifications/worker.js'))
-  const worker = await started
+  const worker = await startWorker(page)
   const devtools = await context.newCDPSession(page)
   const registered = new Promise<string>((resolve) =>
     devtools.on('ServiceWorker.workerRegistrationUpdated', ({ registrations: [found] }) => {
@@ -73,8 +91,7 @@ test('a push message is shown, and a click on it opens its address', async () =>
   const data = JSON.stringify({ title: 'Cena', body: 'È pronta', openURL: '/orders' })
   const registrationId = await registered
   await devtools.send('ServiceWorker.deliverPushMessage', { origin: server.origin, registrationId, data })
-  const names = () =>
-    worker.evaluate(async () => (await registration.getNotifications()).map(({ title }) => title))
+  const names = await shownBy(worker)
   await expect.poll(names).toEqual(['Cena'])
   const opened = await worker.evaluate(async () => {
     const [notification] = await registration.getNotifications()

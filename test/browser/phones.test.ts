@@ -151,12 +151,13 @@ test('phones come back by themselves when their process dies or the database sta
   await page.getByText('Salvato: Dopo il crollo').waitFor(PATIENCE)
 
   const processes = await databaseProcesses()
-  for (const pid of processes) process.kill(pid, 'SIGSTOP')
+  onTestFinished(() => signal(processes, 'SIGCONT'))
+  signal(processes, 'SIGSTOP')
   // The phone has to come back while nobody can say who it is.
   relay.cut()
   await rename(page, 'Dopo la pausa')
   await new Promise((resolve) => setTimeout(resolve, 2000))
-  for (const pid of processes) process.kill(pid, 'SIGCONT')
+  signal(processes, 'SIGCONT')
   await page.getByText('Salvato: Dopo la pausa').waitFor(PATIENCE)
 
   await sql.query(
@@ -165,6 +166,16 @@ test('phones come back by themselves when their process dies or the database sta
   await rename(page, 'Dopo il riavvio')
   await page.getByText('Salvato: Dopo il riavvio').waitFor(PATIENCE)
 })
+
+/** Some may have ended since they were listed. The others must not stand still for ever because of that. */
+function signal(processes: readonly number[], name: 'SIGSTOP' | 'SIGCONT'): void {
+  for (const pid of processes)
+    try {
+      process.kill(pid, name)
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ESRCH') throw error
+    }
+}
 
 /** The server and all that it has started. */
 async function databaseProcesses(): Promise<number[]> {
