@@ -104,7 +104,7 @@ function importsOf(script: string, outputs: Metafile['outputs'], found = new Set
 
 /**
  * Opens a web socket to the cloud and joins it while the scripts are still loading. The first connection of the application
- * side takes it over: see server/sync/earlySocket.ts.
+ * side takes it over: see runtime/channel/earlySocket.ts.
  */
 const EARLY_SOCKET = `<script>
       {
@@ -117,7 +117,7 @@ const EARLY_SOCKET = `<script>
 
 /**
  * Loads the widgets' style sheet for this platform. The page recognises an iPhone or iPad as the device object does. The
- * browser reads the sheet as if it were for paper, and the app only switches it on: see client/fileLoaders.ts.
+ * browser reads the sheet as if it were for paper, and the app only switches it on: see client/loading/fileLoaders.ts.
  */
 const PLATFORM_SHEET = `<script>
       {

@@ -3,7 +3,7 @@
 
 /**
  * The things by which the cloud knows a visitor, each with the type of its value. The app names them: `declare module
- * '../../sync/access' { interface VisitorFacts { user: string } }`
+ * '../../runtime/channel/access' { interface VisitorFacts { user: string } }`
  */
 // oxlint-disable-next-line typescript/no-empty-object-type
 export interface VisitorFacts {}

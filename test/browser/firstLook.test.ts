@@ -1,5 +1,5 @@
 // The page shows the home screen before the app runs. Whoever changes that screen also changes
-// server/classes/screens/catalogue/homeLook.ts, until both look the same here again.
+// app/screens/catalogue/homeLook.ts, until both look the same here again.
 
 import type { Browser, BrowserContext, BrowserContextOptions, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'

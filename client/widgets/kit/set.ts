@@ -1,5 +1,5 @@
 // Installs a set of widgets that comes with a published style sheet. Each of its nodes carries the set's name, and the
-// sheet reaches only those: see `style/scope.scss`.
+// sheet reaches only those: see `tools/kitSheet.ts`.
 
 import type { WidgetRows } from '../../../common/widgetTable'
 import type { Client, PropertySet } from '../../widget'
