@@ -64,7 +64,7 @@ const HANDLERS: Handlers = {
     application.hostQuestions.handleCloudConnectorMsg(cnt),
   [msgTypeMap.serverStatusResult]: (application, { cnt }) =>
     application.hostQuestions.handleServerStatusResult(cnt),
-  // Nothing saves trace sessions yet, so there are none to delete.
+  // Each process removes old traces by itself.
   [msgTypeMap.deleteTraceFiles]: (application) =>
     application.sendToHost({ type: msgTypeMap.deleteTraceFilesResult }),
   [msgTypeMap.getStatus](application) {

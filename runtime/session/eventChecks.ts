@@ -64,8 +64,7 @@ function stateRefusal(target: object, id: string, content: unknown): string | nu
   const isReader = target.app.guests.isReader()
   const isOpen = !target.disabled && !target.readOnly && !isReader
   const isChange = id === 'chgProp' || id === 'chgData'
-  const name = id === 'chgData' ? 'rows' : id === 'chgProp' && isRecord(content) && content.name
-  const report = target.reportOf(name)
+  const report = target.reportOf(changedProperty(id, content))
   // When the user opens or closes an element, its event comes while the element is still hidden, or is hidden again.
   const isAppearance =
     target.reportOf('visible') !== undefined &&
@@ -80,4 +79,10 @@ function stateRefusal(target: object, id: string, content: unknown): string | nu
     (id === 'chgData' && !report) ||
     (isReader && isChange)
   return isRefused ? 'skipped because element is disabled, read only or not visible' : null
+}
+
+/** The rows of a list count as one property. */
+function changedProperty(id: string, content: unknown): unknown {
+  if (id === 'chgData') return 'rows'
+  return id === 'chgProp' && isRecord(content) ? content.name : undefined
 }

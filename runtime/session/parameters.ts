@@ -12,7 +12,7 @@ import { inBackground } from '../application/inBackground'
 const COOKIE = 'app_params'
 const COOKIE_DAYS = 100_000
 
-/** Parameters of the runtime itself. The debug trace, which most of them set, isn't built yet. */
+/** Parameters of the runtime itself. Most of them are for the debug trace. */
 const SYSTEM_PARAMETERS: ReadonlySet<string> = new Set([
   'analyticsServerUrl',
   'enableDtt',
