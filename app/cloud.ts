@@ -12,8 +12,8 @@ import { confirmIdentity, identify } from './session/identity.cloud'
 import { mayHear } from './session/orderNews.cloud'
 import { cloudParts } from './data/cloudParts'
 import { Debug, SessionList } from './screens/trace/viewer'
-import { traduzioni } from './data/orders/avvisi/traduzioni'
-import { riordinaSempre } from './data/orders/riordino.cloud'
+import { traduzioni } from './data/orders/notices/traduzioni'
+import { riordinaSempre } from './data/orders/checkout/riordino.cloud'
 
 /** The app on the cloud. */
 export function register(application: Application): void {

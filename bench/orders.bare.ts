@@ -2,8 +2,8 @@
 
 import { randomUUID } from 'node:crypto'
 import type pg from 'pg'
-import { calcolaImporti, puntiGuadagnati } from '../app/data/orders/importi'
-import type { ScelteOrdine } from '../app/data/orders/scelteOrdine'
+import { calcolaImporti, puntiGuadagnati } from '../app/data/orders/checkout/importi'
+import type { ScelteOrdine } from '../app/data/orders/checkout/scelteOrdine'
 import type { DatiCoupon } from '../app/data/promotions/regoleCoupon'
 import { controllaCoupon } from '../app/data/promotions/regoleCoupon'
 import type { Scaglione } from '../app/data/shops/costoConsegna'

@@ -1,7 +1,7 @@
 // The code of the renderer's benchmarks that runs in the page. It does the same work through commands and by hand.
 
 import { startClient } from '../client/client.fixture'
-import type { ElementDescription } from '../client/description'
+import type { ElementDescription } from '../client/element/description'
 import { installBaseWidgets } from '../client/widgets/base/widgets'
 import type { ClientCommand } from '../common/protocol'
 

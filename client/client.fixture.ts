@@ -4,7 +4,7 @@ import type { ClientCommand, ClientEvent, DeviceProperties } from '../common/pro
 import { Client } from './client'
 import type { ClientOptions } from './client'
 import { callOperation } from './commands/clientObject'
-import type { ElementDescription } from './description'
+import type { ElementDescription } from './element/description'
 import { Element } from './element/element'
 import type { ClientDevice } from './ports'
 

@@ -3,7 +3,7 @@
 
 import type { ClientCommand, ClientEvent, DeviceProperties } from '../common/protocol'
 import type { ClientObject } from './commands/clientObject'
-import type { PropertySet } from './description'
+import type { PropertySet } from './element/description'
 import type { Element } from './element/element'
 import type { View } from './view'
 

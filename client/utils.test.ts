@@ -1,6 +1,13 @@
 import { describe, expect, test } from 'vitest'
-import { abs, absoluteResources, absStyle, absUrl, getQueryVariable, isScriptAddress } from './addresses'
-import { base64FileDecode } from './dataUri'
+import {
+  abs,
+  absoluteResources,
+  absStyle,
+  absUrl,
+  getQueryVariable,
+  isScriptAddress,
+} from './browser/addresses'
+import { base64FileDecode } from './browser/dataUri'
 import { getKey } from './input/keys'
 import { maskString } from './commands/masking'
 import { expandCommand, expandNames } from './commands/nameExpansion'

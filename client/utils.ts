@@ -1,9 +1,9 @@
 // The renderer's utility functions in one place, for widgets and pages.
 
 export { capitalize } from '../common/texts'
-export * from './addresses'
+export * from './browser/addresses'
 export * from './input/caret'
-export * from './cookies'
-export * from './dataUri'
+export * from './browser/cookies'
+export * from './browser/dataUri'
 export * from './input/keys'
-export * from './nodes'
+export * from './element/nodes'

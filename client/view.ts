@@ -4,13 +4,13 @@
 import type { Client } from './client'
 import { declareCommands } from './commands/clientObject'
 import type { ClientObject } from './commands/clientObject'
-import { isInsertEntry, isViewDescription } from './description'
-import type { ChildEntry, ElementDescription, InsertEntry, ViewDescription } from './description'
+import { isInsertEntry, isViewDescription } from './element/description'
+import type { ChildEntry, ElementDescription, InsertEntry, ViewDescription } from './element/description'
 import type { Element, ElementParent, NodeClass, TreeNode } from './element/element'
-import { firstOf } from './lookups'
+import { firstOf } from './element/lookups'
 import type { DialogElement } from './ports'
-import { postToPreview } from './preview'
-import { placeChild } from './siblings'
+import { postToPreview } from './session/preview'
+import { placeChild } from './element/siblings'
 
 const viewCommands = declareCommands<View>(['insertBefore', 'removeChild'])
 

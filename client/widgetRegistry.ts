@@ -1,7 +1,7 @@
 // Finds widget classes by the names that descriptions of elements use.
 
 import type { Client } from './client'
-import type { ElementDescription } from './description'
+import type { ElementDescription } from './element/description'
 import type { Element, ElementParent } from './element/element'
 import { loadScripts } from './loading/lostScripts'
 import type { View } from './view'

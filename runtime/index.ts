@@ -16,8 +16,8 @@ export type {
 export type { Document } from './documents/document'
 export { documentClass, registerDocuments } from './documents/documentClass'
 export type { DocumentClass } from './documents/documentClass'
-export { findByKey } from './documents/documentLoading'
-export type { DocumentKey, DocumentLoadOptions } from './documents/documentLoading'
+export { findByKey } from './documents/loading/documentLoading'
+export type { DocumentKey, DocumentLoadOptions } from './documents/loading/documentLoading'
 export { columnsOf, defineSchema } from './documents/documentSchema'
 export type {
   CollectionDefinition,
@@ -27,8 +27,8 @@ export type {
   RelationDefinition,
   SchemaDefinition,
 } from './documents/documentSchema'
-export type { SavePhase, SaveStep } from './documents/documentSaving'
-export type { Validation, ValidationReason } from './documents/validation'
+export type { SavePhase, SaveStep } from './documents/saving/documentSaving'
+export type { Validation, ValidationReason } from './documents/saving/validation'
 export * from './database/query'
 export * from './database/source'
 export type { FieldDefinition, TableDefinition } from './database/schema/definition'

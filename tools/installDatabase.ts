@@ -4,8 +4,8 @@ import { defineDBVyk } from '../app/tables/dbVyk'
 import { PostgresPools } from '../runtime/database/postgres/pools'
 import { postgresClass } from '../runtime/database/postgres/postgres'
 import type { Postgres } from '../runtime/database/postgres/postgres'
-import { REQUEST_TABLE } from '../runtime/channel/answerOnce'
-import { createIfMissing } from '../runtime/channel/ownTable'
+import { REQUEST_TABLE } from '../runtime/channel/cloud/answerOnce'
+import { createIfMissing } from '../runtime/channel/messages/ownTable'
 
 const HOUR = 3_600_000
 

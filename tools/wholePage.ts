@@ -104,7 +104,7 @@ function importsOf(script: string, outputs: Metafile['outputs'], found = new Set
 
 /**
  * Opens a web socket to the cloud and joins it while the scripts are still loading. The first connection of the application
- * side takes it over: see runtime/channel/earlySocket.ts.
+ * side takes it over: see runtime/channel/phone/earlySocket.ts.
  */
 const EARLY_SOCKET = `<script>
       {

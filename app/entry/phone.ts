@@ -12,7 +12,7 @@ import { DataMap } from '../../runtime/dataMaps/dataMap'
 import { LocalDriver } from '../../runtime/fs/browser/localDriver'
 import type { RendererProxy } from '../../runtime/session/neighbours'
 import type { Session } from '../../runtime/session/session'
-import { takeChosenFiles } from '../../runtime/session/uploads'
+import { takeChosenFiles } from '../../runtime/web/uploads'
 import { Sync } from '../../runtime/channel/sync'
 
 // Scripts from a development server aren't bundled with this one. They find their base classes here.

@@ -3,7 +3,7 @@
 
 import { isRecord } from '../../common/values'
 import type { Session } from '../../runtime'
-import { DatiOrdine } from '../data/orders/datiOrdine'
+import { DatiOrdine } from '../data/orders/checkout/datiOrdine'
 import { forgetState, keepState, keptState } from './keptState'
 
 /** What the cloud answers again. */

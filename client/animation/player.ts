@@ -1,8 +1,8 @@
 // Plays an animation on an element, segment by segment, forwards or backwards.
 
 import type { Element } from '../element/element'
-import { move } from '../motion'
-import type { Styles } from '../motion'
+import { move } from '../browser/motion'
+import type { Styles } from '../browser/motion'
 import type { Segment, SegmentAnimation, StateMap } from '../../common/animations'
 
 const DURATION = 250

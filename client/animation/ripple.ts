@@ -1,6 +1,6 @@
 // Circles that spread from where an element was pressed.
 
-import { move } from '../motion'
+import { move } from '../browser/motion'
 import './ripple.css'
 import type { AnimationDefinition } from '../../common/animations'
 

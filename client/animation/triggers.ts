@@ -3,7 +3,7 @@
 
 import type { AnimationDefinition, AnimationTrigger, Segment, StateMap } from '../../common/animations'
 import type { Element } from '../element/element'
-import { wantsLessMotion } from '../motion'
+import { wantsLessMotion } from '../browser/motion'
 import { readDefinition } from './definition'
 import { AnimationPlayer } from './player'
 import { segmentsOf } from './presets'

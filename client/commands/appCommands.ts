@@ -3,16 +3,16 @@
 
 import type { RequirementList } from '../../common/screens'
 import { loadBrokenPictures } from '../loading/brokenPictures'
-import type { ViewDescription } from '../description'
+import type { ViewDescription } from '../element/description'
 import { endFirstLook } from '../firstLook/firstLook'
 import type { MainFrame } from '../mainFrame'
 import { reloadPage } from '../loading/lostScripts'
-import { openAddress } from '../opening'
-import type { OpenRequest } from '../opening'
-import { sharingCommands } from '../sharing'
-import { loadStyle, updateTheme } from '../style'
-import type { StylePayload } from '../style'
-import { terminate } from '../termination'
+import { openAddress } from '../browser/opening'
+import type { OpenRequest } from '../browser/opening'
+import { sharingCommands } from '../session/sharing'
+import { loadStyle, updateTheme } from '../browser/style'
+import type { StylePayload } from '../browser/style'
+import { terminate } from '../session/termination'
 import { View } from '../view'
 
 export type AppCommand = (frame: MainFrame, content: unknown) => void

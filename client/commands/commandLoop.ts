@@ -11,7 +11,7 @@ import { CommandCache } from './commandCache'
 import { Element } from '../element/element'
 import { loggedArgument } from './masking'
 import { expandCommand } from './nameExpansion'
-import { postToPreview } from '../preview'
+import { postToPreview } from '../session/preview'
 
 /** Milliseconds of a slice. A command that takes longer is still finished. */
 const SLICE = 10

@@ -4,7 +4,7 @@
 import { inverse, transCmdMap, transPropMap } from '../../common/protocol'
 import type { ClientCommand } from '../../common/protocol'
 import { isRecord } from '../../common/values'
-import type { PropertySet } from '../description'
+import type { PropertySet } from '../element/description'
 
 const COMMANDS = inverse(transCmdMap)
 const PROPERTIES = inverse(transPropMap)

@@ -1,10 +1,10 @@
 // Commands that change a node directly: its attributes, its tag, or a value as if the user had entered it.
 
 import { plainText } from '../../common/texts'
-import { isScriptAddress } from '../addresses'
+import { isScriptAddress } from '../browser/addresses'
 import type { Client } from '../client'
 import type { Element } from './element'
-import { newNode, nodeById } from '../nodes'
+import { newNode, nodeById } from './nodes'
 
 export interface PropertyChangeOptions {
   propName?: string

@@ -1,7 +1,7 @@
 // Gives an element the focus as soon as the element can take it, and knows which keys it then needs.
 
 import { getCursorPos } from '../input/caret'
-import { isInPlace } from '../motion'
+import { isInPlace } from '../browser/motion'
 import type { Element } from './element'
 
 /** A focus that the element couldn't take yet. */

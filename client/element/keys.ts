@@ -3,7 +3,7 @@
 import type { KeyEventOptions } from '../../common/screens'
 import type { Element } from './element'
 import { recordOf } from './events'
-import { nodeById } from '../nodes'
+import { nodeById } from './nodes'
 
 export interface KeyListener {
   node: HTMLElement

@@ -3,15 +3,15 @@
 
 import { transPropMap } from '../../common/protocol'
 import { plainText } from '../../common/texts'
-import { abs, isScriptAddress } from '../addresses'
+import { abs, isScriptAddress } from '../browser/addresses'
 import { hasTrigger } from '../animation/triggers'
-import type { PropertySet } from '../description'
-import { DESIGN_PROPERTIES } from '../designMarks'
+import type { PropertySet } from './description'
+import { DESIGN_PROPERTIES } from './designMarks'
 import type { Element } from './element'
 import { applyStyle } from './style'
 import { applyVisibility } from './visibility'
 import { masked } from '../commands/masking'
-import { safeHtml } from '../safeHtml'
+import { safeHtml } from '../browser/safeHtml'
 
 type Apply<T = Element> = (element: T, value: never, props: PropertySet) => void
 export type PropertyTable = ReadonlyMap<string, Apply>

@@ -3,7 +3,7 @@
 import { inverse, transStyleMap } from '../../common/protocol'
 import { unCamelCase } from '../../common/texts'
 import { isRecord, parseJson } from '../../common/values'
-import { absStyle, requireAbs } from '../addresses'
+import { absStyle, requireAbs } from '../browser/addresses'
 import type { Client } from '../client'
 import type { Element } from './element'
 

@@ -1,12 +1,12 @@
 // How an element holds, moves and drops its children, and how it leaves the tree.
 
 import { finishAppearance, hasTrigger } from '../animation/triggers'
-import { isInsertEntry } from '../description'
-import type { ChildEntry, InsertEntry } from '../description'
+import { isInsertEntry } from './description'
+import type { ChildEntry, InsertEntry } from './description'
 import type { Element, TreeNode } from './element'
 import { removeKeyListeners } from './keys'
 import { cancelFocus } from './focus'
-import { placeChild } from '../siblings'
+import { placeChild } from './siblings'
 import { showAfterStart, startingHidden, withEntryId } from '../view'
 
 export function createChildren(parent: Element, description: { children?: ChildEntry[] }): void {

@@ -3,7 +3,7 @@
 
 import { parseObject, isRecord } from '../../common/values'
 import { loadScripts } from '../loading/lostScripts'
-import { siteStorage } from '../storage'
+import { siteStorage } from '../browser/storage'
 import { FIRST_LOOK, TAPPABLE } from './firstLook'
 import { areKept, noteKept, preload, scripts } from './scripts'
 

@@ -1,6 +1,6 @@
 // The scripts of the app, which the page names in its head.
 
-import { siteStorage } from '../storage'
+import { siteStorage } from '../browser/storage'
 
 interface AppScripts {
   /** The address of the script that starts the app. */

@@ -2,7 +2,7 @@
 
 import Hammer from 'hammerjs'
 import type { MainFrame, ScrollRecord } from '../mainFrame'
-import { terminate } from '../termination'
+import { terminate } from '../session/termination'
 
 /** A touch has begun at an edge of the screen when it was no more than so many pixels away. */
 const EDGE_WIDTH = 30

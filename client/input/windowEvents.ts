@@ -3,10 +3,10 @@
 import { loadBrokenPictures } from '../loading/brokenPictures'
 import { Element } from '../element/element'
 import { getKey } from './keys'
-import { firstOf } from '../lookups'
+import { firstOf } from '../element/lookups'
 import type { MainFrame } from '../mainFrame'
-import { findElementFromDomObj } from '../nodes'
-import { terminate } from '../termination'
+import { findElementFromDomObj } from '../element/nodes'
+import { terminate } from '../session/termination'
 import { watchTouches } from './touches'
 import type { View } from '../view'
 

@@ -2,7 +2,7 @@
 // that fails.
 
 import type { Client } from '../client'
-import { abs } from '../addresses'
+import { abs } from '../browser/addresses'
 import { patientFetch } from './patientFetch'
 
 export function loadScript(client: Client, url: string): Promise<void> {

@@ -2,8 +2,8 @@
 // would be built in part, wait, and be built again.
 
 import type { RequirementList } from '../../common/screens'
-import { isInsertEntry } from '../description'
-import type { ChildEntry, ElementDescription, ViewDescription } from '../description'
+import { isInsertEntry } from '../element/description'
+import type { ChildEntry, ElementDescription, ViewDescription } from '../element/description'
 import type { WidgetRegistry } from '../widgetRegistry'
 
 export function requirementsOf(

@@ -3,9 +3,9 @@
 
 import { io } from 'socket.io-client'
 import type { ClientEvent } from '../../common/protocol'
-import { getQueryVariable } from '../addresses'
+import { getQueryVariable } from '../browser/addresses'
 import type { Client } from '../client'
-import { deleteCookie, getCookie } from '../cookies'
+import { deleteCookie, getCookie } from '../browser/cookies'
 import { loadClasses } from './classScripts'
 import { createClient } from './createClient'
 import { InPageProxy } from './inPageProxy'

@@ -1,6 +1,6 @@
 // The page whose application side runs on the server.
 
-import { connect } from '../socket'
+import { connect } from '../session/socket'
 import { createClient } from './createClient'
 
 createClient({ offline: false, connect }).createApp()

@@ -6,10 +6,10 @@ import type { ClientEvent, ClientMessage, CookieMap } from '../../common/protoco
 import { isRecord } from '../../common/values'
 import type { Application } from './application'
 import { handleEvents } from '../session/eventHandling'
-import { handleRestRequest, handleWebApiRequest } from '../session/restRequests'
+import { handleRestRequest, handleWebApiRequest } from '../web/restRequests'
 import type { Session } from '../session/session'
 import { isStart } from '../session/start'
-import { handleUpload } from '../session/uploads'
+import { handleUpload } from '../web/uploads'
 
 export function processAppMessage(application: Application, received: ClientMessage): void {
   application.observer.markObservers()

@@ -6,7 +6,7 @@ import { PATIENCE } from '../../test/support/patience'
 import { systemClock } from './clock'
 import type { Session } from '../session/session'
 import type { Sync } from './sync'
-import { topicsMatches } from './topics'
+import { topicsMatches } from './messages/topics'
 import { autoConnectTypes } from './types'
 import type { ConnectOutcome } from './types'
 

@@ -12,8 +12,14 @@ import { TurnQueue } from '../database/turnQueue'
 import type { ObserverCallback } from '../view/observer'
 import { systemClock } from './clock'
 import type { Clock, Timer } from './clock'
-import { cloudConnect, cloudDisconnect, broadcast, receiveBroadcast, takeTopics } from './cloudSide'
-import { acknowledged, messageArrived, replayEnded, sendMessage, sendMessageToProxy } from './messages'
+import { cloudConnect, cloudDisconnect, broadcast, receiveBroadcast, takeTopics } from './cloud/cloudSide'
+import {
+  acknowledged,
+  messageArrived,
+  replayEnded,
+  sendMessage,
+  sendMessageToProxy,
+} from './messages/messages'
 import { PerformanceLog } from './performanceLog'
 import {
   armIdleTimer,
@@ -25,13 +31,13 @@ import {
   onPause,
   onResume,
   setEnabled,
-} from './phoneSide'
-import { openPhoneSocket } from './phoneSocket'
-import type { OpenSocket, PhoneSocket } from './phoneSocket'
-import { requestStoredMessages, sendStoredMessages, syncRequested } from './replay'
-import type { MessagesLoading } from './messageStore'
-import { openDataStore, storedMessageCount } from './storedMessages'
-import type { DataStoreChoice } from './storedMessages'
+} from './phone/phoneSide'
+import { openPhoneSocket } from './phone/phoneSocket'
+import type { OpenSocket, PhoneSocket } from './phone/phoneSocket'
+import { requestStoredMessages, sendStoredMessages, syncRequested } from './messages/replay'
+import type { MessagesLoading } from './messages/messageStore'
+import { openDataStore, storedMessageCount } from './messages/storedMessages'
+import type { DataStoreChoice } from './messages/storedMessages'
 import { SyncCmd } from './syncCmd'
 import { SyncDO } from './syncDO'
 import { SyncLog } from './syncLog'

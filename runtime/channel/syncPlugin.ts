@@ -7,9 +7,9 @@ import {
   deleteStoredMessage,
   openDataStore,
   storedMessageCount,
-} from './storedMessages'
-import type { DataStoreChoice } from './storedMessages'
-import type { MessagesLoading } from './messageStore'
+} from './messages/storedMessages'
+import type { DataStoreChoice } from './messages/storedMessages'
+import type { MessagesLoading } from './messages/messageStore'
 import type { Sync } from './sync'
 import type { ConnectionStatus, ConnectOutcome, ConnectRequest, SyncMessage } from './types'
 

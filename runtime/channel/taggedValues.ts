@@ -5,10 +5,10 @@ import { isNull, isRecord } from '../../common/values'
 import { DataMap } from '../dataMaps/dataMap'
 import { Collection } from '../documents/collection'
 import { Document } from '../documents/document'
-import type { JsonOptions } from '../documents/documentJson'
+import type { JsonOptions } from '../documents/json/documentJson'
 import type { File } from '../fs/file'
 import type { Session } from '../session/session'
-import { withoutSecrets } from './documentFilter'
+import { withoutSecrets } from './cloud/documentFilter'
 import { deserializeError, serializeError } from './errors'
 
 export type SerializeOptions = JsonOptions

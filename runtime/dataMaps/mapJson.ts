@@ -4,11 +4,11 @@ import { plainText } from '../../common/texts'
 import { isRecord } from '../../common/values'
 import type { ResultTimes } from '../database/driver'
 import type { QueryObject, QueryToken } from '../database/query'
-import { copyQuery } from './copyQuery'
+import { copyQuery } from './loading/copyQuery'
 import type { DataMap } from './dataMap'
 import { DataSchema } from './dataSchema'
 import type { SchemaJson } from './dataSchema'
-import type { RowJsonOptions } from './rowJson'
+import type { RowJsonOptions } from './rows/rowJson'
 
 export interface MapJson {
   query?: QueryObject

@@ -2,7 +2,7 @@
 
 import type { NavigateEvent } from '../view/widgets/container'
 import type { DataMap } from './dataMap'
-import { whenLoaded } from './pageLoading'
+import { whenLoaded } from './loading/pageLoading'
 
 export function setPosition(map: DataMap, value: number | string | null): void {
   const old = map.position

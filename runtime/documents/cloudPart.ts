@@ -3,11 +3,11 @@
 
 import type { Application } from '../application/application'
 import type { Session } from '../session/session'
-import type { Caller, Rights } from '../channel/access'
+import type { Caller, Rights } from '../channel/cloud/access'
 import type { Collection } from './collection'
 import type { Document } from './document'
-import type { SavePhase, SaveStep } from './documentSaving'
-import type { ValidationReason } from './validation'
+import type { SavePhase, SaveStep } from './saving/documentSaving'
+import type { ValidationReason } from './saving/validation'
 
 declare const signature: unique symbol
 

@@ -6,7 +6,7 @@ import { plainText } from '../../common/texts'
 import type { Session } from '../session/session'
 import type { Document } from './document'
 import { findDocumentClass } from './documentClasses'
-import type { DocumentLoadOptions } from './documentLoading'
+import type { DocumentLoadOptions } from './loading/documentLoading'
 import type { DocumentProperty } from './documentProperty'
 
 export interface DnaOptions extends DocumentLoadOptions {

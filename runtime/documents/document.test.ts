@@ -4,7 +4,7 @@ import { documentClass, registerDocuments } from './documentClass'
 import { columnsOf, defineSchema } from './documentSchema'
 import { openTown, Owner, Shop, Tag } from '../../test/support/town'
 import type { Town } from '../../test/support/town'
-import type { Validation, ValidationReason } from './validation'
+import type { Validation, ValidationReason } from './saving/validation'
 
 let town: Town
 beforeAll(async () => {

@@ -5,7 +5,7 @@ import type { Session } from '../session/session'
 import type { Collection, CollectionLoadOptions, CollectionSaveOptions } from './collection'
 import type { Document } from './document'
 import type { DocumentClass } from './documentClass'
-import type { DocumentSaveOptions } from './documentSaving'
+import type { DocumentSaveOptions } from './saving/documentSaving'
 
 export interface DocumentPlugin {
   /** Whether every saved document is announced to those who show it. */

@@ -2,9 +2,9 @@
 
 import { nextTurn } from '../../common/turns'
 import type { Session } from '../session/session'
-import { childCollections } from './childCollections'
+import { childCollections } from './tree/childCollections'
 import type { Document } from './document'
-import { heldDocuments } from './documentTree'
+import { heldDocuments } from './tree/documentTree'
 
 /** Without a session the document is released. It can do nothing until it gets another one. */
 export async function setSession(document: Document, session: Session | undefined): Promise<void> {

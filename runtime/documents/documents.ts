@@ -2,9 +2,9 @@
 
 import type { QueryObject } from '../database/query'
 import type { Session } from '../session/session'
-import { DocumentCache } from './documentCache'
+import { DocumentCache } from './loading/documentCache'
 import type { CollDefinition, DocumentSchema, SchemaDefinition } from './documentSchema'
-import { OpenSaves } from './openSaves'
+import { OpenSaves } from './saving/openSaves'
 
 /** Milliseconds for which a copy is good where other processes change documents, too. */
 const CLOUD_LIFE = 2000

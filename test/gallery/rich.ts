@@ -1,8 +1,8 @@
 import { DataMap, screenOf } from '../../runtime'
-import { bootstrap } from '../../runtime/sets/bootstrap'
-import { calendar } from '../../runtime/sets/calendar'
-import { chart } from '../../runtime/sets/chart'
-import { material } from '../../runtime/sets/material'
+import { bootstrap } from '../../runtime/view/sets/bootstrap'
+import { calendar } from '../../runtime/view/sets/calendar'
+import { chart } from '../../runtime/view/sets/chart'
+import { material } from '../../runtime/view/sets/material'
 import { samplePage } from './sample'
 
 const column = (name: string, datatype: 'vc' | 'i' = 'vc') => ({ name, datatype, pk: name === 'Codice' })

@@ -4,7 +4,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import pg from 'pg'
 import { Ordine } from '../../app/data/orders/ordine'
-import type { RichiestaOrdine, ScelteOrdine } from '../../app/data/orders/scelteOrdine'
+import type { RichiestaOrdine, ScelteOrdine } from '../../app/data/orders/checkout/scelteOrdine'
 import type { Session } from '../../runtime'
 import { Outbox } from '../../tools/outbox/messages'
 import type { KeptMessage, Message } from '../../tools/outbox/messages'

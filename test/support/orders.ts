@@ -5,7 +5,7 @@ import type { Application } from '../../runtime/application/application'
 import type { DataModelSchema, TableDefinition } from '../../runtime/database/schema/definition'
 import { cloudPart } from '../../runtime/documents/cloudPart'
 import { documentClass, registerDocuments } from '../../runtime/documents/documentClass'
-import type { SavePhase } from '../../runtime/documents/documentSaving'
+import type { SavePhase } from '../../runtime/documents/saving/documentSaving'
 import { columnsOf, defineSchema } from '../../runtime/documents/documentSchema'
 
 const key = { datatype: 'id', maxlen: 36, pk: true, notn: true } as const

@@ -10,7 +10,7 @@ import { handleMessage } from '../../runtime/application/hostLink'
 import type { Session } from '../../runtime/session/session'
 import { systemClock } from '../../runtime/channel/clock'
 import type { Clock } from '../../runtime/channel/clock'
-import type { OpenSocket } from '../../runtime/channel/phoneSocket'
+import type { OpenSocket } from '../../runtime/channel/phone/phoneSocket'
 import { Sync } from '../../runtime/channel/sync'
 
 export interface PhoneAndCloud {

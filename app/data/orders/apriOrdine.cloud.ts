@@ -8,7 +8,7 @@ import { vlTipoConsegna } from '../../valueLists/app'
 import { VCoupon } from '../promotions/coupon'
 import { VPremio } from '../promotions/premio'
 import { VFasceOrarie } from '../shops/fasciaOraria'
-import { VModPagameto } from './modalitaPagamento'
+import { VModPagameto } from './checkout/modalitaPagamento'
 import { Ordine } from './ordine'
 
 /** Null when the visitor has nothing to do with the order. */

@@ -5,7 +5,7 @@ import type { ListOf } from '../../../runtime'
 import * as tables from '../../tables/orderTables'
 import { vlStatoOrdine } from '../../valueLists/app'
 import { dataClass } from '../base/dataClass'
-import type { RichiestaOrdine, RispostaOrdine, ScelteOrdine, TotaliOrdine } from './scelteOrdine'
+import type { RichiestaOrdine, RispostaOrdine, ScelteOrdine, TotaliOrdine } from './checkout/scelteOrdine'
 
 type ElencoOrdini = [
   dataConsegna: Date | null,

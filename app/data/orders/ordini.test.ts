@@ -21,10 +21,10 @@ import type { Session } from '../../../runtime'
 import { handleMessage } from '../../../runtime/application/hostLink'
 import { inTown } from '../../library/dates'
 import { vlStatoOrdine } from '../../valueLists/app'
-import { Carrello } from './carrello'
+import { Carrello } from './cart/carrello'
 import { Ordine } from './ordine'
 import { OrdineNegozio } from './ordineNegozio'
-import type { RichiestaOrdine, ScelteOrdine } from './scelteOrdine'
+import type { RichiestaOrdine, ScelteOrdine } from './checkout/scelteOrdine'
 
 let cloud: AppCloud
 let phone: Session

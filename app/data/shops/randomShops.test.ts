@@ -8,7 +8,7 @@ import { addLine, signIn, TOWN_LAUNCHER as launcher } from '../../../test/suppor
 import { CUSTOMER, installRandomShops } from '../../../test/support/randomShops'
 import { toCents } from '../../library/money'
 import { Ordine } from '../orders/ordine'
-import { leggiScelte } from '../orders/scelteOrdine'
+import { leggiScelte } from '../orders/checkout/scelteOrdine'
 import { Appl } from '../tenants/appl'
 import { chiusuraInCorso } from './apertura'
 import { Negozio } from './negozio'

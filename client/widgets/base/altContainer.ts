@@ -3,7 +3,7 @@
 
 import type { AnimationDefinition, AnimationTrigger } from '../../../common/animations'
 import type { Happening } from '../../animation/triggers'
-import type { ElementDescription, InsertEntry } from '../../description'
+import type { ElementDescription, InsertEntry } from '../../element/description'
 import type { TreeNode } from '../../element/element'
 import { declareProperties } from '../../element/properties'
 import type { PropertyTable } from '../../element/properties'

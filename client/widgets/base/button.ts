@@ -1,9 +1,9 @@
 // A button. Its text can change without touching the elements inside it, such as an icon.
 
-import type { ElementDescription, PropertySet } from '../../description'
+import type { ElementDescription, PropertySet } from '../../element/description'
 import { Element } from '../../element/element'
 import { declareProperties, type PropertyTable } from '../../element/properties'
-import { newNode } from '../../nodes'
+import { newNode } from '../../element/nodes'
 import { setCommandKey } from './commandKey'
 
 const properties = declareProperties<Button>({ cmdKey: setCommandKey, tag: () => undefined })

@@ -1,7 +1,7 @@
 // The key that presses a widget from anywhere in its view, for example "ENTER" or "CTRL-S".
 
 import { plainText } from '../../../common/texts'
-import type { PropertySet } from '../../description'
+import type { PropertySet } from '../../element/description'
 import type { Element } from '../../element/element'
 
 /** Key names are compared in upper case. */

@@ -2,10 +2,10 @@
 // simply one after the other. Most widgets with children derive from it.
 
 import { declareCommands } from '../../commands/clientObject'
-import type { ElementDescription, InsertEntry, PropertySet } from '../../description'
+import type { ElementDescription, InsertEntry, PropertySet } from '../../element/description'
 import { Element, elementCommands } from '../../element/element'
 import type { TreeNode } from '../../element/element'
-import { newNode } from '../../nodes'
+import { newNode } from '../../element/nodes'
 import { containerProperties } from './containerLayout'
 import type { Layout } from '../../../common/screens'
 import { reportScrolling, reportsAlways } from './containerScroll'

@@ -4,7 +4,7 @@
 
 import { LAYOUTS } from '../../../common/screens'
 import type { Layout } from '../../../common/screens'
-import type { PropertySet } from '../../description'
+import type { PropertySet } from '../../element/description'
 import type { Container } from './container'
 
 type Apply = (container: Container, value: unknown, props: PropertySet) => void

@@ -3,7 +3,7 @@
 import { setCursorPos } from '../../input/caret'
 import { Element } from '../../element/element'
 import type { TreeNode } from '../../element/element'
-import { findElementFromDomObj } from '../../nodes'
+import { findElementFromDomObj } from '../../element/nodes'
 import type { Container } from './container'
 import { findScroller } from './scrolling'
 

@@ -1,7 +1,7 @@
 // Finds the place of a dialog next to an element, and where its whisker points. All measures are pixels from the corner
 // of the node that holds the dialog.
 
-import type { Box } from '../../nodes'
+import type { Box } from '../../element/nodes'
 
 export const SIDES = ['top', 'right', 'bottom', 'left'] as const
 export type Side = (typeof SIDES)[number]

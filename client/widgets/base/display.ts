@@ -1,10 +1,10 @@
 // Small widgets that show one thing each: a link, a text in a line, a gauge, an icon of the page's own, another page.
 
 import { plainText } from '../../../common/texts'
-import { isScriptAddress } from '../../addresses'
-import type { PropertySet } from '../../description'
+import { isScriptAddress } from '../../browser/addresses'
+import type { PropertySet } from '../../element/description'
 import { Element } from '../../element/element'
-import { safeHtml } from '../../safeHtml'
+import { safeHtml } from '../../browser/safeHtml'
 import { Arrival } from './arrival'
 
 const SVG = 'http://www.w3.org/2000/svg'

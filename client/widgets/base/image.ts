@@ -1,8 +1,8 @@
 // A picture.
 
 import { plainText } from '../../../common/texts'
-import { abs } from '../../addresses'
-import type { PropertySet } from '../../description'
+import { abs } from '../../browser/addresses'
+import type { PropertySet } from '../../element/description'
 import { Element } from '../../element/element'
 import { recordOf } from '../../element/events'
 import { Arrival } from './arrival'

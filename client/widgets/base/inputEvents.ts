@@ -3,7 +3,7 @@
 
 import type { ClientEvent } from '../../../common/protocol'
 import { isDateInput } from '../../element/errors'
-import { findElementFromDomObj } from '../../nodes'
+import { findElementFromDomObj } from '../../element/nodes'
 import type { Input } from './input'
 import { isField, isRadio } from './inputValue'
 import type { Field } from './inputValue'

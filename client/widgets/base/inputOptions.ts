@@ -3,7 +3,7 @@
 
 import type { ListItem } from '../../../common/screens'
 import { plainText } from '../../../common/texts'
-import type { PropertySet } from '../../description'
+import type { PropertySet } from '../../element/description'
 
 /** `data` holds rows when there are `columns`, otherwise a single row. A row has a value and a text. */
 interface RowPayload {

@@ -1,7 +1,7 @@
 // The ways in which one page replaces another.
 
-import { animate } from '../../motion'
-import type { Motion, Styles } from '../../motion'
+import { animate } from '../../browser/motion'
+import type { Motion, Styles } from '../../browser/motion'
 
 type Frames = readonly [Styles, Styles]
 

@@ -4,7 +4,7 @@
 import type { AnimationDefinition } from '../../../common/animations'
 import { onDrag } from '../../input/drag'
 import type { Drag } from '../../input/drag'
-import { move } from '../../motion'
+import { move } from '../../browser/motion'
 import type { AltContainer } from './altContainer'
 import { overlap } from './pageChanges'
 

@@ -1,6 +1,6 @@
 // Scrolls to a place that the application side wants, as soon as the node can scroll.
 
-import { isInPlace, wantsLessMotion } from '../../motion'
+import { isInPlace, wantsLessMotion } from '../../browser/motion'
 import type { Container } from './container'
 
 /** Milliseconds between two looks at a node that is hidden or moving, and how often to look. */

@@ -1,6 +1,6 @@
 // Sends chosen files to the application side.
 
-import { getRESTQueryString } from '../../addresses'
+import { getRESTQueryString } from '../../browser/addresses'
 import type { Client } from '../../client'
 
 /**

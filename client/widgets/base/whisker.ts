@@ -1,7 +1,7 @@
 // The small triangle at the edge of a dialog that points at an element. It consists of two nodes. The outer one
 // continues the dialog's border. The inner one lies over it, is half a pixel smaller, and continues the background.
 
-import type { Box } from '../../nodes'
+import type { Box } from '../../element/nodes'
 import { SIDES, invertSide } from './dialogPlacement'
 import type { Side, Size } from './dialogPlacement'
 

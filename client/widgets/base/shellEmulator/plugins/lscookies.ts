@@ -2,7 +2,7 @@
 
 import { isRecord, parseObject } from '../../../../../common/values'
 import { patientFetch } from '../../../../loading/patientFetch'
-import { siteStorage } from '../../../../storage'
+import { siteStorage } from '../../../../browser/storage'
 import type { PluginRequest } from '../pluginRequest'
 
 const PREFIX = 'lscookie-'

@@ -1,0 +1,82 @@
+// What the cloud takes into a cart from somebody who doesn't use the app's screens.
+
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { openAppCloud } from '../../../../test/support/appCloud'
+import type { AppCloud } from '../../../../test/support/appCloud'
+import { installTown } from '../../../../test/support/borgochiaro'
+import { addLine, findProducts, signIn } from '../../../../test/support/customers'
+import { addTowns, SECOND } from '../../../../test/support/moreTowns'
+import type { Session } from '../../../../runtime'
+
+let cloud: AppCloud
+let phone: Session
+let product: string
+
+beforeAll(async () => {
+  cloud = await openAppCloud({ install: installTown })
+  product = (await findProducts(cloud))[0]!.Codice
+  await addTowns(cloud.sql, [SECOND])
+})
+afterAll(() => cloud.close())
+beforeEach(() => cloud.sql.query('truncate "Carrello"'))
+
+async function column(text: string, ...values: unknown[]): Promise<string[]> {
+  return (await cloud.sql.query({ text, values, rowMode: 'array' })).rows.map(([first]: string[]) => first!)
+}
+
+const OFFERED = 'Il prodotto non è più disponibile'
+
+test.each<[table: string, change: string, key: string, words?: string]>([
+  ['Prodotto', '"Attivo" = false', 'p."Codice"'],
+  ['Prodotto', '"Whatsapp" = true', 'p."Codice"'],
+  ['CategoriaProdotto', '"Attivo" = false', 'p."IDCategoriaProdotto"'],
+  ['Negozio', '"Attivo" = false', 'p."IDNegozio"', 'Questo negozio è chiuso attualmente.'],
+])('nothing is sold of a %s with %s', async (table, change, key, words = OFFERED) => {
+  ;({ phone } = await signIn(cloud))
+  await addLine(phone, product)
+  await cloud.sql.query(
+    `update "${table}" set ${change} where "Codice" = (select ${key} from "Prodotto" p where "Codice" = $1)`,
+    [product],
+  )
+  await expect(addLine(phone, product)).rejects.toThrow(words)
+  await cloud.sql.query(
+    `update "${table}" set ${change.replace(/(true|false)$/, (is) => String(is !== 'true'))}`,
+  )
+})
+
+test('only goods of the own town, with their own options, in whole pieces', async () => {
+  ;({ phone } = await signIn(cloud))
+  const [foreign] = await column(
+    `select p."Codice" from "Prodotto" p join "Negozio" n on n."Codice" = p."IDNegozio" where "IDApp" = $1 and not "Assemblato"`,
+    SECOND.tenant,
+  )
+  await expect(addLine(phone, foreign!)).rejects.toThrow(OFFERED)
+  for (const Quantita of [0, -1, 10_000])
+    await expect(addLine(phone, product, { Quantita })).rejects.toThrow('quantità')
+
+  const options = (of: string) =>
+    column(
+      `select min(o."Codice"::text) from "Opzione" o join "CategoriaOpzione" g on g."Codice" = o."IDCategoriaOpzione"
+        where g."IDProdotto" = $1 group by g."Codice"`,
+      of,
+    )
+  const [composed, other] = await column(
+    `select p."Codice" from "Prodotto" p join "CategoriaOpzione" g on g."IDProdotto" = p."Codice" join "Negozio" n on n."Codice" = p."IDNegozio"
+      where p."Attivo" and p."Tipo" = 'V' and "IDApp" = 'vyk001' group by 1 order by count(*) desc, 1 limit 2`,
+  )
+  const [own, others] = [await options(composed!), await options(other!)]
+  const line = (keys: readonly string[], Quantita = 1) =>
+    addLine(phone, composed!, { Scelte: keys.map((IDOpzione) => ({ IDOpzione, Quantita })) })
+  expect(await line(own)).toMatchObject({ Quantita: 1 })
+  for (const keys of [others, [...own, ...others], [...own, own[0]!]])
+    await expect(line(keys)).rejects.toThrow('inatteso')
+  await expect(line(own, -1)).rejects.toThrow('inatteso')
+})
+
+test('a line that another phone of the customer has removed can’t be changed any more', async () => {
+  ;({ phone } = await signIn(cloud))
+  const riga = await addLine(phone, product)
+  await cloud.sql.query('truncate "Carrello"')
+  riga.Quantita = 5
+  expect(await riga.save()).toBe(false)
+})

@@ -1,0 +1,149 @@
+// Makes the documents of an order from the cart, the customer's choices and the calculated amounts.
+
+import type { Document, Session } from '../../../../runtime'
+import { inTown } from '../../../library/dates'
+import { toEuro } from '../../../library/money'
+import { vlStatoOrdine, vlTipoConsegna, vlTipoPunto } from '../../../valueLists/app'
+import type { Cliente } from '../../accounts/cliente'
+import type { Carrello } from '../cart/carrello'
+import { puntiGuadagnati } from './importi'
+import type { Importi } from './importi'
+import { Ordine } from '../ordine'
+import { OrdineDettaglio } from '../ordineDettaglio'
+import { OrdineNegozio } from '../ordineNegozio'
+import { PuntoOrdine } from '../puntoOrdine'
+import type { ScelteOrdine } from './scelteOrdine'
+
+export interface DaComporre {
+  readonly Codice: string
+  readonly IDApp: string | null
+  readonly IDUtente: string
+  readonly cliente: Cliente
+  readonly scelte: ScelteOrdine
+  readonly righe: readonly Carrello[]
+  readonly prenotazione: boolean
+  /** `vlTipoConsegna` */
+  readonly TipoConsegna: number | null
+  readonly IDCoupon: string | null
+  readonly importi: Importi
+  /** How many euro earn a point. Nothing when the town gives no points. */
+  readonly soglia?: number | null | undefined
+  readonly premio?: { readonly Codice: string | null; readonly Punti: number | null } | undefined
+  readonly VersioneApp: string
+}
+
+export function componiOrdine(session: Session, dati: DaComporre): Ordine {
+  const { Codice, scelte, cliente, importi, prenotazione, TipoConsegna } = dati
+  const ordine = riempi(new Ordine(session), {
+    Codice,
+    IDApp: dati.IDApp,
+    IDUtente: dati.IDUtente,
+    StatoAttuale: prenotazione ? vlStatoOrdine.PrenotazioneAperta : vlStatoOrdine.Nuovo,
+    DataConsegna: scelte.Giorno ? inTown(scelte.Giorno).toDate() : null,
+    IDMetdotoPagamento: scelte.IDMetodoPagamento || null,
+    IDFasciaOraria: scelte.IDFasciaOraria || null,
+    IDNegozioTipoConsegna: scelte.IDNegozioTipoConsegna || null,
+    NomeDestinatario: scelte.Regalo ? scelte.NomeRegalo : cliente.Nome,
+    CognomeDestinatario: scelte.Regalo ? scelte.CognomeRegalo : cliente.Cognome,
+    Telefono: scelte.Telefono || cliente.Telefono,
+    ...(TipoConsegna === vlTipoConsegna.Domicilio ? destinazione(scelte) : {}),
+    IDCoupon: dati.IDCoupon,
+    ...(scelte.Fattura ? fattura(scelte) : { Fattura: false }),
+    Importo: toEuro(importi.subTotale),
+    ImportoCoupon: toEuro(importi.sconto),
+    CostoConsegna: toEuro(importi.consegna),
+    Totale: toEuro(importi.totale),
+    Regalo: scelte.Regalo,
+    MessaggioRegalo: scelte.MessaggioRegalo || null,
+    Nota: scelte.NotaOrdine || null,
+    NotaAltriProdotti: scelte.NotaAltriProdotti || null,
+    IDPremio: dati.premio?.Codice ?? null,
+    VersioneApp: dati.VersioneApp,
+  })
+  ordine.getColl('collOrdNegozio').add(componiParte(ordine, dati))
+  for (const punti of componiPunti(ordine, dati)) ordine.getColl('collPunti').add(punti)
+  return ordine
+}
+
+/** Without the loads that follow when somebody changes a document: nobody reads what they would bring. */
+function riempi<D extends Document>(document: D, values: Partial<D>): D {
+  document.inserted = true
+  for (const [name, value] of Object.entries(values)) document.assignValue(name, value)
+  return document
+}
+
+function destinazione(scelte: ScelteOrdine): Partial<Ordine> {
+  const { IndirizzoGeo, Latitudine, Longitudine, Indirizzo, Civico, Cap, Citta, PV } = scelte
+  return {
+    IndirizzoGeo,
+    Latitudine,
+    Longitudine,
+    IndirizzoDest: `${Indirizzo} ${Civico}`,
+    CapDest: Cap,
+    CittaDest: Citta,
+    PVDestinatario: PV,
+  }
+}
+
+function fattura(scelte: ScelteOrdine): Partial<Ordine> {
+  const { RagSoc, PIva, CodSDI, Pec, IndirizzoFatt, CittaFatt, CapFatt, PvFatt } = scelte
+  return {
+    Fattura: true,
+    RagSocialeFatt: RagSoc,
+    PartitaIvaFatt: PIva,
+    CodiceSDI: CodSDI,
+    Pec,
+    IndirizzoFatt,
+    CittaFatt,
+    CapFatt,
+    PvFatt,
+  }
+}
+
+/** A cart only has products of one shop, so there is one part with all lines. */
+function componiParte(ordine: Ordine, { righe, prenotazione }: DaComporre): OrdineNegozio {
+  const { Codice: IDOrdine, IDCoupon, Importo, ImportoCoupon, CostoConsegna, Totale } = ordine
+  const parte = riempi(new OrdineNegozio(ordine.app), {
+    IDOrdine,
+    IDNegozio: righe[0]!.IDNegozio,
+    Stato: ordine.StatoAttuale,
+    Prenotazione: prenotazione,
+    IDCoupon,
+    Importo,
+    ImportoCoupon,
+    CostoConsegna,
+    Totale,
+  })
+  for (const riga of righe) parte.getColl('collDettaglio').add(componiRiga(ordine, riga))
+  return parte
+}
+
+const COPIED = [
+  'IDNegozio',
+  'IDProdotto',
+  'Quantita',
+  'Sconto',
+  'Prezzo',
+  'Totale',
+  'NomeProdotto',
+  'DescOpzioni',
+  'DescBreveProdotto',
+  'Assemblato',
+  'TipoProdotto',
+] as const
+
+function componiRiga(ordine: Ordine, riga: Carrello): OrdineDettaglio {
+  const copied = Object.fromEntries(COPIED.map((name) => [name, riga[name]]))
+  return riempi(new OrdineDettaglio(ordine.app), { ...copied, IDOrdine: ordine.Codice })
+}
+
+/** The points that the order earns, and those that its reward costs. */
+function componiPunti(ordine: Ordine, { importi, soglia, premio }: DaComporre): PuntoOrdine[] {
+  if (soglia === undefined) return []
+  const rows = [
+    { Tipo: vlTipoPunto.Punto, Punti: puntiGuadagnati(importi.subTotale, soglia), IDPremio: null },
+    ...(premio ? [{ Tipo: vlTipoPunto.Premio, Punti: -(premio.Punti ?? 0), IDPremio: premio.Codice }] : []),
+  ]
+  const { app: session, Codice: IDOrdine, DataOrdine, IDUtente } = ordine
+  return rows.map((row) => riempi(new PuntoOrdine(session), { ...row, IDOrdine, DataOrdine, IDUtente }))
+}

@@ -1,0 +1,79 @@
+// Checks whether the checkout has everything that an order needs. The screen does so before it sends the order, and the
+// cloud before it stores it.
+
+import type { Esito } from '../../../library/esitoFx'
+import { toCents } from '../../../library/money'
+import { isBlank } from '../../../library/texts'
+import { inItalian } from '../../../library/translation'
+import { vlTipoConsegna } from '../../../valueLists/app'
+import { DATI_FATTURAZIONE } from './scelteOrdine'
+import type { ScelteOrdine } from './scelteOrdine'
+
+export interface StatoCheckout {
+  readonly scelte: ScelteOrdine
+  /** The price of the goods in cents. */
+  readonly subTotale: number
+  readonly righe: number
+  /** True when the cart is a request for a reservation. */
+  readonly prenotazione: boolean
+  readonly OrdineMinimo: number | null
+  /** `vlTipoConsegna` */
+  readonly TipoConsegna: number | null
+}
+
+const ORDINE_MINIMO = {
+  t: "Impossibile completare l'ordine, in quanto il totale dei prodotti è inferiore all'ordine minimo di €@ordMin impostato dal negozio.",
+}
+const DATI_FATTURA = { t: 'Completare tutti i dati di fatturazione' }
+const VUOTO = { t: 'Il carrello è vuoto' }
+const DETTAGLIO_CONSEGNA = { t: 'È necessario inserire tutti i dati del dettaglio consegna' }
+const DESTINATARIO = { t: 'È necessario inserire il nome e cognome del destinatario del regalo' }
+const INDIRIZZO = { t: 'Indirizzo non corretto, si prega di inserirlo nuovamente' }
+
+const TELEFONO = { t: 'Telefono obbligatorio' }
+const CAMPI_INDIRIZZO = { t: "Campi mancanti per l'indirizzo<br>È necessario inserirlo nuovamente" }
+
+/** Gives the first thing that is missing. */
+export function verificaDati(checkout: StatoCheckout, translate = inItalian): Esito {
+  const { scelte, subTotale, righe, prenotazione, OrdineMinimo, TipoConsegna } = checkout
+  const refuse = (Testo: string): Esito => ({ EsitoBool: false, Testo })
+  if (!prenotazione && subTotale < toCents(OrdineMinimo))
+    return refuse(translate(ORDINE_MINIMO, { ordMin: OrdineMinimo ?? 0 }))
+  if (scelte.Fattura && DATI_FATTURAZIONE.some((name) => !scelte[name]))
+    return refuse(translate(DATI_FATTURA))
+  if (righe === 0) return refuse(translate(VUOTO))
+  if (!prenotazione && !hasDettaglioConsegna(scelte, TipoConsegna))
+    return refuse(translate(DETTAGLIO_CONSEGNA))
+  if (!hasDestinatario(scelte)) return refuse(translate(DESTINATARIO))
+  if (TipoConsegna === vlTipoConsegna.Domicilio && !(scelte.Latitudine && scelte.Longitudine))
+    return refuse(translate(INDIRIZZO))
+  return { EsitoBool: true, Testo: '' }
+}
+
+export function hasDettaglioConsegna(scelte: ScelteOrdine, TipoConsegna: number | null): boolean {
+  const { Giorno, IDNegozioTipoConsegna, IDFasciaOraria, IDMetodoPagamento, IndirizzoGeo } = scelte
+  return (
+    [Giorno, IDNegozioTipoConsegna, IDFasciaOraria, IDMetodoPagamento].every(Boolean) &&
+    (TipoConsegna !== vlTipoConsegna.Domicilio || IndirizzoGeo !== '')
+  )
+}
+
+/** Whether a gift has a recipient. */
+export function hasDestinatario({ Regalo, NomeRegalo, CognomeRegalo }: ScelteOrdine): boolean {
+  return !Regalo || (NomeRegalo !== '' && CognomeRegalo !== '')
+}
+
+/** What the customer must first add to his profile. Empty when it is complete. */
+export function mancaNelProfilo(
+  { scelte, TipoConsegna }: Pick<StatoCheckout, 'scelte' | 'TipoConsegna'>,
+  cliente: { readonly Telefono: string | null } | null,
+  translate = inItalian,
+): string {
+  if (TipoConsegna === vlTipoConsegna.Domicilio && !hasIndirizzo(scelte)) return translate(CAMPI_INDIRIZZO)
+  return isBlank(cliente?.Telefono ?? '') ? translate(TELEFONO) : ''
+}
+
+/** Whether the address is complete. A delivery at home needs all of it. */
+export function hasIndirizzo({ Indirizzo, Civico, Citta, PV, Cap }: ScelteOrdine): boolean {
+  return [Indirizzo, Civico, Citta, PV, Cap].every(Boolean)
+}

@@ -1,0 +1,38 @@
+// The checkout of a cart in the invented town.
+
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openAppCloud } from '../../../../test/support/appCloud'
+import type { AppCloud } from '../../../../test/support/appCloud'
+import { installTown } from '../../../../test/support/borgochiaro'
+import { addLine, findProducts, signIn } from '../../../../test/support/customers'
+import { DatiOrdine } from './datiOrdine'
+
+let cloud: AppCloud
+
+beforeAll(async () => {
+  cloud = await openAppCloud({ install: installTown })
+})
+afterAll(() => cloud.close())
+
+test('a coupon counts from when it is applied, whatever is typed before and after', async () => {
+  const { phone } = await signIn(cloud)
+  const [product] = await findProducts(cloud)
+  await cloud.sql.query(
+    `update "Coupon" set "IDNegozio" = $1, "SpesaMinima" = 0, "Tipo" = 1, "Valore" = 1 where "CodeCoupon" = 'VENERDI'`,
+    [product!.IDNegozio],
+  )
+  await addLine(phone, product!.Codice, { Quantita: 5 })
+  const dati = new DatiOrdine(phone)
+  const seen = async (step: () => unknown): Promise<unknown[]> => {
+    await step()
+    return [dati.CodCoupon, dati.scelte.CodCoupon, dati.ImportoCoupon]
+  }
+  const type = (text: string) => () => {
+    dati.CodCoupon = text
+    return dati.setTotale()
+  }
+  expect(await seen(type(' venerdi'))).toEqual([' venerdi', '', 0])
+  expect(await seen(() => dati.applicaCoupon())).toEqual(['VENERDI', 'VENERDI', 1])
+  expect(await seen(type('ALTRO'))).toEqual(['ALTRO', 'VENERDI', 1])
+  expect(await seen(() => dati.applicaCoupon())).toEqual(['', '', 0])
+})

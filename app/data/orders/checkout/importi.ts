@@ -1,0 +1,36 @@
+// The amounts of an order. All of them are in cents.
+
+import { costoConsegna } from '../../shops/costoConsegna'
+import type { Tariffa } from '../../shops/costoConsegna'
+import { valoreCoupon } from '../../promotions/regoleCoupon'
+import type { DatiCoupon } from '../../promotions/regoleCoupon'
+
+export interface Importi {
+  readonly subTotale: number
+  readonly sconto: number
+  readonly consegna: number
+  readonly totale: number
+}
+
+interface Ordinato {
+  readonly righe: readonly number[]
+  /** A coupon that may be used. */
+  readonly coupon?: DatiCoupon | undefined
+  /** Nothing until a kind of delivery is chosen. */
+  readonly tariffa?: Tariffa | undefined
+  readonly metri: number
+}
+
+/** A coupon only makes the goods cheaper. The delivery is priced by what the goods then cost. */
+export function calcolaImporti({ righe, coupon, tariffa, metri }: Ordinato): Importi {
+  const subTotale = righe.reduce((sum, totale) => sum + totale, 0)
+  const sconto = coupon ? valoreCoupon(coupon, subTotale) : 0
+  const importo = Math.max(0, subTotale - sconto)
+  const consegna = tariffa ? costoConsegna({ importo, metri }, tariffa) : 0
+  return { subTotale, sconto, consegna, totale: importo + consegna }
+}
+
+/** The points for goods of this price, without coupon and delivery. None when `soglia` is missing or 0. */
+export function puntiGuadagnati(subTotale: number, soglia: number | null): number {
+  return soglia && soglia > 0 ? Math.floor(subTotale / (soglia * 100)) : 0
+}

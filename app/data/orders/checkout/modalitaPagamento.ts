@@ -1,0 +1,15 @@
+// The ways in which customers can pay.
+
+import * as tables from '../../../tables/orderTables'
+import { dataClass } from '../../base/dataClass'
+import { languageView } from '../../base/languageView'
+
+export class ModalitaPagamento extends dataClass(tables.ModalitaPagamento) {}
+
+export class ModalitaPagamentoLingua extends dataClass(tables.ModalitaPagamentoLingua) {}
+
+export class VModPagameto extends languageView('ZOVIR.VModPagameto', tables.ModalitaPagamento, {
+  texts: tables.ModalitaPagamentoLingua,
+  by: 'IDModalita',
+  show: ['Descrizione'],
+}) {}

@@ -1,0 +1,198 @@
+// The sweep. It finishes orders that a lost process or a silent service has left unfinished. Only one sweep runs at a
+// time, on all hosts together.
+
+import { setTimeout as delay } from 'node:timers/promises'
+import { plainText } from '../../../../common/texts'
+import { fn, join, op, source, tableOf, value } from '../../../../runtime'
+import type { QueryObject, QueryToken, Session } from '../../../../runtime'
+import { inOwnSession } from '../../../../runtime/application/serverSessions'
+import { StripeFailure } from '../../../../runtime/connectors/stripe/failure'
+import type { Stripe } from '../../../../runtime/connectors/stripe/stripe'
+import { dbVyk } from '../../../tables/dbVyk'
+import * as tables from '../../../tables/orderTables'
+import { Appl } from '../../tenants/appl'
+import { ESITI } from '../notices/esiti'
+import { rispondi } from '../notices/risposta.cloud'
+import { Ordine } from '../ordine'
+import { apriCarte, chiaveCarte, bloccoPagamenti, isAperto, pagamentiDal } from '../payment/pagamento.cloud'
+import type { Intent } from '../payment/pagamento.cloud'
+import { seguiOrdine } from './seguiti.cloud'
+import { isDaIncassare } from '../statoOrdine'
+
+const MINUTE = 60_000
+const INTERVAL = 3 * MINUTE
+/** Younger orders may still be in progress, so the sweep leaves them alone. */
+const SETTLED_AFTER = 2 * MINUTE
+/**
+ * A customer may take an hour to answer his bank. After that time, nobody should be told of the order as if it were
+ * new.
+ */
+const HOUR = 60 * MINUTE
+/** A reservation of money lasts so long. */
+const WEEK = 7 * 24 * HOUR
+const SIDE_BY_SIDE = 8
+
+/**
+ * For each town, the time from which payments may still be open, in the card service's seconds. Earlier ones are
+ * finished.
+ */
+type DaRileggere = Map<string, number>
+
+/** Runs for as long as the session lives. */
+export async function riordinaSempre(session: Session): Promise<void> {
+  const daRileggere: DaRileggere = new Map()
+  while (session.application.sessionMap.has(session.id)) {
+    try {
+      await dbVyk(session).exclusively('riordino', () => riordina(session, Date.now(), daRileggere))
+    } catch (error) {
+      session.application.log('WARN', `The sweep of orders failed: ${String(error)}`, 'orders')
+    }
+    await delay(INTERVAL, undefined, { ref: false })
+  }
+}
+
+export async function riordina(
+  session: Session,
+  now = Date.now(),
+  daRileggere: DaRileggere = new Map(),
+): Promise<void> {
+  await riprendi(session, await ordiniDaSeguire(session, now), seguiOrdine)
+  await riprendi(session, await risposteDaDare(session, now), rispondi)
+  const towns = await Appl.loadCollection(session, {})
+  await riprendi(
+    session,
+    Array.from(towns, ({ Codice }) => Codice ?? ''),
+    (own, Codice) => liberaImporti(own, Codice, now, daRileggere),
+  )
+}
+
+/**
+ * Does the work for each key. When one fails, the others go on. When its services don't answer, only a few wait for it.
+ */
+async function riprendi(
+  session: Session,
+  codici: readonly string[],
+  seguito: (own: Session, Codice: string) => Promise<void>,
+): Promise<void> {
+  const { application } = session
+  const waiting = codici.values()
+  const settleNext = async (): Promise<void> => {
+    for (const Codice of waiting) {
+      // When the server stops, this piece of work is finished, and the next server does the rest.
+      if (!application.sessionMap.has(session.id)) return
+      try {
+        await inOwnSession(application, (own) => seguito(own, Codice))
+      } catch (error) {
+        application.log('WARN', `The sweep can't settle ${Codice}: ${String(error)}`, 'orders')
+      }
+    }
+  }
+  await Promise.all(Array.from({ length: SIDE_BY_SIDE }, settleNext))
+}
+
+/** Orders whose money hasn't been taken yet, and young orders whose customer or shop hasn't been told. */
+function ordiniDaSeguire(session: Session, now: number): Promise<string[]> {
+  const ordine = source(tables.Ordine, 'O')
+  const parte = source(tables.OrdineNegozio, 'P')
+  const isUnpaid = op(
+    'and',
+    op('=', fn('coalesce', ordine.EsitoPagBool, value(true)), value(false)),
+    op('is null', ordine.EsitoPagTesto),
+  )
+  const isUntold = op(
+    'and',
+    op('or', isDue(ordine.EsitoMail), isDue(parte.EsitoMail)),
+    op('>', ordine.DataOrdine, before(now, HOUR)),
+  )
+  return keysIn(session, {
+    select: [ordine.Codice],
+    from: [tableOf(ordine), join(parte, parte.IDOrdine, ordine.Codice)],
+    where: [
+      op('>', ordine.DataOrdine, before(now, WEEK)),
+      op('<', ordine.DataOrdine, before(now, SETTLED_AFTER)),
+      op('or', isUnpaid, isUntold),
+    ],
+  })
+}
+
+/** Answers to reservations of the last hour that haven't been sent to the customer. */
+function risposteDaDare(session: Session, now: number): Promise<string[]> {
+  const parte = source(tables.OrdineNegozio, 'P')
+  const voce = source(tables.StoricoStatoOrdine, 'S')
+  return keysIn(session, {
+    select: [parte.Codice],
+    from: [tableOf(parte), join(voce, voce.IDOrdineNegozio, parte.Codice)],
+    where: [
+      op('in', parte.Stato, value([...ESITI.keys()])),
+      op('=', voce.Stato, parte.Stato),
+      isDue(parte.EsitoEmailPrenotazione),
+      op('>', voce.DataOra, before(now, HOUR)),
+      op('<', voce.DataOra, before(now, SETTLED_AFTER)),
+    ],
+  })
+}
+
+function before(now: number, age: number): QueryToken {
+  return value(new Date(now - age))
+}
+
+/** Whether a mail with this outcome still has to be sent. */
+function isDue(outcome: QueryToken): QueryToken {
+  return op('=', fn('coalesce', outcome, value('')), value(''))
+}
+
+/** The keys in the result, without repetitions. */
+async function keysIn(
+  session: Session,
+  query: QueryObject & { readonly select: (QueryToken & { readonly expr: 'Codice' })[] },
+): Promise<string[]> {
+  const rows = await dbVyk(session).rows(query)
+  return [...new Set(rows.map(({ Codice }) => plainText(Codice)))]
+}
+
+/** Releases reserved money that no order needs. */
+async function liberaImporti(
+  session: Session,
+  town: string,
+  now: number,
+  daRileggere: DaRileggere,
+): Promise<void> {
+  const { application } = session
+  const app = await Appl.loadByKey(session, { Codice: town })
+  if (!chiaveCarte(application, app)) return
+  const stripe = apriCarte(application, app)
+  const pagamenti = await pagamentiDal(stripe, daRileggere.get(town))
+  let oldest = pagamenti[0]?.created
+  for (const pagamento of pagamenti) {
+    if (!pagamento.metadata.ordine || !isAperto(pagamento)) continue
+    try {
+      if (await liberaImporto(session, stripe, pagamento, now)) continue
+    } catch (error) {
+      // When the service refuses something for one payment, the others still go on.
+      if (!(error instanceof StripeFailure) || error.type === 'no_answer') throw error
+    }
+    oldest = pagamento.created
+  }
+  if (oldest !== undefined) daRileggere.set(town, oldest)
+}
+
+/** False while an order may still need the money. */
+async function liberaImporto(
+  session: Session,
+  stripe: Stripe,
+  { id, created, metadata }: Intent,
+  now: number,
+): Promise<boolean> {
+  const isLeft = async (): Promise<boolean> => {
+    const ordine = await Ordine.loadByKey(session, { Codice: metadata.ordine })
+    return ordine ? !isDaIncassare(ordine) : created * 1000 < now - HOUR
+  }
+  if (!(await isLeft())) return false
+  // The customer may be sending the order at this moment, so his payments are locked.
+  return dbVyk(session).exclusively(bloccoPagamenti(metadata.utente), async () => {
+    if (!(await isLeft())) return false
+    // Somebody may have taken the money, which the order only shows later. So the service is asked.
+    if (isAperto(await stripe.getPaymentIntent(id))) await stripe.cancelPaymentIntent(id)
+    return true
+  })
+}

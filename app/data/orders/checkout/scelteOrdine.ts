@@ -1,0 +1,126 @@
+// The customer's choices at the checkout, and the cloud's answers. The phone sends choices, and the cloud calculates
+// all amounts.
+
+import { isRecord } from '../../../../common/values'
+import type { Esito } from '../../../library/esitoFx'
+import { readNumber, readText } from '../../../library/sent'
+
+export const DATI_FATTURAZIONE = [
+  'RagSoc',
+  'PIva',
+  'CodSDI',
+  'Pec',
+  'IndirizzoFatt',
+  'CittaFatt',
+  'CapFatt',
+  'PvFatt',
+] as const
+/** The names of the checkout's columns. */
+const TEXTS = [
+  /** A day in the town, such as "2026-12-31". */
+  'Giorno',
+  'IDNegozioTipoConsegna',
+  'IDFasciaOraria',
+  'IDMetodoPagamento',
+  'IndirizzoGeo',
+  'Indirizzo',
+  'Civico',
+  'Cap',
+  'Citta',
+  'PV',
+  'NomeRegalo',
+  'CognomeRegalo',
+  'Telefono',
+  'MessaggioRegalo',
+  'NotaOrdine',
+  'NotaAltriProdotti',
+  'IDPremio',
+  'CodCoupon',
+  ...DATI_FATTURAZIONE,
+] as const
+const SWITCHES = ['Regalo', 'Fattura'] as const
+const NUMBERS = ['Latitudine', 'Longitudine'] as const
+
+export type ScelteOrdine = Readonly<
+  Record<(typeof TEXTS)[number], string> &
+    Record<(typeof SWITCHES)[number], boolean> &
+    Record<(typeof NUMBERS)[number], number | null>
+>
+
+/** The amounts in euro, as the checkout shows them. */
+export interface TotaliOrdine {
+  readonly SubTotale: number
+  readonly ImportoCoupon: number
+  readonly CostoConsegna: number
+  readonly Totale: number
+  /** The coupon that is used. Empty without one. */
+  readonly IDCoupon: string
+  readonly CodCoupon: string
+  readonly DescCoupon: string
+  /** Why the code can't be used. */
+  readonly esitoCoupon: Esito
+}
+
+/** A line of the cart as the customer sees it. */
+export interface RigaMostrata {
+  readonly Codice: string
+  readonly Quantita: number
+}
+
+export interface RichiestaOrdine {
+  /**
+   * The order's key. The phone makes it for the first try. With the same key it stays the same order, however often it
+   * is sent.
+   */
+  readonly Codice: string
+  readonly scelte: ScelteOrdine
+  readonly righe: readonly RigaMostrata[]
+  /** Euro, as the customer has seen it. He never pays another sum. */
+  readonly Totale: number
+  /** The card service's id of the card. */
+  readonly carta?: string
+  readonly VersioneApp?: string
+}
+
+/**
+ * The answer has the order's key once the order is stored. It has `clientSecret` when the bank has a question for the
+ * customer.
+ */
+export interface RispostaOrdine extends Esito {
+  readonly Codice?: string
+  readonly Numero?: string
+  readonly clientSecret?: string
+}
+
+const LONGEST_TEXT = 4000
+
+export function leggiScelte(sent: unknown): ScelteOrdine {
+  const values = isRecord(sent) ? sent : {}
+  const entries = [
+    ...TEXTS.map((name) => [name, readText(values[name]).slice(0, LONGEST_TEXT)]),
+    ...SWITCHES.map((name) => [name, values[name] === true]),
+    ...NUMBERS.map((name) => [name, readNumber(values[name])]),
+  ]
+  return Object.fromEntries(entries) as ScelteOrdine
+}
+
+/** A shop answers a reservation before anybody pays or delivers. So these are all the choices that it has. */
+export function scelteDiPrenotazione({ Giorno, NotaOrdine, NotaAltriProdotti }: ScelteOrdine): ScelteOrdine {
+  return leggiScelte({ Giorno, NotaOrdine, NotaAltriProdotti })
+}
+
+export function leggiRichiesta(sent: unknown): RichiestaOrdine {
+  const values = isRecord(sent) ? sent : {}
+  const righe = Array.isArray(values.righe) ? values.righe.filter(isRecord) : []
+  return {
+    Codice: readText(values.Codice).toUpperCase(),
+    scelte: leggiScelte(values.scelte),
+    righe: righe.map(({ Codice, Quantita }) => ({
+      Codice: readText(Codice),
+      Quantita: readNumber(Quantita) ?? 0,
+    })),
+    Totale: readNumber(values.Totale) ?? Number.NaN,
+    carta: readText(values.carta),
+    VersioneApp: readText(values.VersioneApp).slice(0, 50),
+  }
+}

@@ -1,0 +1,61 @@
+// What happens after an order is stored: the money is taken, and everybody is told. All of it can be repeated. The
+// sweep does that when a process was lost or a service didn't answer.
+
+import type { Application, Session } from '../../../../runtime'
+import { inBackground } from '../../../../runtime/application/inBackground'
+import { inOwnSession } from '../../../../runtime/application/serverSessions'
+import { dbVyk } from '../../../tables/dbVyk'
+import * as tables from '../../../tables/orderTables'
+import { actFor } from '../../../session/identity.cloud'
+import { vlTipoLog } from '../../../valueLists/app'
+import { Cliente } from '../../accounts/cliente'
+import { Utente } from '../../accounts/utente'
+import { scriviColonne } from '../../base/scriviColonne.cloud'
+import { scriviLog, scriviLogApp } from '../../tenants/scriviLog.cloud'
+import { avvisa } from '../notices/avvisi.cloud'
+import { avvisaTutti } from '../notices/avvisaTutti.cloud'
+import { segnalaMancatoIncasso } from '../notices/mail.cloud'
+import { Ordine } from '../ordine'
+import { apriCarte, incassa } from '../payment/pagamento.cloud'
+import { isDaIncassare } from '../statoOrdine'
+
+/** Starts this without waiting for it. It goes on even when the customer's phone has left. */
+export function concludiOrdine(application: Application, Codice: string): void {
+  inBackground({ id: Codice, application }, () =>
+    inOwnSession(application, (session) => seguiOrdine(session, Codice)),
+  )
+}
+
+export async function seguiOrdine(session: Session, Codice: string): Promise<void> {
+  await dbVyk(session).exclusively(`seguiti di ${Codice}`, async () => {
+    const ordine = await apriPerCliente(session, Codice)
+    if (!ordine) return
+    // The money is reserved already. So the shop is told even when the card service doesn't answer.
+    if (isDaIncassare(ordine)) await incassaOrdine(session, ordine)
+    await avvisa(session, ordine)
+  })
+}
+
+/** Loads the order. From now on the session acts for its customer. Null when he has deleted his account. */
+export async function apriPerCliente(session: Session, Codice: string): Promise<Ordine | null> {
+  const ordine = await Ordine.loadByKey(session, { Codice })
+  const utente = ordine && (await Utente.loadByKey(session, { Codice: ordine.IDUtente }))
+  if (!utente) return null
+  await actFor(session, utente)
+  return ordine
+}
+
+/** When nobody can tell whether the money was taken, this stays open for the sweep. */
+async function incassaOrdine(session: Session, ordine: Ordine): Promise<void> {
+  const { Codice, Numero, CodCliente } = ordine
+  const cliente = await Cliente.loadByKey(session, { Codice: CodCliente })
+  const stripe = apriCarte(session.application, session.appAttiva)
+  const esito = await incassa(stripe, cliente?.StripeCustomerID ?? '', Codice ?? '', `Ordine #${Numero}`)
+  if (!esito) return
+  const pagamento = { EsitoPagBool: esito.EsitoBool, EsitoPagTesto: esito.Testo }
+  Object.assign(ordine, pagamento)
+  await scriviColonne(session, tables.Ordine, Codice, pagamento)
+  if (esito.EsitoBool) return scriviLogApp(session, `incassa ordine #${Numero}`, 'succeeded')
+  await scriviLog(session, vlTipoLog.Library, `ERR-incassa ordine #${Numero}`, esito.Testo)
+  await avvisaTutti(session, ordine, [() => segnalaMancatoIncasso(session, ordine)])
+}

@@ -1,0 +1,183 @@
+// Checks an order before it is paid and stored. The checkout has checked most of this before. But time has passed
+// since, and not every request comes from there.
+
+import { sameKey } from '../../../../common/ids'
+import type { Document, Session } from '../../../../runtime'
+import type { Esito } from '../../../library/esitoFx'
+import { inTown, isBetWeen } from '../../../library/dates'
+import { toCents } from '../../../library/money'
+import { translatorOf } from '../../../library/translation'
+import { vlTipoConsegna } from '../../../valueLists/app'
+import { prodottiInVendita } from '../../catalogue/inVendita.cloud'
+import { VPremio } from '../../promotions/premio'
+import { chiusuraInCorso, NEGOZIO_CHIUSO } from '../../shops/apertura'
+import { ChiusuraNegozio } from '../../shops/chiusuraNegozio'
+import { fasceOrdinabili } from '../../shops/fasceOrarie'
+import { fasceServite } from '../../shops/fasceServite.cloud'
+import type { Negozio } from '../../shops/negozio'
+import { ZonaConsegna, ZoneConsegnaApp } from '../../shops/zonaConsegna'
+import { controllaDestinazione } from '../../shops/zone'
+import type { Appl } from '../../tenants/appl'
+import type { Cliente } from '../../accounts/cliente'
+import type { Carrello } from '../cart/carrello'
+import { mancaNelProfilo, verificaDati } from './controlliOrdine'
+import { VModPagameto } from './modalitaPagamento'
+import type { Preparazione } from './preparazione.cloud'
+import { isUnCarrello } from '../cart/righeCarrello'
+import { Rifiuto } from './rifiuto'
+import type { RichiestaOrdine, RigaMostrata, ScelteOrdine } from './scelteOrdine'
+
+const TOTALE_CAMBIATO = { t: "Il totale è cambiato: controlla l'ordine e invialo di nuovo." }
+const TIPO_TOLTO = { t: 'Il tipo di consegna scelto non è più disponibile' }
+const METODO_TOLTO = { t: 'Il metodo di pagamento scelto non è più disponibile' }
+const FASCIA_PASSATA = { t: "La fascia oraria scelta non è più disponibile: scegline un'altra." }
+const NON_DISPONIBILE = { t: 'Il prodotto non è più disponibile' }
+const PREMIO_SCADUTO = { t: 'Il premio scelto non è più disponibile' }
+const TESTO_LUNGO = { t: 'Testo troppo lungo: al massimo @n caratteri.' }
+
+export interface Verificato {
+  readonly app: Appl
+  readonly cliente: Cliente
+  readonly negozio: Negozio
+  readonly TipoConsegna: number | null
+  readonly carta: boolean
+  readonly premio: VPremio | undefined
+}
+
+/** Throws a `Rifiuto` for the first thing that is wrong. */
+export async function verifica(
+  session: Session,
+  cliente: Cliente,
+  { righe: shown, Totale }: RichiestaOrdine,
+  preparazione: Preparazione,
+): Promise<Verificato> {
+  const translate = translatorOf(session)
+  const { righe, prenotazione, scelte, negozio, tipo, importi } = preparazione
+  const { appAttiva: app } = session
+  const TipoConsegna = tipo?.TipoConsegna ?? null
+  mustHold(
+    verificaDati(
+      {
+        scelte,
+        subTotale: importi.subTotale,
+        righe: righe.length,
+        prenotazione,
+        OrdineMinimo: negozio?.OrdineMinimo ?? null,
+        TipoConsegna,
+      },
+      translate,
+    ),
+  )
+  if (!app || !negozio || !isUnCarrello(righe)) throw new Rifiuto(translate(NON_DISPONIBILE))
+  if (!negozio.Attivo) throw new Rifiuto(translate(NEGOZIO_CHIUSO))
+  if (!prenotazione && !tipo?.Attivo) throw new Rifiuto(translate(TIPO_TOLTO))
+  if (importi.totale !== toCents(Totale) || !isAsShown(righe, shown))
+    throw new Rifiuto(translate(TOTALE_CAMBIATO))
+  const isDomicilio = TipoConsegna === vlTipoConsegna.Domicilio
+  const manca = mancaNelProfilo({ scelte, TipoConsegna }, cliente, translate)
+  if (manca) throw new Rifiuto(manca)
+  const [carta, premio] = await Promise.all([
+    prenotazione ? false : verificaPagamento(session, scelte),
+    verificaPremio(session, app, scelte.IDPremio, isDomicilio),
+    verificaProdotti(session, righe),
+    verificaApertura(session, app, negozio, prenotazione ? '' : scelte.Giorno),
+    prenotazione ? undefined : verificaFascia(session, negozio, scelte),
+    isDomicilio ? verificaDestinazione(session, app, negozio, scelte) : undefined,
+  ])
+  return { app, cliente, negozio, TipoConsegna, carta, premio }
+}
+
+/**
+ * Texts that are too long for their columns would undo the order after the money was reserved. So they are checked
+ * before.
+ */
+export function verificaLunghezze(session: Session, documents: readonly Document[]): void {
+  for (const document of documents)
+    for (const { name, datatype, maxlength } of document.schema.properties) {
+      const value = datatype === 'vc' && maxlength ? document.getColumn(name) : null
+      if (typeof value === 'string' && value.length > maxlength!)
+        throw new Rifiuto(translatorOf(session)(TESTO_LUNGO, { n: maxlength! }))
+    }
+}
+
+function mustHold({ EsitoBool, Testo }: Esito): void {
+  if (!EsitoBool) throw new Rifiuto(Testo)
+}
+
+function isAsShown(righe: readonly Carrello[], shown: readonly RigaMostrata[]): boolean {
+  return (
+    righe.length === shown.length &&
+    righe.every(({ Codice, Quantita }) =>
+      shown.some((riga) => sameKey(riga.Codice, Codice) && riga.Quantita === Quantita),
+    )
+  )
+}
+
+async function verificaPagamento(session: Session, { IDMetodoPagamento }: ScelteOrdine): Promise<boolean> {
+  const metodo = await VModPagameto.loadByKey(session, { Codice: IDMetodoPagamento })
+  const isOffered = metodo?.Attivo && metodo.IDApp === session.appAttiva?.Codice
+  if (!isOffered) throw new Rifiuto(translatorOf(session)(METODO_TOLTO))
+  return metodo.Carta === true
+}
+
+/** Riders bring the rewards, so there must be a delivery at home. */
+async function verificaPremio(
+  session: Session,
+  app: Appl,
+  Codice: string,
+  isDomicilio: boolean,
+): Promise<VPremio | undefined> {
+  if (!Codice || !app.FidelityAttiva) return undefined
+  const premio = await VPremio.loadByKey(session, { Codice })
+  const { IDApp, DataDa, DataA } = premio ?? {}
+  const isOffered = isDomicilio && IDApp === app.Codice && DataDa && DataA
+  if (!premio || !isOffered || !isBetWeen(Date.now(), DataDa, DataA))
+    throw new Rifiuto(translatorOf(session)(PREMIO_SCADUTO))
+  return premio
+}
+
+async function verificaProdotti(session: Session, righe: readonly Carrello[]): Promise<void> {
+  const offered = await prodottiInVendita(session, righe[0]!.IDNegozio)
+  const missing = righe.find(({ IDProdotto }) => !offered.has(IDProdotto?.toUpperCase() ?? ''))
+  if (missing) throw new Rifiuto(`${missing.NomeProdotto}: ${translatorOf(session)(NON_DISPONIBILE)}`)
+}
+
+async function verificaApertura(
+  session: Session,
+  app: Appl,
+  { Codice: IDNegozio }: Negozio,
+  /** The day for which the order is wanted. */
+  giorno: string,
+): Promise<void> {
+  if (!app.MdlChiusura) return
+  const translate = translatorOf(session)
+  const chiusure = [...(await ChiusuraNegozio.loadCollection(session, { IDNegozio, Attivo: true }))]
+  if (chiusuraInCorso(chiusure)) throw new Rifiuto(translate(NEGOZIO_CHIUSO))
+  if (giorno && chiusuraInCorso(chiusure, giorno)) throw new Rifiuto(translate(FASCIA_PASSATA))
+}
+
+async function verificaFascia(
+  session: Session,
+  { Codice }: Negozio,
+  { Giorno, IDFasciaOraria }: ScelteOrdine,
+): Promise<void> {
+  const giorno = inTown(Giorno)
+  const offered = giorno.isValid() ? fasceOrdinabili(await fasceServite(session, Codice), giorno) : []
+  if (!offered.some((fascia) => sameKey(fascia.Codice, IDFasciaOraria)))
+    throw new Rifiuto(translatorOf(session)(FASCIA_PASSATA))
+}
+
+async function verificaDestinazione(
+  session: Session,
+  app: Appl,
+  { Codice: IDNegozio }: Negozio,
+  scelte: ScelteOrdine,
+): Promise<void> {
+  const [zone, zoneNegozio] = await Promise.all([
+    ZoneConsegnaApp.loadCollection(session, { IDApp: app.Codice }),
+    ZonaConsegna.loadCollection(session, { IDNegozio }),
+  ])
+  const { Latitudine, Longitudine, Raggio } = app
+  const territorio = { Latitudine, Longitudine, Raggio, zone: [...zone] }
+  mustHold(controllaDestinazione(scelte, territorio, [...zoneNegozio], translatorOf(session)))
+}

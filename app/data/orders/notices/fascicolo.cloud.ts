@@ -1,0 +1,74 @@
+// Everything that the messages about an order need. It is read once for all of them.
+
+import { sameKey } from '../../../../common/ids'
+import type { Session } from '../../../../runtime'
+import { Cliente } from '../../accounts/cliente'
+import { VProdotto } from '../../catalogue/vProdotto'
+import { VCoupon } from '../../promotions/coupon'
+import { FasciaOraria } from '../../shops/fasciaOraria'
+import type { VFasceOrarie } from '../../shops/fasciaOraria'
+import { Negozio } from '../../shops/negozio'
+import type { Appl } from '../../tenants/appl'
+import { setDescDatiConsegna } from '../apriOrdine.cloud'
+import { ModalitaPagamento } from '../checkout/modalitaPagamento'
+import type { Ordine } from '../ordine'
+import { OrdineDettaglio } from '../ordineDettaglio'
+import { OrdineNegozio } from '../ordineNegozio'
+
+/** One shop's part of the order. */
+export interface Parte {
+  readonly parte: OrdineNegozio
+  readonly negozio: Negozio | null
+  readonly righe: readonly OrdineDettaglio[]
+}
+
+export interface Fascicolo {
+  readonly ordine: Ordine
+  readonly app: Appl
+  /** Null when the customer has deleted his account since. */
+  readonly cliente: Cliente | null
+  readonly parti: readonly Parte[]
+  /** The products that are still in the catalogue, as they are described there now. */
+  readonly prodotti: readonly VProdotto[]
+  /** The order is paid by card. */
+  readonly isCarta: boolean
+  readonly fascia: FasciaOraria | VFasceOrarie | null
+}
+
+/** The session must act for the order's customer. */
+export async function apriFascicolo(session: Session, ordine: Ordine): Promise<Fascicolo> {
+  const { Codice: IDOrdine, IDCoupon, IDMetdotoPagamento, IDFasciaOraria, CodCliente } = ordine
+  const parti = Array.from(await ordine.getColl('collOrdNegozio').load()).filter(
+    (parte) => parte instanceof OrdineNegozio,
+  )
+  const [cliente, righe, letti] = await Promise.all([
+    Cliente.loadByKey(session, { Codice: CodCliente }),
+    OrdineDettaglio.loadCollection(session, { IDOrdine }),
+    setDescDatiConsegna(ordine),
+  ])
+  // Their texts may be missing in the customer's language.
+  const metodo = letti.metodo ?? (await ModalitaPagamento.loadByKey(session, { Codice: IDMetdotoPagamento }))
+  const fascia = letti.fascia ?? (await FasciaOraria.loadByKey(session, { Codice: IDFasciaOraria }))
+  if (IDCoupon && !ordine.DescCoupon) {
+    const coupon = await VCoupon.loadByKey(session, { Codice: IDCoupon })
+    ordine.assignValue('DescCoupon', coupon?.Descrizione)
+  }
+  const prodotti = await VProdotto.loadCollection(session, {
+    Codice: Array.from(righe, ({ IDProdotto }) => IDProdotto),
+  })
+  return {
+    ordine,
+    app: session.appAttiva!,
+    cliente,
+    parti: await Promise.all(
+      parti.map(async (parte) => ({
+        parte,
+        negozio: await Negozio.loadByKey(session, { Codice: parte.IDNegozio }),
+        righe: [...righe].filter(({ IDOrdineNegozio }) => sameKey(IDOrdineNegozio, parte.Codice)),
+      })),
+    ),
+    prodotti: [...prodotti],
+    isCarta: metodo?.Carta === true,
+    fascia,
+  }
+}

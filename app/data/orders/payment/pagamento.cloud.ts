@@ -1,0 +1,164 @@
+// Pays orders by card. The money is reserved before the order is stored, and taken afterwards. So nobody ever pays for
+// an order that doesn't exist. The card service keeps the order's key with each payment.
+
+import { sameKey } from '../../../../common/ids'
+import { usesTestAccounts } from '../../../../common/serviceSettings'
+import type { Application } from '../../../../runtime'
+import { openStripe } from '../../../../runtime/connectors/stripe/stripe'
+import type { Stripe } from '../../../../runtime/connectors/stripe/stripe'
+import { everyEntry } from '../../../../runtime/connectors/stripe/stripeUtils'
+import { StripeFailure } from '../../../../runtime/connectors/stripe/failure'
+import type { Esito } from '../../../library/esitoFx'
+import type { Appl } from '../../tenants/appl'
+
+export type Intent = Awaited<ReturnType<Stripe['getPaymentIntentsList']>>['data'][number]
+
+/** The amount in cents. */
+export interface Addebito {
+  /** The order's key. */
+  readonly ordine: string
+  /** The customer who places the order. */
+  readonly utente: string
+  readonly importo: number
+  readonly customer: string
+  readonly carta: string
+  readonly description: string
+  /** The shop's share, which goes to its own account at the service. */
+  readonly quota?: { readonly destination: string; readonly amount: number } | undefined
+}
+
+/**
+ * The result of a reservation: the money is reserved, or the bank has a question for the customer, or it was refused.
+ */
+export interface Riserva {
+  readonly intent?: string
+  readonly clientSecret?: string
+  readonly rifiuto?: StripeFailure
+}
+
+/** The service keeps a reservation for so many seconds. */
+const RESERVED_SECONDS = 7 * 24 * 3600
+const OPEN = new Set([
+  'requires_payment_method',
+  'requires_confirmation',
+  'requires_action',
+  'requires_capture',
+])
+
+/** The name of the lock for a customer's payments. Two that run at once would undo each other. */
+export function bloccoPagamenti(utente: string | undefined): string {
+  return `ordini di ${utente}`
+}
+
+/** Opens the card service with the account of this town. */
+export function apriCarte(application: Application, app: Appl | null): Stripe {
+  return openStripe(application, { key: chiaveCarte(application, app) })
+}
+
+/** The key of the town's account. Empty when the town takes no cards. */
+export function chiaveCarte({ cloudServices }: Application, app: Appl | null): string {
+  const own = usesTestAccounts(cloudServices) ? app?.StripeSecretKeyTest : app?.StripeSecretKey
+  return own || cloudServices.stripeKey
+}
+
+export async function riserva(stripe: Stripe, addebito: Addebito): Promise<Riserva> {
+  try {
+    return await continua(stripe, await trovaOCrea(stripe, addebito))
+  } catch (error) {
+    if (error instanceof StripeFailure) return { rifiuto: error }
+    throw error
+  }
+}
+
+/** The unfinished payments of a customer, newest first. */
+export async function pagamentiAperti(stripe: Stripe, customer: string, ordine: string): Promise<Intent[]> {
+  return (await pagamentiDi(stripe, customer, ordine)).filter(isAperto)
+}
+
+async function pagamentiDi(stripe: Stripe, customer: string, ordine: string): Promise<Intent[]> {
+  const created = { gte: inizioPrenotazioni() }
+  const all = await everyEntry((page) => stripe.getPaymentIntentsList({ customer, created, ...page }))
+  return all.filter(({ metadata }) => sameKey(metadata.ordine, ordine))
+}
+
+/** All payments of an account, newest first. `since`: seconds since 1970, as the service counts. */
+export function pagamentiDal(stripe: Stripe, since = inizioPrenotazioni()): Promise<Intent[]> {
+  return everyEntry((page) => stripe.getPaymentIntentsList({ created: { gte: since }, ...page }))
+}
+
+/** Whether the payment holds the customer's money, or still may. */
+export function isAperto({ status }: Intent): boolean {
+  return OPEN.has(status)
+}
+
+function inizioPrenotazioni(): number {
+  return Math.floor(Date.now() / 1000) - RESERVED_SECONDS
+}
+
+/** Continues an unfinished payment with the same card and amount. All others of this order are cancelled. */
+async function trovaOCrea(stripe: Stripe, addebito: Addebito): Promise<Intent> {
+  const { ordine, utente, importo, customer, carta, description, quota } = addebito
+  let found: Intent | undefined
+  for (const intent of await pagamentiAperti(stripe, customer, ordine)) {
+    const isSame = intent.amount === importo && intent.payment_method === carta
+    if (isSame && !found) found = intent
+    else await stripe.cancelPaymentIntent(intent.id)
+  }
+  return (
+    found ??
+    stripe.createPaymentIntent({
+      amount: importo,
+      currency: 'eur',
+      customer,
+      payment_method: carta,
+      capture_method: 'manual',
+      // With redirects the payment would need an address to come back to.
+      automatic_payment_methods: { enabled: true, allow_redirects: 'never' },
+      metadata: { ordine, utente },
+      description,
+      ...(quota ? { transfer_data: quota } : {}),
+    })
+  )
+}
+
+async function continua(stripe: Stripe, intent: Intent): Promise<Riserva> {
+  const needsConfirmation =
+    intent.status === 'requires_confirmation' || intent.status === 'requires_payment_method'
+  const { id, status, client_secret } = needsConfirmation
+    ? await stripe.confirmPaymentIntent(intent.id, { use_stripe_sdk: true })
+    : intent
+  if (status === 'requires_capture') return { intent: id }
+  return status === 'requires_action' && client_secret ? { clientSecret: client_secret } : {}
+}
+
+/** Takes the reserved money. Nothing when the service doesn't tell whether it has done so. */
+export async function incassa(
+  stripe: Stripe,
+  customer: string,
+  ordine: string,
+  description: string,
+): Promise<Esito | undefined> {
+  try {
+    const intents = await pagamentiDi(stripe, customer, ordine)
+    const reserved = intents.find(({ status }) => status === 'requires_capture')
+    const taken = reserved
+      ? await stripe.capturePaymentIntent(reserved.id)
+      : intents.find(({ status }) => status === 'succeeded')
+    if (!taken) return { EsitoBool: false, Testo: 'La prenotazione dell’importo è scaduta' }
+    await descrivi(stripe, taken.id, description)
+    return { EsitoBool: true, Testo: '' }
+  } catch (error) {
+    if (!(error instanceof StripeFailure)) throw error
+    const isOpen = ['no_answer', 'api_error', 'authentication_error'].includes(error.type)
+    return isOpen ? undefined : { EsitoBool: false, Testo: error.message }
+  }
+}
+
+/** Changes the description of a payment. If that fails, the money has still been taken, and the log has the reason. */
+async function descrivi(stripe: Stripe, id: string, description: string): Promise<void> {
+  try {
+    await stripe.updatePaymentIntent(id, { description })
+  } catch (error) {
+    if (!(error instanceof StripeFailure)) throw error
+  }
+}

@@ -1,0 +1,271 @@
+// Orders that are paid by card, with a card service that may fail.
+
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { openAppCloud } from '../../../../test/support/appCloud'
+import type { AppCloud } from '../../../../test/support/appCloud'
+import { installTown } from '../../../../test/support/borgochiaro'
+import { addLine, choose, findProducts, request, signIn } from '../../../../test/support/customers'
+import type { Product } from '../../../../test/support/customers'
+import { testCloud } from '../../../../test/support/services'
+import { PATIENCE } from '../../../../test/support/patience'
+import { Outbox } from '../../../../tools/outbox/messages'
+import { CARD_KEYS } from '../../../../tools/standIns/accounts'
+import { cardService } from '../../../../tools/standIns/cards/service'
+import { startMessageServices } from '../../../../tools/standIns/messages'
+import type { MessageServices } from '../../../../tools/standIns/messages'
+import type { Failure, StandIn } from '../../../../tools/standIns/standIn'
+import { openStripe } from '../../../../runtime/connectors/stripe/stripe'
+import type { Stripe } from '../../../../runtime/connectors/stripe/stripe'
+import type { Application, Session } from '../../../../runtime'
+import { inOwnSession } from '../../../../runtime/application/serverSessions'
+import { Utente } from '../../accounts/utente'
+import { Ordine } from '../ordine'
+import { riordina } from '../checkout/riordino.cloud'
+import type { RichiestaOrdine, RispostaOrdine } from '../checkout/scelteOrdine'
+
+const HOURS = 3_600_000
+
+let service: StandIn
+let messages: MessageServices
+const outbox = new Outbox()
+let stripe: Stripe
+let cloud: AppCloud
+let product: Product
+let phone: Session
+let application: Application
+let customer: string
+
+beforeAll(async () => {
+  service = await cardService({ accounts: ['demo'] }).start()
+  stripe = openStripe(testCloud({ stripeUrl: service.origin, stripeKey: CARD_KEYS.secret }))
+  messages = await startMessageServices(outbox)
+  cloud = await openAppCloud({
+    install: installTown,
+    services: { ...messages.environment, STRIPE_URL: service.origin },
+  })
+  product = (await findProducts(cloud))[0]!
+})
+afterAll(async () => {
+  await cloud.close()
+  await Promise.all([service, ...Object.values(messages.services)].map((each) => each.stop()))
+})
+beforeEach(async () => {
+  service.work()
+  await cloud.sql.query('truncate "Carrello", "Ordine" cascade')
+  customer = (await stripe.createCustomer({ description: 'ada' })).id
+  await cloud.sql.query('update "Cliente" set "StripeCustomerID" = $1', [customer])
+  ;({ phone, cloud: application } = await signIn(cloud))
+  await addLine(phone, product.Codice, { Quantita: 4 })
+})
+
+async function order(token: string): Promise<RichiestaOrdine> {
+  const carta = (await stripe.attachPaymentMethod(token, { customer })).id
+  return request(phone, await choose(cloud.sql, product.IDNegozio, { carta: true }), { carta })
+}
+
+async function payments(): Promise<unknown[]> {
+  const { data } = await stripe.getPaymentIntentsList({ customer, limit: 100 })
+  return data.map(({ status, amount_received, description }) => [status, amount_received, description])
+}
+
+async function stored(): Promise<unknown[]> {
+  const { rows } = await cloud.sql.query<{ paid: boolean; Numero: string }>(
+    'select "EsitoPagBool" paid, "Numero" from "Ordine"',
+  )
+  return rows
+}
+
+test('the money is taken once the order is stored', async () => {
+  const sent = await order('pm_card_visa')
+  const { Numero } = await Ordine.inviaOrdine(phone, sent)
+  await vi.waitFor(async () => expect(await stored()).toEqual([{ paid: true, Numero }]), PATIENCE)
+  const cents = Math.round(sent.Totale * 100)
+  expect(await payments()).toEqual([['succeeded', cents, `Ordine #${Numero}`]])
+})
+
+test('an order counts as paid once the money is taken, also when the payment keeps its first name', async () => {
+  const sent = await order('pm_card_visa')
+  service.fail('error', { path: /payment_intents\/\w+$/ })
+  const { Numero } = await Ordine.inviaOrdine(phone, sent)
+  await vi.waitFor(async () => expect(await stored()).toEqual([{ paid: true, Numero }]), PATIENCE)
+  expect(await payments()).toEqual([['succeeded', Math.round(sent.Totale * 100), 'Ordine #ada']])
+})
+
+test('after a refused card the same order goes on with another one', async () => {
+  const sent = await order('pm_card_chargeCustomerFail')
+  expect(await Ordine.inviaOrdine(phone, sent)).toEqual({
+    EsitoBool: false,
+    Testo: "La carta è stata rifiutata.<br>Prova con un'altra carta o scegli un altro metodo di pagamento",
+  })
+  expect(await stored()).toEqual([])
+  expect((await Utente.carteSalvate(phone)).carte.map(({ inUso }) => inUso)).toEqual([false])
+  const { carta } = await order('pm_card_visa')
+  expect((await Ordine.inviaOrdine(phone, { ...sent, carta })).EsitoBool).toBe(true)
+  await vi.waitFor(
+    async () =>
+      expect((await payments()).map((payment) => (payment as string[])[0])).toEqual([
+        'succeeded',
+        'canceled',
+      ]),
+    PATIENCE,
+  )
+})
+
+test('a card whose bank asks its owner waits for him', async () => {
+  const sent = await order('pm_card_authenticationRequired')
+  const { clientSecret } = await Ordine.inviaOrdine(phone, sent)
+  expect(await stored()).toEqual([])
+  const [id] = clientSecret!.split('_secret_')
+  const body = new URLSearchParams({
+    client_secret: clientSecret!,
+    key: CARD_KEYS.publishable,
+    is_owner: 'true',
+  })
+  const answer = await fetch(`${service.origin}/page/intents/${id}/authenticate`, { method: 'POST', body })
+  expect(answer.status).toBe(200)
+  expect((await Ordine.inviaOrdine(phone, sent)).EsitoBool).toBe(true)
+  const diary = (): Promise<{ rows: { Descrizione: string }[] }> =>
+    cloud.sql.query(`select "Descrizione" from "LogTable" where "Descrizione" like '%' || $1 || '%'`, [
+      sent.Codice,
+    ])
+  await vi.waitFor(async () => expect((await diary()).rows).toHaveLength(2), PATIENCE)
+  expect(JSON.stringify((await diary()).rows)).not.toContain('_secret_')
+})
+
+test('whenever the service fails, there is one order and one payment in the end', async () => {
+  const failures: Failure[] = ['cutBefore', 'cutAfter', 'error', 'page']
+  for (const kind of failures)
+    for (const path of [/payment_intents$/, /confirm$/, /capture$/]) {
+      await cloud.sql.query('truncate "Ordine" cascade')
+      await addLine(phone, product.Codice, { Quantita: 4 })
+      const sent = await order('pm_card_visa')
+      service.fail(kind, { path, times: 3 })
+      let answer: RispostaOrdine
+      do answer = await Ordine.inviaOrdine(phone, sent)
+      while (!answer.EsitoBool)
+      service.work()
+      await inOwnSession(application, (own) => riordina(own, Date.now() + 2 * HOURS))
+      expect([kind, path, await stored()]).toEqual([kind, path, [{ paid: true, Numero: answer.Numero }]])
+    }
+  const states = (await payments()).map((payment) => (payment as string[])[0])
+  expect(states.filter((state) => state === 'succeeded')).toHaveLength(failures.length * 3)
+  expect(states).not.toContain('requires_capture')
+})
+
+test('money is neither given up nor let go because the database fails to answer', async () => {
+  const sweep = (later: number) => inOwnSession(application, (own) => riordina(own, Date.now() + later))
+  service.requests.length = 0
+  service.fail('error', { path: /capture$/ })
+  const { Numero } = await Ordine.inviaOrdine(phone, await order('pm_card_visa'))
+  const tries = () => service.requests.filter(({ path }) => path.endsWith('capture'))
+  await vi.waitFor(() => expect(tries()).toHaveLength(2), PATIENCE)
+  service.work()
+  await cloud.sql.query('alter table "Cliente" rename to "Altro"')
+  await sweep(2 * HOURS).finally(() => cloud.sql.query('alter table "Altro" rename to "Cliente"'))
+  expect(await payments()).toEqual([['requires_capture', 0, expect.anything()]])
+  await sweep(2 * HOURS)
+  expect(await stored()).toEqual([{ paid: true, Numero }])
+})
+
+test('the town hears of an order whose reserved money has gone', async () => {
+  service.fail('error', { path: /capture$/ })
+  const { Numero } = await Ordine.inviaOrdine(phone, await order('pm_card_visa'))
+  const { data } = await stripe.getPaymentIntentsList({ customer })
+  await stripe.cancelPaymentIntent(data[0]!.id)
+  service.work()
+  await inOwnSession(application, (own) => riordina(own, Date.now() + HOURS / 10))
+  expect(await stored()).toEqual([{ paid: false, Numero }])
+  const subject = `Pagamento ordine #${Numero} non riuscito`
+  expect(outbox.messages.filter((message) => 'subject' in message && message.subject === subject)).toEqual([
+    expect.objectContaining({ to: [expect.objectContaining({ address: 'info@borgochiaro.test' })] }),
+  ])
+})
+
+test('an order that the database refuses anywhere leaves nothing: no money taken, nobody told, no number gone', async () => {
+  await cloud.sql.query(
+    `update "Coupon" set "IDNegozio" = '${product.IDNegozio}', "TipoUtilizzo" = 1, "Usato" = false, "SpesaMinima" = 0,
+            "ValiditaDal" = now() - interval '1 day', "ValiditaAl" = now() + interval '1 day' where "CodeCoupon" = 'VENERDI';
+     create function refuse() returns trigger language plpgsql as $$ begin raise 'refused'; end $$`,
+  )
+  const carta = (await stripe.attachPaymentMethod('pm_card_visa', { customer })).id
+  const scelte = await choose(cloud.sql, product.IDNegozio, { carta: true, CodCoupon: 'VENERDI' })
+  const sent = await request(phone, scelte, { carta })
+  const left = (): Promise<unknown> =>
+    cloud.sql
+      .query(
+        `select (select count(*)::int from "Ordine") orders, (select count(*)::int from "PuntoOrdine" where "IDOrdine" is not null) points,
+                (select count(*)::int from "Carrello") lines, (select "Usato" from "Coupon" where "CodeCoupon" = 'VENERDI') used`,
+      )
+      .then(({ rows }) => rows[0] as unknown)
+  outbox.messages.length = 0
+  const inserted = ['Ordine', 'OrdineNegozio', 'OrdineDettaglio', 'StoricoStatoOrdine', 'PuntoOrdine']
+  for (const [table, kind] of [
+    ...inserted.map((name) => [name, 'trigger refuse before insert']),
+    ['Ordine', 'trigger refuse before update'],
+    ['Coupon', 'trigger refuse before update'],
+    ['Carrello', 'trigger refuse before delete'],
+    ['Ordine', 'constraint trigger refuse after insert'],
+  ] as const) {
+    const moment = kind.startsWith('constraint') ? 'deferrable initially deferred' : ''
+    await cloud.sql.query(`create ${kind} on "${table}" ${moment} for each row execute function refuse()`)
+    await expect(Ordine.inviaOrdine(phone, sent)).rejects.toThrow()
+    await cloud.sql.query(`drop trigger refuse on "${table}"`)
+    expect([table, kind, await left()]).toEqual([
+      table,
+      kind,
+      { orders: 0, points: 0, lines: 1, used: false },
+    ])
+  }
+  expect((await payments()).map((payment) => (payment as string[])[0])).toEqual(Array(9).fill('canceled'))
+  expect(outbox.messages).toEqual([])
+  expect((await Ordine.inviaOrdine(phone, sent)).Numero).toMatch(/^\d\d000001$/)
+})
+
+test('the sweep leaves the money alone while its order is being stored, however late that is', async () => {
+  const sent = await order('pm_card_visa')
+  await cloud.sql.query('begin; lock table "Ordine" in exclusive mode')
+  const answer = Ordine.inviaOrdine(phone, sent)
+  await vi.waitFor(
+    async () => expect(await payments()).toEqual([['requires_capture', 0, expect.anything()]]),
+    PATIENCE,
+  )
+  const sweep = inOwnSession(application, (own) => riordina(own, Date.now() + 2 * HOURS))
+  // The sweep has seen that there is no order.
+  const seen = service.requests.length
+  await vi.waitFor(() => expect(service.requests.length).toBeGreaterThan(seen), PATIENCE)
+  await cloud.sql.query('commit')
+  const { Numero } = await answer
+  await sweep
+  await vi.waitFor(async () => expect(await stored()).toEqual([{ paid: true, Numero }]), PATIENCE)
+})
+
+test('the sweep reads no payment again that is settled', async () => {
+  const read = new Map<string, number>()
+  const sweep = async (later: number): Promise<unknown[]> => {
+    service.requests.length = 0
+    await inOwnSession(application, (own) => riordina(own, Date.now() + later, read))
+    const { data } = await stripe.getPaymentIntentsList({ customer })
+    const { query } = service.requests.find(({ query: asked }) => !asked.has('customer'))!
+    return [Number(query.get('created[gte]')) === data[0]?.created, data[0]?.status]
+  }
+  service.fail('error', { path: /confirm$/ })
+  await Ordine.inviaOrdine(phone, await order('pm_card_visa'))
+  service.work()
+  expect(await sweep(0)).toEqual([false, 'requires_confirmation'])
+  expect(await sweep(2 * HOURS)).toEqual([true, 'canceled'])
+})
+
+test('money reserved for an order that is paid in cash in the end is let go, whatever other towns lack', async () => {
+  const sent = await order('pm_card_visa')
+  service.fail('cutAfter', { path: /confirm$/ })
+  expect((await Ordine.inviaOrdine(phone, sent)).Testo).toMatch(/non risponde/)
+  service.work()
+  const scelte = await choose(cloud.sql, product.IDNegozio)
+  expect(await Ordine.inviaOrdine(phone, { ...sent, scelte, carta: '' })).toMatchObject({ EsitoBool: true })
+  expect(await payments()).toEqual([['requires_capture', 0, expect.anything()]])
+  await cloud.sql.query(
+    `insert into "App" ("Codice", "Nome", "IDLinguaDefault", "StripeSecretKey") values ('aaa', 'A', 'ITA', 'sk_old')`,
+  )
+  await inOwnSession(application, (own) => riordina(own))
+  expect(await payments()).toEqual([['canceled', 0, expect.anything()]])
+})

@@ -1,0 +1,87 @@
+// Addresses that the app opens, in Chromium.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { launchBrowser } from '../../test/support/browser'
+import { openRendererPage } from '../../test/support/rendererPage'
+import type * as ClientFixture from '../client.fixture'
+
+declare const kit: typeof ClientFixture
+
+const IN_SHELL = { isMobile: true, insideShell: true }
+
+let browser: Browser
+
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+
+afterAll(() => browser.close())
+
+test.each([
+  ['a mail, on a phone', { ...IN_SHELL }, 'mailto:a@b.it', '_system', 'mailto:a@b.it'],
+  ['a mail, in a browser', {}, 'mailto:a@b.it', '_self', 'mailto:a@b.it'],
+  [
+    'a place, on Android',
+    { ...IN_SHELL, operatingSystem: 'android' },
+    'http://maps.apple.com/?q=Roma',
+    '_system',
+    'geo:0,0?q=Roma',
+  ],
+  ['a place, in a browser', {}, 'geo:0,0?q=Roma', '_self', 'https://maps.apple.com/?q=Roma'],
+  ['a page, on a phone', { ...IN_SHELL }, 'https://shop/', undefined, 'https://shop/'],
+  ['a page, in a browser', {}, 'https://shop/', undefined, 'https://shop/'],
+])('%s', async (_name, device, href, target, opened) => {
+  const page = await openRendererPage(browser)
+  const { calls, answer } = await page.evaluate(
+    ([given, address]) => {
+      const calls: unknown[] = []
+      window.open = (href, target) => {
+        calls.push({ href, target })
+        return window
+      }
+      const fixture = kit.startClient({}, given)
+      fixture.sent.length = 0
+      fixture.run([{ id: 'open', cnt: { href: address, cbId: 'c' } }])
+      for (const message of fixture.device.posted) {
+        const { href, target } = (message as { cnt: { href: string; target?: string } }).cnt
+        calls.push({ href, target })
+      }
+      return { calls, answer: fixture.sent }
+    },
+    [device, href] as const,
+  )
+  expect(calls).toEqual([{ href: opened, target }])
+  expect(answer).toEqual([{ id: 'popupBoxReturn', content: { res: true, cbId: 'c' } }])
+})
+
+test('scripts are not opened, a file that is missing is not printed, and a new window gets no ids', async () => {
+  const page = await openRendererPage(browser)
+  const fixture = await page.evaluateHandle(() => {
+    sessionStorage.setItem('sid', 'S')
+    const fixture = kit.startClient()
+    fixture.sent.length = 0
+    fixture.run([
+      { id: 'open', cnt: { href: 'javascript:document.body.remove()', cbId: 'script' } },
+      { id: 'open', cnt: { href: 'missing.pdf', options: 'print', cbId: 'print' } },
+      { id: 'open', cnt: { href: '/app1/', target: 'other', cbId: 'window' } },
+    ])
+    return fixture
+  })
+  await page.waitForFunction(({ sent }) => sent.length === 3, fixture)
+  expect(await fixture.evaluate(({ sent }) => sent.map(({ content }) => content))).toEqual([
+    { res: false, cbId: 'script' },
+    { res: true, cbId: 'window' },
+    { res: false, cbId: 'print' },
+  ])
+  await page.waitForFunction(() => sessionStorage.getItem('sid') === 'S')
+  const pages = (): Page[] => page.context().pages()
+  await expect.poll(pages, { timeout: 30_000 }).toHaveLength(2)
+  const other = pages()[1]!
+  await other.waitForLoadState()
+  expect(await other.evaluate(() => sessionStorage.length)).toBe(0)
+  await fixture.evaluate(({ run }) =>
+    run([{ id: 'open', cnt: { href: '/', target: 'other', options: 'close' } }]),
+  )
+  await expect.poll(pages, { timeout: 30_000 }).toHaveLength(1)
+})

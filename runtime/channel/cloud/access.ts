@@ -1,0 +1,48 @@
+// Who a phone is, and what it may do with the documents of a class. What the phone says is only a claim; these records
+// and the database decide.
+
+/**
+ * The things by which the cloud knows a visitor, each with the type of its value. The app names them: `declare module
+ * '../../runtime/channel/cloud/access' { interface VisitorFacts { user: string } }`
+ */
+// oxlint-disable-next-line typescript/no-empty-object-type
+export interface VisitorFacts {}
+
+export type Fact = keyof VisitorFacts
+
+/** A visitor. Somebody unknown has no facts. */
+export type Visitor = Readonly<Partial<VisitorFacts>>
+
+/** Rows in which each of these columns has the visitor's own value of that fact. */
+export type OwnRows<Column extends string = string> = { readonly [C in Column]?: Fact }
+
+/**
+ * The rows that a visitor may reach. "parent": only children of a document that he may load or save, such as the lines
+ * of an order. A list holds alternatives, of which one is enough.
+ */
+export type AllowedRows<Column extends string = string> =
+  | 'everybody'
+  | 'parent'
+  | OwnRows<Column>
+  | readonly OwnRows<Column>[]
+
+/**
+ * What a phone may write. Stored properties that aren't named keep the database's values. Those in memory stay empty.
+ */
+export interface AllowedChanges<Column extends string = string> {
+  readonly rows: AllowedRows<Column>
+  readonly columns: 'all' | readonly Column[]
+}
+
+/** Who may call something: everybody, or visitors who have this fact. */
+export type Caller = 'everybody' | Fact
+
+/** What a phone may do. Everything that isn't named is refused. */
+export interface Rights<Column extends string = string> {
+  readonly load?: AllowedRows<Column>
+  readonly insert?: AllowedChanges<Column>
+  readonly update?: AllowedChanges<Column>
+  readonly delete?: AllowedRows<Column>
+  /** Which methods of the class phones may call, of those that its schema declares as remote. */
+  readonly methods?: Readonly<Record<string, Caller>>
+}

@@ -1,0 +1,211 @@
+// Decides what a phone may load, save and call of the cloud's documents.
+
+import { sameKey } from '../../../common/ids'
+import { isNull } from '../../../common/values'
+import type { CloudPart } from '../../documents/cloudPart'
+import type { Document } from '../../documents/document'
+import type { CollDefinition, DocumentSchema } from '../../documents/documentSchema'
+import type { Session } from '../../session/session'
+import type { AllowedRows, Caller, OwnRows } from './access'
+
+type Json = Record<string, unknown>
+export type Operation = 'load' | 'insert' | 'update' | 'delete'
+type Writing = 'insert' | 'update'
+
+/** Columns with the values that they must hold. Without any column it allows all rows. */
+export type RowCondition = ReadonlyMap<string, unknown>
+/** Alternatives. A row must fit one of them. */
+export type RowConditions = readonly [RowCondition, ...RowCondition[]]
+
+export const ANY_ROW: RowCondition = new Map()
+const ALL_ROWS: RowConditions = [ANY_ROW]
+
+export class RefusedError extends Error {
+  constructor({ className }: DocumentSchema) {
+    super(`${className} don't allows remote calls`)
+  }
+}
+
+/**
+ * The conditions for the rows that the phone may load or write. Refuses the phone when there are none. `children`: the
+ * conditions for children of the present parent.
+ */
+export function allowedRows(
+  session: Session,
+  schema: DocumentSchema,
+  operation: Operation,
+  children?: RowCondition,
+): RowConditions {
+  const conditions = findRows(session, schema, operation, children)
+  if (!conditions) throw new RefusedError(schema)
+  return conditions
+}
+
+/** The same conditions, or null when there are none. */
+export function findRows(
+  session: Session,
+  schema: DocumentSchema,
+  operation: Operation,
+  children?: RowCondition,
+): RowConditions | null {
+  const rows = rowsFor(findPart(session, schema), operation)
+  if (!rows) return null
+  if (rows === 'everybody') return ALL_ROWS
+  if (rows === 'parent') return children ? [children] : null
+  const [first, ...others] = (isAlternatives(rows) ? rows : [rows]).flatMap(
+    (own) => ownRows(session, own) ?? [],
+  )
+  return first ? [first, ...others] : null
+}
+
+/** Whether a phone may write documents of the class at all. */
+export function mayWrite(session: Session, schema: DocumentSchema, children?: RowCondition): boolean {
+  return (['insert', 'update', 'delete'] as const).some((operation) =>
+    findRows(session, schema, operation, children),
+  )
+}
+
+export function mustAllowCall(session: Session, schema: DocumentSchema, method: string): void {
+  const part = findPart(session, schema)
+  if (!part) throw new RefusedError(schema)
+  const { methods } = part
+  if (!isCaller(session, methods && Object.hasOwn(methods, method) ? methods[method] : undefined))
+    throw new Error(`${method} cannot be invoked remotely`)
+}
+
+export function isCaller({ visitor }: Session, caller: Caller | undefined): boolean {
+  return caller === 'everybody' || (caller !== undefined && visitor[caller] !== undefined)
+}
+
+/**
+ * Fails unless the phone may save the document and everything below it. Unchanged documents are checked too, because a
+ * save also runs their hooks. Properties that the phone may not write get the database's values.
+ */
+export async function mustAllowSave(
+  session: Session,
+  document: Document,
+  siblings?: RowCondition,
+): Promise<void> {
+  const operation = document.deleted ? 'delete' : document.inserted ? 'insert' : 'update'
+  const stored = await mustOwn(session, document, operation, siblings)
+  if (operation !== 'delete') await keepToColumns(session, document, operation, stored)
+  for (const definition of document.schema.collections)
+    for (const child of document.getColl(definition.name, true) ?? [])
+      await mustAllowSave(session, child, keysBelow(document, definition))
+  document.intProps.isSent = false
+}
+
+/** The conditions that make a document a child of the one above it. */
+export function keysOfParent({ parent, collection }: Document): RowCondition | undefined {
+  const definition =
+    collection?.index === undefined ? undefined : parent?.schema.getCollDefinition(collection.index)
+  return parent && definition && keysBelow(parent, definition)
+}
+
+/** Without keys nothing tells to which parent a record belongs. */
+function keysBelow(parent: Document, { fks, pks }: CollDefinition): RowCondition | undefined {
+  return fks.length > 0 ? new Map(fks.map((fk, i) => [fk, parent.getColumn(pks[i]!)])) : undefined
+}
+
+export async function maySave(session: Session, document: Document): Promise<boolean> {
+  try {
+    await mustAllowSave(session, document)
+    return true
+  } catch (error) {
+    if (error instanceof RefusedError) return false
+    throw error
+  }
+}
+
+/**
+ * Fails unless the document belongs to the phone, both as it was sent and as it is stored. Gives the stored document.
+ */
+export async function mustOwn(
+  session: Session,
+  document: Document,
+  operation: Operation,
+  siblings?: RowCondition,
+): Promise<Document | undefined> {
+  const { schema } = document
+  const conditions = allowedRows(session, schema, operation, siblings)
+  if (conditions.some(({ size }) => size === 0)) return undefined
+  // The save will give a new child the key of its parent.
+  if (!holds(conditions, (name) => document.getColumn(name) ?? siblings?.get(name)))
+    throw new RefusedError(schema)
+  let found: Document | undefined
+  for (const key of namedKeys(document)) {
+    const stored = await findStored(document, key)
+    if (stored && !holds(conditions, (name) => stored.getColumn(name))) throw new RefusedError(schema)
+    found = stored ?? found
+  }
+  // Nobody can say whose a deleted record was.
+  if (operation === 'update' && !found) throw new RefusedError(schema)
+  return found
+}
+
+export function holds(conditions: RowConditions, valueOf: (column: string) => unknown): boolean {
+  if (conditions === ALL_ROWS) return true
+  return conditions.some((condition) => {
+    for (const [column, value] of condition) if (!sameKey(valueOf(column), value)) return false
+    return true
+  })
+}
+
+async function keepToColumns(
+  session: Session,
+  document: Document,
+  operation: Writing,
+  known: Document | undefined,
+): Promise<void> {
+  const { schema } = document
+  const columns = findPart(session, schema)?.[operation]?.columns ?? []
+  if (columns === 'all') return
+  const kept = schema.properties.filter(({ name, pk }) => !pk && !columns.includes(name))
+  const stored =
+    operation === 'update' ? (known ?? (await findStored(document, namedKeys(document).at(-1)))) : undefined
+  for (const { name } of kept) {
+    const value = stored?.getColumn(name)
+    document.assignValue(name, value, false)
+    document.setOriginalValue(name, value)
+  }
+  // The phone's own defaults were removed, so a new document gets those of the cloud.
+  if (operation === 'insert') document.initDefaults(true)
+}
+
+async function findStored(document: Document, key: Json | undefined): Promise<Document | undefined> {
+  if (!key) return undefined
+  const stored = new document.class(document.app, key)
+  return (await stored.load({ childLevel: 0, reload: true })) ? stored : undefined
+}
+
+function findPart({ application }: Session, schema: DocumentSchema): CloudPart | undefined {
+  return schema.allowRemoteCall ? application.cloudParts.get(schema.className) : undefined
+}
+
+function rowsFor(part: CloudPart | undefined, operation: Operation): AllowedRows | undefined {
+  return operation === 'insert' || operation === 'update' ? part?.[operation]?.rows : part?.[operation]
+}
+
+function isAlternatives(rows: OwnRows | readonly OwnRows[]): rows is readonly OwnRows[] {
+  return Array.isArray(rows)
+}
+
+/** The condition on a visitor's own rows. Nothing when he lacks one of the facts that it needs. */
+function ownRows({ visitor }: Session, own: OwnRows): RowCondition | undefined {
+  const pairs = Object.entries(own).map(([column, fact]) => [column, fact && visitor[fact]] as const)
+  return pairs.some(([, value]) => value === undefined) ? undefined : new Map(pairs)
+}
+
+/**
+ * The records that a save might touch. An update finds its record by the key that the phone says it had before, and an
+ * insert may meet an existing one.
+ */
+function namedKeys(document: Document): Json[] {
+  const { keys } = document.schema
+  const current = keys.map(({ name }) => document.getColumn(name))
+  const former = keys.map(({ name }) => document.getOriginalValue(name))
+  const isSame = current.every((value, i) => value === former[i])
+  return (isSame ? [current] : [current, former])
+    .filter((values) => values.length > 0 && !values.some(isNull))
+    .map((values) => Object.fromEntries(keys.map(({ name }, i) => [name, values[i]])))
+}

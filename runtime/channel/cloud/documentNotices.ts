@@ -1,0 +1,54 @@
+// Tells sessions that a document has changed, so that they can update their copies of it.
+
+import { nextTurn } from '../../../common/turns'
+import { Document } from '../../documents/document'
+import type { DocUpdateOptions } from '../../documents/documentPlugin'
+import type { SyncDO } from '../syncDO'
+import type { SyncMessage } from '../types'
+
+export class DocumentNotices {
+  /** All documents of one turn are announced together. */
+  private waiting: Document[] = []
+
+  constructor(private readonly plugin: SyncDO) {}
+
+  notify(document: Document, options: DocUpdateOptions): void {
+    const { allSessions, ...others } = options
+    const message: SyncMessage = {
+      type: 'docUpdate',
+      class: this.plugin.id,
+      options: others,
+      topics: 'topics' in options ? options.topics : '*',
+      doc: document.intoJSON({ skipStatus: false, skipOriginals: false, childLevel: 0 }),
+      // The message counts as a phone's: this session has handled it, and phones hear of changes in another way.
+      fromProxy: true,
+    }
+    const { sync } = this.plugin
+    if (allSessions && !sync.app.runsLocally()) sync.run(() => sync.sendMessage({ ...message }))
+    this.take(message)
+  }
+
+  take({ doc }: SyncMessage): void {
+    const { app } = this.plugin.sync
+    let document: Document
+    try {
+      document = Document.fromJSON(app, doc, { source: 'own' })
+    } catch (error) {
+      this.plugin.sync.warn(`A notice of a changed document was dropped: ${String(error)}`)
+      return
+    }
+    document.deleteFromCache()
+    if (this.waiting.length === 0) nextTurn(() => this.tell())
+    this.waiting.push(document)
+  }
+
+  private tell(): void {
+    const documents = this.waiting
+    this.waiting = []
+    for (const document of documents) {
+      this.plugin.sync.app.handleDocUpdate(document)
+      document.loaded = true
+      document.setOriginal({ childLevel: 0 })
+    }
+  }
+}

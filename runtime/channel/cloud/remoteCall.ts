@@ -1,0 +1,94 @@
+// Methods of documents and their classes that a phone runs on the cloud.
+
+import { isRecord } from '../../../common/values'
+import { Document } from '../../documents/document'
+import { findDocumentClass } from '../../documents/documentClass'
+import type { DocumentClass } from '../../documents/documentClass'
+import type { RemoteCallOptions } from '../../documents/documentPlugin'
+import type { Session } from '../../session/session'
+import { findOperation } from '../../documents/cloudPart'
+import { isCaller, mustAllowCall, mustOwn } from './documentAccess'
+import { forMethod } from './methodDocuments'
+import { dropFiles, sendArgument } from '../phone/sentFiles'
+import type { Command, CommandResult } from '../syncCmd'
+import type { SyncDO } from '../syncDO'
+import { deserializeObject } from '../taggedValues'
+
+type Callable = (...args: unknown[]) => unknown
+
+export async function remoteCall(
+  plugin: SyncDO,
+  target: Document | DocumentClass,
+  method: string,
+  args: readonly unknown[],
+  { childLevel = 0, loadRemotely }: RemoteCallOptions,
+): Promise<unknown> {
+  const command: Command = {
+    id: 'remoteCall',
+    met: method,
+    args: await Promise.all(args.map((argument) => sendArgument(plugin.sync, argument))),
+  }
+  if (!(target instanceof Document)) command.class = target.schema.className
+  else if (loadRemotely) command.dna = target.getDNA()
+  else command.doc = target.intoJSON({ skipStatus: false, skipOriginals: false, childLevel })
+  return plugin.sendCommand(command)
+}
+
+export async function handleRemoteCall({ sync }: SyncDO, command: Command): Promise<CommandResult> {
+  const session = sync.app
+  const target = await findTarget(session, command)
+  const { schema } = target instanceof Document ? (target.constructor as DocumentClass) : target
+  const name = String(command.met)
+  const operation = findOperation(session.application, schema.className, name)
+  if (operation) {
+    if (!isCaller(session, operation.by)) throw new Error(`${name} cannot be invoked remotely`)
+    return withArguments(session, command, async (args) => ({
+      result: await operation.run(session, ...args),
+    }))
+  }
+  const method = schema.remoteMethods.get(name)
+  if (!method) throw new Error(`${name} cannot be invoked remotely`)
+  mustAllowCall(session, schema, name)
+  const called: unknown = Reflect.get(target, name)
+  if (typeof called !== 'function') throw new Error(`${name} is not a function`)
+  return withArguments(session, command, async (args) => {
+    const answer = await sync.DO.fireOnRemoteCall(target, name, args)
+    if (answer) return { result: answer }
+    return { result: await (called as Callable).apply(target, method.session ? [session, ...args] : args) }
+  })
+}
+
+/** Files among the arguments are deleted after the call, unless it has moved them. */
+async function withArguments<T>(
+  session: Session,
+  { args }: Command,
+  call: (args: unknown[]) => Promise<T>,
+): Promise<T> {
+  const sent: unknown[] = Array.isArray(args) ? args : []
+  const received = sent.map((argument) => deserializeObject(session, argument))
+  try {
+    return await call(await Promise.all(received.map((argument) => forMethod(session, argument))))
+  } finally {
+    await dropFiles(received)
+  }
+}
+
+async function findTarget(
+  session: Session,
+  { class: className, dna, doc }: Command,
+): Promise<Document | DocumentClass> {
+  if (typeof className === 'string') {
+    const found = findDocumentClass(session.application, className)
+    if (!found) throw new Error('Document not found')
+    return found
+  }
+  const isStored = typeof dna === 'string'
+  const document = isStored
+    ? await Document.loadByDNA(session, dna)
+    : isRecord(doc)
+      ? Document.fromJSON(session, doc)
+      : null
+  if (!document) throw new Error('Document not found')
+  await mustOwn(session, document, 'load')
+  return isStored ? document : ((await forMethod(session, document)) as Document)
+}

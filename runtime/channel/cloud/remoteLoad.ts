@@ -1,0 +1,416 @@
+// Runs loads of a phone on the cloud: one document, a collection of children, or all documents like an example.
+
+import { plainText } from '../../../common/texts'
+import { isNull, isRecord, parseObject } from '../../../common/values'
+import type { RowValues } from '../../dataMaps/dataRow'
+import type { GivenCriteria } from '../../dataMaps/searching/sorting'
+import { dataMapLists, documentLists } from '../../values/runtime'
+import { op } from '../../database/query'
+import type { QueryObject, QueryToken } from '../../database/query'
+import { Collection } from '../../documents/collection'
+import type { ChildChoice, CollectionLoadOptions } from '../../documents/collection'
+import { getValues } from '../../documents/loading/collectionLoading'
+import { Document } from '../../documents/document'
+import { findDocumentClass } from '../../documents/documentClass'
+import type { DocumentClass } from '../../documents/documentClass'
+import { getCurrentFilters } from '../../documents/loading/documentFilters'
+import { isLikeItsRow, rowIntoJSON } from '../../documents/json/documentJson'
+import { DATA_TYPE_CLASSES } from '../../values/convert'
+import type { Session } from '../../session/session'
+import { allowedRows, ANY_ROW, findRows, holds, mustOwn } from './documentAccess'
+import type { RowCondition, RowConditions } from './documentAccess'
+import { isSearchable, visibleJson } from './documentFilter'
+import { MassesError } from '../syncCmd'
+import type { Command, CommandResult } from '../syncCmd'
+import type { SyncDO } from '../syncDO'
+
+const { none, keyset } = dataMapLists.dataPagingModes
+const { loadTypes } = documentLists
+const PAGING_MODES: ReadonlySet<unknown> = new Set(Object.values(dataMapLists.dataPagingModes))
+const LIKE_TYPES: ReadonlySet<unknown> = new Set(Object.values(dataMapLists.likeTypes))
+
+const LARGEST_PAGE = 1000
+/** A phone can't skip more rows than this. Nobody scrolls that far. */
+const FARTHEST_ROW = 1_000_000
+const MOST_LEVELS = 9999
+/** Most rows of one load. Whoever needs more loads them page by page. */
+const MOST_ROWS = 10_000
+/**
+ * Most collections of children in one load, each of which takes a query. With the second number or fewer, other phones
+ * notice nothing.
+ */
+const MOST_CHILD_LISTS = 3000
+const FEW_CHILD_LISTS = 30
+/**
+ * The most values in all filters of a load, the most criteria, each of which becomes a condition, and the most dates,
+ * which take long to read.
+ */
+const MOST_VALUES = 2000
+const MOST_CRITERIA = 50
+const MOST_DATES = 50
+const SENT_ALONE = { childLevel: 0 }
+const ANSWERED = { skipStatus: false, skipType: false, skipOriginals: false } as const
+/** The name under which the last row of a page carries its sorted columns, as exactly as the database has them. */
+const EXACT_KEYS = '@keys'
+
+/** For each collection, the last row of each page as the cloud has described it. */
+const pageEnds = new WeakMap<Collection, Map<number, RowValues>>()
+
+export async function remoteLoad(
+  plugin: SyncDO,
+  collection: Collection,
+  options: CollectionLoadOptions,
+): Promise<Collection> {
+  const answer = await plugin.sendCommand(loadCommand(collection, options))
+  if (answer instanceof Collection) {
+    notePageEnd(collection, options.page, answer.pages.get(0)?.lastKeys)
+    return answer
+  }
+  if (!isRecord(answer) || !Array.isArray(answer.coll)) throw new Error('The cloud sent no documents')
+  // The first page also brings the number of all rows.
+  options.pagingCount = Number(answer.length)
+  notePageEnd(collection, options.page, answer.lastKeys)
+  return Collection.fromJSON(collection.app, answer.coll)
+}
+
+export async function handleRemoteLoad(
+  { sync }: SyncDO,
+  command: Command,
+  mostNow: number,
+): Promise<CommandResult> {
+  const session = sync.app
+  const isSmall = mostNow < MOST_ROWS
+  const measure: Measure = {
+    most: isSmall ? mostNow : MOST_ROWS,
+    lists: 0,
+    mostLists: isSmall ? FEW_CHILD_LISTS : MOST_CHILD_LISTS,
+  }
+  const options = { ...loadOptions(command.opts), mayBring: allowedChildren(session, measure) }
+  const source = Document.fromJSON(session, command.doc)
+  const { loadType } = isRecord(command.opts) ? command.opts : {}
+  switch (loadType) {
+    case loadTypes.load:
+      return answerWith(await loadDocument(sync.DO, source, options), { measure })
+    case loadTypes.loadChildCollection:
+      return answerWith(
+        await loadChildren(sync.DO, source, String(command.collName), limited(options, measure)),
+        { measure, children: ANY_ROW },
+      )
+    case loadTypes.loadCollection:
+      return loadByExample(sync.DO, source, command, options, measure)
+    default:
+      throw new Error(`Load type ${String(loadType)} not supported`)
+  }
+}
+
+function loadCommand(
+  collection: Collection,
+  { dataStore: _store, ...options }: CollectionLoadOptions,
+): Command {
+  const { loadType = loadTypes.loadCollection, page = 0, useQBE } = options
+  const { orderBy = collection.orderBy, groupBy = collection.groupBy } = options
+  const { maxRows, dataPagingMode } = collection
+  const command: Command = {
+    id: 'remoteLoad',
+    opts: plain({ ...options, loadType, maxRows, orderBy, groupBy }),
+  }
+  if (dataPagingMode !== none) {
+    command.pageMode = dataPagingMode
+    command.preCount = collection.dataPagingPreCount
+    command.pageSize = collection.dataPageSize
+    if (dataPagingMode === keyset && page > 0) command.lastRow = lastRowBefore(collection, page)
+  }
+  if (loadType === loadTypes.loadChildCollection) {
+    const parent = collection.parent as Document
+    command.collName = (parent.constructor as DocumentClass).schema.getCollDefinition(collection.index!)!.name
+    command.doc = parent.intoJSON(SENT_ALONE)
+    return command
+  }
+  command.doc = collection.getDocTemplate(useQBE).intoJSON(SENT_ALONE)
+  if (loadType !== loadTypes.loadCollection) return command
+  command.filters = getCurrentFilters(collection)
+  command.searchOptions = collection.searchOptions
+  return command
+}
+
+/** The end of the page before. Rows inserted meanwhile have moved the places, but not this end. */
+function lastRowBefore(collection: Collection, page: number): string | undefined {
+  const last = collection.pages.get(page - 1)?.lastKeys
+  if (!last) return undefined
+  const row = new (collection.rowClass as DocumentClass)(collection.app, last)
+  const exact = pageEnds.get(collection)?.get(page - 1)
+  return JSON.stringify({ ...row.intoJSON(SENT_ALONE), [EXACT_KEYS]: exact })
+}
+
+function notePageEnd(collection: Collection, page = 0, keys: unknown): void {
+  const ends = (page > 0 && pageEnds.get(collection)) || new Map<number, RowValues>()
+  if (isRecord(keys)) ends.set(page, keys)
+  pageEnds.set(collection, ends)
+}
+
+function plain(options: object): unknown {
+  return JSON.parse(JSON.stringify(options)) as unknown
+}
+
+/** The options that a phone may set. All others are ignored. */
+function loadOptions(sent: unknown): CollectionLoadOptions {
+  const given = isRecord(sent) ? sent : {}
+  return {
+    page: whole(given.page, 0),
+    offset: whole(given.offset, 0),
+    childLevel: Math.min(whole(given.childLevel, 0), MOST_LEVELS),
+    useQBE: given.useQBE === true,
+    reload: true,
+    maxRows: whole(given.maxRows, 0),
+    orderBy: given.orderBy as GivenCriteria | undefined,
+    groupBy: given.groupBy as GivenCriteria | undefined,
+  }
+}
+
+/** Limits a load that has no pages. It asks for one row more, which tells whether there are too many. */
+function limited(options: CollectionLoadOptions, { most }: Measure): CollectionLoadOptions {
+  return { ...options, maxRows: Math.min(options.maxRows || Infinity, most + 1) }
+}
+
+function tooMany({ most }: Measure): Error {
+  return most < MOST_ROWS ? new MassesError() : new Error('Too many documents at once')
+}
+
+function whole(value: unknown, otherwise: number): number {
+  return typeof value === 'number' && Number.isSafeInteger(value) && value >= 0 ? value : otherwise
+}
+
+/** A public document may have children of many people. Those that the phone may not load aren't even read. */
+function allowedChildren(session: Session, measure: Measure): ChildChoice {
+  return (children) => {
+    const ChildClass = children.rowClass
+    const conditions = ChildClass && findRows(session, ChildClass.schema, 'load', ANY_ROW)
+    if (!conditions) return false
+    if (++measure.lists > measure.mostLists) throw tooMany(measure)
+    children.maxRows = measure.most + 1
+    children.beforeLoad = (query) => addConditions(children, query, conditions)
+    return true
+  }
+}
+
+async function loadDocument(
+  plugin: SyncDO,
+  document: Document,
+  options: CollectionLoadOptions,
+): Promise<Collection> {
+  const { schema } = document.constructor as DocumentClass
+  const conditions = allowedRows(plugin.sync.app, schema, 'load')
+  const answer = await plugin.fireOnRemoteCall(document, 'load', [options])
+  if (answer instanceof Collection) return answer
+  const found = new Collection(plugin.sync.app, document.constructor)
+  const { childLevel, useQBE, mayBring } = options
+  const loaded = await document.load({ childLevel, useQBE, mayBring, reload: true })
+  if (loaded && holds(conditions, (name) => document.getColumn(name))) found.add(document)
+  return found
+}
+
+async function loadChildren(
+  plugin: SyncDO,
+  parent: Document,
+  name: string,
+  options: CollectionLoadOptions,
+): Promise<Collection> {
+  const session = plugin.sync.app
+  await mustOwn(session, parent, 'load')
+  const definition = parent.schema.getCollDefinition(name)
+  const ChildClass = definition && findDocumentClass(session.application, definition.contentType)
+  if (!ChildClass) throw new Error(`${parent.constructor.name} has no collection ${name}`)
+  const conditions = allowedRows(session, ChildClass.schema, 'load', ANY_ROW)
+  const children = parent.getColl(definition.name)
+  const answer = await plugin.fireOnRemoteCall(children, 'load', [options])
+  if (answer instanceof Collection) return answer
+  children.beforeLoad = (query) => addConditions(children, query, conditions)
+  await children.load(checkedOrder(session, ChildClass, options))
+  return children
+}
+
+async function loadByExample(
+  plugin: SyncDO,
+  template: Document,
+  command: Command,
+  options: CollectionLoadOptions,
+  measure: Measure,
+): Promise<CommandResult> {
+  const session = plugin.sync.app
+  const ContentClass = template.constructor as DocumentClass
+  const conditions = allowedRows(session, ContentClass.schema, 'load')
+  const answer = await plugin.fireOnRemoteCall(ContentClass, 'loadCollection', [template, options])
+  if (answer instanceof Collection) return answerWith(answer, { measure })
+  const collection = new Collection(session, ContentClass)
+  const { likeType } = isRecord(command.searchOptions) ? command.searchOptions : {}
+  if (LIKE_TYPES.has(likeType)) collection.searchOptions = { likeType } as typeof collection.searchOptions
+  const { pageMode, pageSize, preCount, lastRow } = command
+  const pages = PAGING_MODES.has(pageMode) && pageMode !== none
+  let page = 0
+  if (pages) {
+    collection.dataPagingMode = pageMode as typeof collection.dataPagingMode
+    collection.dataPageSize = Math.min(Math.max(whole(pageSize, 100), 1), LARGEST_PAGE)
+    collection.dataPagingPreCount = preCount === true
+    page = options.page ?? 0
+    if (pageMode === keyset && page > 0) {
+      if (!lastRow) throw new Error('A page by key needs the last row of the one before')
+      options.lastRow = rowValues(session, ContentClass, lastRow)
+      // The rows before this page aren't loaded here, however many there are.
+      page = 1
+    }
+    if (collection.dataPageSize > measure.most) throw tooMany(measure)
+    if (page * collection.dataPageSize > FARTHEST_ROW) throw new Error('There is no such page')
+  }
+  options.page = page
+  collection.beforeLoad = (query) => {
+    // These filters replace those of the template, which can express neither alternatives nor ranges.
+    takeFilters(collection, command.filters)
+    addConditions(collection, query, conditions)
+  }
+  const checked = checkedOrder(session, ContentClass, pages ? options : limited(options, measure))
+  let rows: readonly RowValues[] | undefined
+  if (isLikeItsRow(ContentClass) && !(options.childLevel && ContentClass.schema.collections.length > 0))
+    checked.takeRows = (result, store) => (rows = getValues(collection, result, store)).at(-1)
+  await template.loadCollectionByExample(collection, checked)
+  const { lastKeys } = collection.pages.get(page) ?? {}
+  const json = rows
+    ? await answerValues(session, ContentClass, rows, measure)
+    : await answerRows(collection, { measure, content: ContentClass, page: pages ? page : undefined })
+  if (pages && preCount === true && page === 0) {
+    return { sent: { data: { length: collection.length, coll: json, lastKeys } } }
+  }
+  return { sent: { type: 'coll', data: json, lastKeys } }
+}
+
+function takeFilters(collection: Collection, sent: unknown): void {
+  if (!isRecord(sent)) return
+  collection.clearFilters()
+  const { app, rowClass } = collection
+  let values = 0
+  let criteria = 0
+  let dates = 0
+  for (const [name, column] of collection.schema?.columns ?? []) {
+    const filters = Object.hasOwn(sent, name) ? sent[name] : undefined
+    if (!Array.isArray(filters) || !isSearchable(app, rowClass!.schema, name)) continue
+    for (const filter of filters.filter(isRecord)) {
+      const list = Array.isArray(filter.v) ? filter.v : null
+      const count = list ? list.length : plainText(filter.v).split(column.getQBESep()).length
+      values += count
+      criteria += list ? 1 : count
+      if (column.datatype && DATA_TYPE_CLASSES[column.datatype] === 'dateTime') dates += count
+      if (values > MOST_VALUES || criteria > MOST_CRITERIA || dates > MOST_DATES)
+        throw new Error('Too many filters')
+      collection.addFilter(name, filter.v, filter.or === true, filter.qbe !== false)
+    }
+  }
+}
+
+/** The phone's filters may have alternatives. The conditions of its rights must hold for all of them. */
+function addConditions(collection: Collection, query: QueryObject, conditions: RowConditions): void {
+  const [first, ...others] = conditions
+  if (others.length === 0) {
+    for (const [column, value] of first) collection.addFilter(column, value, false, false)
+    return
+  }
+  const alternatives = conditions.map((condition) =>
+    [...condition]
+      .map(([column, value]) => equal(collection, column, value))
+      .reduce((all, one) => op('and', all, one)),
+  )
+  query.where = [...(query.where ?? []), alternatives.reduce((left, right) => op('or', left, right))]
+}
+
+function equal(collection: Collection, column: string, value: unknown): QueryToken {
+  const condition = collection.createCondition(column, { v: plainText(value), or: false, qbe: false })
+  if (!condition) throw new Error(`${column} can't be compared, so it can't limit a load`)
+  return condition
+}
+
+/** An order can contain SQL, so a phone may only name columns of the class. */
+function checkedOrder(
+  session: Session,
+  { schema }: DocumentClass,
+  { orderBy, groupBy, ...options }: CollectionLoadOptions,
+): CollectionLoadOptions {
+  const items = [groupBy, orderBy].flatMap((criteria): readonly unknown[] =>
+    typeof criteria === 'string' ? criteria.split(',') : Array.isArray(criteria) ? criteria : [],
+  )
+  const checked = items.flatMap((item) => {
+    const [name = '', direction = ''] = isRecord(item)
+      ? Object.entries(item)[0]!
+      : String(item).trim().split(/\s+/)
+    if (!isSearchable(session, schema, name)) return []
+    return [{ [name]: /^desc$/i.test(String(direction)) ? 'desc' : 'asc' }]
+  })
+  return checked.length > 0 ? { ...options, orderBy: checked } : options
+}
+
+function rowValues(session: Session, ContentClass: DocumentClass, sent: unknown): Record<string, unknown> {
+  const json = parseObject(sent)
+  const row = ContentClass.fromJSON(session, json)
+  const exact = isRecord(json) && isRecord(json[EXACT_KEYS]) ? json[EXACT_KEYS] : {}
+  const values: Record<string, unknown> = {}
+  for (const name of ContentClass.schema.columns.keys()) {
+    const known = Object.hasOwn(exact, name) ? exact[name] : undefined
+    const value = typeof known === 'string' ? known : row.getColumn(name)
+    if (!isNull(value)) values[name] = value
+  }
+  return values
+}
+
+async function answerWith(collection: Collection, options: AnswerOptions): Promise<CommandResult> {
+  return { sent: { type: 'coll', data: await answerRows(collection, options) } }
+}
+
+/** How much a load may read, and how much it has read. */
+interface Measure {
+  /** The most documents, including all below them. */
+  readonly most: number
+  /** The number of collections of children so far. */
+  lists: number
+  readonly mostLists: number
+}
+
+interface AnswerOptions {
+  measure: Measure
+  content?: DocumentClass
+  children?: RowCondition | undefined
+  page?: number | undefined
+}
+
+/** The rows as the phone may see their documents. */
+async function answerValues(
+  session: Session,
+  content: DocumentClass,
+  rows: readonly RowValues[],
+  measure: Measure,
+): Promise<unknown[]> {
+  if (rows.length > measure.most) throw tooMany(measure)
+  const pieces = session.application.longWork.begin(session)
+  const json: unknown[] = []
+  for (const row of rows) {
+    if (pieces.isOver()) await pieces.next()
+    const visible = visibleJson(session, rowIntoJSON(content, session, row), content)
+    if (visible !== undefined) json.push(visible)
+  }
+  return json
+}
+
+/** The documents as the phone may see them. Those that aren't loaded yet leave an empty place. */
+async function answerRows(
+  { app, rows, pages, dataPageSize }: Collection,
+  { measure, content, children, page }: AnswerOptions,
+): Promise<unknown[]> {
+  const start = page === undefined ? 0 : pages.start(page)
+  const shown = rows.slice(start, page === undefined ? undefined : start + dataPageSize)
+  const documents = shown.flatMap((document) => document?.getAllDocuments() ?? [])
+  if (documents.length > measure.most) throw tooMany(measure)
+  const pieces = app.application.longWork.begin(app)
+  const json: unknown[] = []
+  for (const document of shown) {
+    if (pieces.isOver()) await pieces.next()
+    const visible = document ? visibleJson(app, document.intoJSON(ANSWERED), content, children) : null
+    if (visible !== undefined) json.push(visible)
+  }
+  return json
+}

@@ -1,0 +1,62 @@
+// Saves documents of the phone on the cloud. Afterwards they have the state that the cloud gives them, with the values
+// it has set and the errors it has found.
+
+import { isRecord } from '../../../common/values'
+import type { Collection, CollectionSaveOptions } from '../../documents/collection'
+import type { Document } from '../../documents/document'
+import type { JsonOptions } from '../../documents/json/documentJson'
+import type { DocumentSaveOptions } from '../../documents/saving/documentSaving'
+import { saveOnce } from './saveOnce'
+import type { SyncDO } from '../syncDO'
+
+const SENT: JsonOptions = {
+  skipStatus: false,
+  skipType: false,
+  skipOriginals: false,
+  skipNulls: false,
+}
+
+export function remoteSave(
+  plugin: SyncDO,
+  document: Document,
+  options: DocumentSaveOptions,
+): Promise<boolean> {
+  const command = { id: 'remoteSave', opts: options, doc: withoutLost(document.intoJSON(SENT)) }
+  return saveOnce(plugin, command, document.schema.className, (answer) => {
+    // The errors of an earlier attempt no longer count.
+    for (const part of document.getAllDocuments()) part.clearErrors()
+    document.loadFromJSON(answer)
+    return document.getDocErrors().length === 0
+  })
+}
+
+export function remoteSaveCollection(
+  plugin: SyncDO,
+  collection: Collection,
+  options: CollectionSaveOptions,
+): Promise<boolean> {
+  const coll = withoutLost(collection.intoJSON(SENT))
+  const [first] = collection
+  const command = { id: 'remoteSaveCollection', opts: options, coll }
+  return saveOnce(plugin, command, first!.schema.className, (answer) => {
+    const { ok, coll } = answer as { ok: boolean; coll?: unknown }
+    if (coll) collection.loadFromJSON(coll)
+    return ok
+  })
+}
+
+/**
+ * Leaves out new documents that were deleted again. The cloud needn't know them, and they would disturb the order by
+ * which some new documents are found in the answer. One is sent all the same when stored documents below it are to be
+ * deleted.
+ */
+function withoutLost(json: unknown): unknown {
+  if (Array.isArray(json)) return json.map(withoutLost).filter((item) => !isLost(item))
+  if (!isRecord(json)) return json
+  return Object.fromEntries(Object.entries(json).map(([name, value]) => [name, withoutLost(value)]))
+}
+
+function isLost(json: unknown): boolean {
+  if (!isRecord(json) || !json['@s.inserted'] || !json['@s.deleted']) return false
+  return !Object.values(json).some((value) => Array.isArray(value) && value.length > 0)
+}

@@ -1,0 +1,87 @@
+// Saves of a phone, whose connection may break at any moment. Each save has an id that stays the same when it is
+// repeated, so that the cloud stores it only once.
+
+import { generateUID24 } from '../../../common/ids'
+import { isNull } from '../../../common/values'
+import { UnansweredSave } from '../../documents/saving/cloudSaves'
+import type { Clock, Timer } from '../clock'
+import type { Sync } from '../sync'
+import { InterruptedError } from '../syncCmd'
+import type { Command } from '../syncCmd'
+import type { SyncDO } from '../syncDO'
+
+/** How often a command is sent when the connection breaks each time. */
+const ATTEMPTS = 5
+/** No further attempt begins after so many times the limit of a command. Somebody may be waiting for the outcome. */
+const LONGEST_LIMITS = 2
+/** Milliseconds between two attempts to connect. */
+const CONNECT_PAUSE = 500
+
+/**
+ * `className`: the class of the documents. `take` reads the cloud's answer, and tells whether the documents are stored.
+ */
+export async function saveOnce(
+  plugin: SyncDO,
+  command: Command,
+  className: string,
+  take: (answer: unknown) => boolean,
+): Promise<boolean> {
+  const key = generateUID24()
+  try {
+    const answer = await sendUntilAnswered(plugin, { ...command, key })
+    // The earlier copy has stored nothing, and its answer with the reason is lost. A new request will tell the reason.
+    return isNull(answer) ? await saveOnce(plugin, command, className, take) : take(answer)
+  } catch (error) {
+    if (!(error instanceof InterruptedError)) throw error
+    throw new UnansweredSave(error.message, async () => {
+      const answer = await sendUntilAnswered(plugin, { id: 'saveOutcome', class: className, key })
+      return !isNull(answer) && take(answer)
+    })
+  }
+}
+
+async function sendUntilAnswered(plugin: SyncDO, command: Command): Promise<unknown> {
+  const { clock } = plugin.sync.ports
+  const latest = clock.now().getTime() + LONGEST_LIMITS * (plugin.commandTimeout || Infinity)
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await plugin.sendCommand(command)
+    } catch (error) {
+      const isLast = attempt === ATTEMPTS || clock.now().getTime() > latest
+      if (!(error instanceof InterruptedError) || isLast) throw error
+      if (!(await reconnected(plugin))) throw error
+    }
+  }
+}
+
+/** Waits for the connection, at most as long as a command may take. False when it doesn't come back. */
+async function reconnected({ sync, commandTimeout }: SyncDO): Promise<boolean> {
+  const { clock } = sync.ports
+  const latest = clock.now().getTime() + commandTimeout
+  // There is a connection, but the cloud can't tell the outcome yet.
+  if (sync.isConnected()) await pause(clock)
+  while (!(await connectedWithin(sync, commandTimeout))) {
+    if (!sync.enabled || clock.now().getTime() >= latest) return false
+    await pause(clock)
+  }
+  return true
+}
+
+function pause(clock: Clock): Promise<void> {
+  return new Promise((resolve) => clock.start(CONNECT_PAUSE, resolve))
+}
+
+/** In a silent network, an attempt to connect could take longer than anybody wants to wait. */
+async function connectedWithin(sync: Sync, time: number): Promise<boolean> {
+  if (time <= 0) return sync.connect()
+  const { clock } = sync.ports
+  let timer: Timer | undefined
+  const timeUp = new Promise<boolean>((resolve) => {
+    timer = clock.start(time, () => resolve(false))
+  })
+  try {
+    return await Promise.race([sync.connect(), timeUp])
+  } finally {
+    clock.stop(timer)
+  }
+}

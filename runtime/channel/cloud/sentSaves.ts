@@ -1,0 +1,128 @@
+// Does the saves that phones send, and answers with the documents as they are afterwards.
+
+import { isRecord } from '../../../common/values'
+import type { Database } from '../../database/database'
+import { Collection } from '../../documents/collection'
+import type { CollectionSaveOptions } from '../../documents/collection'
+import { Document } from '../../documents/document'
+import { findDocumentClass } from '../../documents/documentClass'
+import type { DocumentClass } from '../../documents/documentClass'
+import type { JsonOptions } from '../../documents/json/documentJson'
+import { ALL_LEVELS } from '../../documents/levels'
+import type { Session } from '../../session/session'
+import { answerOnce, answerOrForget } from './answerOnce'
+import { mayWrite, mustAllowSave, RefusedError } from './documentAccess'
+import { visibleJson } from './documentFilter'
+import type { Command, CommandResult } from '../syncCmd'
+import type { SyncDO } from '../syncDO'
+import { serializeObject } from '../taggedValues'
+
+/** The length of the ids that phones make. */
+const REQUEST_ID_LENGTH = 24
+
+const ANSWERED: JsonOptions = {
+  skipStatus: false,
+  skipType: false,
+  skipOriginals: false,
+}
+
+export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<CommandResult> {
+  const session = plugin.sync.app
+  return saveOnce(session, command, [command.doc], async () => {
+    const document = Document.fromJSON(session, command.doc)
+    const options = saveOptions(command.opts)
+    await mustAllowSave(session, document)
+    const given = await plugin.fireOnRemoteCall(document, 'save', [options])
+    if (given) return { result: given, isStored: true }
+    const isStored = await document.save(options)
+    // The phone takes a document without errors for stored, also when a hook has stopped the save.
+    if (!isStored && document.getDocErrors() === '') document.setError('The document was not saved')
+    const result = visibleJson(session, document.intoJSON(ANSWERED))
+    // Without an answer the phone would begin anew, again and again.
+    if (result === undefined) throw new RefusedError(document.schema)
+    return { result, isStored }
+  })
+}
+
+export function handleRemoteSaveCollection(plugin: SyncDO, command: Command): Promise<CommandResult> {
+  const session = plugin.sync.app
+  const sent = Array.isArray(command.coll) ? command.coll : []
+  return saveOnce(session, command, sent, async () => {
+    const collection = Collection.fromJSON(session, sent)
+    const documents = [...collection] as Document[]
+    if (documents[0]) collection.setRowClass(documents[0].constructor as DocumentClass)
+    const pieces = session.application.longWork.begin(session)
+    for (const document of documents) {
+      if (pieces.isOver()) await pieces.next()
+      await mustAllowSave(session, document)
+    }
+    const options = saveOptions(command.opts)
+    const given = await plugin.fireOnRemoteCall(collection, 'save', [options])
+    if (given) return { result: given, isStored: true }
+    const ok = await collection.save(options)
+    const coll = visibleJson(session, collection.intoJSON(ANSWERED))
+    // When documents are stored one by one, some may be stored although others have failed.
+    return { result: { ok, coll }, isStored: ok || options.autoCommit }
+  })
+}
+
+/** The outcome of a save that the phone gives up: its answer, or nothing when it isn't stored and never will be. */
+export async function handleSaveOutcome({ sync }: SyncDO, command: Command): Promise<CommandResult> {
+  const store = storeOf(sync.app, command.class)
+  if (!store || !isRequestId(command.key)) throw new Error('There is no such save')
+  return { sent: await answerOrForget(sync.app, store, command.key) }
+}
+
+interface SaveResult {
+  result: unknown
+  isStored: boolean
+}
+
+/** A save without an id comes from a phone that doesn't repeat its saves. */
+async function saveOnce(
+  session: Session,
+  { key }: Command,
+  sent: readonly unknown[],
+  save: () => Promise<SaveResult>,
+): Promise<CommandResult> {
+  const classes = new Set(sent.map((json) => (isRecord(json) ? json['@s.type'] : undefined)))
+  for (const name of classes) mustBeWritable(session, name)
+  const [first] = classes
+  const store = storeOf(session, first)
+  if (!store || !isRequestId(key)) return { result: (await save()).result }
+  const answer = await answerOnce(session, store, key, async () => {
+    const { result, isStored } = await save()
+    return { answer: serializeObject(result), isStored }
+  })
+  return { sent: answer }
+}
+
+/** Making documents costs more than reading their message. So a stranger is refused before any are made. */
+function mustBeWritable(session: Session, className: unknown): void {
+  const found = classOf(session, className)
+  if (found && !mayWrite(session, found.schema)) throw new RefusedError(found.schema)
+}
+
+function storeOf(session: Session, className: unknown): Database | undefined {
+  const found = classOf(session, className)
+  return found && new found(session).dataStore
+}
+
+function classOf({ application }: Session, name: unknown): DocumentClass | undefined {
+  return typeof name === 'string' ? findDocumentClass(application, name) : undefined
+}
+
+function isRequestId(key: unknown): key is string {
+  return typeof key === 'string' && key.length === REQUEST_ID_LENGTH
+}
+
+/** The options that a phone may set. The cloud always validates by itself. */
+function saveOptions(sent: unknown): Required<Pick<CollectionSaveOptions, 'childLevel' | 'autoCommit'>> {
+  const given = isRecord(sent) ? sent : {}
+  const { childLevel } = given
+  const isLevel = typeof childLevel === 'number' && Number.isSafeInteger(childLevel) && childLevel >= 0
+  return {
+    childLevel: isLevel ? Math.min(childLevel, ALL_LEVELS) : ALL_LEVELS,
+    autoCommit: given.autoCommit === true,
+  }
+}

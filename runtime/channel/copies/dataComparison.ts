@@ -1,0 +1,105 @@
+// Compares documents that the cloud has sent with those on the phone. Both are sorted by their keys, so going through
+// both once finds all differences.
+
+import { dataMapLists } from '../../values/runtime'
+import type { RowValues } from '../../dataMaps/dataRow'
+import { Collection } from '../../documents/collection'
+import type { Document } from '../../documents/document'
+import type { DocumentClass } from '../../documents/documentClass'
+import type { Session } from '../../session/session'
+
+/** The state of a comparison. It is passed on from one package of a class to the next. */
+export interface ComparisonOptions {
+  compareData?: boolean
+  class: DocumentClass
+  /** What the phone would have to insert, update and delete. */
+  dataDiff?: Collection
+  /** How far the phone's documents of the class have been compared. */
+  lDM?: LocalDocuments | undefined
+}
+
+/** `pageSize`: the number of documents in a full package. */
+export async function compareData(
+  session: Session,
+  received: Collection,
+  pageSize: number,
+  options: ComparisonOptions,
+): Promise<void> {
+  if (!options.compareData) return
+  const differences = (options.dataDiff ??= new Collection(session))
+  const local = (options.lDM ??= new LocalDocuments(session, options.class, pageSize))
+  const isLast = received.length !== pageSize || received.partial === false
+  const sent = [...received]
+  for (;;) {
+    const [theirs] = sent
+    // The next package may continue after the last document of this one.
+    if (!theirs && !isLast) break
+    const ours = await local.current()
+    if (!theirs && !ours) break
+    const order = local.compare(ours, theirs)
+    if (ours && order < 0) {
+      differences.add(ours.clone(0)).deleted = true
+    } else if (ours && theirs && order === 0) {
+      for (const { name } of ours.schema.properties) ours.setValue(name, theirs.getColumn(name))
+      if (ours.updated) differences.add(ours.clone(0))
+    } else if (theirs) {
+      const missing = new options.class(session, theirs)
+      missing.inserted = true
+      differences.add(missing)
+    }
+    if (order <= 0) local.next()
+    if (order >= 0) sent.shift()
+  }
+  if (isLast) options.lDM = undefined
+}
+
+/** The phone's documents of a class in the order of their keys. Only one page of them is in memory. */
+export class LocalDocuments {
+  private page: Document[] = []
+  private position = 0
+  private end: RowValues | undefined
+  private isComplete = false
+  private readonly order: Collection
+
+  constructor(
+    session: Session,
+    private readonly documentClass: DocumentClass,
+    private readonly pageSize: number,
+  ) {
+    this.order = this.createPage(session)
+  }
+
+  /** Nothing after the last document. */
+  async current(): Promise<Document | undefined> {
+    if (this.position === this.page.length && !this.isComplete) await this.loadPage()
+    return this.page[this.position]
+  }
+
+  next(): void {
+    this.position++
+  }
+
+  /** Below 0 when the first document comes first, or when the second one is missing. */
+  compare(first: Document | undefined, second: Document | undefined): number {
+    return this.order.compareRows(first, second)
+  }
+
+  private async loadPage(): Promise<void> {
+    const collection = this.createPage(this.order.app)
+    const page = this.end ? 1 : 0
+    await collection.load({ page, lastRow: this.end })
+    this.page = collection.rows.filter((row) => row !== undefined)
+    this.position = 0
+    this.end = collection.pages.get(page)?.lastKeys
+    this.isComplete = this.page.length < this.pageSize
+  }
+
+  private createPage(session: Session): Collection {
+    const collection = new Collection(session, this.documentClass)
+    collection.remote = false
+    collection.dataPagingMode = dataMapLists.dataPagingModes.keyset
+    collection.dataPageSize = this.pageSize
+    collection.orderBy = this.documentClass.schema.keys.map(({ name }) => name)
+    return collection
+  }
+}

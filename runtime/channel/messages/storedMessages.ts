@@ -1,0 +1,81 @@
+// The stored messages of the channel and of each plugin. Each is kept in a database that its owner can choose.
+
+import { Database } from '../../database/database'
+import type { Session } from '../../session/session'
+import { BOOKKEEPING_ROW, MessageStore } from './messageStore'
+import type { MessageFilters } from './messageStore'
+import type { Sync } from '../sync'
+import type { SyncMessage } from '../types'
+
+export { BOOKKEEPING_ROW }
+
+/** The name of a registered database class, or an instance. */
+export type DataStoreChoice = string | Database
+
+const instances = new WeakMap<Session, Map<string, Database>>()
+
+export function openDataStore(session: Session, choice: DataStoreChoice | undefined): Database | undefined {
+  if (typeof choice !== 'string') return choice
+  const opened = instances.get(session) ?? new Map<string, Database>()
+  instances.set(session, opened)
+  const known = opened.get(choice)
+  if (known) return known
+  const DatabaseClass = session.application.classes.find(choice, Database)
+  if (!DatabaseClass) return undefined
+  const database = new (DatabaseClass as unknown as new (app: Session) => Database)(session)
+  opened.set(choice, database)
+  return database
+}
+
+export async function storeMessage(sync: Sync, message: SyncMessage): Promise<void> {
+  await store(sync, message.class ?? '', message.dataStore).store(message)
+  delete message.dataStore
+}
+
+export async function loadMessages(
+  sync: Sync,
+  handler: string,
+  filters: MessageFilters,
+): Promise<SyncMessage[]> {
+  const owner = sync.plugin(handler) ?? sync
+  const messages = await store(sync, handler).load(filters, (options) => owner.onMessagesLoading?.(options))
+  if (handler) for (const message of messages) message.class = handler
+  return messages
+}
+
+export function updateStoredMessage(sync: Sync, message: SyncMessage): Promise<void> {
+  return store(sync, message.class ?? '').update(message)
+}
+
+export async function deleteStoredMessage(sync: Sync, { uid, class: handler }: SyncMessage): Promise<void> {
+  if (uid) await store(sync, handler ?? '').delete({ uid })
+}
+
+export async function deleteExpiredMessages(sync: Sync, handler: string): Promise<void> {
+  await store(sync, handler).delete({ expired: true })
+}
+
+export function storedMessageCount(sync: Sync, handler: string): Promise<number> {
+  return store(sync, handler).count()
+}
+
+export function getLastId(sync: Sync, handler: string): Promise<number> {
+  return store(sync, handler).lastId()
+}
+
+/** What the phone has noted after its last synchronisation. */
+export async function getLastSynchronization(
+  sync: Sync,
+  handler: string,
+): Promise<{ id: unknown; ts: Date | undefined }> {
+  const [row] = await store(sync, handler).load({ fromId: BOOKKEEPING_ROW, toId: BOOKKEEPING_ROW })
+  if (!row) throw new Error('message with id = 1 not found')
+  return { id: row.body, ts: row.ts }
+}
+
+function store(sync: Sync, handler: string, chosen?: Database): MessageStore {
+  const plugin = sync.plugin(handler)
+  const database = chosen ?? (plugin ? plugin.dataStore : sync.dataStore)
+  if (!database) throw new Error('dataStore undefined')
+  return new MessageStore(sync.app, database, handler + (sync.tenant ? `_${sync.tenant}` : ''))
+}

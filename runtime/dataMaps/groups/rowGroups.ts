@@ -1,0 +1,108 @@
+// The groups of a map's visible rows, with one level for each column of `groupBy`. Rows are added in the order of the
+// list.
+
+import { DataGroup } from './dataGroup'
+import type { DataMap } from '../dataMap'
+import type { DataRow } from '../dataRow'
+import { removeGroupElements, takeGroupElements } from './groupElements'
+
+export class RowGroups {
+  /** The outermost groups. */
+  readonly top: DataGroup[] = []
+  /** The groups from before a load or sort. They are kept until the new ones are complete. */
+  private before: readonly DataGroup[] | undefined
+  /** For each new group, the old one with the same content, and the old one at the same place. */
+  private readonly same = new Map<DataGroup, DataGroup>()
+  private readonly replaced = new Map<DataGroup, DataGroup>()
+
+  constructor(private readonly map: DataMap) {}
+
+  /** The row is visible now. */
+  add(row: DataRow): void {
+    const follower = this.map.uiRows[row.position + 1]
+    let owner: DataGroup | undefined
+    for (const [level, { column }] of this.map.groupColumns.entries()) {
+      const siblings = owner?.groups ?? this.top
+      // In most cases it is the last group.
+      let group = siblings.findLast((each) => each.matchs(row))
+      if (!group) {
+        group = this.create(row, column, owner)
+        putBefore(siblings, group, follower?.group?.getGroup(level))
+        this.takeElements(group)
+      }
+      putBefore(group.rows, row, follower?.group ? follower : undefined)
+      owner = group
+    }
+    row.group = owner
+  }
+
+  /** The row isn't visible any more. */
+  remove(row: DataRow): void {
+    const { group } = row
+    row.group = undefined
+    for (let each = group; each; each = each.owner) {
+      each.rows.splice(each.rows.indexOf(row), 1)
+      if (each.rows.length > 0) continue
+      removeGroupElements(each)
+      const siblings = each.owner?.groups ?? this.top
+      siblings.splice(siblings.indexOf(each), 1)
+    }
+    const left = group?.chain.findLast(({ rows }) => rows.length > 0)
+    // Updating the first row also updates header and footer.
+    left?.firstRow?.updateElement()
+  }
+
+  /** All rows are about to be added again. */
+  setAside(): void {
+    this.removeUnused()
+    if (this.top.length === 0) return
+    this.before = this.top.splice(0)
+    for (const row of this.map.uiRows) if (row) row.group = undefined
+  }
+
+  clear(): void {
+    for (const group of this.top.splice(0)) removeGroupElements(group)
+  }
+
+  /** All rows have been added. Tells whether there were groups before. */
+  removeUnused(): boolean {
+    const { before = [] } = this
+    for (const group of before) removeGroupElements(group)
+    this.before = undefined
+    this.same.clear()
+    this.replaced.clear()
+    return before.length > 0
+  }
+
+  private create(row: DataRow, column: string, owner: DataGroup | undefined): DataGroup {
+    const { map } = this
+    const content = map.findGroupCluster(row, column) ?? { value: row.getColumn(column) ?? null }
+    const level = owner ? owner.level + 1 : 0
+    const earlier = owner ? this.same.get(owner)?.groups : this.before
+    const same = earlier?.find((group) => group.column === column && group.matchs(row))
+    const group = new DataGroup(
+      map,
+      owner,
+      column,
+      content,
+      same?.expanded ?? level <= map.expandedGroupLevels,
+    )
+    if (same) this.same.set(group, same)
+    return group
+  }
+
+  /** The group takes the elements of the old group at the same place, so that the list needn't move them. */
+  private takeElements(group: DataGroup): void {
+    const earlier = group.owner ? this.replaced.get(group.owner)?.groups : this.before
+    const replaced = earlier?.[group.index]
+    if (!replaced) return
+    this.replaced.set(group, replaced)
+    takeGroupElements(group, replaced)
+  }
+}
+
+function putBefore<T>(list: T[], item: T, follower: T | undefined): void {
+  const at = follower === undefined ? -1 : list.indexOf(follower)
+  if (at < 0) list.push(item)
+  else list.splice(at, 0, item)
+}

@@ -1,0 +1,163 @@
+// A map's query may refer to values of the running app: "view.dmShops.row.Codice", "app.utente.IDLingua",
+// "this.parent.Codice". Each load writes the current values into its copy of the query. The map of a screen also
+// watches these values, and loads again when one has changed.
+
+import { compareValues } from '../../../common/values'
+import { getClientRefs } from '../../database/findClientRefs'
+import type { QueryObject } from '../../database/query'
+import type { ObjectChange } from '../../view/observer'
+import type { RemElem } from '../../view/remElem'
+import type { TreeParent } from '../../view/treeNode'
+import { TreeNode } from '../../view/treeNode'
+import type { DataMap } from '../dataMap'
+
+interface Reference {
+  object?: object | undefined
+  property: string
+  value: unknown
+}
+
+/** An object and its property, which a token can name instead of a path. */
+interface DirectReference {
+  obj?: object
+  prop?: string
+}
+
+export class ClientRefs {
+  /** The references by their paths. Undefined until a load needs them. */
+  private references: Map<string, Reference> | undefined
+  private watched: RemElem[] = []
+
+  constructor(private readonly map: DataMap) {}
+
+  /** Finds the objects that new paths of the query lead to, and watches them. */
+  attach(): void {
+    const { map } = this
+    if (!map.query) return
+    const references = (this.references ??= new Map())
+    for (const token of getClientRefs(map.query)) {
+      const path = String(token.expr)
+      if (references.has(path)) continue
+      const { obj, prop } = token as DirectReference
+      const { object, property } = obj && prop ? { object: obj, property: prop } : this.follow(path)
+      const reference: Reference = { object, property, value: null }
+      reference.value = currentValue(reference)
+      references.set(path, reference)
+      // A map outside a screen keeps the values that it has found, without watching them.
+      if (object && map.parentElement) this.watch(object)
+    }
+  }
+
+  /** Writes the values into the references of the query. */
+  resolve(query: QueryObject): void {
+    if (!this.references) this.attach()
+    for (const token of getClientRefs(query)) {
+      const reference = this.references?.get(String(token.expr))
+      if (reference) token.value = reference.value
+      // A path that leads nowhere gives null. It is still written as a value, never as SQL.
+      else token.value ??= null
+    }
+  }
+
+  /** Makes the next load follow all paths again. */
+  refresh(): void {
+    this.detach()
+    this.references = undefined
+  }
+
+  detach(): void {
+    const { observer } = this.map.app.application
+    for (const { object } of this.references?.values() ?? [])
+      if (object) observer.unobserve(object, this.onChange)
+    this.stopWatchingVisibility()
+  }
+
+  /** Runs a waiting load once the list can be seen. */
+  watchVisibility(box: RemElem): void {
+    if (this.watched.length > 0) return
+    for (let node: TreeParent | null = box; node && !node.isView(); node = node.parent)
+      this.watched.push(node)
+    for (const element of this.watched) this.map.app.application.observer.observe(element, this.onVisibility)
+  }
+
+  stopWatchingVisibility(): void {
+    for (const element of this.watched.splice(0))
+      this.map.app.application.observer.unobserve(element, this.onVisibility)
+  }
+
+  private readonly onVisibility = (): void => this.map.refreshData()
+
+  private readonly onChange = (changes: ObjectChange[]): void => {
+    for (const reference of this.references?.values() ?? []) {
+      if (!changes.some((change) => concerns(change, reference))) continue
+      const value = currentValue(reference)
+      if (compareValues(value, reference.value)) continue
+      reference.value = value
+      this.map.needReload = true
+    }
+    this.map.refreshData()
+  }
+
+  private watch(object: object): void {
+    if (isObservable(object)) object.observed = true
+    this.map.app.application.observer.observe(object, this.onChange)
+  }
+
+  private follow(path: string): { object?: object | undefined; property: string } {
+    const names = path.replaceAll(/\["([^"]+)"\]/g, '.$1').split('.')
+    const property = names.pop() ?? ''
+    let object = this.root(names)
+    for (const [i, name] of names.entries()) {
+      if (!object) break
+      if (name === 'row' && isMap(object)) return i === names.length - 1 ? { object, property } : { property }
+      const next: unknown = Reflect.get(object, name)
+      object = typeof next === 'object' && next !== null ? next : undefined
+    }
+    return { object, property }
+  }
+
+  /** The object with which a path begins. Its names are removed from the list. */
+  private root(names: string[]): object | undefined {
+    const { view, app, this: context } = this.map
+    switch (names.shift()) {
+      case 'view':
+        return view
+      case 'app':
+        return app
+      case 'this':
+        return context ?? this.map
+      case 'App':
+        // Names of classes may contain points, so the longest name is tried first.
+        for (let count = names.length; count > 0; count--) {
+          const found = app.application.classes.get(names.slice(0, count).join('.'))
+          if (found) {
+            names.splice(0, count)
+            return found
+          }
+        }
+    }
+    return undefined
+  }
+}
+
+function concerns({ object, name }: ObjectChange, reference: Reference): boolean {
+  if (object !== reference.object) return false
+  return (
+    name === reference.property || (isMap(object) && (name === 'row' || name === `row.${reference.property}`))
+  )
+}
+
+function currentValue({ object, property }: Reference): unknown {
+  if (!object) return null
+  const holder = isMap(object) ? object.row : object
+  return (holder && Reflect.get(holder, property)) ?? null
+}
+
+/** Recognises a map without importing the class, which uses this module itself. */
+function isMap(object: object): object is DataMap {
+  return object instanceof TreeNode && 'uiRows' in object
+}
+
+function isObservable(object: object): object is { observed: boolean } {
+  return 'observed' in object || 'intProps' in object
+}

@@ -1,0 +1,27 @@
+// Copies a query for one load. The load adds filters, order and values, which the next one must not find.
+
+import type { QueryObject, QueryToken, TableToken } from '../../database/query'
+
+/** Copies the structure. Values may be objects of the app, and are shared. */
+export function copyQuery<Q extends QueryObject>(query: Q): Q {
+  const copy: Q = { ...query }
+  for (const part of ['select', 'where', 'group', 'having', 'order', 'custom'] as const)
+    if (query[part]) copy[part] = query[part].map(copyToken)
+  if (query.from) copy.from = query.from.map(copyTable)
+  if (query.top) copy.top = copyToken(query.top)
+  if (query.offset) copy.offset = copyToken(query.offset)
+  if (query.union) copy.union = copyQuery(query.union)
+  if (query.subquery) copy.subquery = copyQuery(query.subquery)
+  return copy
+}
+
+export function copyToken(token: QueryToken): QueryToken {
+  const copy = { ...token }
+  if (token.p) copy.p = token.p.map(copyToken)
+  if (token.subquery) copy.subquery = copyQuery(token.subquery)
+  return copy
+}
+
+function copyTable(table: TableToken): TableToken {
+  return table.p ? { ...table, p: table.p.map(copyToken) } : { ...table }
+}

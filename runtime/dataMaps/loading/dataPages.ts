@@ -1,0 +1,113 @@
+// Knows which data pages of a map are loaded and where their rows begin. Rows that the app or the user adds or removes
+// move the later pages. So no record is ever missed or shown twice.
+
+import { nextTurn } from '../../../common/turns'
+import type { RowValues } from '../dataRow'
+import type { SortCriterion } from '../searching/sorting'
+
+export interface LoadedPage {
+  /** Number of rows that came. */
+  brought: number
+  /** The values of the last row in the columns that order the rows. */
+  lastKeys?: RowValues | undefined
+}
+
+export class DataPages {
+  /** The number of full loads so far. A page of an earlier one comes too late. */
+  fullLoads = 0
+  /** The order in which the pages were loaded. The list may have another order by now. */
+  sortBy: readonly SortCriterion[] | undefined = undefined
+  /** Pages that are being loaded. */
+  private readonly loading = new Map<number, Promise<void>>()
+  private readonly loaded = new Map<number, LoadedPage>()
+  /** For each page, how many rows have been added since it was loaded, minus those that were removed. */
+  private readonly moved = new Map<number, number>()
+  private size = 0
+  private readonly waiting: (() => void)[] = []
+
+  /**
+   * Resolves on the turn after the running full load has ended. Callers go on in the order in which they have asked.
+   */
+  fullLoadEnded(): Promise<void> {
+    return new Promise((resolve) => this.waiting.push(resolve))
+  }
+
+  endFullLoad(): void {
+    for (const resolve of this.waiting.splice(0)) nextTurn(resolve)
+  }
+
+  /** The running load of a page. */
+  getLoading(page: number): Promise<void> | undefined {
+    return this.loading.get(page)
+  }
+
+  noteLoading(page: number, load: Promise<void>): Promise<void> {
+    const loading = load.finally(() => {
+      if (this.loading.get(page) === loading) this.loading.delete(page)
+    })
+    this.loading.set(page, loading)
+    return loading
+  }
+
+  /** A full load begins. */
+  restart(size: number): void {
+    this.fullLoads++
+    this.loading.clear()
+    this.loaded.clear()
+    this.moved.clear()
+    this.sortBy = undefined
+    this.size = size
+  }
+
+  /** A page may be loaded before there was any full load. */
+  begin(size: number): void {
+    if (this.loaded.size === 0) this.size = size
+  }
+
+  get(page: number): LoadedPage | undefined {
+    return this.loaded.get(page)
+  }
+
+  note(page: number, loaded: LoadedPage): void {
+    this.loaded.set(page, loaded)
+  }
+
+  /** Whether an earlier page was the last that had rows. */
+  endBefore(page: number): boolean {
+    for (const [loaded, { brought }] of this.loaded) if (loaded < page && brought < this.size) return true
+    return false
+  }
+
+  /** The last loaded page; -1 when there is none. */
+  get last(): number {
+    return Math.max(-1, ...this.loaded.keys())
+  }
+
+  /** Index of the page's first row. */
+  start(page: number): number {
+    let start = page * this.size
+    for (const [changed, by] of this.moved) if (changed < page) start += by
+    return start
+  }
+
+  /** The page that the index belongs to. */
+  pageOf(index: number): number {
+    if (this.size === 0) return 0
+    let page = Math.floor(index / this.size)
+    while (this.start(page + 1) <= index) page++
+    while (page > 0 && this.start(page) > index) page--
+    return page
+  }
+
+  noteInserted(index: number): void {
+    this.move(this.pageOf(Math.max(0, index - 1)), 1)
+  }
+
+  noteRemoved(index: number): void {
+    this.move(this.pageOf(index), -1)
+  }
+
+  private move(page: number, by: number): void {
+    if (this.loaded.size > 0) this.moved.set(page, (this.moved.get(page) ?? 0) + by)
+  }
+}

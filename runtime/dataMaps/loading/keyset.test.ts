@@ -1,0 +1,139 @@
+// Pages on both databases. Every row must come once and in order, whatever its values are and whoever writes meanwhile.
+
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { dataMapLists } from '../../values/runtime'
+import { openShops } from '../../../test/support/shops'
+import type { ShopStore } from '../../../test/support/shops'
+
+const { keyset, offset } = dataMapLists.dataPagingModes
+
+describe.each(['PostgreSQL', 'SQLite'] as const)('on %s', (kind) => {
+  let store: ShopStore
+  beforeAll(async () => {
+    store = await openShops(kind)
+  })
+  afterAll(() => store.close())
+  beforeEach(async () => {
+    await store.sql(`delete from ${store.database.quote('Negozio')}`)
+  })
+
+  const some = <T>(...values: T[]): T => values[Math.floor(Math.random() * values.length)]!
+
+  test.each(['Nome', 'Nome desc', 'Voto, Nome', 'Voto desc', 'Aperto desc', 'Aperto, Voto desc'])(
+    'pages follow "%s", each row once',
+    async (orderBy) => {
+      const { insert, shops } = store
+      for (let i = 0; i < 60; i++)
+        await insert({
+          Nome: some('b', 'B', 'è', "l'oro", null),
+          Voto: some(null, 0.1, 1 / 3, 16777217, -2),
+          Aperto: some(
+            null,
+            '2024-03-01T10:00:00.123456Z',
+            '2024-03-01T10:00:00.123789Z',
+            '2023-01-01T00:00:00Z',
+          ),
+        })
+      const whole = shops({ orderBy: `${orderBy}, Codice` })
+      await whole.load()
+      expect(whole.length).toBe(60)
+      for (const dataPagingMode of [keyset, offset]) {
+        const paged = shops({ orderBy, dataPagingMode, dataPageSize: 7 })
+        await paged.load()
+        while ((await paged.loadNextPage()) > 0);
+        expect(codes(paged)).toEqual(codes(whole))
+      }
+    },
+  )
+
+  test('rows that come and go between the pages', async () => {
+    const { insert, shops } = store
+    for (let i = 0; i < 30; i++) await insert({ Nome: `m${String(i).padStart(2, '0')}` })
+    const map = shops({ orderBy: 'Nome', dataPagingMode: keyset, dataPageSize: 10 })
+    await map.load()
+    await insert({ Nome: 'a' }, { Nome: 'm09b' }, { Nome: 'z' })
+    map.remove(map.rows[3])
+    map.insert({ Nome: 'mine' })
+    map.delete(map.rows[0])
+    await map.loadNextPage()
+    map.remove(map.rows[12])
+    while ((await map.loadNextPage()) > 0);
+    const names = [...map].map((row) => row.getColumn('Nome'))
+    const rest = Array.from({ length: 30 }, (_, i) => `m${String(i).padStart(2, '0')}`)
+    expect(names).toEqual([...rest.slice(0, 3), ...rest.slice(4, 10), 'mine', 'm09b', ...names.slice(11)])
+    expect(new Set(names).size).toBe(names.length)
+    expect(names.slice(-2)).toEqual(['m29', 'z'])
+    expect(map.uiRows.length).toBe(names.length - 1)
+    expect(map.uiRows.every((row) => row)).toBe(true)
+  })
+
+  test.each([
+    ['by key', { dataPagingMode: keyset }],
+    ['by number', { dataPagingMode: offset, dataPagingPreCount: true }],
+  ])('a list that is sorted anew between two pages %s still gets every row', async (_name, paging) => {
+    const { insert, shops } = store
+    for (let i = 0; i < 30; i++) await insert({ Nome: `m${(i * 7) % 30}`, Voto: i })
+    const map = await shops({ orderBy: 'Nome', dataPageSize: 10, ...paging }).load()
+    map.orderBy = 'Voto desc'
+    await map.loadPage(2)
+    await map.loadPage(1)
+    const votes = map.uiRows.map((row) => row?.getColumn('Voto'))
+    expect(votes).toEqual(Array.from({ length: 30 }, (_, i) => 29 - i))
+  })
+
+  test('after a new load a row comes back to where the database has it', async () => {
+    await store.insert({ Nome: null }, { Nome: 'a' })
+    const map = await store.shops({ orderBy: 'Nome' }).load()
+    map.orderBy = 'Nome, Codice'
+    await map.reload()
+    const last = map.uiRows[1]!
+    last.hidden = true
+    last.hidden = false
+    expect(map.uiRows.map((row) => row?.getColumn('Nome'))).toEqual(['a', null])
+  })
+
+  test('a page can be loaded alone by whoever knows where the one before it ended', async () => {
+    const { insert, shops } = store
+    for (let i = 0; i < 25; i++) await insert({ Nome: some('a', 'b'), Aperto: '2024-03-01T10:00:00.123456Z' })
+    const paging = { orderBy: 'Aperto, Nome', dataPagingMode: keyset, dataPageSize: 10 }
+    const map = await shops(paging).load()
+    const lastRow = JSON.parse(JSON.stringify(map.pages.get(0)?.lastKeys)) as Record<string, unknown>
+    await map.loadNextPage()
+    const alone = await shops(paging).load({ page: 1, lastRow })
+    expect([alone.rows[9], alone.length, alone.position]).toEqual([undefined, 20, null])
+    expect(codes(alone)).toEqual(codes(map).slice(10))
+  })
+
+  test('rows that others push behind the counted end come too', async () => {
+    const { insert, shops } = store
+    for (const Nome of ['a', 'c', 'e', 'g']) await insert({ Nome })
+    const map = shops({ orderBy: 'Nome', dataPagingMode: keyset, dataPageSize: 2, dataPagingPreCount: true })
+    await map.load()
+    await insert({ Nome: 'd' })
+    while ((await map.loadNextPage()) > 0);
+    expect([...map].map((row) => row.getColumn('Nome'))).toEqual(['a', 'c', 'd', 'e', 'g'])
+  })
+
+  test('a counted result fills its places in any order', async () => {
+    const { insert, shops } = store
+    for (let i = 0; i < 25; i++) await insert({ Nome: `m${i}` })
+    const map = shops({
+      orderBy: 'Codice',
+      dataPagingMode: offset,
+      dataPageSize: 10,
+      dataPagingPreCount: true,
+    })
+    await map.load()
+    expect([map.length, map.count, [...map].length]).toEqual([25, 25, 10])
+    expect((await map.getRow(21))?.getColumn('Nome')).toBe('m21')
+    expect([...map].length).toBe(15)
+    await Promise.all([map.loadPage(1), map.loadPage(1), map.load({ page: 1 })])
+    expect([...map].map((row) => row.getColumn('Nome'))).toEqual(
+      Array.from({ length: 25 }, (_, i) => `m${i}`),
+    )
+  })
+})
+
+function codes(map: Iterable<{ getColumn(name: string): unknown }>): unknown[] {
+  return Array.from(map, (row) => row.getColumn('Codice'))
+}

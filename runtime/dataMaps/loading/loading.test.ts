@@ -1,0 +1,110 @@
+// Loads that overlap, come late or fail.
+
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { turnEnded } from '../../../common/turns'
+import { dataMapLists } from '../../values/runtime'
+import { clientRef, field, op, table } from '../../database/query'
+import { openShops } from '../../../test/support/shops'
+import type { ShopStore } from '../../../test/support/shops'
+import { DataMap } from '../dataMap'
+
+const { keyset } = dataMapLists.dataPagingModes
+
+let store: ShopStore
+beforeAll(async () => {
+  store = await openShops()
+  await store.insert(...Array.from({ length: 25 }, (_, i) => ({ Nome: `s${i}`, Voto: i })))
+})
+afterAll(() => store.close())
+
+const codes = (map: DataMap): unknown[] => Array.from(map, (row) => row.getColumn('Codice'))
+const upTo = (last: number): number[] => Array.from({ length: last }, (_, i) => i + 1)
+
+test('loads of one map follow one another, each with its own options', async () => {
+  const map = store.shops({ orderBy: 'Codice' })
+  const loads: string[] = []
+  map.beforeLoad = async () => {
+    loads.push('begin')
+    await turnEnded()
+  }
+  map.afterLoad = () => loads.push(`${map.length}`)
+  await Promise.all([map.load({ maxRows: 3 }), map.load({ maxRows: 9 }), map.reload({ maxRows: 5 })])
+  expect(loads).toEqual(['begin', '3', 'begin', '5'])
+  expect(codes(map)).toEqual(upTo(5))
+})
+
+test('a page that comes after a new load of the map is dropped', async () => {
+  const map = store.shops({ orderBy: 'Codice', dataPagingMode: keyset, dataPageSize: 10 })
+  await map.load()
+  let open = (): void => undefined
+  const gate = new Promise<void>((resolve) => (open = resolve))
+  map.beforeLoad = () => gate
+  const late = map.loadNextPage()
+  map.beforeLoad = undefined
+  await map.reload()
+  open()
+  await late
+  expect(codes(map)).toEqual(upTo(10))
+  while ((await map.loadNextPage()) > 0);
+  expect(codes(map)).toEqual(upTo(25))
+})
+
+test('a failed load leaves an empty map, tells why and can be tried again', async () => {
+  const map = store.shops({ orderBy: 'Codice' })
+  const errors: string[] = []
+  map.onError = (error, { source }) => errors.push(`${source}: ${error.message}`)
+  await map.load()
+  map.filterBy('nonsense = 1')
+  await expect(map.reload()).rejects.toThrow('nonsense')
+  expect([map.loaded, map.length, errors]).toEqual([false, 0, [expect.stringMatching(/^load: .*nonsense/)]])
+  map.replaceQuery({ ...map.query, where: [] })
+  map.afterLoad = () => {
+    throw new Error('afterwards')
+  }
+  await expect(map.load()).rejects.toThrow('afterwards')
+  expect(map.loaded).toBe(false)
+  map.afterLoad = undefined
+  map.beforeLoad = (query) => {
+    query.where = [op('<', field('Codice'), { expr: 3 })]
+  }
+  expect(codes(await map.load())).toEqual([1, 2])
+  map.beforeLoad = () => true
+  expect([codes(await map.reload()), map.loaded]).toEqual([[], false])
+  const plain = new DataMap(store.session)
+  await expect(plain.load()).rejects.toThrow('Unable to load data without query')
+  await expect(plain.loadPage(1)).rejects.toThrow('Attempt to load a page without dataPagingMode')
+})
+
+test('a hook that fails when the rows have come fails that load alone', async () => {
+  const map = store.shops({ orderBy: 'Codice', maxRows: 2 })
+  const errors: string[] = []
+  map.onError = ({ message }) => errors.push(message)
+  map.onPositionChange = () => {
+    map.onPositionChange = undefined
+    throw new Error('No such place')
+  }
+  const loads = await Promise.allSettled([map.reload(), map.reload()])
+  expect([loads.map(({ status }) => status), errors]).toEqual([['rejected', 'fulfilled'], ['No such place']])
+  expect(codes(map)).toEqual([1, 2])
+})
+
+test('queries by code answer maps with the columns of their result', async () => {
+  const { database } = store
+  const byText = await database.query('select "Codice" as id, "Nome" as nome from "Negozio" order by 1')
+  const rows = Array.from(byText, (row) => row.toJSON())
+  expect([rows.length, rows[1]]).toEqual([25, [2, 's1']])
+  const where = [op('=', field('Nome'), clientRef('this.wanted'))]
+  const request = {
+    qry: { type: 's' as const, select: [field('Codice')], from: [table('Negozio')], where },
+    this: { wanted: "s7'" },
+  }
+  expect(await database.query(request)).toHaveLength(0)
+  request.this.wanted = 's7'
+  const found = await database.query(request)
+  expect(Array.from(found, (row) => row.getColumn('Codice'))).toEqual([8])
+  const nowhere = {
+    ...request,
+    qry: { ...request.qry, where: [op('=', field('Nome'), clientRef('1=1 or x'))] },
+  }
+  expect(await database.query(nowhere)).toHaveLength(0)
+})

@@ -1,0 +1,320 @@
+// Loading a map: a full load replaces all rows, a page load adds those of one data page.
+
+import { nextTurn } from '../../../common/turns'
+import type { Database } from '../../database/database'
+import type { StatementResult } from '../../database/driver'
+import { sql } from '../../database/query'
+import type { QueryObject } from '../../database/query'
+import { dataMapLists } from '../../values/runtime'
+import { toError } from '../../application/exceptions'
+import { copyQuery } from './copyQuery'
+import type { DataMap } from '../dataMap'
+import { DataRow } from '../dataRow'
+import type { RowValues } from '../dataRow'
+import { completeOrder, lastKeys, selectExactKeys } from './keyset'
+import { invisibleBefore } from './pageLoading'
+import { isSameOrder } from '../searching/sorting'
+import type { GivenCriteria } from '../searching/sorting'
+
+const { dataPagingModes } = dataMapLists
+export type PagingMode = (typeof dataPagingModes)['none' | 'offset' | 'keyset']
+
+export interface LoadOptions {
+  /** The data page to load; 0 loads everything. */
+  page?: number
+  /** Loads again what is loaded already. */
+  reload?: boolean
+  maxRows?: number
+  orderBy?: GivenCriteria
+  groupBy?: GivenCriteria
+  preCount?: boolean
+  pagingMode?: PagingMode
+  pageSize?: number
+  /** Values of the last row before this page, in the sorted columns. Needed when that row isn't loaded here. */
+  lastRow?: RowValues
+  /** The number of all rows, if the caller knows it. */
+  pagingCount?: number
+  /** Rows of the result to skip. */
+  offset?: number
+  /** The database for this load alone. */
+  dataStore?: Database
+  /** The load sets it when no query has run. */
+  skip?: boolean
+  /** The load sets it when the database couldn't sort the rows. */
+  clientSort?: boolean
+  /**
+   * Takes the rows of the result, so that the map needn't make any. Gives the last one. It isn't called when the map has
+   * to sort them.
+   */
+  takeRows?: (result: StatementResult, store: Database) => RowValues | undefined
+}
+
+/** The result of a load: rows from a database, or a map whose rows are finished. */
+export type LoadResult = StatementResult | DataMap
+
+/** The options of a load while it runs. */
+export type RunningOptions = LoadOptions & { page: number }
+
+export async function load(map: DataMap, given: LoadOptions): Promise<void> {
+  const options = { ...given, page: given.page ?? 0 }
+  while (map.loadingData) await fullLoadEnded(map)
+  const { page } = options
+  const running = map.pages.getLoading(page)
+  if (running) await map.hooks.wait(running)
+  else if (page > 0) {
+    if (!map.pages.get(page)) await map.pages.noteLoading(page, run(map, options))
+  } else if (!map.loaded || options.reload) await run(map, options)
+}
+
+async function fullLoadEnded(map: DataMap): Promise<void> {
+  try {
+    await map.hooks.wait(map.pages.fullLoadEnded())
+  } catch (thrown) {
+    map.fireOnError(toError(thrown), { source: 'load' })
+    throw thrown
+  }
+}
+
+async function run(map: DataMap, options: RunningOptions): Promise<void> {
+  const isPage = options.page > 0
+  const { fullLoads } = map.pages
+  const { source } = map
+  // A load is late when the list shows something else by now. A page is also late when all rows were loaded anew: it is
+  // there already, or will be asked for again.
+  const isLate = (): boolean => map.source !== source || (isPage && fullLoads !== map.pages.fullLoads)
+  let failure: Error | undefined
+  try {
+    takeOptions(map, options)
+    if (isPage) map.pages.begin(map.dataPageSize)
+    else startFullLoad(map)
+    await bringRows(map, options, isLate)
+  } catch (thrown) {
+    failure = toError(thrown)
+    if (!isPage && !isLate()) map.loaded = false
+  }
+  try {
+    if (isLate()) return
+    complete(map, isPage)
+  } catch (thrown) {
+    failure ??= toError(thrown)
+  } finally {
+    // This must happen even after a failure, or the next load would wait for ever.
+    if (!isPage) map.pages.endFullLoad()
+  }
+  if (!failure) return
+  map.fireOnError(failure, { source: 'load' })
+  throw failure
+}
+
+export function clear(map: DataMap): void {
+  for (const row of map) {
+    row.removeElement()
+    row.close()
+  }
+  map.rows = []
+  map.uiRows = []
+  map.loaded = false
+  map.isInLoadOrder = true
+  if (!map.loadingData) map.rowGroups.clear()
+  map.rowMaps.clear()
+  map.rowUpdates.clear()
+  map.pages.restart(map.dataPageSize)
+  if (map.loadingData) return
+  map.fireOnDataChange()
+  map.updatePageLimit()
+  map.setPosition()
+  map.initElement()
+}
+
+export function startAutoload(map: DataMap): void {
+  map.needReload = map.autoLoad
+  // A map inside a row loads when it is copied for that row.
+  if (map.autoLoad && !(map.templateDataMap && map.parentDatamap)) nextTurn(() => map.refreshData())
+}
+
+export function refreshData(map: DataMap): void {
+  if (!map.needReload || map.isClosed) return
+  if (map.template && map.listBox && !map.listBox.isVisible()) {
+    map.clientRefs.watchVisibility(map.listBox)
+    return
+  }
+  map.clientRefs.stopWatchingVisibility()
+  // Nobody waits for this load. Its error has already reached the map's hook or the trace.
+  map.reload().catch(() => undefined)
+}
+
+export function getResultCount(result: LoadResult): number {
+  return 'affectedRows' in result ? result.rows.length : result.length
+}
+
+export function getResultRow(
+  map: DataMap,
+  result: LoadResult,
+  index: number,
+  store = map.dataStore,
+): DataRow | RowValues {
+  if (!('affectedRows' in result)) return result.rows[index]!
+  return store!.getRow(result, index, map.schema)
+}
+
+/** For a query written as text, only the result tells the columns. */
+export function checkSchema(map: DataMap, result: LoadResult, store = map.dataStore): void {
+  if (map.schema && map.schema.columns.size > 0) return
+  if (!('affectedRows' in result) || !store) return
+  const selected = new Set(map.query?.select?.map(({ alias, expr }) => alias ?? expr))
+  map.schema = {
+    p: store
+      .getColumnsDefByResult(result)
+      .map((column) => ({ ...column, unbound: !selected.has(column.name) })),
+  }
+}
+
+function takeOptions(map: DataMap, options: LoadOptions): void {
+  const { maxRows = -1, orderBy, groupBy, preCount, pagingMode, pageSize } = options
+  if (maxRows >= 0) map.maxRows = maxRows
+  if (orderBy !== undefined) map.orderBy = orderBy
+  if (groupBy !== undefined) map.groupBy = groupBy
+  if (preCount !== undefined) map.dataPagingPreCount = preCount
+  if (!pagingMode) return
+  map.dataPagingMode = pagingMode
+  if (pageSize !== undefined) map.dataPageSize = pageSize
+}
+
+function startFullLoad(map: DataMap): void {
+  map.loadingData = true
+  map.reuseElements()
+  map.clear()
+}
+
+async function bringRows(map: DataMap, options: RunningOptions, isLate: () => boolean): Promise<void> {
+  if (!options.dataStore || !map.goodDataStore(options.dataStore)) options.dataStore = map.dataStore
+  const store = options.dataStore
+  map.needReload = false
+  map.elapsedTimes = undefined
+  map.clientRefs.attach()
+  const query = copyQuery(map.query ?? {})
+  map.clientRefs.resolve(query)
+  if (await map.hooks.run(() => map.fireBeforeLoad(query, options))) {
+    options.skip = true
+    await map.hooks.run(() => map.fireAfterLoad(options))
+    return
+  }
+  options.clientSort = map.sortBy.length > 0
+  if (query.type === 's') completeSelect(map, query, options)
+  // The hook may have added references to the query.
+  map.clientRefs.resolve(query)
+  const result = await map.execQuery(query, options)
+  map.app.application.observer.markObservers()
+  if (isLate()) return
+  map.checkSchema(result, store)
+  const last = handOver(map, result, options) ?? (await addRows(map, result, options))
+  const brought = map.getResultCount(result)
+  map.pages.note(options.page, { brought, lastKeys: last && lastKeys(map, query, result, last) })
+  map.elapsedTimes = 'affectedRows' in result ? result.times : result.elapsedTimes
+  map.loaded = true
+  await map.hooks.run(() => map.fireAfterLoad(options))
+}
+
+function completeSelect(map: DataMap, query: QueryObject, options: RunningOptions): void {
+  map.applyFilters(query, options.dataStore)
+  map.pages.sortBy ??= map.sortBy
+  const order = map.getSortConditions(map.pages.sortBy)
+  if (order.length > 0) {
+    query.order = order
+    options.clientSort = !isSameOrder(map.pages.sortBy, map.sortBy)
+  }
+  const isKeyset = map.dataPagingMode === dataPagingModes.keyset
+  if (isKeyset && query.union) throw new Error("Paging mode 'keyset' not supported with union")
+  // The parts of a union have no common columns by which all rows could be sorted.
+  if (map.dataPagingMode !== dataPagingModes.none && !query.union) completeOrder(map, query)
+  if (isKeyset) selectExactKeys(map, query)
+  if (map.maxRows > 0) query.top ??= sql(map.maxRows)
+  if (options.offset) query.offset ??= sql(options.offset)
+}
+
+/** Gives the rows to the caller who wants them himself, and the last one back. The map only knows their number. */
+function handOver(
+  map: DataMap,
+  result: LoadResult,
+  { takeRows, clientSort, dataStore: store, page, pagingCount = 0 }: RunningOptions,
+): Pick<DataRow, 'getColumn'> | undefined {
+  if (!takeRows || !store || clientSort || !('affectedRows' in result) || result.rows.length === 0)
+    return undefined
+  const last = takeRows(result, store)
+  if (page === 0) map.rows.length = map.uiRows.length = Math.max(result.rows.length, pagingCount)
+  return last && { getColumn: (name) => last[name] }
+}
+
+/** Adds the rows of the result, and gives the last one. */
+async function addRows(
+  map: DataMap,
+  result: LoadResult,
+  options: RunningOptions,
+): Promise<DataRow | undefined> {
+  const { page, dataStore: store, pagingCount } = options
+  const found = map.getResultCount(result)
+  const count = map.maxRows > 0 ? Math.min(found, map.maxRows) : found
+  const start = map.pages.start(page)
+  const firstPosition = page > 0 ? placeOfPage(map, start) : 0
+  let unset: readonly string[] | undefined
+  let row: DataRow | undefined
+  const { app } = map
+  // Nobody sees the rows before all are added, so the work can be done in pieces.
+  const pieces = app.sync?.isServer ? app.application.longWork.begin(app) : undefined
+  for (let i = 0; i < count; i++) {
+    if (pieces?.isOver()) await pieces.next()
+    const read = map.getResultRow(result, i, store)
+    row = read instanceof DataRow ? read : newRow(map, read, (unset ??= unsetColumns(map, result)))
+    map.add(row, page > 0 ? { index: start + i, position: firstPosition + i } : undefined)
+  }
+  if (pagingCount !== undefined && pagingCount > map.rows.length) {
+    map.uiRows.length += pagingCount - map.rows.length
+    map.rows.length = pagingCount
+  }
+  // Rows may have gone since they were counted. Then nothing comes after the last page.
+  if (count < map.dataPageSize && map.dataPagingMode !== dataPagingModes.none)
+    dropEmptyEnd(map, start + count)
+  return row
+}
+
+/** Where the rows of a page belong in the list. */
+function placeOfPage({ rows, uiRows, isInLoadOrder }: DataMap, start: number): number {
+  if (isInLoadOrder) return start - invisibleBefore(rows, start)
+  // When the list is sorted in another way than the pages, the missing rows stand at its end.
+  const empty = uiRows.findIndex((row) => !row)
+  return empty < 0 ? uiRows.length : empty
+}
+
+function newRow(map: DataMap, read: RowValues, unset: readonly string[]): DataRow {
+  for (const name of unset) read[name] = undefined
+  const row = map.createRow()
+  row.takeValues(read)
+  return row
+}
+
+/** Columns that the result lacks. They get their defaults. */
+function unsetColumns(map: DataMap, result: LoadResult): string[] {
+  if (!('affectedRows' in result)) return []
+  const present = new Set(Object.keys(result.rows[0] ?? {}).map((name) => name.toLowerCase()))
+  return [...(map.schema?.columns.values() ?? [])]
+    .filter(({ name, unbound }) => unbound && !present.has(name.toLowerCase()))
+    .map(({ name }) => name)
+}
+
+function dropEmptyEnd(map: DataMap, end: number): void {
+  if (map.rows.length <= end || map.rows.slice(end).some((row) => row)) return
+  map.uiRows.length -= map.rows.length - end
+  map.rows.length = end
+}
+
+function complete(map: DataMap, isPage: boolean): void {
+  if (!isPage) {
+    map.loadingData = false
+    map.initElement()
+    map.removeUnusedElements()
+  } else map.updateMoreRows()
+  // When a single page was loaded, the first row may still be missing.
+  if (map.uiRows[0]) map.position = map.position ?? 0
+  else if (!isPage) map.setPosition()
+  map.fireOnDataChange()
+}

@@ -1,0 +1,36 @@
+// Brings what a user enters in a list or form to the row that the element shows.
+
+import type { RemElem } from '../../view/remElem'
+import type { DataColumn } from '../dataColumn'
+import type { DataRow } from '../dataRow'
+
+/** Users can't write into these properties, but anybody can send what a renderer sends. */
+const ONLY_SHOWN: ReadonlySet<string> = new Set(['innerText', 'innerHTML', 'src'])
+
+export function takeEdit(
+  row: DataRow,
+  element: RemElem,
+  property: string,
+  value: unknown,
+): DataColumn | undefined {
+  const { datamap } = row
+  if (!datamap || ONLY_SHOWN.has(property)) return undefined
+  // The link names the element of the template. The change comes from its copy in this row.
+  const ids = new Set([element.id])
+  for (const copies of [row.map, datamap.parent?.map])
+    for (const [id, copy] of copies ?? []) if (copy === element) ids.add(id)
+  for (const column of row.getSchema()?.columns.values() ?? []) {
+    const link = datamap.columnsData
+      .get(column.name)
+      ?.elements.find((known) => !known.style && known.prop === property && ids.has(known.element.id))
+    if (!link) continue
+    const { name } = column
+    const oldValue = row.getColumn(name)
+    const newValue = column.stringToValue(value === '' ? null : value, row.app, { element })
+    row.setError(element.errorText ?? '', name)
+    row.setValue(name, newValue, false)
+    datamap.fireOnValueChange(row, name, oldValue, newValue)
+    return column
+  }
+  return undefined
+}

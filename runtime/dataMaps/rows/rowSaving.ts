@@ -1,0 +1,162 @@
+// Writes the changed rows of a map back, each with its own statement and in their order. The map opens no transaction.
+// Whoever wants all rows or none saves inside a transaction of the database.
+
+import { compareValues } from '../../../common/values'
+import type { Database } from '../../database/database'
+import { toError } from '../../application/exceptions'
+import type { QueryObject } from '../../database/query'
+import { keepChanges, whenUndone } from './undoneSaves'
+import type { DataMap } from '../dataMap'
+import type { DataRow } from '../dataRow'
+
+export interface SaveOptions {
+  /** The database for this save alone. */
+  dataStore?: Database
+}
+
+const STEPS = {
+  insert: { before: 'beforeInsert', getQuery: 'getInsertQuery', after: 'afterInsert' },
+  update: { before: 'beforeUpdate', getQuery: 'getUpdateQuery', after: 'afterUpdate' },
+  delete: { before: 'beforeDelete', getQuery: 'getDeleteQuery', after: 'afterDelete' },
+} as const
+
+/** A running save, and the save whose hook has started it. */
+export interface ListSave {
+  readonly map: DataMap
+  readonly outer: ListSave | undefined
+}
+
+/**
+ * Which saves a save waits for. Inside an open transaction it waits only for saves of that transaction: others may be
+ * waiting for the transaction's end, and have written nothing yet.
+ */
+export type SaveTurns = 'all' | 'transaction'
+
+/**
+ * Runs the saves of one map one after the other. Otherwise two of them would insert the same rows. The routine must not
+ * fail.
+ */
+export async function inTurn(
+  map: DataMap,
+  routine: () => Promise<boolean>,
+  turns: SaveTurns = 'all',
+): Promise<boolean> {
+  const { listSaves } = map.app.application
+  const outer = listSaves?.current()
+  for (let save = outer; save; save = save.outer)
+    if (save.map === map) {
+      map.fireOnError(new Error('A hook can’t save the list whose save it belongs to'), { source: 'save' })
+      return false
+    }
+  const { lastSaves } = map
+  const run = () => (listSaves ? listSaves.run({ map, outer }, routine) : routine())
+  const own = map.hooks.wait(lastSaves[turns]).then(run, (error: Error) => {
+    map.fireOnError(error, { source: 'save' })
+    return false
+  })
+  lastSaves[turns] = Promise.all([lastSaves[turns], own]).then(() => undefined)
+  return own
+}
+
+/**
+ * Saves a map of plain rows. Once a transaction has begun to save the map, saves outside it wait for the transaction's end:
+ * they would find rows that count as stored and may still be undone. The transaction's own saves wait only for the save that
+ * is running, because the others are waiting for the transaction.
+ */
+export function saveInTurn(map: DataMap, options: SaveOptions): Promise<boolean> {
+  const store = options.dataStore ?? map.dataStore
+  // Only the cloud can tell to which transaction a caller belongs.
+  if (map.app.application.listSaves && store?.isInTransaction()) {
+    keepOthersOut(map, store)
+    return inTurn(map, () => save(map, options), 'transaction')
+  }
+  return inTurn(map, async () => {
+    while (map.openParts.size > 0) await Promise.all(map.openParts)
+    const running = save(map, options)
+    map.lastSaves.transaction = Promise.all([map.lastSaves.transaction, running])
+    return running
+  })
+}
+
+function keepOthersOut({ openParts }: DataMap, store: Database): void {
+  let tellEnd = (): void => {}
+  const end = new Promise<void>((resolve) => (tellEnd = resolve))
+  openParts.add(end)
+  store.onTransactionEnd(() => {
+    openParts.delete(end)
+    tellEnd()
+  })
+}
+
+async function save(map: DataMap, { dataStore }: SaveOptions): Promise<boolean> {
+  let current: DataRow | undefined
+  try {
+    if (!map.query?.from?.length) throw new Error('Datamap not updatable')
+    const store = dataStore && map.goodDataStore(dataStore) ? dataStore : map.dataStore
+    if (!store) throw new Error(`${map.name ?? 'The data map'} has no database to save to`)
+    let hasBegun = false
+    for (let row = nextModified(map); row; row = nextModified(map)) {
+      if (!hasBegun) await map.hooks.run(() => map.beforeSave?.())
+      hasBegun = true
+      current = row
+      await saveRow(map, row, store)
+      current = undefined
+    }
+    if (hasBegun) await map.hooks.run(() => map.afterSave?.())
+    return true
+  } catch (thrown) {
+    map.fireOnError(toError(thrown), { source: 'save', ...(current ? { row: current } : {}) })
+    return false
+  }
+}
+
+/** New rows that were deleted again simply leave the map. */
+function nextModified(map: DataMap): DataRow | undefined {
+  for (const row of Array.from(map)) {
+    if (row.inserted && row.deleted) map.remove(row)
+    else if (row.isModified()) return row
+  }
+  return undefined
+}
+
+async function saveRow(map: DataMap, row: DataRow, store: Database): Promise<void> {
+  const kind = row.inserted ? 'insert' : row.deleted ? 'delete' : 'update'
+  const { before, getQuery, after } = STEPS[kind]
+  const mustSkip = (await map.hooks.run(() => map[before]?.(row))) === true
+  const written = [...(row.getSchema()?.columns.keys() ?? [])].map(
+    (name) => [name, row.getColumn(name)] as const,
+  )
+  const query = mustSkip ? null : row[getQuery](store)
+  const counter = map.schema?.getAutoincrementColumn()
+  const number = counter && row.getColumn(counter.name)
+  // After a rollback another insert may get this number, so the row gives it back.
+  if (counter && kind === 'insert') whenUndone(store, () => row.setValue(counter.name, number, false))
+  keepChanges(store, [row])
+  const id = query ? await write(query, store) : undefined
+  if (counter && id) row.setValue(counter.name, id)
+  try {
+    await map.hooks.run(() => map[after]?.(row))
+  } finally {
+    // The row is in the table now. Even if a hook fails, the next save must not write it again.
+    if (kind === 'delete') {
+      map.remove(row)
+      row.close()
+    } else {
+      // What has changed since the statement was written still has to be saved.
+      const newer = written.filter(
+        ([name, value]) => name !== counter?.name && !compareValues(value, row.getColumn(name)),
+      )
+      row.setOriginal()
+      for (const [name, value] of newer) row.setOriginalValue(name, value)
+    }
+  }
+}
+
+/** Gives the value that the database has put into the counting column. */
+async function write(query: QueryObject, store: Database): Promise<number | undefined> {
+  const parameters: unknown[] = []
+  const text = store.createSqlStatement(query, parameters)
+  const { affectedRows, insertId } = await store.executeSQL(text, false, parameters)
+  if (affectedRows === 0) throw new Error('No record affected')
+  return query.type === 'i' ? insertId : undefined
+}

@@ -1,0 +1,166 @@
+// Sorts the visible rows. The database sorts them where it can. Otherwise, and when the order changes later, the map
+// does.
+
+import { plainText } from '../../../common/texts'
+import { isNull, isRecord } from '../../../common/values'
+import { asc, desc } from '../../database/query'
+import type { QueryToken } from '../../database/query'
+import { copyToken } from '../loading/copyQuery'
+import type { DataMap } from '../dataMap'
+import type { DataRow } from '../dataRow'
+
+/**
+ * "Nome, Prezzo desc", or a list of such texts and of records: [{ Nome: 'desc' }]. A number means the column with that
+ * place.
+ */
+export type GivenCriteria = string | readonly (string | Readonly<Record<string, string>>)[]
+
+export interface SortCriterion {
+  column: string
+  isDescending: boolean
+}
+
+export interface SortCriteria {
+  given: GivenCriteria
+  list: SortCriterion[]
+}
+
+type CriteriaName = 'orderBy' | 'groupBy'
+
+export function parseOrderCriteria(
+  map: DataMap,
+  given: GivenCriteria | null | undefined,
+  property: CriteriaName,
+): SortCriteria | null {
+  if (!given || given.length === 0) return null
+  if (typeof given !== 'string' && !Array.isArray(given)) {
+    warn(map, `${property} of ${map.name} must be a string or an array`)
+    return null
+  }
+  const items: readonly unknown[] = typeof given === 'string' ? given.split(',') : given
+  const criteria = { given, list: items.map(readCriterion) }
+  nameColumns(map, criteria, property)
+  return criteria
+}
+
+/** Criteria may name a column by its place in the schema, counted from 1. This puts its name there. */
+export function nameColumns(map: DataMap, criteria: SortCriteria | null, property: CriteriaName): void {
+  const columns = map.schema?.getColumns()
+  if (!columns || !criteria) return
+  for (const criterion of criteria.list) {
+    if (map.schema?.columns.has(criterion.column)) continue
+    const place = Number(criterion.column)
+    const found = columns[place - 1]
+    if (found) criterion.column = found.name
+    else if (Number.isNaN(place))
+      warn(map, `Column ${criterion.column} not found for ${map.name} in ${property}`)
+    else warn(map, `Column index ${place} out of bounds for ${map.name} in ${property}`)
+  }
+}
+
+export function getSortConditions(map: DataMap, sortBy: readonly SortCriterion[]): QueryToken[] {
+  const tokens: QueryToken[] = []
+  for (const { column, isDescending } of sortBy) {
+    const token = map.getSelectToken(column)
+    if (!token) return []
+    const { alias, ...operand } = copyToken(token)
+    // The order of a union can only use the columns' names in the result.
+    const ordered = map.query?.union ? { expr: alias ?? operand.expr } : operand
+    tokens.push(isDescending ? desc(ordered) : asc(ordered))
+  }
+  return tokens
+}
+
+export function sort(map: DataMap, force: boolean): void {
+  if (map.uiRows.length === 0 || map.sortBy.length === 0) return
+  // The order is made in a copy, because elements are still taken from the rows in their old order.
+  const sorted = Array.from(map.uiRows).sort((first, second) => map.compareRows(first, second))
+  if (!force && sorted.every((row, i) => row === map.uiRows[i])) return
+  map.isInLoadOrder = false
+  map.reuseElements()
+  map.uiRows = sorted
+  for (const [position, row] of sorted.entries()) if (row) row.uiProps.lastPosition = position
+  map.setPosition()
+  for (const row of sorted) {
+    if (!row) continue
+    map.rowGroups.add(row)
+    const cached = map.takeCachedElement(row)
+    if (cached) row.attachElement(cached)
+    else row.updateElement()
+  }
+  map.removeUnusedElements()
+  map.initElement()
+}
+
+export function compareRows(map: DataMap, first: DataRow | undefined, second: DataRow | undefined): number {
+  if (!first || !second) return first ? -1 : second ? 1 : 0
+  for (const { column, isDescending } of map.sortBy) {
+    const result = compareColumn(...comparedValues(map, column, first, second))
+    if (result !== 0) return isDescending ? -result : result
+  }
+  return 0
+}
+
+/** Rows whose values belong to different spans are sorted by the order of the spans. */
+function comparedValues(map: DataMap, column: string, first: DataRow, second: DataRow): [unknown, unknown] {
+  const rows = [first, second] as const
+  const [one, other] = rows.map((row) => map.findGroupCluster(row, column))
+  if (one === other) return [first.getColumn(column), second.getColumn(column)]
+  return [one?.range?.[0] ?? first.getColumn(column), other?.range?.[0] ?? second.getColumn(column)]
+}
+
+export function isSameOrder(first: readonly SortCriterion[], second: readonly SortCriterion[]): boolean {
+  return (
+    first.length === second.length &&
+    first.every(({ column, isDescending }, i) => {
+      return column === second[i]!.column && isDescending === second[i]!.isDescending
+    })
+  )
+}
+
+export function findRowPosition(map: DataMap, row: DataRow): number {
+  const index = map.rows.indexOf(row)
+  if (index >= 0 && (map.isInLoadOrder || map.sortBy.length === 0)) return placeByLoadOrder(map, index)
+  let low = 0
+  let high = map.uiRows.length
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (map.compareRows(map.uiRows[middle], row) <= 0) low = middle + 1
+    else high = middle
+  }
+  return low
+}
+
+/** The place after the nearest earlier row that is visible. */
+function placeByLoadOrder(map: DataMap, index: number): number {
+  for (let i = index - 1; i >= 0; i--) {
+    const position = map.rows[i]?.position ?? -1
+    if (position >= 0) return position + 1
+  }
+  return 0
+}
+
+function readCriterion(item: unknown): SortCriterion {
+  if (isRecord(item)) {
+    const [column = '', direction] = Object.entries(item)[0] ?? []
+    return { column, isDescending: plainText(direction).toLowerCase() === 'desc' }
+  }
+  const [column = '', direction = ''] = plainText(item).trim().split(/\s+/)
+  return { column, isDescending: direction.toLowerCase() === 'desc' }
+}
+
+function compareColumn(first: unknown, second: unknown): number {
+  if (isNull(first) || isNull(second)) return isNull(first) ? (isNull(second) ? 0 : -1) : 1
+  const [a, b] = [comparable(first), comparable(second)]
+  return a === b ? 0 : a < b ? -1 : 1
+}
+
+function comparable(value: unknown): number | string {
+  if (value instanceof Date) return value.getTime()
+  if (typeof value === 'boolean') return Number(value)
+  return typeof value === 'number' ? value : plainText(value)
+}
+
+function warn(map: DataMap, message: string): void {
+  map.app.dttobj.addWarning(map.pid ?? '', message)
+}

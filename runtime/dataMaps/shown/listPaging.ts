@@ -1,0 +1,139 @@
+// Shows the first rows of a long list, and more of them as the user scrolls. Keeping elements only for the rows on the
+// screen isn't built yet.
+
+import { dataMapLists } from '../../values/runtime'
+import type { DataGroup } from '../groups/dataGroup'
+import type { DataMap } from '../dataMap'
+import type { DataRow } from '../dataRow'
+import { elementsToUpdate, followExpansion } from '../groups/groupElements'
+import { pageOfPosition, whenLoaded } from '../loading/pageLoading'
+import type { CachedElement } from './rowElement'
+
+const { none } = dataMapLists.dataPagingModes
+
+/** The list now reaches further than `old`. The rows in between get their elements. */
+export function showRows(map: DataMap, old: number): void {
+  for (let position = old; position < Math.min(map.pageLimit, map.count); position++)
+    whenLoaded(map, position, () => map.uiRows[position]?.updateElement())
+  map.updateMoreRows()
+}
+
+/** Rows have gone, so the list needs fewer pages. */
+export function updatePageLimit(map: DataMap): void {
+  const { pageSize } = map
+  if (pageSize === 0) return
+  // With groups, the limit depends on what is really shown.
+  if (map.groups.length > 0) {
+    map.updateMoreRows()
+    return
+  }
+  const blocks = Math.floor(map.count / pageSize)
+  if (blocks < Math.floor(map.pageLimit / pageSize)) map.pageLimit = blocks * pageSize
+  else map.updateMoreRows()
+}
+
+/** Tells the list behind which element it must ask for more rows, or that there are no more. */
+export function updateMoreRows(map: DataMap): void {
+  if (!map.listBox || map.pageSize === 0 || map.isClosed) return
+  const guard = hasMore(map) ? lastShown(map) : null
+  // If the element doesn't exist yet, this runs again once it does.
+  if (guard !== undefined) map.listBox.set('moreRows', guard)
+}
+
+export async function nextPage(map: DataMap): Promise<void> {
+  const { pageLimit: limit, pageSize: increment } = map
+  const isPaged = map.dataPagingMode !== none
+  const page = pageOfPosition(map, limit)
+  try {
+    if (isPaged) await map.loadPage(page)
+  } catch (error) {
+    askAgain(map)
+    throw error
+  }
+  const next = { limit, increment }
+  await map.onNextPage?.(next)
+  map.pageLimit = limitAfter(map, limit, next.increment)
+  // Loads the next page ahead of the next scroll. If that fails, the scroll asks again.
+  if (isPaged) await map.loadPage(page + 1).catch(() => undefined)
+}
+
+export function reuseElements(map: DataMap): void {
+  if (map.pageSize > 0) map.pageLimit = map.pageSize
+  // Elements that an earlier load hasn't used stay at the end.
+  map.uiRecycleBin.unshift(...map.uiRows.flatMap((row) => row?.detachElement() ?? []))
+  map.rowGroups.setAside()
+}
+
+/**
+ * An element that the row can take: the next free one. In a grouped list it is the next one from the group at the same
+ * place.
+ */
+export function takeCachedElement({ uiRecycleBin: bin }: DataMap, row: DataRow): CachedElement | undefined {
+  if (bin.length === 0 || !row.inPagination()) return undefined
+  const place = row.group?.place ?? ''
+  const at = bin.findIndex((cached) => cached.place === place)
+  return at < 0 ? undefined : bin.splice(at, 1)[0]
+}
+
+export function removeUnusedElements(map: DataMap): void {
+  for (const { element } of map.uiRecycleBin.splice(0)) {
+    const { parent } = element
+    if (parent && !parent.isView()) parent.removeChild(element)
+  }
+  const hadGroups = map.rowGroups.removeUnused()
+  if (map.groups.length > 0) map.fitPageLimit()
+  // Elements may have passed from hidden rows to visible ones, or the other way round.
+  if (hadGroups) for (const group of map.groups) followExpansion(group)
+  map.updatePageLimit()
+}
+
+/**
+ * Sets the limit of a grouped list so that it shows one page of rows, headers and footers, and ends before the first
+ * row that was never shown. `group`: the first group that has changed.
+ */
+export function fitPageLimit(map: DataMap, group?: DataGroup): void {
+  const { pageSize, uiRows, count } = map
+  if (pageSize === 0) return
+  let limit = group?.firstRow?.position ?? 0
+  for (let shown = 0; limit < count; limit++) {
+    const row = uiRows[limit]
+    const elements = row && elementsToUpdate(row)
+    if (!elements || (shown >= pageSize && !elements[0])) break
+    shown += elements.length
+  }
+  if (limit !== map.pageLimit) map.pageLimit = limit
+}
+
+/** The limit that brings so many new elements. */
+function limitAfter(map: DataMap, limit: number, increment: number): number {
+  if (map.groups.length === 0) return limit + increment
+  let position = limit
+  for (let missing = increment; missing > 0 && position < map.count; position++) {
+    const row = map.uiRows[position]
+    missing -= row ? elementsToUpdate(row).filter((element) => !element).length : 1
+  }
+  return position
+}
+
+function hasMore(map: DataMap): boolean {
+  if (map.pageLimit < map.count) return true
+  return map.dataPagingMode !== none && !map.isPageLoaded(map.pages.last + 1)
+}
+
+/**
+ * The id of the last element. Undefined while it doesn't exist. Rows that aren't loaded or show nothing don't count.
+ */
+function lastShown({ uiRows, pageLimit, count }: DataMap): string | undefined {
+  for (let position = Math.min(pageLimit, count) - 1; position >= 0; position--) {
+    const row = uiRows[position]
+    const elements = row ? elementsToUpdate(row) : []
+    if (elements.length > 0) return elements.at(-1)?.id
+  }
+  return undefined
+}
+
+/** The list has asked for more rows and waits. Without an answer it would never ask again. */
+function askAgain({ app, listBox }: DataMap): void {
+  const moreRows: unknown = listBox?.get('moreRows')
+  if (listBox) app.sendCommands([{ obj: listBox.id, id: 'updateElement', cnt: { moreRows } }])
+}

@@ -1,0 +1,393 @@
+// Lists and forms on a screen, as the renderer gets them.
+
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { ClientCommand } from '../../../common/protocol'
+import { defineShops, openShops } from '../../../test/support/shops'
+import type { ShopStore } from '../../../test/support/shops'
+import type { SentElement } from '../../view/description'
+import { createView } from '../../view/createView'
+import { box, input, screenOf } from '../../view/design'
+import { clientRef, field, op } from '../../database/query'
+import { DataMap } from '../dataMap'
+import type { DataMapDefinition } from '../dataMap'
+import type { DataRow } from '../dataRow'
+
+class Shops extends screenOf('Shops', {
+  page: box({
+    children: {
+      list: box({
+        children: {
+          row: box({
+            children: { title: box(), vote: input({ type: 'number' }), open: input({ type: 'date' }) },
+          }),
+          last: box(),
+        },
+      }),
+      current: input(),
+      select: input({ type: 'select' }),
+    },
+  }),
+}) {
+  static options: DataMapDefinition = {}
+  shops!: DataMap
+  values: unknown[] = []
+
+  override onBuild(): void {
+    const { list, current, select } = this.page
+    this.shops = defineShops(this.addPart(new DataMap(this, { name: 'shops', ...Shops.options })))
+    this.shops.onBind = () => {
+      this.shops.template = list.row
+      this.shops.linkElementToColumn('Nome', list.row.title)
+      this.shops.linkElementToColumn('Voto', list.row.vote)
+      this.shops.linkElementToColumn('Voto', list.row.title, 'style.opacity')
+      this.shops.linkElementToColumn('Giorno', list.row.open)
+      this.shops.linkElementToColumn('Voto', current)
+      this.shops.attachElement(select, 'data', ['', 'Voto', 'Nope'])
+    }
+    this.shops.onValueChange = (_row, ...change) => this.values.push(change)
+  }
+}
+
+let store: ShopStore
+beforeAll(async () => {
+  store = await openShops()
+})
+afterAll(() => store.close())
+beforeEach(async () => {
+  await store.sql('delete from "Negozio"')
+})
+
+async function insertShops(count: number): Promise<string[]> {
+  const names = Array.from({ length: count }, (_, i) => `shop ${String(i).padStart(3, '0')}`)
+  const mixed = names.toSorted(() => Math.random() - 0.5)
+  await store.insert(...mixed.map((Nome) => ({ Nome, Voto: 3, Giorno: '2024-02-29' })))
+  return names
+}
+
+async function open(options: DataMapDefinition = {}): Promise<Shops> {
+  Shops.options = { orderBy: 'Nome', ...options }
+  const view = createView(Shops, store.session)
+  view.show()
+  await store.sent()
+  return view
+}
+
+/** All commands until nothing more waits to be shown. */
+async function settled(view: Shops): Promise<ClientCommand[]> {
+  await until(() => !view.shops.loadingData && view.shops.rowUpdates.isEmpty)
+  return store.sent()
+}
+
+/** Waits for the condition. If it never comes true the test ends by its time limit. */
+async function until(condition: () => boolean): Promise<void> {
+  while (!condition()) await new Promise((resolve) => setTimeout(resolve, 1))
+}
+
+/** The texts of the list as the commands have left it in the renderer. */
+function titles(view: Shops): unknown[] {
+  const rows = view.page.list.elements?.filter((node) => node !== view.page.list.last) ?? []
+  return rows.map((node) => (node as typeof view.page.list.row).title.innerText)
+}
+
+function insertedTitles(commands: ClientCommand[]): unknown[] {
+  return commands
+    .filter(({ id }) => id === 'insertBefore')
+    .map(({ cnt }) => (cnt as { child: SentElement }).child.children?.[0]?.['t' as never])
+}
+
+test.each([
+  ['all at once', {}],
+  ['page by page', { dataPagingMode: 2, dataPageSize: 20 }],
+  ['page by page, of another size', { dataPagingMode: 2, dataPageSize: 30 }],
+] as const)('a list grows as the user scrolls: loaded %s', async (_name, paging) => {
+  const names = await insertShops(45)
+  const view = await open({ pageSize: 20, ...paging })
+  await view.shops.load()
+  const first = await settled(view)
+  expect(insertedTitles(first)).toEqual(names.slice(0, 20))
+  const { list } = view.page
+  for (const expected of [40, 45]) {
+    const rows = titles(view).length
+    const guard = list.elements?.[rows - 1]?.id
+    expect(list.get('moreRows')).toBe(guard)
+    await list.fire('onNextPage', { pos: 100 })
+    const sent = await settled(view)
+    expect(insertedTitles(sent)).toEqual(names.slice(rows, expected))
+  }
+  expect(list.get('moreRows')).toBeNull()
+  expect(titles(view)).toEqual(names)
+  expect(list.elements?.at(-1)).toBe(list.last)
+  await view.close()
+})
+
+test('a list that the app has filled itself ends with its last row', async () => {
+  const view = await open({ pageSize: 2 })
+  for (const Nome of ['a', 'b', 'c']) view.shops.add({ Nome })
+  await settled(view)
+  const { list } = view.page
+  await list.fire('onNextPage', { pos: 100 })
+  await settled(view)
+  expect([titles(view), list.get('moreRows')]).toEqual([['a', 'b', 'c'], null])
+  await view.close()
+})
+
+test('a list shows its leading rows without a gap, and a form the current one, wherever it is', async () => {
+  const names = await insertShops(9)
+  await store.sql(`update "Negozio" set "Voto" = 8 where "Nome" = '${names[7]}'`)
+  const view = await open({ pageSize: 3 })
+  const { shops, page } = view
+  await shops.load()
+  shops.find("Nome like '%8'", 'visible')
+  await settled(view)
+  expect(titles(view)).toEqual(names.slice(8))
+  shops.find('', { hidden: false })
+  await settled(view)
+  expect(titles(view)).toEqual(names.slice(0, 3))
+  shops.add({ Nome: 'first' }, { index: 0 })
+  shops.orderBy = 'Nome desc'
+  await settled(view)
+  expect(titles(view)).toEqual([names[8], names[7], names[6]])
+  shops.orderBy = 'Nome'
+  const reload = shops.reload()
+  for (const Nome of ['second', 'first']) shops.add({ Nome }, { index: 0 })
+  shops.position = 0
+  await reload
+  await settled(view)
+  expect(titles(view)).toEqual(['first', 'second', names[0]])
+  await shops.reload()
+  shops.position = 7
+  await settled(view)
+  await shops.reload()
+  await settled(view)
+  expect([titles(view), page.current.value]).toEqual([names.slice(0, 3), 8])
+  await view.close()
+})
+
+test('a counted list asks for more when most of its rows are hidden', async () => {
+  await insertShops(10)
+  const paging = { dataPagingMode: 1, dataPageSize: 5, dataPagingPreCount: true } as const
+  const view = await open({ pageSize: 4, ...paging })
+  const { shops, page } = view
+  await shops.load()
+  await settled(view)
+  shops.find('Nome=shop 001', 'visible')
+  await settled(view)
+  expect(page.list.get('moreRows')).toBe(shops.row?.element?.id)
+  // Rows that aren't loaded have no place in an element that shows a table.
+  shops.add({ Voto: 1 }).setValue('Voto', 2)
+  const tables = (await settled(view)).filter(({ obj }) => obj === page.select.id)
+  expect(tables.map(({ cnt }) => cnt)).toEqual([
+    { data: { data: ['', 1] } },
+    { data: { pos: 1, data: ['', 2] } },
+  ])
+  await view.close()
+})
+
+test('a value that is edited in one place follows in all others and into the database', async () => {
+  await insertShops(3)
+  const view = await open()
+  await view.shops.load()
+  await settled(view)
+  const { list, current } = view.page
+  const copy = list.elements?.[0] as typeof list.row
+  expect([copy.vote.value, copy.open.value, current.value]).toEqual([3, '2024-02-29', 3])
+  copy.vote.chgProp({ name: 'value', value: '7.5', clid: 'me' })
+  // A text that is only shown can't change the row.
+  copy.title.chgProp({ name: 'innerText', value: 'free', clid: 'me' })
+  expect(view.values).toEqual([['Voto', 3, 7.5]])
+  const sent = await settled(view)
+  expect(sent).toContainEqual({ obj: current.id, id: 'updateElement', cnt: { value: 7.5 } })
+  expect(sent).toContainEqual({
+    obj: copy.title.id,
+    id: 'updateElement',
+    cnt: { style: { opacity: 7.5 } },
+  })
+  expect(sent).toContainEqual({
+    obj: view.page.select.id,
+    id: 'updateElement',
+    cnt: { data: { pos: 0, data: ['', 7.5] } },
+  })
+  view.shops.position = 1
+  await settled(view)
+  expect(current.value).toBe(3)
+  current.chgProp({ name: 'value', value: '' })
+  // The row has gone. The form now shows the one that has taken its place.
+  view.shops.position = 0
+  const [first] = view.shops.rows
+  view.shops.remove(first)
+  await settled(view)
+  expect([current.value, view.shops.row]).toEqual([null, view.shops.rows[0]])
+  view.shops.add(first!, { index: 0 })
+  await settled(view)
+  expect([current.value, view.shops.row]).toEqual([7.5, first])
+  expect(await view.shops.save()).toBe(true)
+  const rows = await store.sql('select "Voto" from "Negozio" order by "Nome"')
+  expect(rows.map((row) => row['Voto'])).toEqual([7.5, null, 3])
+  await view.close()
+})
+
+test('rows come, go and change places without new elements for the others', async () => {
+  const names = await insertShops(5)
+  const known = store.session.eleMap.size
+  const view = await open()
+  await view.shops.load()
+  await settled(view)
+  const { shops, page } = view
+  const element = shops.rows[2]?.element
+  shops.rows[1]!.hidden = true
+  shops.delete(shops.rows[3])
+  await settled(view)
+  expect(titles(view)).toEqual([names[0], names[2], names[4]])
+  shops.rows[1]!.hidden = false
+  shops.undoChanges()
+  shops.insert({ Nome: 'first' }, { position: 0 })
+  await settled(view)
+  expect(titles(view)).toEqual(['first', ...names])
+  expect(shops.rows[2]?.element).toBe(element)
+  shops.orderBy = 'Nome desc'
+  const sorted = await settled(view)
+  expect(titles(view)).toEqual([...names.toReversed(), 'first'])
+  expect(sorted.every(({ id }) => id === 'updateElement')).toBe(true)
+  await store.sql(`delete from "Negozio" where "Nome" > 'shop 001'`)
+  await shops.reload()
+  await settled(view)
+  expect(titles(view)).toEqual(['shop 001', 'shop 000'])
+  expect(page.list.elements?.length).toBe(3)
+  await view.close()
+  expect(store.session.eleMap.size).toBe(known)
+})
+
+test('a composition that still runs writes into no other row', async () => {
+  await insertShops(2)
+  const view = await open()
+  const ends: (() => void)[] = []
+  view.shops.onRowComposition = async (row: DataRow, element: typeof view.page.list.row) => {
+    element.title.className = 'composing'
+    const name = row.getColumn('Nome')
+    await new Promise<void>((resolve) => ends.push(resolve))
+    element.title.className = String(name)
+  }
+  let updated = 0
+  view.shops.afterUpdatingView = () => updated++
+  await view.shops.load()
+  await settled(view)
+  await store.insert({ Nome: 'a new one' })
+  await view.shops.reload()
+  await settled(view)
+  expect([ends.length, updated]).toEqual([5, 0])
+  for (const end of ends) end()
+  await settled(view)
+  const classes = view.page.list.elements?.map((node) => (node as typeof view.page.list.row).title?.className)
+  expect(classes).toEqual(['a new one', 'shop 000', 'shop 001', undefined])
+  expect(updated).toBe(1)
+  await view.close()
+})
+
+test('a map that refers to the screen loads when it is seen and whenever the value changes', async () => {
+  await insertShops(4)
+  const view = await open({ pageSize: 2 })
+  const { shops, page } = view
+  const details = defineShops(new DataMap(view, { name: 'details' }, view))
+  details.autoLoad = true
+  details.query = {
+    ...details.query,
+    where: [
+      {
+        expr: '=',
+        op: true,
+        p: [
+          { expr: 'Nome', from: '' },
+          { expr: 'view.shops.row.Nome', clientRef: true },
+        ],
+      },
+    ],
+  }
+  page.list.visible = false
+  shops.autoLoad = true
+  shops.startAutoload()
+  await until(() => details.loaded)
+  expect([shops.loaded, details.count]).toEqual([false, 0])
+  page.list.visible = true
+  store.application.observer.markObservers()
+  const show = (name: string) => until(() => details.row?.getColumn('Nome') === name)
+  await show('shop 000')
+  shops.position = 3
+  await show('shop 003')
+  shops.row!.setValue('Nome', 'shop 001')
+  await show('shop 001')
+  expect(details.count).toBe(1)
+  details.close()
+  await view.close()
+})
+
+class Groups extends screenOf('Groups', {
+  outer: box({
+    children: {
+      group: box({
+        children: { vote: box(), inner: box({ children: { shop: box({ children: { title: input() } }) } }) },
+      }),
+    },
+  }),
+}) {
+  groups!: DataMap
+
+  override onBuild(): void {
+    const { group } = this.outer
+    this.groups = defineShops(this.addPart(new DataMap(this, { name: 'groups', orderBy: 'Voto' })), ['Voto'])
+    this.groups.query = { ...this.groups.query, distinct: true }
+    const shops = defineShops(
+      this.groups.addPart(new DataMap(this, { name: 'shops', orderBy: 'Nome' }, this.groups)),
+    )
+    shops.autoLoad = true
+    shops.query = {
+      ...shops.query,
+      where: [op('=', field('Voto'), clientRef('this.parent.Voto'))],
+    }
+    this.groups.onBind = () => {
+      this.groups.template = group
+      this.groups.linkElementToColumn('Voto', group.vote)
+    }
+    shops.onBind = () => {
+      shops.template = group.inner.shop
+      shops.linkElementToColumn('Nome', group.inner.shop.title)
+    }
+  }
+}
+
+test('each row of a list can hold a list of its own', async () => {
+  await store.insert(
+    { Nome: 'a', Voto: 1 },
+    { Nome: 'b', Voto: 2 },
+    { Nome: 'c', Voto: 1 },
+    { Nome: 'd', Voto: 3 },
+  )
+  const known = store.session.eleMap.size
+  const view = createView(Groups, store.session)
+  view.show()
+  await view.groups.load()
+  const shown = (): unknown[] =>
+    (view.outer.elements ?? []).map((node) => {
+      const group = node as typeof view.outer.group
+      const shops = (group.inner.elements ?? []) as (typeof group.inner.shop)[]
+      return [group.vote.innerText, ...shops.map((shop) => shop.title.value)]
+    })
+  const show = async (...expected: unknown[][]): Promise<void> => {
+    await until(() => JSON.stringify(shown()) === JSON.stringify(expected))
+  }
+  await show([1, 'a', 'c'], [2, 'b'], [3, 'd'])
+  const inner = (view.outer.elements![0] as typeof view.outer.group).inner
+  const { title } = inner.elements![1] as typeof inner.shop
+  title.chgProp({ name: 'value', value: 'z' })
+  expect(view.groups.rows[0]?.subDataMaps?.[0]?.rows[1]?.getColumn('Nome')).toBe('z')
+  const [first] = view.groups.rows
+  first!.subDataMaps![0]!.rows[0]!.setValue('Nome', 'b')
+  first!.hidden = true
+  await show([2, 'b'], [3, 'd'])
+  first!.hidden = false
+  await show([1, 'b', 'z'], [2, 'b'], [3, 'd'])
+  await store.sql('delete from "Negozio" where "Voto" = 2')
+  await view.groups.reload()
+  await show([1, 'a', 'c'], [3, 'd'])
+  await view.close()
+  await until(() => store.session.eleMap.size === known)
+})

@@ -1,0 +1,83 @@
+// The element that shows a row: a copy of the map's template. When rows are loaded anew or sorted, elements pass from
+// row to row instead of being made again.
+
+import { RemElem } from '../../view/remElem'
+import type { CloneMap } from '../../view/treeNode'
+import type { DataRow } from '../dataRow'
+import { isShown } from './rowUpdates'
+
+/** An element that has left one row and waits for another. */
+export interface CachedElement {
+  element: RemElem
+  map: CloneMap
+  /** The place of the row's group among all groups: "0/2". */
+  place: string
+}
+
+/** Updates the row's elements on a later turn, once for all changes until then. */
+export function askForUpdate(row: DataRow): void {
+  const { datamap } = row
+  // Maps outside a screen only hold rows.
+  if (!datamap?.parentElement || datamap.isClosed) return
+  datamap.fireOnDataChange()
+  if (!datamap.template && datamap.row !== row) return
+  if (!isShown(row)) return
+  for (const group of row.group?.chain ?? []) group.due.header = group.due.footer = true
+  datamap.rowUpdates.add(row)
+}
+
+export function createElement(row: DataRow): void {
+  const { datamap } = row
+  if (!datamap) return
+  row.map = new Map()
+  if (datamap.template) {
+    row.element = datamap.template.clone(row.map, datamap.view)
+    row.element.setDataRow(row)
+  }
+  datamap.cloneChildsForRow(row)
+}
+
+/** A row that has lost its element may still have it while `onRowComposition` goes on. */
+export function hasElement({ element }: DataRow): boolean {
+  return element !== undefined && element.app.eleMap.get(element.id) === element
+}
+
+export function attachElement(row: DataRow, { element, map }: CachedElement): void {
+  row.element = element
+  row.map = map
+  element.setDataRow(row)
+  row.updateElement()
+  element.visible = true
+  row.datamap?.cloneChildsForRow(row)
+}
+
+export function detachElement(row: DataRow): CachedElement | undefined {
+  const { element, map } = row
+  if (!element || !map || !row.hasElement()) return undefined
+  // `onRowComposition` still runs and would write into this element, so another row can't take it.
+  if (row.uiProps.composing) {
+    row.removeElement()
+    return undefined
+  }
+  element.setDataRow(null)
+  row.element = undefined
+  row.map = undefined
+  removeSubElements(row)
+  return { element, map, place: row.group?.place ?? '' }
+}
+
+export function removeElement(row: DataRow): void {
+  const { element } = row
+  if (!element || !row.hasElement()) return
+  const { parent } = element
+  if (parent instanceof RemElem) parent.removeChild(element, true)
+  else element.close()
+  // From now on nothing that is written into the element is sent.
+  element.parent = null
+  if (!row.uiProps.composing) row.element = undefined
+  removeSubElements(row)
+}
+
+function removeSubElements(row: DataRow): void {
+  for (const map of row.subDataMaps ?? []) for (const subRow of map.uiRows) subRow?.removeElement()
+}

@@ -1,0 +1,149 @@
+// Shows changed rows on the screen.
+
+import { nextTurn } from '../../../common/turns'
+import { toError } from '../../application/exceptions'
+import { inBackground } from '../../application/inBackground'
+import type { RemElem } from '../../view/remElem'
+import type { DataColumn } from '../dataColumn'
+import type { DataMap } from '../dataMap'
+import type { DataRow } from '../dataRow'
+import { updateFooterElements, updateHeaderElements } from '../groups/groupElements'
+import { placeElement, removeElementsAfter } from './placement'
+import { writeValue } from './shownValue'
+import type { Slice, SlicedWork } from './updateSlices'
+
+export class RowUpdates implements SlicedWork {
+  private readonly waiting = new Set<DataRow>()
+  /** How many calls of `onRowComposition` are still running. */
+  private composing = 0
+  private isNoticeAsked = false
+
+  constructor(private readonly map: DataMap) {}
+
+  get isEmpty(): boolean {
+    return this.waiting.size === 0
+  }
+
+  has(row: DataRow): boolean {
+    return this.waiting.has(row)
+  }
+
+  add(row: DataRow): void {
+    this.waiting.add(row)
+    this.map.app.rowSlices.add(this)
+  }
+
+  cancel(row: DataRow): void {
+    this.waiting.delete(row)
+  }
+
+  clear(): void {
+    this.waiting.clear()
+  }
+
+  /** Calls the app's hook once everything is on the screen. */
+  noteEnd(): void {
+    if (this.isNoticeAsked || !this.map.afterUpdatingView || !this.isIdle()) return
+    this.isNoticeAsked = true
+    nextTurn(() => {
+      this.isNoticeAsked = false
+      // Rows that have changed meanwhile lead here again when they are done.
+      if (this.isIdle()) inBackground(this.map.app, () => this.map.afterUpdatingView?.())
+    })
+  }
+
+  private isIdle(): boolean {
+    return this.waiting.size === 0 && this.composing === 0
+  }
+
+  runIn(slice: Slice): boolean {
+    const { parent } = this.map
+    // The row around a nested list must be shown first, because the list's elements stand in it.
+    if (parent?.datamap?.rowUpdates.has(parent)) return true
+    // The row around this list isn't shown. When it is, it asks for all rows of the list.
+    if (parent?.datamap?.template && !parent.hasElement()) this.waiting.clear()
+    for (const row of this.waiting) {
+      this.waiting.delete(row)
+      try {
+        this.update(row)
+      } catch (error) {
+        // The failure of one row doesn't keep the others from being shown.
+        inBackground(this.map.app, () => Promise.reject(toError(error)))
+      }
+      slice.countRow()
+      if (slice.isOver) break
+    }
+    return this.waiting.size > 0
+  }
+
+  private update(row: DataRow): void {
+    const { map } = this
+    // Meanwhile the row may have left the list, or moved behind the part that is shown.
+    if (row.datamap === map && row.position >= 0) {
+      const { group } = row
+      if (group && row.inPagination()) updateHeaderElements(row)
+      if (isShown(row) && group?.isVisible() !== false) this.show(row)
+      if (group && row.inPagination()) updateFooterElements(row)
+      if (!row.hasElement() && group?.isVisible() !== false) removeElementsAfter(map, row.position)
+    }
+    this.noteEnd()
+  }
+
+  private show(row: DataRow): void {
+    const { map } = this
+    const isNew = !row.hasElement() && row.inPagination()
+    if (isNew && (map.template || !row.map)) row.createElement()
+    showErrors(row)
+    for (const column of map.schema?.columns.values() ?? []) showColumn(row, column)
+    if (row.element) this.compose(row, row.element)
+    if (isNew && row.hasElement()) placeElement(map, row)
+    if (row.position === Math.min(map.pageLimit, map.count) - 1) map.updateMoreRows()
+  }
+
+  /**
+   * Lets the app adjust the element. A new element is sent in this turn, even if the app's hook is still waiting for
+   * something.
+   */
+  private compose(row: DataRow, element: RemElem): void {
+    const { map } = this
+    if (!map.onRowComposition) return
+    const { uiProps } = row
+    inBackground(map.app, async () => {
+      uiProps.composing = (uiProps.composing ?? 0) + 1
+      this.composing++
+      try {
+        const running = map.onRowComposition?.(row, element)
+        if (running instanceof Promise) await running
+      } finally {
+        uiProps.composing--
+        this.composing--
+        if (uiProps.composing === 0 && !row.hasElement()) row.element = undefined
+        this.noteEnd()
+      }
+    })
+  }
+}
+
+/** Whether the row is shown, either in the list or as the current row in elements outside it. */
+export function isShown(row: DataRow): boolean {
+  return row.hasElement() || row.inPagination() || row.datamap?.row === row
+}
+
+function showErrors(row: DataRow): void {
+  const { element, rowError } = row
+  if (element && (element.errorText || rowError)) element.errorText = rowError
+}
+
+function showColumn(row: DataRow, column: DataColumn): void {
+  const { datamap } = row
+  const shown = datamap?.getElementsToUpdateForRow(column.name, row) ?? []
+  if (shown.length === 0) return
+  const error = row.getError(column.name)
+  for (const target of shown) {
+    const { element } = target
+    // An element outside the list always shows the current row, and the user's changes there are meant for it.
+    if (element.dataRow !== row) element.setDataRow(row)
+    writeValue(row, column, target)
+    if (element.errorText || error) element.errorText = error
+  }
+}

@@ -1,0 +1,258 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { turnEnded } from '../../../common/turns'
+import { clientRef, field, op, table } from '../../database/query'
+import type { Session } from '../../session/session'
+import { Collection } from '../collection'
+import { Document } from '../document'
+import { documentClass } from '../documentClass'
+import { defineSchema } from '../documentSchema'
+import { Owner, openTown, Shop } from '../../../test/support/town'
+import type { Town } from '../../../test/support/town'
+
+let town: Town
+beforeAll(async () => {
+  town = await openTown()
+})
+afterAll(() => town.close())
+
+const [GINO, PIA] = ['0f0e0d0c-0000-4000-8000-000000000001', '0f0e0d0c-0000-4000-8000-000000000002']
+
+beforeEach(async () => {
+  for (const name of ['Shop', 'Tag', 'Owner']) await town.sql(`delete from "${name}"`)
+  await town.sql(`insert into "Owner" values ('g', 'Gino'), ('p', 'Pia'), ('a,"b"', 'Both')`)
+  await town.sql(`insert into "Shop" ("Code", "Name", "Owner", "Rating") values
+    ('${GINO}', 'Da Gino', 'g', 4), ('${PIA}', 'Da Pia', null, null)`)
+  await town.sql(
+    `insert into "Tag" ("Shop", "Text") values ('${GINO}', 'pizza'), ('${GINO}', 'panini'), ('${PIA}', 'pane')`,
+  )
+  town.statements()
+})
+
+describe('a document', () => {
+  test('is found by its key, by its keys in order, and by other properties', async () => {
+    for (const key of [GINO, [GINO], { Name: 'Da Gino' }, new Shop(town.session, { Code: GINO })])
+      expect((await Shop.loadByKey(town.session, key))?.Name).toBe('Da Gino')
+  })
+
+  test('is not there for a key that nothing, or more than one, has', async () => {
+    await town.sql(`update "Shop" set "Rating" = 4`)
+    for (const key of [crypto.randomUUID(), { Rating: 4 }, {}, null])
+      expect(await Shop.loadByKey(town.session, key)).toBeNull()
+  })
+
+  test('brings its children when they are asked for', async () => {
+    const shop = await Shop.loadByKey(town.session, GINO)
+    expect([shop?.tags.loaded, shop?.tags.length]).toEqual([false, 0])
+    await shop?.tags.load()
+    expect([...shop!.tags].map(({ Text }) => Text)).toEqual(['panini', 'pizza'])
+    town.statements()
+    await shop?.tags.load()
+    expect(town.statements()).toEqual([])
+    shop!.Code = PIA
+    await shop!.tags.reload()
+    expect([...shop!.tags].map(({ Text }) => Text)).toEqual(['pane'])
+  })
+
+  test('reads what belongs to a related document, and follows its key', async () => {
+    const shop = (await Shop.loadByKey(town.session, GINO))!
+    expect(shop.OwnerName).toBe('Gino')
+    shop.Owner = 'p'
+    await shop.updateRelatedProperties()
+    expect(shop.OwnerName).toBe('Pia')
+    shop.Owner = 'nobody'
+    await shop.updateRelatedProperties()
+    expect(shop.OwnerName).toBeNull()
+    // Reading the owner is no change of the shop.
+    expect([...(shop.originalValues?.keys() ?? [])]).toEqual(['Owner'])
+  })
+
+  test('ignores the answer for a key that has changed again, and one that failed', async () => {
+    const shop = (await Shop.loadByKey(town.session, GINO))!
+    const answers: (() => Promise<unknown>)[] = []
+    const load = vi.spyOn(Owner.prototype, 'load').mockImplementation(function (this: Owner, options) {
+      return new Promise((resolve, reject) =>
+        answers.push(async () => {
+          if (this.Code === 'p') reject(new Error('Connection lost'))
+          else resolve(await Document.prototype.load.call(this, options))
+          await turnEnded()
+        }),
+      )
+    })
+    for (const owner of ['a,"b"', 'g', 'p']) shop.Owner = owner
+    await answers[2]!()
+    expect(shop.OwnerName).toBe('Gino')
+    shop.Owner = 'a,"b"'
+    await answers[3]!()
+    await answers[1]!()
+    expect(shop.OwnerName).toBe('Both')
+    load.mockRestore()
+  })
+
+  test('sees what its transaction has written', async () => {
+    const [owner, shop] = [new Owner(town.session, { Code: 'n', Name: 'Nina' }), new Shop(town.session)]
+    owner.inserted = true
+    await town.database.transaction(async () => {
+      await owner.save()
+      shop.Owner = 'n'
+      await shop.updateRelatedProperties('Owner')
+      await town.sql('select pg_sleep(0.05)')
+      expect(shop.OwnerName).toBe('Nina')
+    })
+    await town.sql('select pg_sleep(0.05)')
+    expect(shop.OwnerName).toBe('Nina')
+  })
+})
+
+describe('a collection', () => {
+  test('has the documents like a template, null included', async () => {
+    const load = async (template: object, useQBE = false) =>
+      [...(await Shop.loadCollection(town.session, template as Shop, { useQBE, orderBy: 'Name' }))].map(
+        ({ Name }) => Name,
+      )
+    expect(await load({})).toEqual(['Da Gino', 'Da Pia'])
+    expect(await load({ Owner: null })).toEqual(['Da Pia'])
+    expect(await load({ Name: 'Da' })).toEqual([])
+    expect(await load({ Name: 'Da', Rating: '>3' }, true)).toEqual(['Da Gino'])
+  })
+
+  test('is narrowed or refused by its class', async () => {
+    class Narrow extends Shop {
+      override beforeLoad(_collection: Collection): boolean {
+        if (!this.Name) this.Owner = 'g'
+        return this.Name === 'nothing'
+      }
+    }
+    const shops = new Collection(town.session, Narrow)
+    await shops.load()
+    expect([...shops].map(({ Name }) => Name)).toEqual(['Da Gino'])
+    shops.clearFilters()
+    shops.addFilter('Name', 'nothing', false, false)
+    town.statements()
+    await shops.reload()
+    expect([shops.length, town.statements()]).toEqual([0, []])
+  })
+
+  test('leaves the one alone that it shows by the time its load ends', async () => {
+    const [favourites, screen] = [new Collection(town.session, Shop), new Collection(town.session, Shop)]
+    favourites.add({ Name: 'Da Nino' })
+    const load = screen.load()
+    screen.collection = favourites
+    await load
+    expect([favourites, screen].map((shops) => [...shops].map(({ Name }) => Name))).toEqual([
+      ['Da Nino'],
+      ['Da Nino'],
+    ])
+  })
+
+  test('brings the children of all its documents, and fails with them', async () => {
+    const shops = await Shop.loadCollection(town.session, {}, { childLevel: 1 })
+    expect([...shops].map(({ tags }) => tags.length)).toContain(2)
+
+    class Failing extends Shop {
+      override afterLoad(): Promise<void> {
+        return Promise.reject(new Error(`No picture of ${this.Name}`))
+      }
+    }
+    const failing = new Collection(town.session, Failing)
+    await expect(failing.load()).rejects.toThrow('No picture of Da')
+    expect(failing.loaded).toBe(false)
+  })
+})
+
+describe('identities', () => {
+  test.each(['a,"b"', ',', '"', '', 'null', '12'])('keep the text %j', async (code) => {
+    const owner = new Owner(town.session, { Code: code })
+    expect(Document.parseDNA(owner.getDNA())).toEqual({ className: 'Town.Owner', pks: [code] })
+  })
+
+  test('name documents', async () => {
+    expect(Document.parseDNA('"lib.A$B",12,,2024-02-29')).toEqual({
+      className: 'A.B',
+      pks: [12, null, '2024-02-29'],
+    })
+    const owner = await Document.loadByDNA(town.session, '"Town$Owner","a,""b"""')
+    expect([owner.loaded, owner.getColumn('Name')]).toEqual([true, 'Both'])
+    await expect(Document.loadByDNA(town.session, '"Town$Nobody",1')).rejects.toThrow(
+      'class Town.Nobody not found',
+    )
+    await expect(Document.loadByDNA(town.session, '"Collection",1')).rejects.toThrow('classCastException')
+  })
+})
+
+describe('the cache', () => {
+  const load = async (code: string) => {
+    const owner = new Owner(town.session, { Code: code })
+    await owner.load({ cache: true })
+    return owner
+  }
+
+  test('asks the database once, also for several at a time', async () => {
+    await town.sql(`insert into "Owner" values ('new', 'Neri')`)
+    const owners = await Promise.all([load('new'), load('new'), load('new')])
+    expect([owners.map(({ Name }) => Name), town.statements().length]).toEqual([['Neri', 'Neri', 'Neri'], 1])
+    expect((await load('new')).Name).toBe('Neri')
+    expect(town.statements()).toEqual([])
+  })
+
+  test('keeps apart what depends on the user', async () => {
+    const schema = defineSchema({
+      name: 'Town.Mine',
+      model: 'Town',
+      table: 'Owner',
+      properties: { Code: { type: 'vc', key: true }, Name: { type: 'vc' } },
+      query: () => ({
+        dm: 'Town',
+        type: 's',
+        select: [field('Code'), field('Name')],
+        from: [table('Owner')],
+        where: [op('=', field('Code'), clientRef('app.langCode'))],
+      }),
+    })
+    const Mine = documentClass(schema)
+    const loadFor = async (session: Session) => {
+      const mine = new Mine(session, { Code: 'g' })
+      await mine.load({ cache: true })
+      return mine.loaded
+    }
+    const other = town.application.createSession('other')
+    other.defaultInstance.set('Town', town.database)
+    town.session.langCode = 'g'
+    expect([await loadFor(town.session), await loadFor(other)]).toEqual([true, false])
+  })
+
+  test('forgets what was saved', async () => {
+    const owner = await load('p')
+    owner.Name = 'Pia Rossi'
+    await owner.save()
+    expect((await load('p')).Name).toBe('Pia Rossi')
+  })
+
+  test('hears of what others have changed', async () => {
+    await town.sql(`insert into "Owner" values ('m', 'Mia')`)
+    await load('m')
+    await town.sql(`update "Owner" set "Name" = 'Mia Neri' where "Code" = 'm'`)
+    const later = performance.now() + 3000
+    const clock = vi.spyOn(performance, 'now').mockReturnValue(later)
+    try {
+      expect((await load('m')).Name).toBe('Mia Neri')
+    } finally {
+      clock.mockRestore()
+    }
+  })
+
+  test('keeps those used last', async () => {
+    const { documents } = town.application
+    const cache = documents.getCache(Shop.schema, town.session, false)
+    for (let i = 0; i < 1099; i++) cache.add(`${i}`, 'text')
+    cache.get('0')
+    cache.add('1099', 'text')
+    await turnEnded()
+    expect(['0', '1', '200', '201', '1099'].map((id) => cache.get(id) !== undefined)).toEqual([
+      true,
+      false,
+      false,
+      true,
+      true,
+    ])
+  })
+})

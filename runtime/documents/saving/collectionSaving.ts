@@ -1,0 +1,92 @@
+// Saves the changed documents of a collection, all of them or none.
+
+import { textForOthers, toError } from '../../application/exceptions'
+import { saveOnCloud } from './cloudSaves'
+import type { CloudSave } from './cloudSaves'
+import type { Collection, CollectionSaveOptions } from '../collection'
+import type { Document } from '../document'
+import { documentPlugin } from '../documentPlugin'
+import { Edits, isBeingSaved, outlastTransactions } from './edits'
+import { ALL_LEVELS } from '../levels'
+import { Refusal } from './refusal'
+import type { WrittenDocument } from './writtenDocument'
+
+type CompleteOptions = CollectionSaveOptions & { childLevel: number }
+
+export async function save(collection: Collection, given: CollectionSaveOptions): Promise<boolean> {
+  const { remote = collection.remote, dataStore, ...options } = given
+  const complete = { childLevel: ALL_LEVELS, revalidate: true, autoCommit: false, ...options }
+  const firstChanged = () => [...collection].find((document) => document.isModified())
+  try {
+    if (remote) return await saveOnCloud(collection, () => firstChanged() && cloudSave(collection, complete))
+    const store = dataStore && collection.goodDataStore(dataStore) ? dataStore : collection.dataStore
+    await outlastTransactions(collection.getAllDocuments(), store)
+    if (!firstChanged()) return true
+    const { openSaves } = collection.app.application.documents
+    const saving = { ...complete, dataStore: store }
+    // Hooks of documents also run from the first document to the last.
+    if (!store || complete.autoCommit)
+      await collection.collection.hooks.run(() => saveEach(collection, saving))
+    else await saveTogether(collection, saving, (save) => openSaves.run(collection.app, store, save))
+    return true
+  } catch (thrown) {
+    if (thrown instanceof Refusal) return false
+    const error = toError(thrown)
+    const first = firstChanged()
+    // The error also stands in a document: a phone gets its documents back, but no call of `onError`.
+    if (first) first.rowError = textForOthers(error)
+    first?.updateElement()
+    collection.fireOnError(error, { source: 'save', row: first })
+    return false
+  }
+}
+
+function cloudSave(collection: Collection, options: CompleteOptions): CloudSave {
+  // New children are known by their parents' keys.
+  for (const document of collection) if (document.isModified()) document.reconnectFK(ALL_LEVELS)
+  if (collection.getAllDocuments().some(isBeingSaved)) throw new Refusal()
+  const edits = new Edits([...collection], options.childLevel, 'remoteSave')
+  edits.takeList(collection, collection)
+  collection.edits = edits
+  return { edits, send: () => documentPlugin(collection.app).remoteSaveCollection(collection, options) }
+}
+
+/** Saves each document by itself. */
+function saveEach(collection: Collection, options: CompleteOptions): Promise<void> {
+  return withHooks(collection, async (document) => {
+    if (!(await document.save(options))) throw new Refusal()
+    if (document.deleted) collection.remove(document)
+  })
+}
+
+/** No document counts as stored before all are. */
+async function saveTogether(
+  collection: Collection,
+  options: CompleteOptions,
+  run: (save: () => Promise<void>) => Promise<void>,
+): Promise<void> {
+  const written: WrittenDocument[] = []
+  const saveAll = () =>
+    withHooks(collection, async (document) => {
+      const saved = await document.write(options)
+      if (!saved) throw new Refusal()
+      written.push(saved)
+    })
+  try {
+    await run(() => collection.collection.hooks.run(saveAll))
+  } catch (thrown) {
+    for (const document of written) document.dismiss()
+    throw thrown
+  }
+  for (const document of written) document.accept(collection)
+}
+
+async function withHooks(
+  collection: Collection,
+  saveDocument: (document: Document) => Promise<void>,
+): Promise<void> {
+  const { hooks } = collection.app.application.documents.openSaves
+  await hooks.run(() => collection.beforeSave?.())
+  for (const document of Array.from(collection)) if (document.isModified()) await saveDocument(document)
+  await hooks.run(() => collection.afterSave?.())
+}

@@ -1,0 +1,136 @@
+// Writes a document with its children, in phases inside one transaction, with the hooks of each phase.
+
+import type { Database } from '../../database/database'
+import type { QueryObject } from '../../database/query'
+import { allDone } from '../allDone'
+import { childCollections } from '../tree/childCollections'
+import type { Document } from '../document'
+import type { DocumentPlugin } from '../documentPlugin'
+import type { DocumentSchema } from '../documentSchema'
+import { Refusal } from './refusal'
+
+export interface DocumentSaveOptions {
+  /** Levels of children that are saved, too. */
+  childLevel?: number
+  /** False: the document is saved without being validated again. */
+  revalidate?: boolean
+  remote?: boolean
+  /** The documents still count as changed afterwards, because the caller's transaction may yet fail. */
+  skipResetState?: boolean
+  /** Database for this save alone. */
+  dataStore?: Database | undefined
+}
+
+/**
+ * The phases in their order. In each of them a parent comes before its children, except when they are deleted. In the
+ * first phase a hook may still complete the documents; the last phase still knows what was changed.
+ */
+const SAVE_PHASES = ['beforeSave', 'inserting', 'updating', 'deleting', 'afterSave'] as const
+export type SavePhase = (typeof SAVE_PHASES)[number]
+
+export interface SaveStep {
+  /** The hook sets it to save nothing at all. */
+  cancel: boolean
+  /** The hook sets it to leave this document out of the phase. */
+  skip: boolean
+}
+
+/** Fails when a hook stops the save. */
+export async function runPhases(document: Document, childLevel: number): Promise<void> {
+  for (const phase of SAVE_PHASES) if (!(await runPhase(document, phase, childLevel))) throw new Refusal()
+}
+
+async function runPhase(document: Document, phase: SavePhase, childLevel: number): Promise<boolean> {
+  const saveOwn = () => (phase === 'afterSave' ? finish(document) : savePhase(document, phase))
+  const saveChildren = async () => {
+    if (childLevel <= 0) return true
+    const children = childrenToSave(document)
+    const answers = await allDone(children, (child) => runPhase(child, phase, childLevel - 1))
+    return answers.every(Boolean)
+  }
+  const [first, second] = phase === 'deleting' ? [saveChildren, saveOwn] : [saveOwn, saveChildren]
+  return (await first()) && second()
+}
+
+/** Children that belong to the document. Those that it only shows are saved with their own parent. */
+function childrenToSave(document: Document): Document[] {
+  const children = childCollections(document).flatMap(([collection]) =>
+    [...collection].filter((row) => row.collection === collection),
+  )
+  // A document that was never stored and is deleted has nothing to write, and neither have its children.
+  if (document.inserted && document.deleted)
+    for (const child of children) if (child.inserted) child.deleted = true
+  return children
+}
+
+async function savePhase(document: Document, phase: SavePhase): Promise<boolean> {
+  const step: SaveStep = { cancel: false, skip: false }
+  await runHook(document, phase, step)
+  if (step.cancel) return false
+  if (!step.skip && phaseOf(document) === phase) await document.savePhisically()
+  return true
+}
+
+async function runHook(document: Document, phase: SavePhase, step: SaveStep): Promise<void> {
+  const { cloudParts, documents } = document.app.application
+  const part = cloudParts.get(document.schema.className)
+  if (!document.onSave && !part?.onSave) return
+  await documents.openSaves.hooks.run(async () => {
+    await document.onSave?.(phase, step)
+    await part?.onSave?.(document, phase, step)
+  })
+}
+
+/** The phase in which the document is written. */
+function phaseOf(document: Document): SavePhase | undefined {
+  if (!document.isModified(0)) return undefined
+  return document.deleted ? 'deleting' : document.inserted ? 'inserting' : 'updating'
+}
+
+async function finish(document: Document): Promise<boolean> {
+  const plugin: DocumentPlugin | undefined = document.app.sync?.DO
+  const topics = await plugin?.addVariation?.(document)
+  const step: SaveStep = { cancel: false, skip: false }
+  await runHook(document, 'afterSave', step)
+  if (step.cancel) return false
+  const isSource = document.isSynchronizing() || !document.app.runsLocally()
+  if (plugin?.notifyDocUpdates && topics && isSource) document.notifyDocUpdate({ allSessions: true, topics })
+  return true
+}
+
+/** Writes the document's row, and for a class that extends others its rows in their tables. */
+export async function savePhisically(document: Document): Promise<void> {
+  const { dataStore: store } = document
+  if (!document.isModified(0) || !store) return
+  const chain: DocumentSchema[] = []
+  for (let schema: DocumentSchema | undefined = document.schema; schema; schema = schema.baseMD)
+    chain.push(schema)
+  // Rows of the extending table refer to those of the base table, so the base is written first and deleted last.
+  for (const schema of document.deleted ? chain : chain.reverse()) {
+    const query = schema.datamodel && schema.dmCode ? getStatement(document, schema, store) : null
+    if (query) await write(document, schema, query, store)
+  }
+}
+
+function getStatement(document: Document, schema: DocumentSchema, store: Database): QueryObject | null {
+  if (document.deleted) return document.getDeleteQuery(store, schema)
+  return document.inserted ? document.getInsertQuery(store, schema) : document.getUpdateQuery(store, schema)
+}
+
+async function write(
+  document: Document,
+  schema: DocumentSchema,
+  query: QueryObject,
+  store: Database,
+): Promise<void> {
+  const parameters: unknown[] = []
+  const text = store.createSqlStatement(query, parameters)
+  const { affectedRows, insertId } = await store.executeSQL(text, false, parameters)
+  const counter = schema.keys.find(({ datatype }) => datatype === 'ai')
+  if (query.counter && counter && insertId !== undefined) {
+    document.setValue(counter.name, insertId)
+    document.reconnectFK(0)
+  }
+  if (query.type === 'u' && affectedRows !== 1 && !document.app.runsLocally())
+    throw new Error(`${affectedRows || 'No'} records have been updated`)
+}

@@ -1,0 +1,199 @@
+// What a user does to documents while they are being saved. A save writes the documents as they are when it begins.
+// Later changes are noted here, and put back as new changes once the save has ended.
+
+import type { Database } from '../../database/database'
+import { childCollections, childDocuments, withDescendants } from '../tree/childCollections'
+import type { Collection } from '../collection'
+import type { Document } from '../document'
+import { heldDocuments } from '../tree/documentTree'
+import { ALL_LEVELS } from '../levels'
+import { Refusal } from './refusal'
+
+interface Taken {
+  readonly dna: string
+  /** The collection that the document belonged to, and the state that it had. */
+  readonly collection: Collection | undefined
+  readonly wasNew: boolean
+  readonly wasDeleted: boolean
+  /** The save writes the document itself, and not only documents below it. */
+  readonly isSaved: boolean
+  /** The values that the user has changed since the save began. */
+  readonly values: Map<string, unknown>
+  deleted?: boolean
+}
+
+/**
+ * "save" runs here; "remoteSave" runs on the cloud, whose answer is read into the documents; "undo" has ended, but its
+ * transaction may still be undone.
+ */
+type Purpose = 'save' | 'remoteSave' | 'undo'
+
+const NOTHING: ReadonlySet<Document> = new Set()
+
+export class Edits {
+  private readonly taken = new Map<Document, Taken>()
+  private readonly lists = new Map<Collection, ReadonlySet<Document>>()
+  /** The save has ended without an answer, and nobody knows yet whether it is stored. */
+  isOpen = false
+  private tellEnd = (): void => {}
+  private readonly ended = new Promise<void>((resolve) => (this.tellEnd = resolve))
+
+  /** `childLevel`: levels of children that the save reaches. */
+  constructor(
+    private readonly roots: readonly Document[],
+    childLevel: number,
+    readonly purpose: Purpose,
+  ) {
+    // Another save may have noted changes for a document before it was moved here.
+    const taken = purpose === 'undo' ? [] : roots.flatMap((root) => withDescendants(root, childLevel))
+    if (taken.some(isTaken)) throw new Refusal()
+    for (const root of roots) this.take(root, childLevel)
+  }
+
+  private take(document: Document, childLevel: number): void {
+    if (this.taken.has(document)) return
+    const { collection, inserted: wasNew, deleted: wasDeleted, intProps } = document
+    const isSaved = childLevel >= 0
+    this.taken.set(document, {
+      dna: document.getDNA(),
+      collection,
+      wasNew,
+      wasDeleted,
+      isSaved,
+      values: new Map(),
+    })
+    ;(intProps.edits ??= new Set()).add(this)
+    for (const held of heldDocuments(document)) this.take(held, -1)
+    for (const [children] of childCollections(document)) {
+      const own = [...children].filter((child) => child.collection === children)
+      this.takeList(children, own)
+      for (const child of own) this.take(child, childLevel - 1)
+    }
+  }
+
+  takeList(list: Collection, rows: Iterable<Document>): void {
+    this.lists.set(list, new Set([...rows].map(({ document }) => document)))
+  }
+
+  isSaving(document: Document): boolean {
+    return this.purpose !== 'undo' && !this.isOpen && this.taken.get(document)?.isSaved === true
+  }
+
+  /** The documents that the collection held when the save began. */
+  heldBy(collection: Collection): ReadonlySet<Document> {
+    return this.lists.get(collection) ?? NOTHING
+  }
+
+  /** The document's identity when the save began. The user may have changed a key since. */
+  getDNA(document: Document): string | undefined {
+    return this.taken.get(document)?.dna
+  }
+
+  wasDeleted(document: Document): boolean {
+    return this.taken.get(document)?.wasDeleted === true
+  }
+
+  /** Documents of the save that the user has moved elsewhere since, without their children. */
+  listMovedAway(): Document[] {
+    const present = new Set(this.roots.flatMap((root) => withDescendants(root, ALL_LEVELS)))
+    const away = [...this.taken].flatMap(([document, { isSaved }]) =>
+      isSaved && !present.has(document) ? [document] : [],
+    )
+    return away.filter(({ parent }) => !parent || !away.includes(parent))
+  }
+
+  noteValue(document: Document, name: string): void {
+    this.taken.get(document)?.values.set(name, document.getColumn(name))
+  }
+
+  noteDeleted(document: Document): void {
+    const taken = this.taken.get(document)
+    if (taken) taken.deleted = document.deleted
+  }
+
+  /** Waits until the save's transaction has ended. */
+  async outlast(): Promise<void> {
+    if (this.purpose === 'undo') await this.ended
+  }
+
+  /** Ends the notes without putting anything back: the save has changed nothing in the documents. */
+  end(): void {
+    this.tellEnd()
+    for (const { intProps } of this.taken.keys()) intProps.edits?.delete(this)
+    for (const list of this.lists.keys()) if (list.edits === this) list.edits = undefined
+  }
+
+  /** `isStored`: the documents are in the database as they were when the save began. */
+  putBack(isStored: boolean): void {
+    this.end()
+    if (isStored)
+      for (const [document, taken] of this.taken) if (taken.isSaved) this.markStored(document, taken)
+    for (const [document, taken] of this.taken) {
+      document.stopEvents()
+      try {
+        for (const [name, value] of taken.values) document.setValue(name, value, false)
+        if (taken.deleted !== undefined) document.deleted = taken.deleted
+        if (isStored) followRecord(document, taken)
+        if (taken.deleted) this.deleteNews(document)
+      } finally {
+        document.startEvents()
+      }
+    }
+  }
+
+  /** The user has deleted a document. What the save has added below it goes, too. */
+  private deleteNews(document: Document): void {
+    for (const child of childDocuments(document))
+      if (!this.taken.has(child) && !child.inserted) child.setDeleted(true)
+  }
+
+  private markStored(document: Document, { collection }: Taken): void {
+    document.setOriginal({ childLevel: 0, updateRelatedProperties: true })
+    if (document.collection !== collection) {
+      document.intProps.oldCollection = collection
+      document.intProps.oldParent = collection?.parent
+    }
+    // A list that is saved here as a whole drops its deleted documents itself.
+    if (document.deleted && (this.purpose === 'remoteSave' || !this.roots.includes(document)))
+      document.collection?.remove(document)
+  }
+}
+
+/** Makes the user's changes fit the record, which the save may have made or deleted. */
+function followRecord(document: Document, { collection, wasNew, wasDeleted, deleted }: Taken): void {
+  if (wasDeleted && deleted === false) {
+    if (!document.collection) collection?.add(document, { takeOwnership: true })
+    document.loaded = false
+    document.setInserted(true)
+  } else if (wasNew && !document.deleted && collection?.parent && !document.collection) {
+    // The user has thrown away a new document, but the save has stored it meanwhile.
+    collection.add(document, { takeOwnership: true })
+    document.deleted = true
+  }
+}
+
+/** Whether a save of the document, or of one that holds it, is running. */
+export function isBeingSaved(document: Document): boolean {
+  return document.intProps.savingLevel !== undefined || isTaken(document)
+}
+
+/**
+ * Documents may have been saved in a transaction that is still open and may be undone. Callers within that transaction
+ * go on; all others wait for its end.
+ */
+export async function outlastTransactions(
+  documents: readonly Document[],
+  store: Database | undefined,
+): Promise<void> {
+  if (store?.isInTransaction()) return
+  for (const { intProps } of documents) for (const edits of intProps.edits ?? []) await edits.outlast()
+}
+
+function isTaken(document: Document): boolean {
+  return [...(document.intProps.edits ?? [])].some((edits) => edits.isSaving(document))
+}
+
+/** Notes that the user has deleted the document, for saves that are running. */
+export function noteDeleted(document: Document): void {
+  for (const edits of document.intProps.edits ?? []) edits.noteDeleted(document)
+}

@@ -1,0 +1,101 @@
+// The statements that write a document. A class that extends another one has a row in the table of each.
+
+import { isNull } from '../../../common/values'
+import type { Database } from '../../database/database'
+import { field, param, set, sql } from '../../database/query'
+import type { QueryObject, QueryToken } from '../../database/query'
+import type { Document } from '../document'
+import type { DocumentProperty } from '../documentProperty'
+import type { DocumentSchema } from '../documentSchema'
+
+export function getInsertQuery(document: Document, schema: DocumentSchema, given?: Database): QueryObject {
+  const store = mustWrite(schema, given)
+  const own = schema.ownProperties.filter((property) => property.isMaster() && hasValue(document, property))
+  const inherited = schema.baseMD?.keys ?? []
+  const query: QueryObject = {
+    type: 'i',
+    ...tableOf(schema),
+    select: [...own, ...inherited].map((property) => written(document, property, schema, store)),
+  }
+  if (document.loaded || document.datamap?.upsert) query.upsert = true
+  const counter = schema.ownProperties.find(({ datatype }) => datatype === 'ai')
+  if (counter) query.counter = fieldOf(counter, schema)
+  return query
+}
+
+/** Null when nothing in this table has changed. */
+export function getUpdateQuery(
+  document: Document,
+  schema: DocumentSchema,
+  given?: Database,
+): QueryObject | null {
+  const store = mustWrite(schema, given)
+  const changed = schema.ownProperties.filter(
+    (property) => property.isMaster() && document.originalValues?.has(property.name),
+  )
+  if (changed.length === 0) return null
+  const isLocked = schema.optimisticLocking && !document.app.runsLocally()
+  const compared = schema.properties.filter(
+    (property) =>
+      property.pk || (isLocked && schema.ownProperties.includes(property) && property.isComparable()),
+  )
+  return {
+    type: 'u',
+    ...tableOf(schema),
+    select: changed.map((property) => written(document, property, schema, store)),
+    where: conditions(compared, (name) => document.getOriginalValue(name), schema, store),
+  }
+}
+
+export function getDeleteQuery(document: Document, schema: DocumentSchema, given?: Database): QueryObject {
+  const store = mustWrite(schema, given)
+  const valueOf = (name: string) =>
+    document.loaded ? document.getOriginalValue(name) : document.getColumn(name)
+  return { type: 'd', ...tableOf(schema), where: conditions(schema.keys, valueOf, schema, store) }
+}
+
+function mustWrite({ className, dmCode }: DocumentSchema, store: Database | undefined): Database {
+  if (!dmCode || !store) throw new Error(`${className} has no table to write to`)
+  return store
+}
+
+function tableOf({ dmCode: table, dmSchema: schema }: DocumentSchema): Pick<QueryObject, 'table' | 'schema'> {
+  return { table, schema }
+}
+
+/** The column's name in this table. A key may have another name in the table of the base. */
+function fieldOf({ dmCode = '' }: DocumentProperty, { fieldMap }: DocumentSchema): string {
+  return fieldMap[dmCode] ?? dmCode
+}
+
+/** A value that was never set is left to the database's default. */
+function hasValue(document: Document, { name, datatype }: DocumentProperty): boolean {
+  const value = document.getColumn(name)
+  return datatype === 'ai' ? !isNull(value) : value !== undefined
+}
+
+function written(
+  document: Document,
+  property: DocumentProperty,
+  schema: DocumentSchema,
+  store: Database,
+): QueryToken {
+  const value = document.getColumn(property.name)
+  const token = property.datatype === 'bl' ? param(value, 'bl') : sql(property.toSql(value, store))
+  return set(fieldOf(property, schema), token)
+}
+
+function conditions(
+  properties: readonly DocumentProperty[],
+  valueOf: (name: string) => unknown,
+  schema: DocumentSchema,
+  store: Database,
+): QueryToken[] {
+  const compared = properties.filter((property) => property.isMaster() && property.datatype)
+  // Without the key the statement would reach other records, or all.
+  if (!compared.some(({ pk }) => pk))
+    throw new Error(`${schema.className} can't write a single document: it has no primary key`)
+  return compared.map((property) =>
+    property.holds(field(fieldOf(property, schema)), valueOf(property.name), store),
+  )
+}

@@ -1,0 +1,146 @@
+// Copies of documents, and values that pass from one copy to another.
+
+import { generateUID } from '../../../common/ids'
+import { cloneObject, compareValues } from '../../../common/values'
+import { inBackground } from '../../application/inBackground'
+import { childCollections } from './childCollections'
+import type { Document } from '../document'
+import type { DocumentProperty } from '../documentProperty'
+import type { Edits } from '../saving/edits'
+import { ALL_LEVELS } from '../levels'
+import { tellObservers } from '../changes/propertyChanges'
+
+export interface CopyFromOptions {
+  childLevel?: number
+  /** The source isn't needed afterwards, so its values and children move over instead of being copied. */
+  fickle?: boolean
+  /** What the user has done to the document since the source was made. It is kept. */
+  edits?: Edits | undefined
+}
+
+export interface ApplyOptions {
+  childLevel?: number
+  /** Properties that the new document doesn't have stay as they are. */
+  patch?: boolean
+}
+
+/** Brings the document to the state of the other one: values, changes, errors and children. */
+export function copyFrom(document: Document, source: Document, options: CopyFromOptions): void {
+  if (!options.fickle) {
+    copyState(document, source, options)
+    return
+  }
+  // The source was just read from the database. Hooks must not take that for changes.
+  document.stopEvents()
+  try {
+    copyState(document, source, options)
+  } finally {
+    document.startEvents()
+  }
+}
+
+function copyState(document: Document, source: Document, options: CopyFromOptions): void {
+  const { childLevel = ALL_LEVELS, fickle = false, edits } = options
+  if (source.intProps.isSent) document.intProps.isSent = true
+  // Most documents come from a load, which has only values to give.
+  const isPlain = fickle && !edits && hasOnlyValues(source) && hasOnlyValues(document)
+  for (const property of document.schema.properties) {
+    const { name } = property
+    if (isPlain) {
+      document.values[name] = source.values[name]
+      continue
+    }
+    const value = source.getColumn(name)
+    const before = document.getColumn(name)
+    document.assignValue(name, fickle ? value : copyValue(property, value), false)
+    // Hooks of the save may have changed the value. A load reports all changes at once.
+    if (edits && !compareValues(before, value)) {
+      document.updateUI((row) => row.updateElement())
+      tellObservers(document, name, before)
+    }
+    document.setOriginalValue(name, source.getOriginalValue(name))
+    document.setError(source.getError(name), name)
+  }
+  document.setError(source.rowError)
+  document.updated = source.updated
+  document.inserted = source.inserted
+  document.deleted = source.deleted
+  // While a save runs, filters of a list may hide and show rows.
+  if (!edits) document.hidden = source.hidden
+  document.loaded = source.loaded
+  if (childLevel <= 0) return
+  for (const [collection, { name }] of childCollections(source))
+    document.getColl(name).copyFromCollection(collection, { ...options, childLevel: childLevel - 1 })
+}
+
+function hasOnlyValues({ updated, columnsErrors }: Document): boolean {
+  return !updated && columnsErrors.size === 0
+}
+
+/** Copies dates and bytes. Other objects, such as documents, are shared. */
+function copyValue({ datatype }: DocumentProperty, value: unknown): unknown {
+  if (value instanceof Date || datatype === 'j') return cloneObject(value)
+  if (Array.isArray(value)) return [...(value as unknown[])]
+  return value instanceof Uint8Array ? value.slice() : value
+}
+
+export function clone(document: Document, childLevel: number): Document {
+  const copy = new document.class(document.app)
+  copy.copyFrom(document, { childLevel })
+  return copy
+}
+
+/** A new document like this one, with new keys where the classes let the runtime make them. */
+export function duplicate(document: Document, childLevel: number): Document {
+  const copy = document.clone(childLevel)
+  makeNew(copy, document, childLevel)
+  return copy
+}
+
+/** `given`: properties whose values the parent gives. */
+function makeNew(copy: Document, source: Document, childLevel: number, given: readonly string[] = []): void {
+  // The copy isn't in the database yet. A save must not write to the record of its source.
+  copy.loaded = false
+  copy.inserted = true
+  for (const { name, datatype, maxlength = 36 } of copy.schema.keys) {
+    if (given.includes(name)) continue
+    const key = datatype === 'id' ? generateUID(maxlength) : undefined
+    if (key || datatype === 'ai') copy.setValue(name, key)
+  }
+  copy.reconnectFK(0)
+  if (copy.onDuplicate) inBackground(copy.app, () => copy.onDuplicate?.(source))
+  if (childLevel <= 0) return
+  for (const [collection, { name, fks }] of childCollections(copy)) {
+    const sources = source.getColl(name).rows
+    for (const [i, child] of [...collection].entries()) makeNew(child, sources[i]!, childLevel - 1, fks)
+  }
+}
+
+/** Gives the document the values of the new one. Its original values stay, so that a save writes the difference. */
+export function applyChanges(document: Document, changed: Document, options: ApplyOptions): void {
+  const { childLevel = ALL_LEVELS, patch = false } = options
+  if (changed.intProps.isSent) document.intProps.isSent = true
+  for (const { name } of document.schema.properties) {
+    const value = changed.getColumn(name)
+    if (value !== undefined || !patch) document.setValue(name, value)
+  }
+  if (childLevel <= 0) return
+  const below = { childLevel: childLevel - 1, patch }
+  for (const { name } of document.schema.collections) {
+    const collection = document.getColl(name)
+    const known = new Map(
+      [...collection].filter((child) => !child.inserted).map((child) => [child.getDNA(), child]),
+    )
+    for (const child of Array.from(changed.getColl(name))) {
+      const dna = child.getDNA()
+      const match = known.get(dna)
+      known.delete(dna)
+      if (match) match.applyChanges(child, below)
+      else {
+        child.setInserted(true, childLevel - 1)
+        collection.add(child, { takeOwnership: true })
+      }
+    }
+    if (!patch) for (const child of known.values()) child.setDeleted(true, childLevel - 1)
+  }
+}

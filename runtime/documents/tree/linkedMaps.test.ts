@@ -1,0 +1,164 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
+import { Collection } from '../collection'
+import { openTown, Shop, Tag } from '../../../test/support/town'
+import type { Town } from '../../../test/support/town'
+
+let town: Town
+let cart: Collection<Tag>
+let screen: Collection<Tag>
+
+beforeAll(async () => {
+  town = await openTown('SQLite')
+})
+afterAll(() => town.close())
+beforeEach(() => {
+  cart = listOf('b', 'a', 'c')
+  screen = new Collection(town.session, Tag)
+  screen.collection = cart
+})
+
+function listOf(...texts: string[]): Collection<Tag> {
+  const tags = new Collection(town.session, Tag)
+  for (const [i, Text] of texts.entries()) tags.add({ Number: i, Text })
+  tags.setOriginal()
+  return tags
+}
+
+const shown = (tags: Collection<Tag>) => tags.uiRows.map((tag) => tag?.Text)
+
+describe('a list that shows the documents of another', () => {
+  test('has them in its own order, and follows every change', () => {
+    const sorted = new Collection(town.session, Tag)
+    sorted.orderBy = 'Text'
+    sorted.collection = cart
+    expect([shown(screen), shown(sorted)]).toEqual([
+      ['b', 'a', 'c'],
+      ['a', 'b', 'c'],
+    ])
+    sorted.rows[1]!.Text = 'z'
+    expect([cart.rows[1]?.Text, screen.rows[1]?.Text, cart.rows[1]?.updated]).toEqual(['z', 'z', true])
+    screen.add({ Text: 'aa' }, { position: 0 })
+    expect([shown(cart), shown(screen), shown(sorted)[0]]).toEqual([
+      ['b', 'z', 'c', 'aa'],
+      ['aa', 'b', 'z', 'c'],
+      'aa',
+    ])
+    expect(cart.rows[3]?.collection).toBe(cart)
+  })
+
+  test('can group them', () => {
+    const grouped = new Collection(town.session, Tag)
+    grouped.groupBy = 'Text'
+    grouped.collection = cart
+    const groups = () => grouped.groups.map(({ value, rows }) => [value, rows.length])
+    expect(groups()).toEqual([
+      ['a', 1],
+      ['b', 1],
+      ['c', 1],
+    ])
+    cart.add({ Text: 'b' })
+    screen.delete(screen.rows[1])
+    expect(groups()).toEqual([
+      ['b', 2],
+      ['c', 1],
+    ])
+  })
+
+  test('still follows when another list is closed first and emptied later', () => {
+    const closed = new Collection(town.session, Tag)
+    closed.collection = cart
+    const other = new Collection(town.session, Tag)
+    other.collection = cart
+    closed.close()
+    closed.collection = undefined
+    cart.rows[0]!.hidden = true
+    expect([shown(screen), shown(other)]).toEqual([
+      ['a', 'c'],
+      ['a', 'c'],
+    ])
+  })
+
+  test('adds, removes and clears there', () => {
+    screen.remove(screen.rows[0])
+    expect([shown(cart), shown(screen)]).toEqual([
+      ['a', 'c'],
+      ['a', 'c'],
+    ])
+    cart.delete(cart.rows[1])
+    expect([shown(screen), screen.isModified()]).toEqual([['a'], true])
+    screen.undoChanges()
+    expect(shown(screen)).toEqual(['a', 'c'])
+    screen.clear()
+    expect([cart.length, screen.length]).toEqual([0, 0])
+  })
+
+  test('gives it what is inserted, and knows places although it hides rows', () => {
+    const other = new Collection(town.session, Tag)
+    other.collection = cart
+    other.rows[0]!.hidden = true
+    const added = screen.insert({ Text: 'new' }, { position: 3 })
+    expect([added.collection, cart.rows.at(-1), cart.isModified()]).toEqual([cart, added, true])
+    cart.add(cart.rows[0]!)
+    expect([shown(cart), shown(other)]).toEqual([
+      ['a', 'c', 'new', 'b'],
+      ['a', 'c', 'new', 'b'],
+    ])
+    cart.rows[0]!.hidden = true
+    cart.add({ Text: 'd' }, { index: 4 })
+    expect([shown(cart), shown(screen)]).toEqual([
+      ['c', 'new', 'b', 'd'],
+      ['c', 'new', 'b', 'd'],
+    ])
+  })
+
+  test('hides a row for itself alone, and all when the document hides', () => {
+    screen.rows[0]!.hidden = true
+    expect([shown(cart), shown(screen)]).toEqual([
+      ['b', 'a', 'c'],
+      ['a', 'c'],
+    ])
+    cart.rows[1]!.hidden = true
+    expect([shown(cart), shown(screen)]).toEqual([['b', 'c'], ['c']])
+  })
+
+  test('lets go of them', () => {
+    const [document] = cart.rows
+    screen.close()
+    cart.add({ Text: 'd' })
+    expect([screen.length, document?.uiProps.refDocuments]).toEqual([3, []])
+    screen = new Collection(town.session, Tag)
+    screen.document = document!
+    expect([shown(screen), document?.collection]).toEqual([['b'], cart])
+    screen.document = null
+    expect(screen.length).toBe(0)
+  })
+
+  test('can have columns of its own', () => {
+    const marked = new Collection<Tag & { Mark?: string | null }>(town.session)
+    marked.setRowClass(Tag, [{ name: 'Mark', datatype: 'vc' }])
+    marked.collection = cart
+    marked.rows[0]!.Mark = 'x'
+    expect([marked.rows[0]?.Mark, marked.rows[0]?.Text, cart.isModified()]).toEqual(['x', 'b', false])
+    expect(JSON.stringify(marked.rows[0])).not.toContain('Mark')
+  })
+})
+
+test('a child moves from parent to parent, and back when that is undone', () => {
+  const events: string[] = []
+  class Watched extends Shop {
+    override onChildAdded(_collection: Collection, child: Tag): void {
+      events.push(`${this.Name} + ${child.Text}`)
+    }
+    override onChildRemoved(_collection: Collection, child: Tag): void {
+      events.push(`${this.Name} - ${child.Text}`)
+    }
+  }
+  const [gino, pia] = ['Gino', 'Pia'].map((Name) => new Watched(town.session, { Code: Name, Name }))
+  const tag = gino!.tags.add({ Text: 'pizza' })
+  gino!.setOriginal()
+  pia!.tags.add(tag)
+  expect([tag.parent, tag.collection, gino!.tags.length]).toEqual([pia, pia!.tags, 0])
+  tag.restoreOriginal()
+  expect([tag.parent, tag.collection]).toEqual([gino, gino!.tags])
+  expect(events).toEqual(['Gino + pizza', 'Gino - pizza', 'Pia + pizza', 'Pia - pizza', 'Gino + pizza'])
+})

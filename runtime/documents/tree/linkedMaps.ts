@@ -1,0 +1,54 @@
+// A collection can show the documents of another one, as a screen's list shows those of the cart. It then has a linked
+// row for each of them, which shares the document's state. What is changed, added or removed through one list changes
+// in all of them.
+
+import * as sorting from '../../dataMaps/searching/sorting'
+import type { Collection } from '../collection'
+import type { Document } from '../document'
+
+/** Shows the documents of the other collection. Without one, the list is empty again and has documents of its own. */
+export function setCollection(map: Collection, collection: Collection | undefined): void {
+  if (collection === map.innerCollection || collection === map) return
+  map.loadingData = true
+  try {
+    map.innerCollection?.linkedDataMaps.delete(map)
+    map.innerCollection = undefined
+    map.reuseElements()
+    map.clear()
+    if (collection) show(map, collection)
+    map.removeUnusedElements()
+  } finally {
+    map.loadingData = false
+  }
+  map.updatePageLimit()
+  map.setPosition(map.count > 0 ? 0 : null)
+  map.initElement()
+  if (map.count === 0) map.fireOnDataChange()
+}
+
+function show(map: Collection, collection: Collection): void {
+  if (!collection.rowClass && map.rowClass) collection.setRowClass(map.rowClass)
+  if (map.sortBy.length === 0 && collection.sortBy.length > 0) {
+    map.orderBy = collection.orderBy
+    map.groupBy = collection.groupBy
+  }
+  for (const document of collection) map.add(document, { takeOwnership: false })
+  map.sort()
+  collection.linkedDataMaps.add(map)
+  map.innerCollection = collection
+}
+
+/** Also sorts the lists that show the documents in the same order. */
+export function sort(map: Collection, force: boolean): void {
+  sorting.sort(map, force)
+  for (const linked of map.linkedDataMaps)
+    if (sorting.isSameOrder(map.sortBy, linked.sortBy)) linked.sort(force)
+}
+
+/** For a list inside a row: shows the collection or document that the row has in the property `dataSource`. */
+export function showSource(map: Collection, row: Document): void {
+  const { dataSource } = map
+  if (!dataSource) return
+  if (row.schema.getCollDefinition(dataSource)) map.setCollection(row.getColl(dataSource))
+  else map.document = row.getColumn(dataSource) as Document | null
+}

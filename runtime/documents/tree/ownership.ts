@@ -1,0 +1,202 @@
+// Documents come into a collection and leave it. A document belongs to at most one; wherever else it is shown, a linked
+// row stands for it.
+
+import * as rowList from '../../dataMaps/rows/rowList'
+import type { AddOptions } from '../../dataMaps/rows/rowList'
+import { DataRow } from '../../dataMaps/dataRow'
+import type { RowValues } from '../../dataMaps/dataRow'
+import { isSameOrder } from '../../dataMaps/searching/sorting'
+import { inBackground } from '../../application/inBackground'
+import type { AddDocumentOptions, Collection } from '../collection'
+import type { Document } from '../document'
+import type { CopyFromOptions } from './documentCopies'
+import type { CollDefinition } from '../documentSchema'
+import type { Edits } from '../saving/edits'
+import { hasKeys } from '../dna'
+import { ALL_LEVELS } from '../levels'
+
+/** The list through which the user adds the document, and the place that he wants there. */
+interface Caller {
+  map: Collection
+  position: number | undefined
+}
+
+export function add(
+  collection: Collection,
+  data: Document | RowValues,
+  options: AddDocumentOptions,
+  caller?: Caller,
+): Document {
+  const { innerCollection } = collection
+  const { takeOwnership, position, ...place } = options
+  if (innerCollection)
+    return add(innerCollection, data, { takeOwnership, ...place }, caller ?? { map: collection, position })
+
+  const given = data instanceof DataRow ? data : collection.createRow(data)
+  const owner = given.collection
+  // A document moves from one parent's children to another's. A plain list only shows documents that belong elsewhere.
+  const isMove = owner === collection || (collection.parent !== undefined && owner?.parent !== undefined)
+  const takes = takeOwnership ?? (!owner || isMove)
+  const shownAt = position === undefined ? place : { ...place, position }
+  if (!takes) return addRow(collection, createLinkedRow(collection, given), shownAt, caller)
+  // A document of another class is copied.
+  const document = collection.createRow(given.document)
+  const isMoved = document.collection === collection && collection.findDoc(document) >= 0
+  if (isMoved) removeRows(collection, document)
+  else document.collection?.remove(document)
+  addRow(collection, document, shownAt, caller)
+  if (!isMoved) takeOver(collection, document)
+  return document
+}
+
+export function remove(collection: Collection, row: Document): void {
+  const { document } = row
+  if (collection.innerCollection) {
+    collection.innerCollection.remove(document)
+    return
+  }
+  if (collection.findDoc(document) < 0) return
+  removeRows(collection, document)
+  if (document.collection !== collection) return
+  document.collection = undefined
+  const { parent } = document
+  if (!parent || parent.freezeEvents) return
+  if (parent.onChildRemoved) inBackground(document.app, () => parent.onChildRemoved?.(collection, document))
+  parent.markAsChanged()
+}
+
+/** Makes a row of this collection that shows the document, or the one that another row shows. */
+function createLinkedRow(collection: Collection, shown: Document): Document {
+  const RowClass = collection.rowClass ?? shown.class
+  const row = new RowClass(collection)
+  row.intProps = shown.intProps
+  row.uiProps = { datamap: collection, document: shown }
+  ;(shown.uiProps.refDocuments ??= []).push(row)
+  return row
+}
+
+/**
+ * Gives the collection these documents, in their order. Where it has one of them already, its object stays and takes
+ * the new values.
+ */
+export function bringTo(
+  collection: Collection,
+  documents: Iterable<Document>,
+  { childLevel = ALL_LEVELS, fickle = false, edits = answeredEdits(collection) }: CopyFromOptions = {},
+): void {
+  const present = new Set([...collection].map(({ document }) => document))
+  const held = edits?.heldBy(collection) ?? present
+  const known = new KnownDocuments([...held, ...present], edits)
+  const wanted: Document[] = []
+  for (const document of documents) {
+    const match = known.take(document)
+    if (match) match.copyFrom(document, { childLevel, fickle, edits })
+    // The collection that has the document is thrown away, so nobody there needs to hear of it.
+    else if (fickle) document.collection = undefined
+    // What the user has moved or removed since the save began stays where it is.
+    if (!match || present.has(match) || !held.has(match))
+      wanted.push(match ?? (fickle ? document : document.clone(childLevel)))
+  }
+  const kept = new Set(wanted)
+  for (const row of Array.from(collection))
+    if (held.has(row.document) && !kept.has(row.document)) collection.remove(row)
+  place(collection, wanted, kept)
+  collection.updateUI((map) => map.updatePageLimit())
+}
+
+/** What the user has changed since the save began whose answer is being read. */
+export function answeredEdits({ parent, edits }: Collection): Edits | undefined {
+  return parent ? [...(parent.intProps.edits ?? [])].find(({ purpose }) => purpose === 'remoteSave') : edits
+}
+
+/** Finds the documents that others are copies of. */
+class KnownDocuments {
+  private readonly byKey: Map<string, Document>
+  /**
+   * New documents whose keys the database makes. They come back with these keys, in the order in which they were sent.
+   */
+  private readonly numbered: Set<Document>
+
+  constructor(documents: readonly Document[], edits: Edits | undefined) {
+    this.byKey = new Map(documents.map((each) => [edits?.getDNA(each) ?? each.getDNA(), each]))
+    const isNumbered = (each: Document) => each.inserted && !hasKeys(each) && !edits?.wasDeleted(each)
+    this.numbered = new Set(edits?.purpose === 'remoteSave' ? documents.filter(isNumbered) : [])
+  }
+
+  /** Gives each document only once. */
+  take(copy: Document): Document | undefined {
+    const [numbered] = this.numbered
+    const dna = copy.getDNA()
+    const found = copy.intProps.original ?? this.byKey.get(dna) ?? numbered
+    this.byKey.delete(dna)
+    if (found) this.numbered.delete(found)
+    return found
+  }
+}
+
+/** Puts the documents into their order. All others keep their places. */
+function place(collection: Collection, documents: readonly Document[], placed: ReadonlySet<Document>): void {
+  const { rows } = collection
+  const isOther = (row: Document | undefined) => row !== undefined && !placed.has(row.document)
+  let index = 0
+  for (const document of documents) {
+    while (isOther(rows[index])) index++
+    if (rows[index]?.document !== document)
+      collection.add(document, { takeOwnership: true, ...(index < collection.length ? { index } : {}) })
+    index++
+  }
+}
+
+function takeOver(collection: Collection, document: Document): void {
+  const { parent } = collection
+  if (parent) {
+    document.parent = parent
+    // A new document and one from another parent get this parent's keys. Children that are read have them already.
+    if ((document.inserted || document.loaded) && !parent.freezeEvents) connectToParent(document)
+    if (parent.onChildAdded && !parent.freezeEvents)
+      inBackground(document.app, () => parent.onChildAdded?.(collection, document))
+  }
+  // Only a move from one parent to another can be taken back.
+  if (!document.intProps.oldParent) document.intProps.oldCollection = undefined
+  document.markAsChanged()
+}
+
+/** Gives the child of a collection the keys of its parent. */
+export function connectToParent({ document }: Document): void {
+  const { parent, index } = document.collection ?? {}
+  const definition = index === undefined ? undefined : parent?.schema.getCollDefinition(index)
+  if (parent && definition) connect(document, parent, definition)
+}
+
+export function connect(child: Document, parent: Document, { fks, pks }: CollDefinition): void {
+  for (const [i, name] of fks.entries()) child.setValue(name, parent.getColumn(pks[i]!))
+}
+
+function addRow(collection: Collection, row: Document, place: AddOptions, caller?: Caller): Document {
+  rowList.add(collection, row, place)
+  for (const map of collection.linkedDataMaps)
+    addRow(map, createLinkedRow(map, row), placeIn(map, row, place, caller), caller)
+  return row
+}
+
+/**
+ * Lists with the caller's order show the document where the caller wants it. Others put it where it belongs in their
+ * own.
+ */
+function placeIn(map: Collection, row: Document, place: AddOptions, caller: Caller | undefined): AddOptions {
+  if (caller?.position === undefined) return place
+  // Each list may have its own hidden rows, so that places differ.
+  if (isSameOrder(map.sortBy, caller.map.sortBy))
+    return { ...place, position: Math.min(caller.position, map.count) }
+  return map.sortBy.length > 0 ? { ...place, position: map.findRowPosition(row) } : place
+}
+
+/** Removes the document's rows from the collection and from all that show its documents. */
+function removeRows(collection: Collection, document: Document): void {
+  collection.updateUI((map) => {
+    const row = map.rows[map.findDoc(document)]
+    if (!row) return
+    rowList.remove(map, row)
+    if (row !== document) row.close()
+  })
+}

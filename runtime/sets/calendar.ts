@@ -1,4 +1,0 @@
-import { calendarWidgets } from '../../common/widgets/calendar'
-import { widgetSet } from './widgetSet'
-
-export const { calendar } = widgetSet(calendarWidgets)

@@ -1,4 +1,0 @@
-import { chartWidgets } from '../../common/widgets/chart'
-import { widgetSet } from './widgetSet'
-
-export const { chartJs: chart } = widgetSet(chartWidgets)

@@ -1,4 +1,0 @@
-import { materialWidgets } from '../../common/widgets/material'
-import { widgetSet } from './widgetSet'
-
-export const material = widgetSet(materialWidgets, 'MD')

@@ -1,0 +1,4 @@
+import { calendarWidgets } from '../../../common/widgets/calendar'
+import { widgetSet } from './widgetSet'
+
+export const { calendar } = widgetSet(calendarWidgets)

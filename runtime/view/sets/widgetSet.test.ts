@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { openSession } from '../../../test/support/session'
+import { DataMap } from '../../dataMaps/dataMap'
+import { Session } from '../../session/session'
+import { screenOf } from '../design'
+import { calendar } from './calendar'
+import { chart } from './chart'
+
+class Plan extends screenOf('Plan', {
+  days: calendar(),
+  bars: chart(),
+  closed: calendar({ disabled: true }),
+}) {
+  shifts!: DataMap
+
+  override onBuild(): void {
+    const schema = { p: [{ name: 'Codice', pk: true }, { name: 'Titolo' }] }
+    this.shifts = this.addPart(new DataMap(this, { name: 'shifts', schema }))
+    this.shifts.onBind = () => {
+      for (const element of [this.days, this.bars, this.closed]) this.shifts.attachElement(element)
+    }
+    this.shifts.insert({ Codice: '1', Titolo: 'Sera' })
+  }
+}
+
+test.each([
+  ['days', 'Notte'],
+  ['bars', 'Sera'],
+  ['closed', 'Sera'],
+] as const)('a change of rows that comes from "%s" leaves "%s"', async (name, title) => {
+  let plan!: Plan
+  class PlanSession extends Session {
+    override onStart(): void {
+      plan = this.show(Plan)
+    }
+  }
+  const { application, sent } = openSession({
+    offline: true,
+    register: ({ classes }) => classes.register('Session', PlanSession),
+  })
+  const send = (content: object[]): void => application.processAppMessage({ sid: 'S1', content } as never)
+  send([
+    { id: 'onStart', content: { language: 'it-IT', timeZone: 'Europe/Rome', ua: 'chrome99' } },
+    { id: 'defineStyle' },
+  ])
+  await sent()
+  const change = { name: 'update', filter: { Codice: '1' }, data: { Titolo: 'Notte' } }
+  send([{ obj: plan[name].id, id: 'chgData', content: change }])
+  expect(plan.shifts.rows[0]?.getColumn('Titolo')).toBe(title)
+})

@@ -1,0 +1,186 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { HostRequest } from '../../common/protocol'
+import { openSession } from '../../test/support/session'
+import type { TestSession } from '../../test/support/session'
+import { PATIENCE } from '../../test/support/patience'
+import type { FileDriver } from '../fs/driver'
+import { input, box, screenOf } from '../view/design'
+import { Session } from '../session/session'
+import type { AppRequest, ResponseBody } from './restRequests'
+
+class Form extends screenOf('Form', { photo: input({ type: 'file' }), zone: box() }) {}
+
+let opened: TestSession
+let form: Form
+let deleted: string[]
+
+beforeEach(() => {
+  opened = openSession({ offline: false })
+  const { application, session } = opened
+  deleted = []
+  application.fileDriver = {
+    getFilePublicUrl: () => null,
+    getFileFullPath: ({ path, type }) => (type === 'private' ? null : `/files/${path}`),
+    fileExists: () => Promise.resolve(true),
+    deleteFile: ({ path }) => Promise.resolve(void deleted.push(path)),
+  } as Partial<FileDriver> as FileDriver
+  application.processAppMessage({ sid: 'S1', content: [{ id: 'onStart' }] })
+  form = session.show(Form)
+})
+
+function upload(query: Record<string, string>, sid = 'S1'): void {
+  const files = [{ path: 'a.jpg', type: 'temp', publicUrl: 'http://x/a.jpg', originalName: 'gatto.jpg' }]
+  const request: HostRequest = { query: { mode: 'rest', ...query }, files }
+  opened.application.processAppMessage({ sid, content: [], request })
+}
+
+function answers(): unknown[] {
+  return opened.toHost.filter(({ type }) => type === 'rest')
+}
+
+test('an upload reaches the element that waits for it, and goes with the session', async () => {
+  const names: unknown[] = []
+  form.photo.set('onUpload', (files: { originalName: string }[]) => names.push(files[0]?.originalName))
+  upload({ msgType: 'input-upload', objId: form.photo.id })
+  expect(answers()).toMatchObject([{ sid: 'S1', code: 200 }])
+  expect(names).toEqual(['gatto.jpg'])
+  await opened.session.terminate()
+  await opened.session.sleep(0)
+  expect(deleted).toEqual(['a.jpg'])
+})
+
+test.each<[string, () => void]>([
+  ['an unknown session', () => upload({ msgType: 'input-upload', objId: form.photo.id }, 'S9')],
+  ['an unknown kind', () => upload({ msgType: 'constructor', objId: form.photo.id })],
+  ['an element without a handler', () => upload({ msgType: 'input-upload', objId: form.zone.id })],
+  [
+    'a disabled element',
+    () => {
+      form.photo.disabled = true
+      upload({ msgType: 'input-upload', objId: form.photo.id })
+    },
+  ],
+  [
+    'a hidden element',
+    () => {
+      form.visible = false
+      upload({ msgType: 'signature-pad', objId: form.photo.id })
+    },
+  ],
+  ['a camera that nobody asked', () => upload({ msgType: 'device-camera' })],
+  ['a drop zone that is not there', () => upload({ msgType: 'dropzone' })],
+])('an upload for %s is refused and its files are deleted', async (_case, send) => {
+  const taken = vi.fn<() => void>()
+  form.photo.set('onUpload', taken)
+  send()
+  await opened.session.sleep(0)
+  expect(answers()).toMatchObject([{ code: 400 }])
+  expect(taken).not.toHaveBeenCalled()
+  expect(deleted).toEqual(['a.jpg'])
+  expect([...opened.application.sessionMap.keys()]).toEqual(['S1'])
+})
+
+test('a drop zone gets the list of the stored files', () => {
+  form.zone.class = 'DropZone'
+  upload({ msgType: 'dropzone' })
+  const file = { path: 'a.jpg', type: 'temp', _publicUrl: 'http://x/a.jpg', originalName: 'gatto.jpg' }
+  expect(answers()).toMatchObject([{ code: 200, text: JSON.stringify([file]) }])
+})
+
+test("the app's own interface answers in a session of its own, which ends with the answer", async () => {
+  const { application } = opened
+  application.classes.register(
+    'Session',
+    class extends Session {
+      override async onCommand({ query }: AppRequest): Promise<void> {
+        await this.sleep(0)
+        if (query?.cmd === 'fail') throw new Error('no such order')
+        this.sendResponse(200, answersByCommand(this)[query?.cmd ?? '']!, { 'x-a': 'b' })
+      }
+    },
+  )
+  const log = vi.spyOn(application, 'log').mockReturnValue()
+  for (const cmd of ['text', 'bytes', 'file', 'hidden', 'fail'])
+    application.processAppMessage({ sid: cmd, content: [], request: { query: { mode: 'rest', cmd } } })
+  await vi.waitFor(() => expect(answers()).toHaveLength(5), PATIENCE)
+  const options = { headers: { 'x-a': 'b' } }
+  expect(answers()).toMatchObject([
+    { sid: 'text', code: 200, text: 'ciao', options },
+    { sid: 'bytes', code: 200, text: '/wA=', options: { ...options, type: 'buffer' } },
+    { sid: 'file', code: 200, text: '/files/a.pdf', options: { ...options, type: 'file' } },
+    { sid: 'hidden', code: 500 },
+    { sid: 'fail', code: 500, text: 'no such order' },
+  ])
+  expect([...application.sessionMap.keys()]).toEqual(['S1'])
+  expect(log).toHaveBeenCalledTimes(2)
+})
+
+function answersByCommand({ fs }: Session): Record<string, ResponseBody> {
+  return {
+    text: 'ciao',
+    bytes: new Uint8Array([255, 0]),
+    file: fs.file('a.pdf'),
+    hidden: fs.file('a.pdf', 'private'),
+  }
+}
+
+test('a request of the web API goes to the service of its class', async () => {
+  const { application } = opened
+  const log = vi.spyOn(application, 'log').mockReturnValue()
+  class Shop {
+    readonly isDocument = true
+    static webApiService = class {
+      constructor(private readonly session: Session) {}
+
+      processRequest({ class: name = '' }: HostRequest): void {
+        this.session.sendResponse(200, name)
+      }
+    }
+  }
+  application.classes.register('Shop', Shop)
+  for (const name of ['Shop', 'View'])
+    application.processAppMessage({ sid: name, content: [], request: { class: name } })
+  await vi.waitFor(() => expect(answers()).toHaveLength(2), PATIENCE)
+  expect(answers()).toMatchObject([
+    { sid: 'Shop', code: 200, text: 'Shop' },
+    { sid: 'View', code: 500 },
+  ])
+  expect(log).not.toHaveBeenCalled()
+})
+
+test('a service that fails after its answer is not passed over in silence', async () => {
+  const { application } = opened
+  const log = vi.spyOn(application, 'log').mockReturnValue()
+  class Shop {
+    readonly isDocument = true
+    static webApiService = class {
+      constructor(private readonly session: Session) {}
+
+      processRequest(): void {
+        this.session.sendResponse(200, 'done')
+        throw new Error('not all was saved')
+      }
+    }
+  }
+  application.classes.register('Shop', Shop)
+  application.processAppMessage({ sid: 'Shop', content: [], request: { class: 'Shop' } })
+  await vi.waitFor(() => expect(log).toHaveBeenCalled(), PATIENCE)
+  expect(log.mock.calls.map(([, message]) => message)).toEqual([expect.stringContaining('not all was saved')])
+  expect(answers()).toMatchObject([{ sid: 'Shop', code: 200 }])
+})
+
+test('a request that nobody answers does not keep its session', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const { application } = opened
+  application.classes.register(
+    'Session',
+    class extends Session {
+      override onCommand(): void {}
+    },
+  )
+  application.processAppMessage({ sid: 'forgotten', content: [], request: { query: { mode: 'rest' } } })
+  await vi.advanceTimersByTimeAsync(60_000)
+  vi.useRealTimers()
+  expect(answers()).toMatchObject([{ sid: 'forgotten', code: 504 }])
+  expect(application.sessionMap.has('forgotten')).toBe(false)
+})
