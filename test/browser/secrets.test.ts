@@ -10,6 +10,7 @@ import { secretColumns } from '../../app/tables/secretColumns'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
+import { openHome } from '../support/homeScreen'
 import { startTestHost } from '../support/host'
 
 const KEYS = [
@@ -51,11 +52,16 @@ function recordTraffic(page: Page, traffic: string[]): void {
 }
 
 const APPS = [
-  { name: 'the sample app', app: undefined, shown: 'Buongiorno!' },
-  { name: 'the app', app: 'app', shown: 'Attività in evidenza' },
+  { name: 'the sample app', app: undefined, open: openSampleApp },
+  { name: 'the app', app: 'app', open: openHome },
 ]
 
-test.each(APPS)('planted keys reach no page, no public file and no log of $name', async ({ app, shown }) => {
+async function openSampleApp(page: Page, address: string): Promise<void> {
+  await page.goto(address)
+  await page.getByText('Buongiorno!').waitFor()
+}
+
+test.each(APPS)('planted keys reach no page, no public file and no log of $name', async ({ app, open }) => {
   const written = [vi.spyOn(console, 'log'), vi.spyOn(console, 'error')]
   const server = await startTestHost({
     workers: 1,
@@ -74,8 +80,7 @@ test.each(APPS)('planted keys reach no page, no public file and no log of $name'
   for (const address of ['/', '/BE']) {
     const page = await browser.newPage({ locale: 'it-IT' })
     recordTraffic(page, traffic)
-    await page.goto(server.origin + address)
-    await page.getByText(shown).waitFor()
+    await open(page, server.origin + address)
   }
   expect(traffic.length).toBeGreaterThan(10)
   expect(traffic.join('\n')).toContain('public-key')

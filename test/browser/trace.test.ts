@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
+import { openHome } from '../support/homeScreen'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 
@@ -24,15 +25,13 @@ afterAll(async () => {
   await server.stop()
 })
 
-async function openPage(address: string, cookies: Record<string, string> = {}): Promise<Page> {
+async function newPage(cookies: Record<string, string> = {}): Promise<Page> {
   const context = await browser.newContext({ locale: 'it-IT' })
   onTestFinished(() => context.close())
   await context.addCookies(
     Object.entries(cookies).map(([name, value]) => ({ name, value, url: server.origin })),
   )
-  const page = await context.newPage()
-  await page.goto(address)
-  return page
+  return context.newPage()
 }
 
 function comes(text: Locator): Promise<boolean> {
@@ -43,9 +42,10 @@ function comes(text: Locator): Promise<boolean> {
 }
 
 test('the link in the log shows the sessions, and what happened in one of them', async () => {
-  await (await openPage(server.origin)).getByText('Attività in evidenza').waitFor()
+  await openHome(await newPage(), server.origin)
   const open = async (): Promise<Page> => {
-    const page = await openPage(server.host.traceUrl)
+    const page = await newPage()
+    await page.goto(server.host.traceUrl)
     // Nothing may have been written yet.
     return (await comes(page.getByText('Ospite').first())) ? page : open()
   }
@@ -60,7 +60,8 @@ test('a visitor who opens the viewer by its name reads nothing', async () => {
     { name: 'NorbexLibrary.Debug', options: [] },
   ]
   const vykScreens = encodeURIComponent(JSON.stringify({ user: null, state }))
-  const page = await openPage(`${server.origin}/BE`, { vykScreens })
+  const page = await newPage({ vykScreens })
+  await page.goto(`${server.origin}/BE`)
   await page.getByText('Debug').click()
   await page.getByText('Nome sessione').waitFor()
   expect(await comes(page.getByText('Ospite').first())).toBe(false)
