@@ -13,7 +13,7 @@ import { mayHear } from './session/orderNews.cloud'
 import { cloudParts } from './data/cloudParts'
 import { Debug, SessionList } from './screens/trace/viewer'
 import { traduzioni } from './data/orders/notices/traduzioni'
-import { riordinaSempre } from './data/orders/checkout/riordino.cloud'
+import { keepSweeping } from './data/orders/checkout/sweep.cloud'
 
 /** The app on the cloud. */
 export function register(application: Application): void {
@@ -33,6 +33,6 @@ export function registerCloud(application: Application): void {
   registerCloudParts(application, cloudParts)
   addTranslations(application, traduzioni)
   for (const screen of [SessionList, Debug]) application.classes.register(screen.designs.at(-1)!.name, screen)
-  application.housekeeping = riordinaSempre
+  application.housekeeping = keepSweeping
   application.firstLook = (launcher) => firstLook(application, launcher)
 }

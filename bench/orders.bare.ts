@@ -2,8 +2,8 @@
 
 import { randomUUID } from 'node:crypto'
 import type pg from 'pg'
-import { calcolaImporti, puntiGuadagnati } from '../app/data/orders/checkout/importi'
-import type { ScelteOrdine } from '../app/data/orders/checkout/scelteOrdine'
+import { calculateAmounts, earnedPoints } from '../app/data/orders/checkout/amounts'
+import type { OrderChoices } from '../app/data/orders/checkout/orderRequest'
 import type { DatiCoupon } from '../app/data/promotions/regoleCoupon'
 import { controllaCoupon } from '../app/data/promotions/regoleCoupon'
 import type { Scaglione } from '../app/data/shops/costoConsegna'
@@ -12,7 +12,7 @@ import { toCents } from '../app/library/money'
 export interface BareCustomer {
   IDUtente: string
   IDApp: string
-  scelte: ScelteOrdine
+  scelte: OrderChoices
 }
 
 interface Line {
@@ -83,8 +83,8 @@ export async function placeBareOrder(
     const totali = righe.map(({ Totale }) => toCents(Number(Totale)))
     const uso = { codice: scelte.CodCoupon, utente: IDUtente, subTotale: totali.reduce((a, b) => a + b, 0) }
     if (!controllaCoupon(coupon, uso).EsitoBool) throw new Error('No coupon')
-    const { subTotale, sconto, consegna, totale } = calcolaImporti({
-      righe: totali,
+    const { subTotale, sconto, consegna, totale } = calculateAmounts({
+      lines: totali,
       coupon,
       tariffa: { tipo: tipo ?? null, scaglioni, scaglioniDistanza: [] },
       metri: 0,
@@ -157,7 +157,7 @@ export async function placeBareOrder(
       DataOrdine: now,
       IDOrdine: ordine,
       IDUtente,
-      Punti: puntiGuadagnati(subTotale, Number(chi!.FidelitySoglia)),
+      Punti: earnedPoints(subTotale, Number(chi!.FidelitySoglia)),
     })
     await query('select pg_advisory_xact_lock(hashtext($1))', IDApp)
     const [numbered] = await query<{ Numero: string }>(

@@ -10,7 +10,7 @@ import { vlTipoAssemblato, vlTipoCarrello } from '../valueLists/app'
 import type { OpzioneDescritta } from '../data/catalogue/prezzoProdotto'
 import type { VProdotto } from '../data/catalogue/vProdotto'
 import { Carrello } from '../data/orders/cart/carrello'
-import { compilaRiga, isPrenotabile } from '../data/orders/cart/righeCarrello'
+import { fillLine, isToReserve } from '../data/orders/cart/cartLines'
 import { chiusuraInCorso, NEGOZIO_CHIUSO } from '../data/shops/apertura'
 import type { ChiusuraNegozio } from '../data/shops/chiusuraNegozio'
 import { Negozio } from '../data/shops/negozio'
@@ -18,7 +18,7 @@ import { newCheckout } from './checkout'
 import { noteStep } from './diary'
 
 /** `opzioni`: the chosen options with their keys. */
-export interface Aggiunta {
+export interface Addition {
   readonly Quantita: number
   readonly opzioni: readonly (OpzioneDescritta & { readonly Codice: string | null })[]
   /** The customer's own text, for products that are only described in a document. */
@@ -27,7 +27,7 @@ export interface Aggiunta {
   readonly Varianti?: boolean
 }
 
-export interface Rifiuto {
+export interface CartRefusal {
   /** The reason, as markup. */
   readonly testo: string
   /** The customer must finish or empty his cart first. */
@@ -102,23 +102,23 @@ export async function findClosedShop(session: Session): Promise<Negozio | undefi
  * Whether the cart is a request for a reservation. Such a request is answered by the shop, and nothing is delivered.
  */
 export function isReservation({ carrello }: Session): boolean {
-  return [...(carrello ?? [])].some(isPrenotabile)
+  return [...(carrello ?? [])].some(isToReserve)
 }
 
 /** Empties the cart. False when the cloud hasn't done so. */
 export async function deleteCarrello(session: Session): Promise<boolean> {
-  const righe = session.carrello
-  for (const riga of righe ?? []) riga.deleted = true
-  const isDeleted = righe ? await righe.save() : true
+  const lines = session.carrello
+  for (const line of lines ?? []) line.deleted = true
+  const isDeleted = lines ? await lines.save() : true
   noteStep(session, 'deleteCarrello() ', isDeleted ? 'Carrello eliminato' : 'Carrello non eliminato')
   if (isDeleted) newCheckout(session)
-  else for (const riga of righe!) riga.deleted = false
+  else for (const line of lines!) line.deleted = false
   await loadCart(session)
   return isDeleted
 }
 
 /** Why the product can't be added to the cart. Nothing when it can. */
-export async function refusalOf(session: Session, prodotto: VProdotto): Promise<Rifiuto | undefined> {
+export async function refusalOf(session: Session, prodotto: VProdotto): Promise<CartRefusal | undefined> {
   const translate = translatorOf(session)
   const [first] = session.carrello ?? []
   if (!first) {
@@ -134,7 +134,7 @@ export async function refusalOf(session: Session, prodotto: VProdotto): Promise<
     const nome = htmlEscape(decodeHTML(shop?.Nome ?? ''))
     return { testo: translate(ALTRO_NEGOZIO, { nome }), apreCarrello: true }
   }
-  if (isPrenotabile(first)) return { testo: translate(C_E_PRENOTABILE) }
+  if (isToReserve(first)) return { testo: translate(C_E_PRENOTABILE) }
   const isToBook = prodotto.Assemblato && prodotto.Tipo === vlTipoAssemblato.Prenotabile
   return isToBook ? { testo: translate(E_PRENOTABILE) } : undefined
 }
@@ -143,24 +143,28 @@ export async function refusalOf(session: Session, prodotto: VProdotto): Promise<
 export function addToCarrello(
   session: Session,
   prodotto: VProdotto,
-  aggiunta: Aggiunta,
-): Promise<Rifiuto | undefined> {
-  return session.cartTurns.run(() => add(session, prodotto, aggiunta))
+  addition: Addition,
+): Promise<CartRefusal | undefined> {
+  return session.cartTurns.run(() => add(session, prodotto, addition))
 }
 
-async function add(session: Session, prodotto: VProdotto, aggiunta: Aggiunta): Promise<Rifiuto | undefined> {
+async function add(
+  session: Session,
+  prodotto: VProdotto,
+  addition: Addition,
+): Promise<CartRefusal | undefined> {
   await takeCart(session)
-  const nuova = newLine(session, prodotto, aggiunta)
+  const wished = newLine(session, prodotto, addition)
   const earlier = unanswered.get(session)
-  const riga = earlier && wishOf(earlier) === wishOf(nuova) ? earlier : nuova
+  const line = earlier && wishOf(earlier) === wishOf(wished) ? earlier : wished
   const save = (): Promise<boolean> => {
-    unanswered.set(session, riga)
-    return riga.save()
+    unanswered.set(session, line)
+    return line.save()
   }
   const isStored = await save()
   await loadCart(session)
   if (isStored) return undefined
-  const reason = ['IDProdotto', 'Scelte', 'DescOpzioni'].map((name) => riga.getError(name)).find(Boolean)
+  const reason = ['IDProdotto', 'Scelte', 'DescOpzioni'].map((name) => line.getError(name)).find(Boolean)
   // If only the answer was lost, the cloud can tell it now.
   if (!reason && (await save())) {
     await loadCart(session)
@@ -182,18 +186,18 @@ function wishOf({ IDUtente, IDProdotto, Quantita, Scelte, TestoBundle }: Carrell
 function newLine(
   session: Session,
   prodotto: VProdotto,
-  { Quantita, opzioni, TestoBundle, Varianti }: Aggiunta,
+  { Quantita, opzioni, TestoBundle, Varianti }: Addition,
 ): Carrello {
   const { utente, appAttiva, idGuest } = session
-  const riga = new Carrello(session)
-  riga.inserted = true
-  riga.IDApp = appAttiva?.Codice ?? null
-  riga.Tipo = utente?.Codice ? vlTipoCarrello.Utente : vlTipoCarrello.Ospite
-  riga.IDUtente = utente?.Codice ?? idGuest ?? null
-  riga.Quantita = Quantita
-  riga.TestoBundle = TestoBundle ?? null
-  riga.Varianti = Varianti === true
-  riga.Scelte = opzioni.map((opzione) => ({ IDOpzione: opzione.Codice ?? '', Quantita: opzione.Quantita }))
-  compilaRiga(riga, prodotto, opzioni)
-  return riga
+  const line = new Carrello(session)
+  line.inserted = true
+  line.IDApp = appAttiva?.Codice ?? null
+  line.Tipo = utente?.Codice ? vlTipoCarrello.Utente : vlTipoCarrello.Ospite
+  line.IDUtente = utente?.Codice ?? idGuest ?? null
+  line.Quantita = Quantita
+  line.TestoBundle = TestoBundle ?? null
+  line.Varianti = Varianti === true
+  line.Scelte = opzioni.map((opzione) => ({ IDOpzione: opzione.Codice ?? '', Quantita: opzione.Quantita }))
+  fillLine(line, prodotto, opzioni)
+  return line
 }

@@ -4,7 +4,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import pg from 'pg'
 import { Ordine } from '../../app/data/orders/ordine'
-import type { RichiestaOrdine, ScelteOrdine } from '../../app/data/orders/checkout/scelteOrdine'
+import type { OrderRequest, OrderChoices } from '../../app/data/orders/checkout/orderRequest'
 import type { Session } from '../../runtime'
 import { Outbox } from '../../tools/outbox/messages'
 import type { KeptMessage, Message } from '../../tools/outbox/messages'
@@ -121,7 +121,7 @@ interface Shop {
   IDProdotto: string
   Quantita: number
   /** The choices for an order that is paid by card, and for one that is paid in cash. */
-  scelte: Record<'carta' | 'contanti', ScelteOrdine>
+  scelte: Record<'carta' | 'contanti', OrderChoices>
 }
 
 /**
@@ -179,7 +179,7 @@ async function orderAll(
 }
 
 /** When the card service has failed, the customer tries again. */
-async function send(phone: Session, sent: RichiestaOrdine): Promise<string> {
+async function send(phone: Session, sent: OrderRequest): Promise<string> {
   for (;;) {
     const { EsitoBool, Testo, Numero } = await untilAnswered(() => Ordine.inviaOrdine(phone, sent))
     if (EsitoBool) return Numero!

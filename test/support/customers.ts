@@ -6,9 +6,9 @@ import { inTown } from '../../app/library/dates'
 import { vlRuolo } from '../../app/valueLists/app'
 import { Utente } from '../../app/data/accounts/utente'
 import { Carrello } from '../../app/data/orders/cart/carrello'
-import { calcolaRiga } from '../../app/data/orders/cart/righeCarrello'
-import { leggiScelte } from '../../app/data/orders/checkout/scelteOrdine'
-import type { RichiestaOrdine, ScelteOrdine } from '../../app/data/orders/checkout/scelteOrdine'
+import { priceLine } from '../../app/data/orders/cart/cartLines'
+import { readOrderChoices } from '../../app/data/orders/checkout/orderRequest'
+import type { OrderRequest, OrderChoices } from '../../app/data/orders/checkout/orderRequest'
 import { Ordine } from '../../app/data/orders/ordine'
 import type { Session } from '../../runtime'
 import type { AppCloud } from './appCloud'
@@ -99,7 +99,7 @@ export function newLine(
   const { Codice, IDApp } = phone.utente!
   Object.assign(riga, { IDApp, Tipo: 2, IDUtente: Codice, IDProdotto, IDNegozio: IDProdotto })
   Object.assign(riga, { Quantita, Prezzo: 0.01, Assemblato: false, ...others })
-  calcolaRiga(riga)
+  priceLine(riga)
   return riga
 }
 
@@ -111,8 +111,8 @@ export async function choose(
     TipoConsegna = 1,
     carta = false,
     ...others
-  }: Partial<ScelteOrdine> & { TipoConsegna?: number; carta?: boolean } = {},
-): Promise<ScelteOrdine> {
+  }: Partial<OrderChoices> & { TipoConsegna?: number; carta?: boolean } = {},
+): Promise<OrderChoices> {
   const { rows } = await sql.query<Record<string, string>>(
     `select t."Codice" "IDNegozioTipoConsegna", o."IDFasciaOraria", o."Giorno"::int::text "Weekday",
             (select "Codice" from "ModalitaPagamento" m where m."IDApp" = n."IDApp" and m."Carta" = $3 limit 1) "IDMetodoPagamento"
@@ -125,7 +125,7 @@ export async function choose(
   const found = rows[0]!
   const tomorrow = inTown().add(1, 'day')
   const days = (Number(found.Weekday) - tomorrow.day() + 7) % 7
-  return leggiScelte({
+  return readOrderChoices({
     ...found,
     Giorno: tomorrow.add(days, 'days').format('YYYY-MM-DD'),
     IndirizzoGeo: 'Piazza del Mercato 1, 00010, Borgochiaro (BC)',
@@ -143,9 +143,9 @@ export async function choose(
 /** The request that the phone sends for its present cart. */
 export async function request(
   phone: Session,
-  scelte: ScelteOrdine,
-  others: Partial<RichiestaOrdine> = {},
-): Promise<RichiestaOrdine> {
+  scelte: OrderChoices,
+  others: Partial<OrderRequest> = {},
+): Promise<OrderRequest> {
   const [{ Totale }, righe] = await Promise.all([
     Ordine.calcolaTotali(phone, scelte),
     Carrello.loadCollection(phone, {}),

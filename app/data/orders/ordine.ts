@@ -5,7 +5,7 @@ import type { ListOf } from '../../../runtime'
 import * as tables from '../../tables/orderTables'
 import { vlStatoOrdine } from '../../valueLists/app'
 import { dataClass } from '../base/dataClass'
-import type { RichiestaOrdine, RispostaOrdine, ScelteOrdine, TotaliOrdine } from './checkout/scelteOrdine'
+import type { OrderRequest, OrderAnswer, OrderChoices, OrderTotals } from './checkout/orderRequest'
 
 type ElencoOrdini = [
   dataConsegna: Date | null,
@@ -53,9 +53,9 @@ export class Ordine extends dataClass(tables.Ordine, {
   ],
   cloud: {
     /** Calculates the visitor's cart with these choices. */
-    calcolaTotali: onCloud<[scelte: ScelteOrdine], TotaliOrdine>(),
+    calcolaTotali: onCloud<[scelte: OrderChoices], OrderTotals>(),
     /** Places the order, or answers why it can't. The same request again gives the same order. */
-    inviaOrdine: onCloud<[richiesta: RichiestaOrdine], RispostaOrdine>(),
+    inviaOrdine: onCloud<[richiesta: OrderRequest], OrderAnswer>(),
     /** Whether an order that the customer has sent was placed. */
     cercaInviato: onCloud<[codice: string], boolean>(),
     /** The orders of a customer, or those of a merchant's shop, the newest first. `bFilter`: only open ones. */

@@ -3,16 +3,16 @@
 import { cloudPart } from '../../../runtime'
 import type { CloudPart, Session } from '../../../runtime'
 import { readCount, readKey, readText } from '../../library/sent'
-import { apriOrdine } from './apriOrdine.cloud'
+import { openOrder } from './openOrder.cloud'
 import { APERTI, IN_CORSO, elencoOrdini } from './elenchi.cloud'
 import { cercaInviato, inviaOrdine } from './checkout/inviaOrdine.cloud'
 import { VModPagameto } from './checkout/modalitaPagamento'
 import { Ordine } from './ordine'
 import { OrdineNegozio } from './ordineNegozio'
 import { cambiaStato, seguiStato } from './ordineNegozio.cloud'
-import { calcolaTotali } from './checkout/preparazione.cloud'
+import { calcolaTotali } from './checkout/prepareOrder.cloud'
 import { PuntoOrdine } from './puntoOrdine'
-import { leggiScelte } from './checkout/scelteOrdine'
+import { readOrderChoices } from './checkout/orderRequest'
 import { stampa } from './notices/scontrino.cloud'
 
 /** `aperti`: the states that count as open. */
@@ -34,13 +34,13 @@ export const orderRights: readonly CloudPart[] = [
     call: {
       calcolaTotali: {
         by: 'everybody',
-        run: (session, scelte) => calcolaTotali(session, leggiScelte(scelte)),
+        run: (session, scelte) => calcolaTotali(session, readOrderChoices(scelte)),
       },
       inviaOrdine: { by: 'customer', run: inviaOrdine },
       cercaInviato: { by: 'customer', run: (session, codice) => cercaInviato(session, readKey(codice)) },
       getOrdiniWhere: { by: 'user', run: elenco(APERTI) },
       getOrdiniWhereSub: { by: 'user', run: elenco(IN_CORSO) },
-      apri: { by: 'user', run: (session, codice) => apriOrdine(session, readKey(codice)) },
+      apri: { by: 'user', run: (session, codice) => openOrder(session, readKey(codice)) },
     },
   }),
   cloudPart(OrdineNegozio, {

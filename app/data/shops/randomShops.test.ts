@@ -8,7 +8,7 @@ import { addLine, signIn, TOWN_LAUNCHER as launcher } from '../../../test/suppor
 import { CUSTOMER, installRandomShops } from '../../../test/support/randomShops'
 import { toCents } from '../../library/money'
 import { Ordine } from '../orders/ordine'
-import { leggiScelte } from '../orders/checkout/scelteOrdine'
+import { readOrderChoices } from '../orders/checkout/orderRequest'
 import { Appl } from '../tenants/appl'
 import { chiusuraInCorso } from './apertura'
 import { Negozio } from './negozio'
@@ -42,7 +42,7 @@ test('deliveries cost what their tiers say', async () => {
   const asked: typeof rows = []
   for (const row of rows) {
     const line = await addLine(phone, row.product)
-    const scelte = leggiScelte({
+    const scelte = readOrderChoices({
       IDNegozioTipoConsegna: row.kind,
       Latitudine: CUSTOMER.lat,
       Longitudine: CUSTOMER.lng,

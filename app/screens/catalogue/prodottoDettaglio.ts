@@ -23,7 +23,7 @@ import { VCategoriaOpzioni } from '../../data/catalogue/opzione'
 import type { VOpzione } from '../../data/catalogue/opzione'
 import { prezzoUnitario } from '../../data/catalogue/prezzoProdotto'
 import type { VProdotto } from '../../data/catalogue/vProdotto'
-import type { Aggiunta } from '../../session/cart'
+import type { Addition } from '../../session/cart'
 import { euro } from '../orders/parts'
 import { Actions } from '../shared/actions'
 import { putIntoCart } from '../shared/addToCart'
@@ -345,7 +345,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
   }
 }
 
-export function chosenOptions({ collOptSelected }: VProdotto): Aggiunta['opzioni'] {
+export function chosenOptions({ collOptSelected }: VProdotto): Addition['opzioni'] {
   return Array.from(collOptSelected, ({ Codice, Nome, Prezzo, DescCategoria, Quantita }) => ({
     Codice,
     Nome,

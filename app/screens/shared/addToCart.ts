@@ -3,7 +3,7 @@
 import type { Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
 import { addToCarrello, refusalOf } from '../../session/cart'
-import type { Aggiunta } from '../../session/cart'
+import type { Addition } from '../../session/cart'
 import type { VProdotto } from '../../data/catalogue/vProdotto'
 import { Main } from '../navigation/main'
 import { showMessage, whileWaiting } from './messages'
@@ -16,7 +16,7 @@ const VAI = { t: 'Vai al Carrello' }
 const GO_ON = 1
 const TO_CART = 3
 
-export async function putIntoCart(session: Session, prodotto: VProdotto, aggiunta: Aggiunta): Promise<void> {
+export async function putIntoCart(session: Session, prodotto: VProdotto, aggiunta: Addition): Promise<void> {
   const refusal = await whileWaiting(session, ATTENDI, async () => {
     return (await refusalOf(session, prodotto)) ?? addToCarrello(session, prodotto, aggiunta)
   })

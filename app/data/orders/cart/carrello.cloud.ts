@@ -19,7 +19,7 @@ import { VProdotto } from '../../catalogue/vProdotto'
 import { NEGOZIO_CHIUSO } from '../../shops/apertura'
 import { Negozio } from '../../shops/negozio'
 import { Carrello } from './carrello'
-import { calcolaRiga, compilaRiga, erroreRiga, isUnCarrello } from './righeCarrello'
+import { priceLine, fillLine, errorOfLine, isOneCart } from './cartLines'
 
 const MOST_PIECES = 9999
 const NON_DISPONIBILE = { t: 'Il prodotto non è più disponibile' }
@@ -34,19 +34,19 @@ export const carrello = cloudPart(Carrello, {
   update: { rows: { IDUtente: 'owner' }, columns: ['Quantita'] },
   delete: { IDUtente: 'owner' },
   call: { prendiCarrello: { by: 'everybody', run: prendiCarrello } },
-  async onValidate(riga, reason) {
-    if (reason === 'change' || riga.deleted) return
-    if (riga.inserted) await compilaNuovaRiga(riga)
-    const quantita = riga.Quantita ?? 0
+  async onValidate(line, reason) {
+    if (reason === 'change' || line.deleted) return
+    if (line.inserted) await fillNewLine(line)
+    const quantita = line.Quantita ?? 0
     if (!Number.isSafeInteger(quantita) || quantita < 1 || quantita > MOST_PIECES)
-      riga.setError('La quantità non è valida', 'Quantita')
-    else if (riga.inserted || riga.updated) calcolaRiga(riga)
+      line.setError('La quantità non è valida', 'Quantita')
+    else if (line.inserted || line.updated) priceLine(line)
   },
-  async onSave(riga, phase, step) {
-    if (phase !== 'inserting' || !riga.inserted || riga.deleted) return
-    await bloccaCarrello(riga.app)
-    const righe = await righeDelCarrello(riga.app)
-    if (isUnCarrello([...righe, riga])) step.skip = await aggiungiAllaRiga(righe, riga)
+  async onSave(line, phase, step) {
+    if (phase !== 'inserting' || !line.inserted || line.deleted) return
+    await lockCart(line.app)
+    const lines = await cartLines(line.app)
+    if (isOneCart([...lines, line])) step.skip = await addToKnownLine(lines, line)
     else step.cancel = true
   },
 })
@@ -55,58 +55,58 @@ export const carrello = cloudPart(Carrello, {
  * Several phones of a customer may fill his cart at once. Without this lock none of them would know the cart as it is by
  * now.
  */
-function bloccaCarrello(session: Session): Promise<void> {
+function lockCart(session: Session): Promise<void> {
   return dbVyk(session).lock(`carrello di ${session.visitor.owner}`)
 }
 
 /** Adds the pieces to the line that the cart already has of the product. Goods with options have a line each time. */
-async function aggiungiAllaRiga(righe: readonly Carrello[], nuova: Carrello): Promise<boolean> {
-  const isSemplice = ({ Assemblato, DescOpzioni }: Carrello): boolean => !Assemblato && !DescOpzioni
-  const riga = righe.find((known) => isSemplice(known) && sameKey(known.IDProdotto, nuova.IDProdotto))
-  if (!riga || !isSemplice(nuova)) return false
-  riga.Prezzo = nuova.Prezzo
-  riga.Quantita = (riga.Quantita ?? 0) + (nuova.Quantita ?? 0)
-  if (await riga.save()) return true
+async function addToKnownLine(lines: readonly Carrello[], added: Carrello): Promise<boolean> {
+  const isSimple = ({ Assemblato, DescOpzioni }: Carrello): boolean => !Assemblato && !DescOpzioni
+  const line = lines.find((known) => isSimple(known) && sameKey(known.IDProdotto, added.IDProdotto))
+  if (!line || !isSimple(added)) return false
+  line.Prezzo = added.Prezzo
+  line.Quantita = (line.Quantita ?? 0) + (added.Quantita ?? 0)
+  if (await line.save()) return true
   // Another phone may have ordered the line meanwhile. Then the new one begins the next cart.
-  const rimaste = await righeDelCarrello(nuova.app)
-  if (rimaste.some(({ Codice }) => sameKey(Codice, riga.Codice))) throw new Error(riga.getDocErrors())
+  const left = await cartLines(added.app)
+  if (left.some(({ Codice }) => sameKey(Codice, line.Codice))) throw new Error(line.getDocErrors())
   return false
 }
 
 /** The lines of the visitor's cart in the order in which he has added them. */
-export async function righeDelCarrello(session: Session): Promise<Carrello[]> {
+export async function cartLines(session: Session): Promise<Carrello[]> {
   const { user, owner } = session.visitor
   if (!owner || !session.appAttiva) return []
-  const righe = await Carrello.loadCollection(session, {
+  const lines = await Carrello.loadCollection(session, {
     IDApp: session.appAttiva.Codice,
     Tipo: user ? vlTipoCarrello.Utente : vlTipoCarrello.Ospite,
     IDUtente: owner,
   })
-  return [...righe].toSorted((a, b) => (a.DataCreazione?.getTime() ?? 0) - (b.DataCreazione?.getTime() ?? 0))
+  return [...lines].toSorted((a, b) => (a.DataCreazione?.getTime() ?? 0) - (b.DataCreazione?.getTime() ?? 0))
 }
 
-async function compilaNuovaRiga(riga: Carrello): Promise<void> {
-  const { app: session } = riga
+async function fillNewLine(line: Carrello): Promise<void> {
+  const { app: session } = line
   const translate = translatorOf(session)
-  const prodotto = await VProdotto.loadByKey(session, { Codice: riga.IDProdotto })
+  const prodotto = await VProdotto.loadByKey(session, { Codice: line.IDProdotto })
   const [negozio, offered] = await Promise.all([
     prodotto && Negozio.loadByKey(session, { Codice: prodotto.IDNegozio }),
     prodottiInVendita(session, prodotto?.IDNegozio ?? null),
   ])
   const isOffered = negozio?.IDApp === session.appAttiva?.Codice && offered.has(prodotto?.Codice ?? '')
-  if (!prodotto || !negozio || !isOffered) return riga.setError(translate(NON_DISPONIBILE), 'IDProdotto')
-  if (!negozio.Attivo) return riga.setError(translate(NEGOZIO_CHIUSO), 'IDProdotto')
-  const scelte = leggiScelte(riga.Scelte)
-  const gruppi = prodotto.Assemblato ? await gruppiDi(session, prodotto) : []
-  const esito = controllaScelta(prodotto, gruppi, scelte, { translate, varianti: riga.Varianti === true })
-  if (!esito.EsitoBool) return riga.setError(esito.Testo || translate(SCELTA_IMPOSSIBILE), 'Scelte')
-  riga.IDApp = negozio.IDApp
-  riga.Tipo = session.visitor.user ? vlTipoCarrello.Utente : vlTipoCarrello.Ospite
-  compilaRiga(riga, prodotto, descritte(gruppi, scelte))
-  riga.setError(erroreRiga(riga, translate), 'DescOpzioni')
+  if (!prodotto || !negozio || !isOffered) return line.setError(translate(NON_DISPONIBILE), 'IDProdotto')
+  if (!negozio.Attivo) return line.setError(translate(NEGOZIO_CHIUSO), 'IDProdotto')
+  const scelte = readChoices(line.Scelte)
+  const gruppi = prodotto.Assemblato ? await groupsOf(session, prodotto) : []
+  const esito = controllaScelta(prodotto, gruppi, scelte, { translate, varianti: line.Varianti === true })
+  if (!esito.EsitoBool) return line.setError(esito.Testo || translate(SCELTA_IMPOSSIBILE), 'Scelte')
+  line.IDApp = negozio.IDApp
+  line.Tipo = session.visitor.user ? vlTipoCarrello.Utente : vlTipoCarrello.Ospite
+  fillLine(line, prodotto, describeChoices(gruppi, scelte))
+  line.setError(errorOfLine(line, translate), 'DescOpzioni')
 }
 
-function leggiScelte(sent: unknown): Scelta[] {
+function readChoices(sent: unknown): Scelta[] {
   if (!Array.isArray(sent)) return []
   return sent.filter(isRecord).map(({ IDOpzione, Quantita }) => ({
     IDOpzione: plainText(IDOpzione),
@@ -114,11 +114,11 @@ function leggiScelte(sent: unknown): Scelta[] {
   }))
 }
 
-interface GruppoConPrezzi extends GruppoOpzioni {
+interface PricedGroup extends GruppoOpzioni {
   readonly opzioni: readonly VOpzione[]
 }
 
-async function gruppiDi(session: Session, { Codice }: VProdotto): Promise<GruppoConPrezzi[]> {
+async function groupsOf(session: Session, { Codice }: VProdotto): Promise<PricedGroup[]> {
   const gruppi = await VCategoriaOpzioni.loadCollection(session, { IDProdotto: Codice })
   return Promise.all(
     Array.from(gruppi, async (gruppo) => ({
@@ -131,7 +131,7 @@ async function gruppiDi(session: Session, { Codice }: VProdotto): Promise<Gruppo
   )
 }
 
-function descritte(gruppi: readonly GruppoConPrezzi[], scelte: readonly Scelta[]): OpzioneDescritta[] {
+function describeChoices(gruppi: readonly PricedGroup[], scelte: readonly Scelta[]): OpzioneDescritta[] {
   return gruppi.flatMap(({ Nome: DescCategoria, opzioni }) =>
     opzioni.flatMap(({ Codice, Nome, Prezzo }) => {
       const scelta = scelte.find(({ IDOpzione }) => sameKey(IDOpzione, Codice))
@@ -146,25 +146,25 @@ async function prendiCarrello(session: Session): Promise<boolean> {
   const IDApp = session.appAttiva?.Codice
   if (!customer || !user || !guest || !IDApp) return false
   return dbVyk(session).transaction(async () => {
-    await bloccaCarrello(session)
-    const presi = await Carrello.loadCollection(session, {
+    await lockCart(session)
+    const taken = await Carrello.loadCollection(session, {
       IDApp,
       Tipo: vlTipoCarrello.Ospite,
       IDUtente: guest,
     })
-    if (presi.length === 0) return false
-    const propri = await Carrello.loadCollection(session, {
+    if (taken.length === 0) return false
+    const own = await Carrello.loadCollection(session, {
       IDApp,
       Tipo: vlTipoCarrello.Utente,
       IDUtente: user,
     })
-    for (const riga of propri) riga.deleted = true
-    for (const riga of presi) {
-      riga.IDUtente = user
-      riga.Tipo = vlTipoCarrello.Utente
+    for (const line of own) line.deleted = true
+    for (const line of taken) {
+      line.IDUtente = user
+      line.Tipo = vlTipoCarrello.Utente
     }
-    for (const righe of [propri, presi])
-      if (!(await righe.save())) throw new Error('The cart could not be handed over')
+    for (const lines of [own, taken])
+      if (!(await lines.save())) throw new Error('The cart could not be handed over')
     return true
   })
 }

@@ -75,8 +75,8 @@ test('only goods of the own town, with their own options, in whole pieces', asyn
 
 test('a line that another phone of the customer has removed can’t be changed any more', async () => {
   ;({ phone } = await signIn(cloud))
-  const riga = await addLine(phone, product)
+  const line = await addLine(phone, product)
   await cloud.sql.query('truncate "Carrello"')
-  riga.Quantita = 5
-  expect(await riga.save()).toBe(false)
+  line.Quantita = 5
+  expect(await line.save()).toBe(false)
 })

@@ -4,8 +4,8 @@ import { defineSchema, documentClass } from '../../../../runtime'
 import { inTown } from '../../../library/dates'
 import type { Esito } from '../../../library/esitoFx'
 import { Ordine } from '../ordine'
-import { leggiScelte } from './scelteOrdine'
-import type { ScelteOrdine } from './scelteOrdine'
+import { readOrderChoices } from './orderRequest'
+import type { OrderChoices } from './orderRequest'
 
 /** For each checkout, its last unanswered calculation. Answers to earlier ones are ignored. */
 const running = new WeakMap<DatiOrdine, symbol>()
@@ -72,10 +72,10 @@ export class DatiOrdine extends documentClass(
   }),
 ) {
   /** The choices in the form in which they are sent. A code that was typed but not confirmed isn't among them. */
-  get scelte(): ScelteOrdine {
+  get scelte(): OrderChoices {
     const values = this.schema.properties.map(({ name }) => [name, this.getColumn(name)])
     const Giorno = this.DataConsegna ? inTown(this.DataConsegna).format('YYYY-MM-DD') : ''
-    return leggiScelte({ ...Object.fromEntries(values), Giorno, CodCoupon: this.CodApplicato })
+    return readOrderChoices({ ...Object.fromEntries(values), Giorno, CodCoupon: this.CodApplicato })
   }
 
   /** Lets the cloud calculate the cart again, with its coupon. */
@@ -100,7 +100,7 @@ export class DatiOrdine extends documentClass(
   }
 
   /** Nothing when a later calculation has begun meanwhile. */
-  private async calcola(scelte: ScelteOrdine): Promise<Esito | undefined> {
+  private async calcola(scelte: OrderChoices): Promise<Esito | undefined> {
     const run = Symbol('run')
     running.set(this, run)
     const { esitoCoupon, ...totali } = await Ordine.calcolaTotali(this.app, scelte)

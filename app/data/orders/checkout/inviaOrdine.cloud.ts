@@ -23,36 +23,36 @@ import { scriviColonne } from '../../base/scriviColonne.cloud'
 import { scriviLogApp } from '../../tenants/scriviLog.cloud'
 import type { Carrello } from '../cart/carrello'
 import { percentuale, quotaDelNegozio } from '../payment/commissione'
-import { componiOrdine } from './composizione'
-import { numera } from './numerazione.cloud'
+import { composeOrder } from './composeOrder'
+import { numberOrder } from './orderNumber.cloud'
 import type { Ordine } from '../ordine'
 import { apriCarte, bloccoPagamenti, pagamentiAperti, riserva } from '../payment/pagamento.cloud'
-import { preparaOrdine } from './preparazione.cloud'
-import type { Preparazione } from './preparazione.cloud'
-import { Rifiuto } from './rifiuto'
-import { leggiRichiesta } from './scelteOrdine'
-import type { RichiestaOrdine, RispostaOrdine } from './scelteOrdine'
-import { concludiOrdine } from './seguiti.cloud'
-import { verifica, verificaLunghezze } from './verifiche.cloud'
-import type { Verificato } from './verifiche.cloud'
+import { prepareOrder } from './prepareOrder.cloud'
+import type { PreparedOrder } from './prepareOrder.cloud'
+import { Refusal } from './refusal'
+import { readOrderRequest } from './orderRequest'
+import type { OrderRequest, OrderAnswer } from './orderRequest'
+import { startFollowUp } from './followUp.cloud'
+import { checkOrder, checkLengths } from './checkOrder.cloud'
+import type { CheckedOrder } from './checkOrder.cloud'
 
 const ALTRA_CARTA = { t: "<br>Prova con un'altra carta o scegli un altro metodo di pagamento" }
 const TOTALE_CAMBIATO = { t: "Il totale è cambiato: controlla l'ordine e invialo di nuovo." }
 const POCHI_PUNTI = { t: 'I punti non bastano per il premio scelto' }
 
-export async function inviaOrdine(session: Session, sent: unknown): Promise<RispostaOrdine> {
+export async function inviaOrdine(session: Session, sent: unknown): Promise<OrderAnswer> {
   const { user } = session.visitor
-  const richiesta = leggiRichiesta(sent)
+  const richiesta = readOrderRequest(sent)
   if (!user || !isGuid(richiesta.Codice)) throw new Error('An order needs a customer and a key')
   return dbVyk(session).exclusively(bloccoPagamenti(user), async () => {
     try {
       const risposta =
-        (await trovaInviato(session, richiesta.Codice)) ?? (await invia(session, user, richiesta))
-      annota(session, richiesta, risposta)
+        (await findPlaced(session, richiesta.Codice)) ?? (await placeOrder(session, user, richiesta))
+      noteAnswer(session, richiesta, risposta)
       return risposta
     } catch (error) {
-      const isRefused = error instanceof Rifiuto
-      annota(session, richiesta, {
+      const isRefused = error instanceof Refusal
+      noteAnswer(session, richiesta, {
         EsitoBool: false,
         Testo: isRefused ? error.message : `ex: ${String(error)}`,
       })
@@ -63,7 +63,7 @@ export async function inviaOrdine(session: Session, sent: unknown): Promise<Risp
 }
 
 /** Notes the request and its answer in the diary. The secret for the bank's question to the customer is left out. */
-function annota(session: Session, richiesta: RichiestaOrdine, risposta: RispostaOrdine): void {
+function noteAnswer(session: Session, richiesta: OrderRequest, risposta: OrderAnswer): void {
   const { clientSecret, ...esito } = risposta
   const stato = clientSecret ? { stato: 'requires_action' } : {}
   inBackground(session, () =>
@@ -76,20 +76,20 @@ export async function cercaInviato(session: Session, Codice: string): Promise<bo
   const { user } = session.visitor
   if (!user || !isGuid(Codice)) return false
   return dbVyk(session).exclusively(bloccoPagamenti(user), async () => {
-    const ordine = await cerca(session, Codice)
+    const ordine = await findOrder(session, Codice)
     return sameKey(ordine?.IDUtente, user)
   })
 }
 
-async function trovaInviato(session: Session, Codice: string): Promise<RispostaOrdine | undefined> {
-  const ordine = await cerca(session, Codice)
+async function findPlaced(session: Session, Codice: string): Promise<OrderAnswer | undefined> {
+  const ordine = await findOrder(session, Codice)
   if (!ordine) return undefined
   if (!sameKey(ordine.IDUtente, session.visitor.user)) throw new Error('That order is another customer’s')
   return { EsitoBool: true, Testo: '', Codice: plainText(ordine.Codice), Numero: plainText(ordine.Numero) }
 }
 
 /** Most orders are sent only once, so this reads no more than it must. */
-async function cerca(session: Session, key: string) {
+async function findOrder(session: Session, key: string) {
   const ordine = source(tables.Ordine)
   const { Codice, IDUtente, Numero } = ordine
   const [found] = await dbVyk(session).rows({
@@ -100,20 +100,16 @@ async function cerca(session: Session, key: string) {
   return found
 }
 
-async function invia(
-  session: Session,
-  IDUtente: string,
-  richiesta: RichiestaOrdine,
-): Promise<RispostaOrdine> {
-  const [preparazione, cliente] = await Promise.all([
-    preparaOrdine(session, richiesta.scelte),
+async function placeOrder(session: Session, IDUtente: string, richiesta: OrderRequest): Promise<OrderAnswer> {
+  const [prepared, cliente] = await Promise.all([
+    prepareOrder(session, richiesta.scelte),
     Cliente.loadByKey(session, { Codice: session.visitor.customer }),
   ])
   if (!cliente) throw new Error('The customer has no profile')
-  const verificato = await verifica(session, cliente, richiesta, preparazione)
-  const { app, TipoConsegna, premio } = verificato
-  const { scelte, righe, prenotazione, importi } = preparazione
-  const ordine = componiOrdine(session, {
+  const checked = await checkOrder(session, cliente, richiesta, prepared)
+  const { app, TipoConsegna, premio } = checked
+  const { scelte, lines: righe, isReservation: prenotazione, importi } = prepared
+  const ordine = composeOrder(session, {
     Codice: richiesta.Codice,
     IDApp: app.Codice,
     IDUtente,
@@ -122,36 +118,36 @@ async function invia(
     righe,
     prenotazione,
     TipoConsegna,
-    IDCoupon: preparazione.coupon?.Codice ?? null,
+    IDCoupon: prepared.coupon?.Codice ?? null,
     importi,
     soglia: app.FidelityAttiva ? app.FidelitySoglia : undefined,
     premio,
     VersioneApp: richiesta.VersioneApp ?? '',
   })
-  verificaLunghezze(session, ordine.getAllDocuments())
-  const isCharged = verificato.carta && importi.totale > 0
+  checkLengths(session, ordine.getAllDocuments())
+  const isCharged = checked.carta && importi.totale > 0
   if (isCharged) {
-    const { clientSecret } = await riservaImporto(session, richiesta, preparazione, verificato)
+    const { clientSecret } = await reserveMoney(session, richiesta, prepared, checked)
     if (clientSecret) return { EsitoBool: false, Testo: '', clientSecret }
     // This changes when the money is taken.
     ordine.EsitoPagBool = false
   }
-  const stored = await registra(session, ordine, preparazione, isCharged ? cliente.StripeCustomerID : null)
-  concludiOrdine(session.application, richiesta.Codice)
+  const stored = await storeOrder(session, ordine, prepared, isCharged ? cliente.StripeCustomerID : null)
+  startFollowUp(session.application, richiesta.Codice)
   return stored
 }
 
-async function riservaImporto(
+async function reserveMoney(
   session: Session,
-  { carta, Codice }: RichiestaOrdine,
-  { importi, tipo }: Preparazione,
-  { app, cliente, negozio, TipoConsegna }: Verificato,
+  { carta, Codice }: OrderRequest,
+  { importi, tipo }: PreparedOrder,
+  { app, cliente, negozio, TipoConsegna }: CheckedOrder,
 ): Promise<{ clientSecret?: string | undefined }> {
   const translate = translatorOf(session)
   const stripe = apriCarte(session.application, app)
   const user = await Utente.loadByKey(session, { Codice: session.visitor.user })
   const customer = cliente.StripeCustomerID
-  if (!customer || !carta) throw new Rifiuto(translate(ALTRA_CARTA).slice('<br>'.length))
+  if (!customer || !carta) throw new Refusal(translate(ALTRA_CARTA).slice('<br>'.length))
   const isConnected = app.MdlStripeConnect && negozio.ConnectID
   const percent = percentuale(app, negozio, TipoConsegna, tipo)
   const shop = isConnected ? ` - ${negozio.Nome}` : ''
@@ -170,44 +166,44 @@ async function riservaImporto(
     // The customer won't be asked whether he wants to use this card again.
     if (rifiuto?.type === 'card_error')
       await scriviColonne(session, ClienteTable, cliente.Codice, { StripeCardID: null })
-    throw new Rifiuto((rifiuto ? rifiutoCarta(rifiuto, session.langCode) : '') + translate(ALTRA_CARTA))
+    throw new Refusal((rifiuto ? rifiutoCarta(rifiuto, session.langCode) : '') + translate(ALTRA_CARTA))
   }
   return { clientSecret }
 }
 
 /** Stores the order and everything that belongs to it, or nothing. */
-async function registra(
+async function storeOrder(
   session: Session,
   ordine: Ordine,
-  { righe, coupon }: Preparazione,
+  { lines: righe, coupon }: PreparedOrder,
   /** The customer's id at the card service, if money was reserved there. */
   customer: string | null,
-): Promise<RispostaOrdine> {
+): Promise<OrderAnswer> {
   const database = dbVyk(session)
   const { Codice } = ordine
   try {
     const Numero = await database.transaction(async () => {
-      await togliDalCarrello(session, righe)
-      if (ordine.IDPremio) await verificaPunti(session, ordine)
-      if (coupon) await usaCoupon(session, coupon)
+      await takeFromCart(session, righe)
+      if (ordine.IDPremio) await checkPoints(session, ordine)
+      if (coupon) await useCoupon(session, coupon)
       // An error here undoes the whole transaction.
       if (!(await ordine.save({ skipResetState: true })))
         throw new Error(`The order can't be stored: ${ordine.getDocErrors()}`)
       // This comes last, because all other orders of the town wait until the transaction ends.
-      return numera(session, ordine)
+      return numberOrder(session, ordine)
     })
     return { EsitoBool: true, Testo: '', Codice: Codice ?? '', Numero }
   } catch (error) {
     // The answer to the commit may have got lost, too. Then the order is stored all the same.
-    const stored = await trovaInviato(session, Codice ?? '')
+    const stored = await findPlaced(session, Codice ?? '')
     if (stored) return stored
-    if (customer) await liberaImporto(session, customer, Codice ?? '')
+    if (customer) await releaseMoney(session, customer, Codice ?? '')
     throw error
   }
 }
 
 /** Releases the reserved money. If that fails, the sweep does it later. */
-async function liberaImporto(session: Session, customer: string, ordine: string): Promise<void> {
+async function releaseMoney(session: Session, customer: string, ordine: string): Promise<void> {
   const stripe = apriCarte(session.application, session.appAttiva)
   try {
     for (const { id } of await pagamentiAperti(stripe, customer, ordine)) await stripe.cancelPaymentIntent(id)
@@ -220,31 +216,31 @@ async function liberaImporto(session: Session, customer: string, ordine: string)
   }
 }
 
-function write(query: QueryObject): { qry: QueryObject } {
+function onShopData(query: QueryObject): { qry: QueryObject } {
   return { qry: { dm: 'DBVyk', ...query } }
 }
 
 /** Removes only the lines that were ordered, as they were priced. */
-async function togliDalCarrello(session: Session, righe: readonly Carrello[]): Promise<void> {
+async function takeFromCart(session: Session, righe: readonly Carrello[]): Promise<void> {
   const { Codice, Quantita } = source(tables.Carrello)
   const priced = righe.map((riga) =>
     op('and', op('=', Codice, value(riga.Codice)), op('=', Quantita, value(riga.Quantita))),
   )
   const removed = await dbVyk(session).execute(
-    write({
+    onShopData({
       type: 'd',
       table: tables.Carrello.name,
       where: [priced.length > 1 ? op('or', ...priced) : priced[0]!],
     }),
   )
-  if (removed !== righe.length) throw new Rifiuto(translatorOf(session)(TOTALE_CAMBIATO))
+  if (removed !== righe.length) throw new Refusal(translatorOf(session)(TOTALE_CAMBIATO))
 }
 
-async function usaCoupon(session: Session, coupon: VCoupon): Promise<void> {
+async function useCoupon(session: Session, coupon: VCoupon): Promise<void> {
   if (coupon.TipoUtilizzo !== vlTipoUtilizzo.SolaVolta) return
   const { Codice, Usato } = source(couponTable)
   const used = await dbVyk(session).execute(
-    write({
+    onShopData({
       type: 'u',
       table: couponTable.name,
       select: [set('Usato', value(true))],
@@ -256,18 +252,18 @@ async function usaCoupon(session: Session, coupon: VCoupon): Promise<void> {
   )
   if (used === 1) return
   const uso = { codice: coupon.CodeCoupon ?? '', utente: undefined, subTotale: 0 }
-  throw new Rifiuto(controllaCoupon({ ...datiCoupon(coupon), Usato: true }, uso, translatorOf(session)).Testo)
+  throw new Refusal(controllaCoupon({ ...couponData(coupon), Usato: true }, uso, translatorOf(session)).Testo)
 }
 
-function datiCoupon({ ValiditaDal, ValiditaAl, IDUtente, SpesaMinima, Tipo, Valore }: VCoupon) {
+function couponData({ ValiditaDal, ValiditaAl, IDUtente, SpesaMinima, Tipo, Valore }: VCoupon) {
   return { ValiditaDal, ValiditaAl, IDUtente, SpesaMinima, Tipo, Valore }
 }
 
-async function verificaPunti(session: Session, ordine: Ordine): Promise<void> {
+async function checkPoints(session: Session, ordine: Ordine): Promise<void> {
   await dbVyk(session).lock(`punti di ${ordine.IDUtente}`)
   const cost = [...ordine.getColl('collPunti')].reduce(
     (sum, row) => sum + Math.max(0, -Number(row.getColumn('Punti'))),
     0,
   )
-  if ((await Utente.getSaldoPunti(session)) < cost) throw new Rifiuto(translatorOf(session)(POCHI_PUNTI))
+  if ((await Utente.getSaldoPunti(session)) < cost) throw new Refusal(translatorOf(session)(POCHI_PUNTI))
 }

@@ -22,9 +22,9 @@ import { Appl } from '../../tenants/appl'
 import { testTwilioAndroidIos } from './sms.cloud'
 import { Ordine } from '../ordine'
 import { OrdineNegozio } from '../ordineNegozio'
-import { riordina } from '../checkout/riordino.cloud'
-import type { ScelteOrdine } from '../checkout/scelteOrdine'
-import { seguiOrdine } from '../checkout/seguiti.cloud'
+import { sweepOrders } from '../checkout/sweep.cloud'
+import type { OrderChoices } from '../checkout/orderRequest'
+import { followUp } from '../checkout/followUp.cloud'
 
 const MINUTES = 60_000
 
@@ -63,7 +63,7 @@ async function rows<T>(text: string, ...values: unknown[]): Promise<T[]> {
   return (await cloud.sql.query(text, values)).rows as T[]
 }
 
-async function order(others: Partial<ScelteOrdine> = {}): Promise<string> {
+async function order(others: Partial<OrderChoices> = {}): Promise<string> {
   await addLine(phone, product.Codice, { Quantita: 3 })
   const sent = await request(phone, await choose(cloud.sql, product.IDNegozio, others))
   expect(await Ordine.inviaOrdine(phone, sent)).toMatchObject({ EsitoBool: true })
@@ -72,7 +72,7 @@ async function order(others: Partial<ScelteOrdine> = {}): Promise<string> {
 
 /** As the sweep does, after whoever is at it now. */
 function tellAgain(Codice: string): Promise<void> {
-  return inOwnSession(application, (session) => seguiOrdine(session, Codice))
+  return inOwnSession(application, (session) => followUp(session, Codice))
 }
 
 /** What it is to each of those who are told: the texts of mails without their markup. */
@@ -230,7 +230,7 @@ test('the answer to a reservation reaches the customer once, however often the s
   outbox.messages.length = 0
   await change(shops[0]!.phone, 'A')
   const sweep = (): Promise<void> =>
-    inOwnSession(application, (session) => riordina(session, Date.now() + 5 * MINUTES))
+    inOwnSession(application, (session) => sweepOrders(session, Date.now() + 5 * MINUTES))
   await sweep()
   running.services.mail!.work()
   await sweep()

@@ -6,7 +6,7 @@ import { inOwnSession } from '../../../../runtime/application/serverSessions'
 import { dbVyk } from '../../../tables/dbVyk'
 import { translatorOf } from '../../../library/translation'
 import { OrdineNegozio } from '../ordineNegozio'
-import { apriPerCliente } from '../checkout/seguiti.cloud'
+import { openForCustomer } from '../checkout/followUp.cloud'
 import { avvisaTutti } from './avvisaTutti.cloud'
 import { ESITI } from './esiti'
 import { apriFascicolo } from './fascicolo.cloud'
@@ -33,7 +33,7 @@ export async function rispondi(session: Session, Codice: string): Promise<void> 
     const parte = await OrdineNegozio.loadByKey(session, { Codice })
     const testo = ESITI.get(parte?.Stato ?? '')
     if (!parte || !testo || parte.EsitoEmailPrenotazione) return
-    const ordine = await apriPerCliente(session, parte.IDOrdine ?? '')
+    const ordine = await openForCustomer(session, parte.IDOrdine ?? '')
     if (!ordine) return
     const fascicolo = await apriFascicolo(session, ordine)
     const esito = translatorOf(session)(testo)

@@ -20,8 +20,8 @@ import type { Application, Session } from '../../../../runtime'
 import { inOwnSession } from '../../../../runtime/application/serverSessions'
 import { Utente } from '../../accounts/utente'
 import { Ordine } from '../ordine'
-import { riordina } from '../checkout/riordino.cloud'
-import type { RichiestaOrdine, RispostaOrdine } from '../checkout/scelteOrdine'
+import { sweepOrders } from '../checkout/sweep.cloud'
+import type { OrderRequest, OrderAnswer } from '../checkout/orderRequest'
 
 const HOURS = 3_600_000
 
@@ -58,7 +58,7 @@ beforeEach(async () => {
   await addLine(phone, product.Codice, { Quantita: 4 })
 })
 
-async function order(token: string): Promise<RichiestaOrdine> {
+async function order(token: string): Promise<OrderRequest> {
   const carta = (await stripe.attachPaymentMethod(token, { customer })).id
   return request(phone, await choose(cloud.sql, product.IDNegozio, { carta: true }), { carta })
 }
@@ -140,11 +140,11 @@ test('whenever the service fails, there is one order and one payment in the end'
       await addLine(phone, product.Codice, { Quantita: 4 })
       const sent = await order('pm_card_visa')
       service.fail(kind, { path, times: 3 })
-      let answer: RispostaOrdine
+      let answer: OrderAnswer
       do answer = await Ordine.inviaOrdine(phone, sent)
       while (!answer.EsitoBool)
       service.work()
-      await inOwnSession(application, (own) => riordina(own, Date.now() + 2 * HOURS))
+      await inOwnSession(application, (own) => sweepOrders(own, Date.now() + 2 * HOURS))
       expect([kind, path, await stored()]).toEqual([kind, path, [{ paid: true, Numero: answer.Numero }]])
     }
   const states = (await payments()).map((payment) => (payment as string[])[0])
@@ -153,7 +153,7 @@ test('whenever the service fails, there is one order and one payment in the end'
 })
 
 test('money is neither given up nor let go because the database fails to answer', async () => {
-  const sweep = (later: number) => inOwnSession(application, (own) => riordina(own, Date.now() + later))
+  const sweep = (later: number) => inOwnSession(application, (own) => sweepOrders(own, Date.now() + later))
   service.requests.length = 0
   service.fail('error', { path: /capture$/ })
   const { Numero } = await Ordine.inviaOrdine(phone, await order('pm_card_visa'))
@@ -173,7 +173,7 @@ test('the town hears of an order whose reserved money has gone', async () => {
   const { data } = await stripe.getPaymentIntentsList({ customer })
   await stripe.cancelPaymentIntent(data[0]!.id)
   service.work()
-  await inOwnSession(application, (own) => riordina(own, Date.now() + HOURS / 10))
+  await inOwnSession(application, (own) => sweepOrders(own, Date.now() + HOURS / 10))
   expect(await stored()).toEqual([{ paid: false, Numero }])
   const subject = `Pagamento ordine #${Numero} non riuscito`
   expect(outbox.messages.filter((message) => 'subject' in message && message.subject === subject)).toEqual([
@@ -229,7 +229,7 @@ test('the sweep leaves the money alone while its order is being stored, however 
     async () => expect(await payments()).toEqual([['requires_capture', 0, expect.anything()]]),
     PATIENCE,
   )
-  const sweep = inOwnSession(application, (own) => riordina(own, Date.now() + 2 * HOURS))
+  const sweep = inOwnSession(application, (own) => sweepOrders(own, Date.now() + 2 * HOURS))
   // The sweep has seen that there is no order.
   const seen = service.requests.length
   await vi.waitFor(() => expect(service.requests.length).toBeGreaterThan(seen), PATIENCE)
@@ -243,7 +243,7 @@ test('the sweep reads no payment again that is settled', async () => {
   const read = new Map<string, number>()
   const sweep = async (later: number): Promise<unknown[]> => {
     service.requests.length = 0
-    await inOwnSession(application, (own) => riordina(own, Date.now() + later, read))
+    await inOwnSession(application, (own) => sweepOrders(own, Date.now() + later, read))
     const { data } = await stripe.getPaymentIntentsList({ customer })
     const { query } = service.requests.find(({ query: asked }) => !asked.has('customer'))!
     return [Number(query.get('created[gte]')) === data[0]?.created, data[0]?.status]
@@ -266,6 +266,6 @@ test('money reserved for an order that is paid in cash in the end is let go, wha
   await cloud.sql.query(
     `insert into "App" ("Codice", "Nome", "IDLinguaDefault", "StripeSecretKey") values ('aaa', 'A', 'ITA', 'sk_old')`,
   )
-  await inOwnSession(application, (own) => riordina(own))
+  await inOwnSession(application, (own) => sweepOrders(own))
   expect(await payments()).toEqual([['canceled', 0, expect.anything()]])
 })

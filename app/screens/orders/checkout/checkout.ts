@@ -14,9 +14,9 @@ import { VProdotto } from '../../../data/catalogue/vProdotto'
 import { Carrello as Riga } from '../../../data/orders/cart/carrello'
 import { indirizzoDi, prendiIndirizzo } from '../../../data/accounts/indirizzo'
 import type { IndirizzoScelto } from '../../../data/accounts/indirizzo'
-import { hasIndirizzo } from '../../../data/orders/checkout/controlliOrdine'
+import { hasAddress } from '../../../data/orders/checkout/checkoutChecks'
 import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'
-import { calcolaRiga } from '../../../data/orders/cart/righeCarrello'
+import { priceLine } from '../../../data/orders/cart/cartLines'
 import { chiusuraInCorso } from '../../../data/shops/apertura'
 import { Negozio } from '../../../data/shops/negozio'
 import { NegozioTipoConsegna } from '../../../data/shops/negozioTipoConsegna'
@@ -169,7 +169,7 @@ export class Carrello extends screenOf('Carrello', design) {
     dati.Regalo ??= false
     if (isReservation(app)) dati.Carta = false
     const { cliente } = app
-    if (cliente && !hasIndirizzo(dati.scelte)) prendiIndirizzo(dati, indirizzoDi(app, cliente))
+    if (cliente && !hasAddress(dati.scelte)) prendiIndirizzo(dati, indirizzoDi(app, cliente))
   }
 
   /** Today takes the place of a day that has passed, even while the checkout is open. */
@@ -208,7 +208,7 @@ export class Carrello extends screenOf('Carrello', design) {
 
   private async changeQuantity(riga: Riga, by: number): Promise<void> {
     riga.Quantita = (riga.Quantita ?? 0) + by
-    calcolaRiga(riga)
+    priceLine(riga)
     await this.storeLine(riga)
   }
 

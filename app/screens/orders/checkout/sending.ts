@@ -7,9 +7,9 @@ import type { Session } from '../../../../runtime'
 import { deleteCarrello, findClosedShop, isReservation } from '../../../session/cart'
 import { hasOldPage, loadNewPage } from '../../../session/newVersion'
 import { Utente } from '../../../data/accounts/utente'
-import { mancaNelProfilo, verificaDati } from '../../../data/orders/checkout/controlliOrdine'
+import { missingInProfile, verificaDati } from '../../../data/orders/checkout/checkoutChecks'
 import { Ordine } from '../../../data/orders/ordine'
-import type { RichiestaOrdine, RispostaOrdine } from '../../../data/orders/checkout/scelteOrdine'
+import type { OrderRequest, OrderAnswer } from '../../../data/orders/checkout/orderRequest'
 import type { StripeHandler } from '../../../../runtime/view/widgets/stripe'
 import type { Negozio } from '../../../data/shops/negozio'
 import { controllaDestinazione } from '../../../data/shops/zone'
@@ -54,7 +54,7 @@ export async function sendOrder(session: Session, handler: StripeHandler, carta?
   const problem = missing(session)
   if (problem) return refuse(session, problem)
   if (!session.utente?.Codice) return lead(session, 'Login', { fromCarrello: true })
-  const lacking = mancaNelProfilo(session.doDatiOrdine!, session.cliente, translatorOf(session))
+  const lacking = missingInProfile(session.doDatiOrdine!, session.cliente, translatorOf(session))
   if (lacking) {
     await showMessage(session, lacking)
     return lead(session, 'MieiDatiCli')
@@ -95,8 +95,8 @@ export async function placeOrder(
   session: Session,
   handler: StripeHandler,
   carta: string,
-): Promise<RispostaOrdine | undefined> {
-  const send = (): Promise<RispostaOrdine | undefined> => {
+): Promise<OrderAnswer | undefined> {
+  const send = (): Promise<OrderAnswer | undefined> => {
     const request = { ...requestOf(session), carta }
     return whileWaiting(session, IN_CORSO, () =>
       untilAnswered(session, () => Ordine.inviaOrdine(session, request)),
@@ -184,7 +184,7 @@ async function cardInUse(
 }
 
 /** The key stays the same until the order is placed, even if the customer changes the order meanwhile. */
-function requestOf({ doDatiOrdine, carrello, norbexParameters }: Session): RichiestaOrdine {
+function requestOf({ doDatiOrdine, carrello, norbexParameters }: Session): OrderRequest {
   const dati = doDatiOrdine!
   dati.CodiceOrdine ??= generateUID36()
   return {

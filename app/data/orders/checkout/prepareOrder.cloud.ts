@@ -12,18 +12,18 @@ import type { NegozioTipoConsegna } from '../../shops/negozioTipoConsegna'
 import { caricaTariffa } from '../../shops/tariffa.cloud'
 import { distanza } from '../../shops/zone'
 import type { Carrello } from '../cart/carrello'
-import { righeDelCarrello } from '../cart/carrello.cloud'
-import { calcolaImporti } from './importi'
-import type { Importi } from './importi'
-import { isPrenotabile } from '../cart/righeCarrello'
-import { scelteDiPrenotazione } from './scelteOrdine'
-import type { ScelteOrdine, TotaliOrdine } from './scelteOrdine'
+import { cartLines } from '../cart/carrello.cloud'
+import { calculateAmounts } from './amounts'
+import type { Amounts } from './amounts'
+import { isToReserve } from '../cart/cartLines'
+import { choicesOfReservation } from './orderRequest'
+import type { OrderChoices, OrderTotals } from './orderRequest'
 
-export interface Preparazione {
-  readonly righe: readonly Carrello[]
-  readonly prenotazione: boolean
+export interface PreparedOrder {
+  readonly lines: readonly Carrello[]
+  readonly isReservation: boolean
   /** The choices that are possible for this cart. */
-  readonly scelte: ScelteOrdine
+  readonly scelte: OrderChoices
   /** The shop of the first line. */
   readonly negozio: Negozio | null
   /** The chosen kind of delivery, if the shop offers it. */
@@ -31,24 +31,24 @@ export interface Preparazione {
   /** A coupon that may be used. */
   readonly coupon: VCoupon | undefined
   readonly esitoCoupon: Esito
-  readonly importi: Importi
+  readonly importi: Amounts
 }
 
-export async function preparaOrdine(session: Session, sent: ScelteOrdine): Promise<Preparazione> {
-  const righe = await righeDelCarrello(session)
-  const prenotazione = righe.some(isPrenotabile)
-  const scelte = prenotazione ? scelteDiPrenotazione(sent) : sent
-  const IDNegozio = righe[0]?.IDNegozio ?? null
-  const [negozio, tariffa, trovato] = await Promise.all([
+export async function prepareOrder(session: Session, sent: OrderChoices): Promise<PreparedOrder> {
+  const lines = await cartLines(session)
+  const isReservation = lines.some(isToReserve)
+  const scelte = isReservation ? choicesOfReservation(sent) : sent
+  const IDNegozio = lines[0]?.IDNegozio ?? null
+  const [negozio, tariffa, found] = await Promise.all([
     Negozio.loadByKey(session, { Codice: IDNegozio }),
     caricaTariffa(session, IDNegozio, scelte.IDNegozioTipoConsegna),
-    cercaCoupon(session, IDNegozio, scelte.CodCoupon),
+    findCoupon(session, IDNegozio, scelte.CodCoupon),
   ])
-  const cents = righe.map(({ Totale }) => toCents(Totale))
+  const cents = lines.map(({ Totale }) => toCents(Totale))
   const metri = negozio && hasPosition(scelte) ? distanza(negozio, scelte) : Number.NaN
   const esitoCoupon = scelte.CodCoupon
     ? controllaCoupon(
-        trovato,
+        found,
         {
           codice: scelte.CodCoupon,
           utente: session.visitor.user,
@@ -57,24 +57,24 @@ export async function preparaOrdine(session: Session, sent: ScelteOrdine): Promi
         translatorOf(session),
       )
     : { EsitoBool: false, Testo: '' }
-  const coupon = esitoCoupon.EsitoBool ? trovato : undefined
+  const coupon = esitoCoupon.EsitoBool ? found : undefined
   return {
-    righe,
-    prenotazione,
+    lines,
+    isReservation,
     scelte,
     negozio,
     tipo: tariffa?.tipo ?? null,
     coupon,
     esitoCoupon,
-    importi: calcolaImporti({ righe: cents, coupon, tariffa, metri }),
+    importi: calculateAmounts({ lines: cents, coupon, tariffa, metri }),
   }
 }
 
-export async function calcolaTotali(session: Session, scelte: ScelteOrdine): Promise<TotaliOrdine> {
-  return totaliDi(await preparaOrdine(session, scelte))
+export async function calcolaTotali(session: Session, scelte: OrderChoices): Promise<OrderTotals> {
+  return totalsOf(await prepareOrder(session, scelte))
 }
 
-export function totaliDi({ importi, coupon, esitoCoupon }: Preparazione): TotaliOrdine {
+export function totalsOf({ importi, coupon, esitoCoupon }: PreparedOrder): OrderTotals {
   return {
     SubTotale: toEuro(importi.subTotale),
     ImportoCoupon: toEuro(importi.sconto),
@@ -87,12 +87,12 @@ export function totaliDi({ importi, coupon, esitoCoupon }: Preparazione): Totali
   }
 }
 
-function hasPosition({ Latitudine, Longitudine }: ScelteOrdine): boolean {
+function hasPosition({ Latitudine, Longitudine }: OrderChoices): boolean {
   return Latitudine !== null && Longitudine !== null
 }
 
 /** The coupon with this code. Nothing when there are several, because nobody could say which one is meant. */
-async function cercaCoupon(
+async function findCoupon(
   session: Session,
   IDNegozio: string | null,
   code: string,

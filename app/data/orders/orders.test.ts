@@ -24,7 +24,7 @@ import { vlStatoOrdine } from '../../valueLists/app'
 import { Carrello } from './cart/carrello'
 import { Ordine } from './ordine'
 import { OrdineNegozio } from './ordineNegozio'
-import type { RichiestaOrdine, ScelteOrdine } from './checkout/scelteOrdine'
+import type { OrderRequest, OrderChoices } from './checkout/orderRequest'
 
 let cloud: AppCloud
 let phone: Session
@@ -47,8 +47,8 @@ async function rows<T>(text: string, values: unknown[] = []): Promise<T[]> {
 }
 
 async function checkout(
-  others: Partial<ScelteOrdine> & { TipoConsegna?: number } = {},
-): Promise<RichiestaOrdine> {
+  others: Partial<OrderChoices> & { TipoConsegna?: number } = {},
+): Promise<OrderRequest> {
   return request(phone, await choose(cloud.sql, products[0]!.IDNegozio, others))
 }
 
@@ -102,12 +102,12 @@ test('an order with a coupon asks the database at most 30 times', async () => {
 test('what the customer would not expect is refused, and leaves cart and orders as they are', async () => {
   await addLine(phone, products[0]!.Codice, { Quantita: 5 })
   const fine = await checkout()
-  const changed = (scelte: Partial<ScelteOrdine>): Partial<RichiestaOrdine> => ({
+  const changed = (scelte: Partial<OrderChoices>): Partial<OrderRequest> => ({
     scelte: { ...fine.scelte, ...scelte },
   })
   const total = "Il totale è cambiato: controlla l'ordine e invialo di nuovo."
   const kind = 'Il tipo di consegna scelto non è più disponibile'
-  const cases: [Partial<RichiestaOrdine>, string][] = [
+  const cases: [Partial<OrderRequest>, string][] = [
     [{ Totale: 1 }, total],
     [{ righe: fine.righe.map((riga) => ({ ...riga, Quantita: 1 })) }, total],
     [{ righe: [] }, total],

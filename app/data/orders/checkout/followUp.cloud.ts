@@ -20,24 +20,24 @@ import { apriCarte, incassa } from '../payment/pagamento.cloud'
 import { isDaIncassare } from '../statoOrdine'
 
 /** Starts this without waiting for it. It goes on even when the customer's phone has left. */
-export function concludiOrdine(application: Application, Codice: string): void {
+export function startFollowUp(application: Application, Codice: string): void {
   inBackground({ id: Codice, application }, () =>
-    inOwnSession(application, (session) => seguiOrdine(session, Codice)),
+    inOwnSession(application, (session) => followUp(session, Codice)),
   )
 }
 
-export async function seguiOrdine(session: Session, Codice: string): Promise<void> {
+export async function followUp(session: Session, Codice: string): Promise<void> {
   await dbVyk(session).exclusively(`seguiti di ${Codice}`, async () => {
-    const ordine = await apriPerCliente(session, Codice)
+    const ordine = await openForCustomer(session, Codice)
     if (!ordine) return
     // The money is reserved already. So the shop is told even when the card service doesn't answer.
-    if (isDaIncassare(ordine)) await incassaOrdine(session, ordine)
+    if (isDaIncassare(ordine)) await takeMoneyOf(session, ordine)
     await avvisa(session, ordine)
   })
 }
 
 /** Loads the order. From now on the session acts for its customer. Null when he has deleted his account. */
-export async function apriPerCliente(session: Session, Codice: string): Promise<Ordine | null> {
+export async function openForCustomer(session: Session, Codice: string): Promise<Ordine | null> {
   const ordine = await Ordine.loadByKey(session, { Codice })
   const utente = ordine && (await Utente.loadByKey(session, { Codice: ordine.IDUtente }))
   if (!utente) return null
@@ -46,15 +46,15 @@ export async function apriPerCliente(session: Session, Codice: string): Promise<
 }
 
 /** When nobody can tell whether the money was taken, this stays open for the sweep. */
-async function incassaOrdine(session: Session, ordine: Ordine): Promise<void> {
+async function takeMoneyOf(session: Session, ordine: Ordine): Promise<void> {
   const { Codice, Numero, CodCliente } = ordine
   const cliente = await Cliente.loadByKey(session, { Codice: CodCliente })
   const stripe = apriCarte(session.application, session.appAttiva)
   const esito = await incassa(stripe, cliente?.StripeCustomerID ?? '', Codice ?? '', `Ordine #${Numero}`)
   if (!esito) return
-  const pagamento = { EsitoPagBool: esito.EsitoBool, EsitoPagTesto: esito.Testo }
-  Object.assign(ordine, pagamento)
-  await scriviColonne(session, tables.Ordine, Codice, pagamento)
+  const payment = { EsitoPagBool: esito.EsitoBool, EsitoPagTesto: esito.Testo }
+  Object.assign(ordine, payment)
+  await scriviColonne(session, tables.Ordine, Codice, payment)
   if (esito.EsitoBool) return scriviLogApp(session, `incassa ordine #${Numero}`, 'succeeded')
   await scriviLog(session, vlTipoLog.Library, `ERR-incassa ordine #${Numero}`, esito.Testo)
   await avvisaTutti(session, ordine, [() => segnalaMancatoIncasso(session, ordine)])

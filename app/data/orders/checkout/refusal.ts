@@ -1,5 +1,5 @@
 // Thrown when an order can't be placed. The message is written for the customer. Throwing it undoes the transaction.
 
-export class Rifiuto extends Error {
+export class Refusal extends Error {
   override name = 'Rifiuto'
 }

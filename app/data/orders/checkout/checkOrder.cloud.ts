@@ -20,12 +20,12 @@ import { controllaDestinazione } from '../../shops/zone'
 import type { Appl } from '../../tenants/appl'
 import type { Cliente } from '../../accounts/cliente'
 import type { Carrello } from '../cart/carrello'
-import { mancaNelProfilo, verificaDati } from './controlliOrdine'
+import { missingInProfile, verificaDati } from './checkoutChecks'
 import { VModPagameto } from './modalitaPagamento'
-import type { Preparazione } from './preparazione.cloud'
-import { isUnCarrello } from '../cart/righeCarrello'
-import { Rifiuto } from './rifiuto'
-import type { RichiestaOrdine, RigaMostrata, ScelteOrdine } from './scelteOrdine'
+import type { PreparedOrder } from './prepareOrder.cloud'
+import { isOneCart } from '../cart/cartLines'
+import { Refusal } from './refusal'
+import type { OrderRequest, ShownLine, OrderChoices } from './orderRequest'
 
 const TOTALE_CAMBIATO = { t: "Il totale è cambiato: controlla l'ordine e invialo di nuovo." }
 const TIPO_TOLTO = { t: 'Il tipo di consegna scelto non è più disponibile' }
@@ -35,7 +35,7 @@ const NON_DISPONIBILE = { t: 'Il prodotto non è più disponibile' }
 const PREMIO_SCADUTO = { t: 'Il premio scelto non è più disponibile' }
 const TESTO_LUNGO = { t: 'Testo troppo lungo: al massimo @n caratteri.' }
 
-export interface Verificato {
+export interface CheckedOrder {
   readonly app: Appl
   readonly cliente: Cliente
   readonly negozio: Negozio
@@ -45,14 +45,14 @@ export interface Verificato {
 }
 
 /** Throws a `Rifiuto` for the first thing that is wrong. */
-export async function verifica(
+export async function checkOrder(
   session: Session,
   cliente: Cliente,
-  { righe: shown, Totale }: RichiestaOrdine,
-  preparazione: Preparazione,
-): Promise<Verificato> {
+  { righe: shown, Totale }: OrderRequest,
+  preparazione: PreparedOrder,
+): Promise<CheckedOrder> {
   const translate = translatorOf(session)
-  const { righe, prenotazione, scelte, negozio, tipo, importi } = preparazione
+  const { lines: righe, isReservation: prenotazione, scelte, negozio, tipo, importi } = preparazione
   const { appAttiva: app } = session
   const TipoConsegna = tipo?.TipoConsegna ?? null
   mustHold(
@@ -68,21 +68,21 @@ export async function verifica(
       translate,
     ),
   )
-  if (!app || !negozio || !isUnCarrello(righe)) throw new Rifiuto(translate(NON_DISPONIBILE))
-  if (!negozio.Attivo) throw new Rifiuto(translate(NEGOZIO_CHIUSO))
-  if (!prenotazione && !tipo?.Attivo) throw new Rifiuto(translate(TIPO_TOLTO))
+  if (!app || !negozio || !isOneCart(righe)) throw new Refusal(translate(NON_DISPONIBILE))
+  if (!negozio.Attivo) throw new Refusal(translate(NEGOZIO_CHIUSO))
+  if (!prenotazione && !tipo?.Attivo) throw new Refusal(translate(TIPO_TOLTO))
   if (importi.totale !== toCents(Totale) || !isAsShown(righe, shown))
-    throw new Rifiuto(translate(TOTALE_CAMBIATO))
+    throw new Refusal(translate(TOTALE_CAMBIATO))
   const isDomicilio = TipoConsegna === vlTipoConsegna.Domicilio
-  const manca = mancaNelProfilo({ scelte, TipoConsegna }, cliente, translate)
-  if (manca) throw new Rifiuto(manca)
+  const manca = missingInProfile({ scelte, TipoConsegna }, cliente, translate)
+  if (manca) throw new Refusal(manca)
   const [carta, premio] = await Promise.all([
-    prenotazione ? false : verificaPagamento(session, scelte),
-    verificaPremio(session, app, scelte.IDPremio, isDomicilio),
-    verificaProdotti(session, righe),
-    verificaApertura(session, app, negozio, prenotazione ? '' : scelte.Giorno),
-    prenotazione ? undefined : verificaFascia(session, negozio, scelte),
-    isDomicilio ? verificaDestinazione(session, app, negozio, scelte) : undefined,
+    prenotazione ? false : checkPayment(session, scelte),
+    checkPrize(session, app, scelte.IDPremio, isDomicilio),
+    checkProducts(session, righe),
+    checkOpening(session, app, negozio, prenotazione ? '' : scelte.Giorno),
+    prenotazione ? undefined : checkBand(session, negozio, scelte),
+    isDomicilio ? checkDestination(session, app, negozio, scelte) : undefined,
   ])
   return { app, cliente, negozio, TipoConsegna, carta, premio }
 }
@@ -91,20 +91,20 @@ export async function verifica(
  * Texts that are too long for their columns would undo the order after the money was reserved. So they are checked
  * before.
  */
-export function verificaLunghezze(session: Session, documents: readonly Document[]): void {
+export function checkLengths(session: Session, documents: readonly Document[]): void {
   for (const document of documents)
     for (const { name, datatype, maxlength } of document.schema.properties) {
       const value = datatype === 'vc' && maxlength ? document.getColumn(name) : null
       if (typeof value === 'string' && value.length > maxlength!)
-        throw new Rifiuto(translatorOf(session)(TESTO_LUNGO, { n: maxlength! }))
+        throw new Refusal(translatorOf(session)(TESTO_LUNGO, { n: maxlength! }))
     }
 }
 
 function mustHold({ EsitoBool, Testo }: Esito): void {
-  if (!EsitoBool) throw new Rifiuto(Testo)
+  if (!EsitoBool) throw new Refusal(Testo)
 }
 
-function isAsShown(righe: readonly Carrello[], shown: readonly RigaMostrata[]): boolean {
+function isAsShown(righe: readonly Carrello[], shown: readonly ShownLine[]): boolean {
   return (
     righe.length === shown.length &&
     righe.every(({ Codice, Quantita }) =>
@@ -113,15 +113,15 @@ function isAsShown(righe: readonly Carrello[], shown: readonly RigaMostrata[]): 
   )
 }
 
-async function verificaPagamento(session: Session, { IDMetodoPagamento }: ScelteOrdine): Promise<boolean> {
+async function checkPayment(session: Session, { IDMetodoPagamento }: OrderChoices): Promise<boolean> {
   const metodo = await VModPagameto.loadByKey(session, { Codice: IDMetodoPagamento })
   const isOffered = metodo?.Attivo && metodo.IDApp === session.appAttiva?.Codice
-  if (!isOffered) throw new Rifiuto(translatorOf(session)(METODO_TOLTO))
+  if (!isOffered) throw new Refusal(translatorOf(session)(METODO_TOLTO))
   return metodo.Carta === true
 }
 
 /** Riders bring the rewards, so there must be a delivery at home. */
-async function verificaPremio(
+async function checkPrize(
   session: Session,
   app: Appl,
   Codice: string,
@@ -132,17 +132,17 @@ async function verificaPremio(
   const { IDApp, DataDa, DataA } = premio ?? {}
   const isOffered = isDomicilio && IDApp === app.Codice && DataDa && DataA
   if (!premio || !isOffered || !isBetWeen(Date.now(), DataDa, DataA))
-    throw new Rifiuto(translatorOf(session)(PREMIO_SCADUTO))
+    throw new Refusal(translatorOf(session)(PREMIO_SCADUTO))
   return premio
 }
 
-async function verificaProdotti(session: Session, righe: readonly Carrello[]): Promise<void> {
+async function checkProducts(session: Session, righe: readonly Carrello[]): Promise<void> {
   const offered = await prodottiInVendita(session, righe[0]!.IDNegozio)
   const missing = righe.find(({ IDProdotto }) => !offered.has(IDProdotto?.toUpperCase() ?? ''))
-  if (missing) throw new Rifiuto(`${missing.NomeProdotto}: ${translatorOf(session)(NON_DISPONIBILE)}`)
+  if (missing) throw new Refusal(`${missing.NomeProdotto}: ${translatorOf(session)(NON_DISPONIBILE)}`)
 }
 
-async function verificaApertura(
+async function checkOpening(
   session: Session,
   app: Appl,
   { Codice: IDNegozio }: Negozio,
@@ -152,26 +152,26 @@ async function verificaApertura(
   if (!app.MdlChiusura) return
   const translate = translatorOf(session)
   const chiusure = [...(await ChiusuraNegozio.loadCollection(session, { IDNegozio, Attivo: true }))]
-  if (chiusuraInCorso(chiusure)) throw new Rifiuto(translate(NEGOZIO_CHIUSO))
-  if (giorno && chiusuraInCorso(chiusure, giorno)) throw new Rifiuto(translate(FASCIA_PASSATA))
+  if (chiusuraInCorso(chiusure)) throw new Refusal(translate(NEGOZIO_CHIUSO))
+  if (giorno && chiusuraInCorso(chiusure, giorno)) throw new Refusal(translate(FASCIA_PASSATA))
 }
 
-async function verificaFascia(
+async function checkBand(
   session: Session,
   { Codice }: Negozio,
-  { Giorno, IDFasciaOraria }: ScelteOrdine,
+  { Giorno, IDFasciaOraria }: OrderChoices,
 ): Promise<void> {
   const giorno = inTown(Giorno)
   const offered = giorno.isValid() ? fasceOrdinabili(await fasceServite(session, Codice), giorno) : []
   if (!offered.some((fascia) => sameKey(fascia.Codice, IDFasciaOraria)))
-    throw new Rifiuto(translatorOf(session)(FASCIA_PASSATA))
+    throw new Refusal(translatorOf(session)(FASCIA_PASSATA))
 }
 
-async function verificaDestinazione(
+async function checkDestination(
   session: Session,
   app: Appl,
   { Codice: IDNegozio }: Negozio,
-  scelte: ScelteOrdine,
+  scelte: OrderChoices,
 ): Promise<void> {
   const [zone, zoneNegozio] = await Promise.all([
     ZoneConsegnaApp.loadCollection(session, { IDApp: app.Codice }),

@@ -22,7 +22,7 @@ import { vlRuolo } from '../../../valueLists/app'
 import { Utente } from '../../accounts/utente'
 import { Carrello } from '../cart/carrello'
 import { Ordine } from '../ordine'
-import type { RichiestaOrdine, ScelteOrdine } from './scelteOrdine'
+import type { OrderRequest, OrderChoices } from './orderRequest'
 
 const PHONES = 40
 
@@ -38,7 +38,7 @@ beforeAll(async () => {
 afterAll(() => cloud.close())
 beforeEach(() => cloud.sql.query('truncate "Carrello", "Ordine" cascade'))
 
-async function prepare(phone: Session, others: Partial<ScelteOrdine> = {}): Promise<RichiestaOrdine> {
+async function prepare(phone: Session, others: Partial<OrderChoices> = {}): Promise<OrderRequest> {
   await addLine(phone, product.Codice, { Quantita: 4 })
   return request(phone, await choose(cloud.sql, product.IDNegozio, others))
 }

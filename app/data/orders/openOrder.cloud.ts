@@ -12,7 +12,7 @@ import { VModPagameto } from './checkout/modalitaPagamento'
 import { Ordine } from './ordine'
 
 /** Null when the visitor has nothing to do with the order. */
-export async function apriOrdine(session: Session, Codice: string): Promise<Ordine | null> {
+export async function openOrder(session: Session, Codice: string): Promise<Ordine | null> {
   const ordine = await Ordine.loadByKey(session, { Codice })
   if (!ordine) return null
   const [parti] = await Promise.all([
@@ -29,13 +29,13 @@ export async function apriOrdine(session: Session, Codice: string): Promise<Ordi
 }
 
 /** What was read for the texts of an order. */
-export interface DatiConsegna {
+export interface DeliveryData {
   readonly fascia?: VFasceOrarie | null
   readonly metodo?: VModPagameto | null
 }
 
 /** Texts that are there already stay. A reservation has no delivery to describe. */
-export async function setDescDatiConsegna(ordine: Ordine): Promise<DatiConsegna> {
+export async function setDescDatiConsegna(ordine: Ordine): Promise<DeliveryData> {
   const { app: session, IDCoupon, IDPremio } = ordine
   const [parte] = await ordine.getColl('collOrdNegozio').load()
   if (parte?.getColumn('Prenotazione') === true) return {}
@@ -48,7 +48,7 @@ export async function setDescDatiConsegna(ordine: Ordine): Promise<DatiConsegna>
     IDCoupon && !ordine.DescCoupon ? VCoupon.loadByKey(session, { Codice: IDCoupon }) : null,
   ])
   const texts = {
-    DescFasciaOraria: fascia && descriviFascia(fascia),
+    DescFasciaOraria: fascia && describeBand(fascia),
     DescMetodoPagamento: metodo?.Descrizione,
     DescTipoConsegna: vlTipoConsegna.getText(ordine.TipoConsegna),
     DescPremio: premio?.Descrizione,
@@ -59,7 +59,7 @@ export async function setDescDatiConsegna(ordine: Ordine): Promise<DatiConsegna>
 }
 
 /** "Pranzo [12:00-14:30]" */
-export function descriviFascia({ Descrizione, Dalle, Alle }: VFasceOrarie): string {
+export function describeBand({ Descrizione, Dalle, Alle }: VFasceOrarie): string {
   const [from, to] = [Dalle, Alle].map((time) => (time ? formatData(time, vlDateFormat.Ora) : ''))
   return `${Descrizione ?? ''} [${from}-${to}]`
 }

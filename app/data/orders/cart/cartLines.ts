@@ -14,7 +14,7 @@ import {
 import type { OpzioneDescritta, Prodotto } from '../../catalogue/prezzoProdotto'
 import type { Carrello } from './carrello'
 
-export interface ProdottoInVendita extends Prodotto {
+export interface SoldProduct extends Prodotto {
   readonly Codice: string | null
   readonly IDNegozio: string | null
   readonly Nome: string | null
@@ -26,49 +26,45 @@ const TESTO_LUNGO = { t: 'Testo troppo lungo: al massimo @n caratteri.' }
 const LONGEST_DESCRIPTION = 500
 
 /** Fills in the line's description of the product and its price. */
-export function compilaRiga(
-  riga: Carrello,
-  prodotto: ProdottoInVendita,
-  scelte: readonly OpzioneDescritta[],
-): void {
+export function fillLine(line: Carrello, prodotto: SoldProduct, scelte: readonly OpzioneDescritta[]): void {
   const { Assemblato, Tipo, FilePdf } = prodotto
-  riga.IDNegozio = prodotto.IDNegozio
-  riga.IDProdotto = prodotto.Codice
-  riga.NomeProdotto = prodotto.Nome
-  riga.DescBreveProdotto = prodotto.DescrizioneSintetica
-  riga.Assemblato = Assemblato === true
-  riga.TipoProdotto = Tipo
-  riga.Sconto = 0
-  riga.Prezzo = toEuro((riga.Varianti ? prezzoVarianti : prezzoUnitario)(prodotto, scelte))
-  riga.DescOpzioni = Assemblato
-    ? descriviOpzioni(scelte, riga.Varianti || mostraPrezziOpzioni(prodotto))
+  line.IDNegozio = prodotto.IDNegozio
+  line.IDProdotto = prodotto.Codice
+  line.NomeProdotto = prodotto.Nome
+  line.DescBreveProdotto = prodotto.DescrizioneSintetica
+  line.Assemblato = Assemblato === true
+  line.TipoProdotto = Tipo
+  line.Sconto = 0
+  line.Prezzo = toEuro((line.Varianti ? prezzoVarianti : prezzoUnitario)(prodotto, scelte))
+  line.DescOpzioni = Assemblato
+    ? descriviOpzioni(scelte, line.Varianti || mostraPrezziOpzioni(prodotto))
     : null
-  if (FilePdf && riga.TestoBundle) riga.DescOpzioni = inMarkup(riga.TestoBundle)
-  calcolaRiga(riga)
+  if (FilePdf && line.TestoBundle) line.DescOpzioni = asMarkup(line.TestoBundle)
+  priceLine(line)
 }
 
 /** Must be called after each change of the quantity. */
-export function calcolaRiga(riga: Pick<Carrello, 'Prezzo' | 'Quantita' | 'Totale'>): void {
-  riga.Totale = toEuro(toCents(riga.Prezzo) * (riga.Quantita ?? 0))
+export function priceLine(line: Pick<Carrello, 'Prezzo' | 'Quantita' | 'Totale'>): void {
+  line.Totale = toEuro(toCents(line.Prezzo) * (line.Quantita ?? 0))
 }
 
 /** Why the line can't be stored. Empty when it can. */
-export function erroreRiga({ DescOpzioni }: Carrello, translate: Translate): string {
+export function errorOfLine({ DescOpzioni }: Carrello, translate: Translate): string {
   const isLong = (DescOpzioni ?? '').length > LONGEST_DESCRIPTION
   return isLong ? translate(TESTO_LUNGO, { n: LONGEST_DESCRIPTION }) : ''
 }
 
 /** Whether the product can only be reserved. A cart with such a product can't have any other. */
-export function isPrenotabile({ TipoProdotto }: { readonly TipoProdotto: string | null }): boolean {
+export function isToReserve({ TipoProdotto }: { readonly TipoProdotto: string | null }): boolean {
   return TipoProdotto === vlTipoAssemblato.Prenotabile
 }
 
 /** Whether these lines can be ordered together. */
-export function isUnCarrello(righe: readonly Pick<Carrello, 'IDNegozio' | 'TipoProdotto'>[]): boolean {
-  const isOneShop = righe.every(({ IDNegozio }) => sameKey(IDNegozio, righe[0]!.IDNegozio))
-  return isOneShop && (righe.length === 1 || !righe.some(isPrenotabile))
+export function isOneCart(lines: readonly Pick<Carrello, 'IDNegozio' | 'TipoProdotto'>[]): boolean {
+  const isOneShop = lines.every(({ IDNegozio }) => sameKey(IDNegozio, lines[0]!.IDNegozio))
+  return isOneShop && (lines.length === 1 || !lines.some(isToReserve))
 }
 
-function inMarkup(text: string): string {
+function asMarkup(text: string): string {
   return decodeHTML(text).replace(/\r\n|\r|\n/g, '<br>')
 }

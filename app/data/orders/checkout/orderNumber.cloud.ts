@@ -9,21 +9,21 @@ import { formatData } from '../../../library/dates'
 import type { Ordine } from '../ordine'
 
 /** Must be the last step of the order's transaction. Until it ends, no other order of the tenant can get a number. */
-export async function numera(session: Session, { IDApp, Codice }: Ordine): Promise<string> {
+export async function numberOrder(session: Session, { IDApp, Codice }: Ordine): Promise<string> {
   const database = dbVyk(session)
   await database.lock(`numeri ${IDApp}`)
   const ordine = source(tables.Ordine)
   // One statement reads the last number and writes the next one, since the others wait meanwhile.
   const [numerato] = await database.update({
     table: tables.Ordine.name,
-    select: [set('Numero', prossimo(IDApp, formatData(Date.now(), 'YY')))],
+    select: [set('Numero', nextNumber(IDApp, formatData(Date.now(), 'YY')))],
     where: [op('=', ordine.Codice, value(Codice))],
     returning: [ordine.Numero],
   })
   return plainText(numerato!.Numero)
 }
 
-function prossimo(IDApp: string | null, year: string): QueryToken {
+function nextNumber(IDApp: string | null, year: string): QueryToken {
   const altro = source(tables.Ordine, 'A')
   const ultimo = subquery({
     type: 's',

@@ -5,8 +5,8 @@ import { vlTipoCoupon, vlTipoConsegna } from '../../../valueLists/app'
 import { controllaCoupon } from '../../promotions/regoleCoupon'
 import type { DatiCoupon } from '../../promotions/regoleCoupon'
 import { percentuale, quotaDelNegozio } from '../payment/commissione'
-import { calcolaImporti, puntiGuadagnati } from './importi'
-import { calcolaRiga } from '../cart/righeCarrello'
+import { calculateAmounts, earnedPoints } from './amounts'
+import { priceLine } from '../cart/cartLines'
 import { statoDelTotale } from '../statoOrdine'
 
 const { Importo, Percentuale } = vlTipoCoupon
@@ -38,8 +38,8 @@ test.each([
   ['it takes nothing off the delivery', [4], coupon({}), [4, 5, 3, 3]],
   ['a share is rounded half up', [0.7], coupon({ Tipo: Percentuale, Valore: 35 }), [0.7, 0.25, 3, 3.45]],
 ])('%s', (_, righe, used, expected) => {
-  const { subTotale, sconto, consegna, totale } = calcolaImporti({
-    righe: righe.map(toCents),
+  const { subTotale, sconto, consegna, totale } = calculateAmounts({
+    lines: righe.map(toCents),
     coupon: used,
     tariffa,
     metri: 0,
@@ -61,7 +61,7 @@ test('1,000 carts cost what they cost on paper', () => {
       Quantita: cart === 0 ? 1 : 1 + upTo(11),
       Totale: 0,
     }))
-    for (const line of lines) calcolaRiga(line)
+    for (const line of lines) priceLine(line)
     const Valore = upTo(100)
     const used = [undefined, coupon({ Valore }), coupon({ Tipo: Percentuale, Valore })][cart % 3]
 
@@ -71,8 +71,8 @@ test('1,000 carts cost what they cost on paper', () => {
     const left = goods > discount ? goods - discount : 0n
     const fee = left < 20_000n ? 3000n : 0n
 
-    const { subTotale, sconto, consegna, totale } = calcolaImporti({
-      righe: lines.map(({ Totale }) => toCents(Totale)),
+    const { subTotale, sconto, consegna, totale } = calculateAmounts({
+      lines: lines.map(({ Totale }) => toCents(Totale)),
       coupon: used,
       tariffa: { ...tariffa, scaglioni: [tariffa.scaglioni[0]!, { DaEuro: 20, AEuro: 99_999, Costo: 0 }] },
       metri: 0,
@@ -99,7 +99,7 @@ test.each([
 })
 
 test('points, and the shares of app and shop, are whole', () => {
-  expect([4790, 999].map((cents) => puntiGuadagnati(cents, 10))).toEqual([4, 0])
+  expect([4790, 999].map((cents) => earnedPoints(cents, 10))).toEqual([4, 0])
   expect(quotaDelNegozio(2550, 7.5)).toBe(2359)
   const app = { Commissione: true, PercDelivery: 10, PercTakeAway: 5, PercPrenotazione: null }
   const [own, none] = [{ Commissione: true }, { Commissione: false }]

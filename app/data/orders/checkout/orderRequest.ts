@@ -41,14 +41,14 @@ const TEXTS = [
 const SWITCHES = ['Regalo', 'Fattura'] as const
 const NUMBERS = ['Latitudine', 'Longitudine'] as const
 
-export type ScelteOrdine = Readonly<
+export type OrderChoices = Readonly<
   Record<(typeof TEXTS)[number], string> &
     Record<(typeof SWITCHES)[number], boolean> &
     Record<(typeof NUMBERS)[number], number | null>
 >
 
 /** The amounts in euro, as the checkout shows them. */
-export interface TotaliOrdine {
+export interface OrderTotals {
   readonly SubTotale: number
   readonly ImportoCoupon: number
   readonly CostoConsegna: number
@@ -62,19 +62,19 @@ export interface TotaliOrdine {
 }
 
 /** A line of the cart as the customer sees it. */
-export interface RigaMostrata {
+export interface ShownLine {
   readonly Codice: string
   readonly Quantita: number
 }
 
-export interface RichiestaOrdine {
+export interface OrderRequest {
   /**
    * The order's key. The phone makes it for the first try. With the same key it stays the same order, however often it
    * is sent.
    */
   readonly Codice: string
-  readonly scelte: ScelteOrdine
-  readonly righe: readonly RigaMostrata[]
+  readonly scelte: OrderChoices
+  readonly righe: readonly ShownLine[]
   /** Euro, as the customer has seen it. He never pays another sum. */
   readonly Totale: number
   /** The card service's id of the card. */
@@ -86,7 +86,7 @@ export interface RichiestaOrdine {
  * The answer has the order's key once the order is stored. It has `clientSecret` when the bank has a question for the
  * customer.
  */
-export interface RispostaOrdine extends Esito {
+export interface OrderAnswer extends Esito {
   readonly Codice?: string
   readonly Numero?: string
   readonly clientSecret?: string
@@ -94,27 +94,27 @@ export interface RispostaOrdine extends Esito {
 
 const LONGEST_TEXT = 4000
 
-export function leggiScelte(sent: unknown): ScelteOrdine {
+export function readOrderChoices(sent: unknown): OrderChoices {
   const values = isRecord(sent) ? sent : {}
   const entries = [
     ...TEXTS.map((name) => [name, readText(values[name]).slice(0, LONGEST_TEXT)]),
     ...SWITCHES.map((name) => [name, values[name] === true]),
     ...NUMBERS.map((name) => [name, readNumber(values[name])]),
   ]
-  return Object.fromEntries(entries) as ScelteOrdine
+  return Object.fromEntries(entries) as OrderChoices
 }
 
 /** A shop answers a reservation before anybody pays or delivers. So these are all the choices that it has. */
-export function scelteDiPrenotazione({ Giorno, NotaOrdine, NotaAltriProdotti }: ScelteOrdine): ScelteOrdine {
-  return leggiScelte({ Giorno, NotaOrdine, NotaAltriProdotti })
+export function choicesOfReservation({ Giorno, NotaOrdine, NotaAltriProdotti }: OrderChoices): OrderChoices {
+  return readOrderChoices({ Giorno, NotaOrdine, NotaAltriProdotti })
 }
 
-export function leggiRichiesta(sent: unknown): RichiestaOrdine {
+export function readOrderRequest(sent: unknown): OrderRequest {
   const values = isRecord(sent) ? sent : {}
   const righe = Array.isArray(values.righe) ? values.righe.filter(isRecord) : []
   return {
     Codice: readText(values.Codice).toUpperCase(),
-    scelte: leggiScelte(values.scelte),
+    scelte: readOrderChoices(values.scelte),
     righe: righe.map(({ Codice, Quantita }) => ({
       Codice: readText(Codice),
       Quantita: readNumber(Quantita) ?? 0,

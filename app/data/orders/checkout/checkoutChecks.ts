@@ -6,11 +6,11 @@ import { toCents } from '../../../library/money'
 import { isBlank } from '../../../library/texts'
 import { inItalian } from '../../../library/translation'
 import { vlTipoConsegna } from '../../../valueLists/app'
-import { DATI_FATTURAZIONE } from './scelteOrdine'
-import type { ScelteOrdine } from './scelteOrdine'
+import { DATI_FATTURAZIONE } from './orderRequest'
+import type { OrderChoices } from './orderRequest'
 
-export interface StatoCheckout {
-  readonly scelte: ScelteOrdine
+export interface CheckoutState {
+  readonly scelte: OrderChoices
   /** The price of the goods in cents. */
   readonly subTotale: number
   readonly righe: number
@@ -34,7 +34,7 @@ const TELEFONO = { t: 'Telefono obbligatorio' }
 const CAMPI_INDIRIZZO = { t: "Campi mancanti per l'indirizzo<br>È necessario inserirlo nuovamente" }
 
 /** Gives the first thing that is missing. */
-export function verificaDati(checkout: StatoCheckout, translate = inItalian): Esito {
+export function verificaDati(checkout: CheckoutState, translate = inItalian): Esito {
   const { scelte, subTotale, righe, prenotazione, OrdineMinimo, TipoConsegna } = checkout
   const refuse = (Testo: string): Esito => ({ EsitoBool: false, Testo })
   if (!prenotazione && subTotale < toCents(OrdineMinimo))
@@ -42,15 +42,14 @@ export function verificaDati(checkout: StatoCheckout, translate = inItalian): Es
   if (scelte.Fattura && DATI_FATTURAZIONE.some((name) => !scelte[name]))
     return refuse(translate(DATI_FATTURA))
   if (righe === 0) return refuse(translate(VUOTO))
-  if (!prenotazione && !hasDettaglioConsegna(scelte, TipoConsegna))
-    return refuse(translate(DETTAGLIO_CONSEGNA))
-  if (!hasDestinatario(scelte)) return refuse(translate(DESTINATARIO))
+  if (!prenotazione && !hasDeliveryDetails(scelte, TipoConsegna)) return refuse(translate(DETTAGLIO_CONSEGNA))
+  if (!hasRecipient(scelte)) return refuse(translate(DESTINATARIO))
   if (TipoConsegna === vlTipoConsegna.Domicilio && !(scelte.Latitudine && scelte.Longitudine))
     return refuse(translate(INDIRIZZO))
   return { EsitoBool: true, Testo: '' }
 }
 
-export function hasDettaglioConsegna(scelte: ScelteOrdine, TipoConsegna: number | null): boolean {
+export function hasDeliveryDetails(scelte: OrderChoices, TipoConsegna: number | null): boolean {
   const { Giorno, IDNegozioTipoConsegna, IDFasciaOraria, IDMetodoPagamento, IndirizzoGeo } = scelte
   return (
     [Giorno, IDNegozioTipoConsegna, IDFasciaOraria, IDMetodoPagamento].every(Boolean) &&
@@ -59,21 +58,21 @@ export function hasDettaglioConsegna(scelte: ScelteOrdine, TipoConsegna: number 
 }
 
 /** Whether a gift has a recipient. */
-export function hasDestinatario({ Regalo, NomeRegalo, CognomeRegalo }: ScelteOrdine): boolean {
+export function hasRecipient({ Regalo, NomeRegalo, CognomeRegalo }: OrderChoices): boolean {
   return !Regalo || (NomeRegalo !== '' && CognomeRegalo !== '')
 }
 
 /** What the customer must first add to his profile. Empty when it is complete. */
-export function mancaNelProfilo(
-  { scelte, TipoConsegna }: Pick<StatoCheckout, 'scelte' | 'TipoConsegna'>,
+export function missingInProfile(
+  { scelte, TipoConsegna }: Pick<CheckoutState, 'scelte' | 'TipoConsegna'>,
   cliente: { readonly Telefono: string | null } | null,
   translate = inItalian,
 ): string {
-  if (TipoConsegna === vlTipoConsegna.Domicilio && !hasIndirizzo(scelte)) return translate(CAMPI_INDIRIZZO)
+  if (TipoConsegna === vlTipoConsegna.Domicilio && !hasAddress(scelte)) return translate(CAMPI_INDIRIZZO)
   return isBlank(cliente?.Telefono ?? '') ? translate(TELEFONO) : ''
 }
 
 /** Whether the address is complete. A delivery at home needs all of it. */
-export function hasIndirizzo({ Indirizzo, Civico, Citta, PV, Cap }: ScelteOrdine): boolean {
+export function hasAddress({ Indirizzo, Civico, Citta, PV, Cap }: OrderChoices): boolean {
   return [Indirizzo, Civico, Citta, PV, Cap].every(Boolean)
 }

@@ -6,35 +6,35 @@ import { toEuro } from '../../../library/money'
 import { vlStatoOrdine, vlTipoConsegna, vlTipoPunto } from '../../../valueLists/app'
 import type { Cliente } from '../../accounts/cliente'
 import type { Carrello } from '../cart/carrello'
-import { puntiGuadagnati } from './importi'
-import type { Importi } from './importi'
+import { earnedPoints } from './amounts'
+import type { Amounts } from './amounts'
 import { Ordine } from '../ordine'
 import { OrdineDettaglio } from '../ordineDettaglio'
 import { OrdineNegozio } from '../ordineNegozio'
 import { PuntoOrdine } from '../puntoOrdine'
-import type { ScelteOrdine } from './scelteOrdine'
+import type { OrderChoices } from './orderRequest'
 
-export interface DaComporre {
+export interface OrderInput {
   readonly Codice: string
   readonly IDApp: string | null
   readonly IDUtente: string
   readonly cliente: Cliente
-  readonly scelte: ScelteOrdine
+  readonly scelte: OrderChoices
   readonly righe: readonly Carrello[]
   readonly prenotazione: boolean
   /** `vlTipoConsegna` */
   readonly TipoConsegna: number | null
   readonly IDCoupon: string | null
-  readonly importi: Importi
+  readonly importi: Amounts
   /** How many euro earn a point. Nothing when the town gives no points. */
   readonly soglia?: number | null | undefined
   readonly premio?: { readonly Codice: string | null; readonly Punti: number | null } | undefined
   readonly VersioneApp: string
 }
 
-export function componiOrdine(session: Session, dati: DaComporre): Ordine {
+export function composeOrder(session: Session, dati: OrderInput): Ordine {
   const { Codice, scelte, cliente, importi, prenotazione, TipoConsegna } = dati
-  const ordine = riempi(new Ordine(session), {
+  const ordine = fill(new Ordine(session), {
     Codice,
     IDApp: dati.IDApp,
     IDUtente: dati.IDUtente,
@@ -46,9 +46,9 @@ export function componiOrdine(session: Session, dati: DaComporre): Ordine {
     NomeDestinatario: scelte.Regalo ? scelte.NomeRegalo : cliente.Nome,
     CognomeDestinatario: scelte.Regalo ? scelte.CognomeRegalo : cliente.Cognome,
     Telefono: scelte.Telefono || cliente.Telefono,
-    ...(TipoConsegna === vlTipoConsegna.Domicilio ? destinazione(scelte) : {}),
+    ...(TipoConsegna === vlTipoConsegna.Domicilio ? destinationOf(scelte) : {}),
     IDCoupon: dati.IDCoupon,
-    ...(scelte.Fattura ? fattura(scelte) : { Fattura: false }),
+    ...(scelte.Fattura ? invoiceOf(scelte) : { Fattura: false }),
     Importo: toEuro(importi.subTotale),
     ImportoCoupon: toEuro(importi.sconto),
     CostoConsegna: toEuro(importi.consegna),
@@ -60,19 +60,19 @@ export function componiOrdine(session: Session, dati: DaComporre): Ordine {
     IDPremio: dati.premio?.Codice ?? null,
     VersioneApp: dati.VersioneApp,
   })
-  ordine.getColl('collOrdNegozio').add(componiParte(ordine, dati))
-  for (const punti of componiPunti(ordine, dati)) ordine.getColl('collPunti').add(punti)
+  ordine.getColl('collOrdNegozio').add(composePart(ordine, dati))
+  for (const punti of composePoints(ordine, dati)) ordine.getColl('collPunti').add(punti)
   return ordine
 }
 
 /** Without the loads that follow when somebody changes a document: nobody reads what they would bring. */
-function riempi<D extends Document>(document: D, values: Partial<D>): D {
+function fill<D extends Document>(document: D, values: Partial<D>): D {
   document.inserted = true
   for (const [name, value] of Object.entries(values)) document.assignValue(name, value)
   return document
 }
 
-function destinazione(scelte: ScelteOrdine): Partial<Ordine> {
+function destinationOf(scelte: OrderChoices): Partial<Ordine> {
   const { IndirizzoGeo, Latitudine, Longitudine, Indirizzo, Civico, Cap, Citta, PV } = scelte
   return {
     IndirizzoGeo,
@@ -85,7 +85,7 @@ function destinazione(scelte: ScelteOrdine): Partial<Ordine> {
   }
 }
 
-function fattura(scelte: ScelteOrdine): Partial<Ordine> {
+function invoiceOf(scelte: OrderChoices): Partial<Ordine> {
   const { RagSoc, PIva, CodSDI, Pec, IndirizzoFatt, CittaFatt, CapFatt, PvFatt } = scelte
   return {
     Fattura: true,
@@ -101,9 +101,9 @@ function fattura(scelte: ScelteOrdine): Partial<Ordine> {
 }
 
 /** A cart only has products of one shop, so there is one part with all lines. */
-function componiParte(ordine: Ordine, { righe, prenotazione }: DaComporre): OrdineNegozio {
+function composePart(ordine: Ordine, { righe, prenotazione }: OrderInput): OrdineNegozio {
   const { Codice: IDOrdine, IDCoupon, Importo, ImportoCoupon, CostoConsegna, Totale } = ordine
-  const parte = riempi(new OrdineNegozio(ordine.app), {
+  const parte = fill(new OrdineNegozio(ordine.app), {
     IDOrdine,
     IDNegozio: righe[0]!.IDNegozio,
     Stato: ordine.StatoAttuale,
@@ -114,7 +114,7 @@ function componiParte(ordine: Ordine, { righe, prenotazione }: DaComporre): Ordi
     CostoConsegna,
     Totale,
   })
-  for (const riga of righe) parte.getColl('collDettaglio').add(componiRiga(ordine, riga))
+  for (const riga of righe) parte.getColl('collDettaglio').add(composeLine(ordine, riga))
   return parte
 }
 
@@ -132,18 +132,18 @@ const COPIED = [
   'TipoProdotto',
 ] as const
 
-function componiRiga(ordine: Ordine, riga: Carrello): OrdineDettaglio {
+function composeLine(ordine: Ordine, riga: Carrello): OrdineDettaglio {
   const copied = Object.fromEntries(COPIED.map((name) => [name, riga[name]]))
-  return riempi(new OrdineDettaglio(ordine.app), { ...copied, IDOrdine: ordine.Codice })
+  return fill(new OrdineDettaglio(ordine.app), { ...copied, IDOrdine: ordine.Codice })
 }
 
 /** The points that the order earns, and those that its reward costs. */
-function componiPunti(ordine: Ordine, { importi, soglia, premio }: DaComporre): PuntoOrdine[] {
+function composePoints(ordine: Ordine, { importi, soglia, premio }: OrderInput): PuntoOrdine[] {
   if (soglia === undefined) return []
   const rows = [
-    { Tipo: vlTipoPunto.Punto, Punti: puntiGuadagnati(importi.subTotale, soglia), IDPremio: null },
+    { Tipo: vlTipoPunto.Punto, Punti: earnedPoints(importi.subTotale, soglia), IDPremio: null },
     ...(premio ? [{ Tipo: vlTipoPunto.Premio, Punti: -(premio.Punti ?? 0), IDPremio: premio.Codice }] : []),
   ]
   const { app: session, Codice: IDOrdine, DataOrdine, IDUtente } = ordine
-  return rows.map((row) => riempi(new PuntoOrdine(session), { ...row, IDOrdine, DataOrdine, IDUtente }))
+  return rows.map((row) => fill(new PuntoOrdine(session), { ...row, IDOrdine, DataOrdine, IDUtente }))
 }

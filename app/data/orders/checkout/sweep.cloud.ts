@@ -16,7 +16,7 @@ import { rispondi } from '../notices/risposta.cloud'
 import { Ordine } from '../ordine'
 import { apriCarte, chiaveCarte, bloccoPagamenti, isAperto, pagamentiDal } from '../payment/pagamento.cloud'
 import type { Intent } from '../payment/pagamento.cloud'
-import { seguiOrdine } from './seguiti.cloud'
+import { followUp } from './followUp.cloud'
 import { isDaIncassare } from '../statoOrdine'
 
 const MINUTE = 60_000
@@ -36,14 +36,14 @@ const SIDE_BY_SIDE = 8
  * For each town, the time from which payments may still be open, in the card service's seconds. Earlier ones are
  * finished.
  */
-type DaRileggere = Map<string, number>
+type OpenSince = Map<string, number>
 
 /** Runs for as long as the session lives. */
-export async function riordinaSempre(session: Session): Promise<void> {
-  const daRileggere: DaRileggere = new Map()
+export async function keepSweeping(session: Session): Promise<void> {
+  const openSince: OpenSince = new Map()
   while (session.application.sessionMap.has(session.id)) {
     try {
-      await dbVyk(session).exclusively('riordino', () => riordina(session, Date.now(), daRileggere))
+      await dbVyk(session).exclusively('riordino', () => sweepOrders(session, Date.now(), openSince))
     } catch (error) {
       session.application.log('WARN', `The sweep of orders failed: ${String(error)}`, 'orders')
     }
@@ -51,28 +51,28 @@ export async function riordinaSempre(session: Session): Promise<void> {
   }
 }
 
-export async function riordina(
+export async function sweepOrders(
   session: Session,
   now = Date.now(),
-  daRileggere: DaRileggere = new Map(),
+  openSince: OpenSince = new Map(),
 ): Promise<void> {
-  await riprendi(session, await ordiniDaSeguire(session, now), seguiOrdine)
-  await riprendi(session, await risposteDaDare(session, now), rispondi)
+  await settleAll(session, await unsettledOrders(session, now), followUp)
+  await settleAll(session, await unsentAnswers(session, now), rispondi)
   const towns = await Appl.loadCollection(session, {})
-  await riprendi(
+  await settleAll(
     session,
     Array.from(towns, ({ Codice }) => Codice ?? ''),
-    (own, Codice) => liberaImporti(own, Codice, now, daRileggere),
+    (own, Codice) => releaseTownsMoney(own, Codice, now, openSince),
   )
 }
 
 /**
  * Does the work for each key. When one fails, the others go on. When its services don't answer, only a few wait for it.
  */
-async function riprendi(
+async function settleAll(
   session: Session,
   codici: readonly string[],
-  seguito: (own: Session, Codice: string) => Promise<void>,
+  settle: (own: Session, Codice: string) => Promise<void>,
 ): Promise<void> {
   const { application } = session
   const waiting = codici.values()
@@ -81,7 +81,7 @@ async function riprendi(
       // When the server stops, this piece of work is finished, and the next server does the rest.
       if (!application.sessionMap.has(session.id)) return
       try {
-        await inOwnSession(application, (own) => seguito(own, Codice))
+        await inOwnSession(application, (own) => settle(own, Codice))
       } catch (error) {
         application.log('WARN', `The sweep can't settle ${Codice}: ${String(error)}`, 'orders')
       }
@@ -91,7 +91,7 @@ async function riprendi(
 }
 
 /** Orders whose money hasn't been taken yet, and young orders whose customer or shop hasn't been told. */
-function ordiniDaSeguire(session: Session, now: number): Promise<string[]> {
+function unsettledOrders(session: Session, now: number): Promise<string[]> {
   const ordine = source(tables.Ordine, 'O')
   const parte = source(tables.OrdineNegozio, 'P')
   const isUnpaid = op(
@@ -116,18 +116,18 @@ function ordiniDaSeguire(session: Session, now: number): Promise<string[]> {
 }
 
 /** Answers to reservations of the last hour that haven't been sent to the customer. */
-function risposteDaDare(session: Session, now: number): Promise<string[]> {
+function unsentAnswers(session: Session, now: number): Promise<string[]> {
   const parte = source(tables.OrdineNegozio, 'P')
-  const voce = source(tables.StoricoStatoOrdine, 'S')
+  const entry = source(tables.StoricoStatoOrdine, 'S')
   return keysIn(session, {
     select: [parte.Codice],
-    from: [tableOf(parte), join(voce, voce.IDOrdineNegozio, parte.Codice)],
+    from: [tableOf(parte), join(entry, entry.IDOrdineNegozio, parte.Codice)],
     where: [
       op('in', parte.Stato, value([...ESITI.keys()])),
-      op('=', voce.Stato, parte.Stato),
+      op('=', entry.Stato, parte.Stato),
       isDue(parte.EsitoEmailPrenotazione),
-      op('>', voce.DataOra, before(now, HOUR)),
-      op('<', voce.DataOra, before(now, SETTLED_AFTER)),
+      op('>', entry.DataOra, before(now, HOUR)),
+      op('<', entry.DataOra, before(now, SETTLED_AFTER)),
     ],
   })
 }
@@ -151,33 +151,33 @@ async function keysIn(
 }
 
 /** Releases reserved money that no order needs. */
-async function liberaImporti(
+async function releaseTownsMoney(
   session: Session,
   town: string,
   now: number,
-  daRileggere: DaRileggere,
+  openSince: OpenSince,
 ): Promise<void> {
   const { application } = session
   const app = await Appl.loadByKey(session, { Codice: town })
   if (!chiaveCarte(application, app)) return
   const stripe = apriCarte(application, app)
-  const pagamenti = await pagamentiDal(stripe, daRileggere.get(town))
-  let oldest = pagamenti[0]?.created
-  for (const pagamento of pagamenti) {
-    if (!pagamento.metadata.ordine || !isAperto(pagamento)) continue
+  const payments = await pagamentiDal(stripe, openSince.get(town))
+  let oldest = payments[0]?.created
+  for (const payment of payments) {
+    if (!payment.metadata.ordine || !isAperto(payment)) continue
     try {
-      if (await liberaImporto(session, stripe, pagamento, now)) continue
+      if (await releaseMoney(session, stripe, payment, now)) continue
     } catch (error) {
       // When the service refuses something for one payment, the others still go on.
       if (!(error instanceof StripeFailure) || error.type === 'no_answer') throw error
     }
-    oldest = pagamento.created
+    oldest = payment.created
   }
-  if (oldest !== undefined) daRileggere.set(town, oldest)
+  if (oldest !== undefined) openSince.set(town, oldest)
 }
 
 /** False while an order may still need the money. */
-async function liberaImporto(
+async function releaseMoney(
   session: Session,
   stripe: Stripe,
   { id, created, metadata }: Intent,

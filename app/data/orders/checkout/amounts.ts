@@ -5,15 +5,15 @@ import type { Tariffa } from '../../shops/costoConsegna'
 import { valoreCoupon } from '../../promotions/regoleCoupon'
 import type { DatiCoupon } from '../../promotions/regoleCoupon'
 
-export interface Importi {
+export interface Amounts {
   readonly subTotale: number
   readonly sconto: number
   readonly consegna: number
   readonly totale: number
 }
 
-interface Ordinato {
-  readonly righe: readonly number[]
+interface Ordered {
+  readonly lines: readonly number[]
   /** A coupon that may be used. */
   readonly coupon?: DatiCoupon | undefined
   /** Nothing until a kind of delivery is chosen. */
@@ -22,7 +22,7 @@ interface Ordinato {
 }
 
 /** A coupon only makes the goods cheaper. The delivery is priced by what the goods then cost. */
-export function calcolaImporti({ righe, coupon, tariffa, metri }: Ordinato): Importi {
+export function calculateAmounts({ lines: righe, coupon, tariffa, metri }: Ordered): Amounts {
   const subTotale = righe.reduce((sum, totale) => sum + totale, 0)
   const sconto = coupon ? valoreCoupon(coupon, subTotale) : 0
   const importo = Math.max(0, subTotale - sconto)
@@ -31,6 +31,6 @@ export function calcolaImporti({ righe, coupon, tariffa, metri }: Ordinato): Imp
 }
 
 /** The points for goods of this price, without coupon and delivery. None when `soglia` is missing or 0. */
-export function puntiGuadagnati(subTotale: number, soglia: number | null): number {
+export function earnedPoints(subTotale: number, soglia: number | null): number {
   return soglia && soglia > 0 ? Math.floor(subTotale / (soglia * 100)) : 0
 }
