@@ -7,11 +7,16 @@ export const NAMESPACE = 'ZOVIR'
 export type ClassName = `${typeof NAMESPACE}.${keyof typeof classes}`
 
 /** Tables whose class has another name. */
-const RENAMED = new Map([
-  ['App', 'Appl'],
-  ['LogTable', 'Log'],
-])
+const RENAMED = { App: 'Appl', LogTable: 'Log' } as const
 
-export function classNameOf(table: string): string {
-  return `${NAMESPACE}.${RENAMED.get(table) ?? table}`
+type Renamed = typeof RENAMED
+
+/** The class of a table. */
+export type ClassNameOf<Table extends string> = `${typeof NAMESPACE}.${Table extends keyof Renamed
+  ? Renamed[Table]
+  : Table}`
+
+export function classNameOf<Table extends string>(table: Table): ClassNameOf<Table> {
+  const name = Object.hasOwn(RENAMED, table) ? RENAMED[table as string as keyof Renamed] : table
+  return `${NAMESPACE}.${name}` as ClassNameOf<Table>
 }

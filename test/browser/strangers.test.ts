@@ -114,7 +114,7 @@ test('who claims to be somebody else stays a guest', async () => {
   ]) {
     const { ask } = await connect({ launcher: LAUNCHER, ...claim, user: username, app: TENANT, role: 4 })
     expect(await ask({ id: 'remoteCall', met: 'town', class: SHOP, args: [] })).toBeNull()
-    expect(await ask(rename({ Codice: own, IDApp: TENANT }))).toBe(REFUSED)
+    expect(await ask(rename({ Codice: own, IDApp: TENANT }))).toContain(REFUSED)
   }
 })
 
@@ -129,14 +129,18 @@ test('nobody reaches records of others by naming one key and meaning another', a
     { Codice: foreign, IDApp: TENANT, '@s.inserted': true },
     { Codice: fresh, '@o.Codice': foreign, IDApp: TENANT, '@s.deleted': true },
   ]
-  for (const attempt of attempts) expect(await ask(rename(attempt)), JSON.stringify(attempt)).toBe(REFUSED)
+  for (const attempt of attempts)
+    expect(await ask(rename(attempt)), JSON.stringify(attempt)).toContain(REFUSED)
   expect(await foreignShop()).toEqual([{ IDApp: 'ALTRA', Nome: 'Altrove' }])
 })
 
 test('classes, methods and columns that no rule opens stay closed', async () => {
   const { ask } = await signIn()
   const closed: [object, string][] = [
-    [load({ doc: { '@s.type': 'ZOVIR.Agenzia' } }), "ZOVIR.Agenzia don't allows remote calls"],
+    [
+      load({ doc: { '@s.type': 'ZOVIR.Agenzia' } }),
+      "ZOVIR.Agenzia don't allows remote calls: no right to load",
+    ],
     [
       { id: 'remoteCall', met: 'constructor', class: SHOP, args: [] },
       'constructor cannot be invoked remotely',

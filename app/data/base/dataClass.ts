@@ -21,7 +21,7 @@ import type {
 } from '../../../runtime'
 import type { ColumnName, TableName } from '../../tables/definition'
 import { classNameOf } from '../classNames'
-import type { ClassName, NAMESPACE } from '../classNames'
+import type { ClassName, ClassNameOf, NAMESPACE } from '../classNames'
 
 type ColumnOf<T extends TableDefinition> = T['fields'][number]['name']
 
@@ -36,12 +36,10 @@ type Match<Column extends string, Other extends string> = {
 }[Column]
 
 /** `keys`: columns of the other class. Each names the own column with the same value. */
-type Children<T extends TableDefinition> = {
-  readonly [Of in ClassName]: Omit<CollectionDefinition, 'of' | 'keys'> & {
-    readonly of: Of
-    readonly keys?: Match<ColumnOfClass<Of>, ColumnOf<T>>
-  }
-}[ClassName]
+interface Children<T extends TableDefinition> extends CollectionDefinition {
+  readonly of: ClassName
+  readonly keys?: Readonly<Record<string, ColumnOf<T>>>
+}
 
 /** `keys`: an own column, and the column of the other class with the same value. */
 type Relation<T extends TableDefinition> = {
@@ -79,11 +77,31 @@ type ColumnThrough<T extends TableDefinition, A extends Additions, Name> =
         : never
       : never)
 
+/** What the compiler shows in place of a type that nothing fits. */
+interface Mistake<Text extends string> {
+  readonly mistake: Text
+}
+
+/** Lets no other columns pass. */
+type NoOthers<Given, Column, Owner extends string> = {
+  readonly [Other in Exclude<keyof Given, Column>]: Mistake<`${Owner} has no column "${Other & string}"`>
+}
+
 /** Lets no name pass that neither the table nor the additions know. */
 type KnownNames<T extends TableDefinition, A extends Additions> = {
-  readonly [Unknown in Exclude<keyof A, keyof Additions>]: never
+  readonly [
+    Unknown in Exclude<keyof A, keyof Additions>
+  ]: Mistake<`Data classes have no "${Unknown & string}"`>
 } & {
-  readonly defaults?: { readonly [Unknown in Exclude<keyof A['defaults'], keyof ColumnsOf<T>>]: never }
+  readonly defaults?: NoOthers<A['defaults'], keyof ColumnsOf<T>, T['name']>
+  readonly collections?: {
+    readonly [Name in keyof A['collections']]: A['collections'][Name] extends {
+      readonly of: infer Of extends ClassName
+      readonly keys: infer Keys
+    }
+      ? { readonly keys: NoOthers<Keys, ColumnOfClass<Of>, Of> }
+      : unknown
+  }
   readonly derived?: {
     readonly [Name in keyof A['derived']]: A['derived'][Name] extends { readonly relation: infer Relation }
       ? { readonly column: ColumnThrough<T, A, Relation> }
@@ -104,13 +122,20 @@ export type DataClass<T extends TableDefinition, A extends Additions> = Document
     readonly columnNames?: Extract<keyof ColumnsOf<T> | keyof A['memory'], string>
   }
 
+/** Others find a class by the list. For one that the list lacks, the compiler shows this text. */
+type Listed<T extends TableDefinition, A extends Additions> = A extends { readonly name: string }
+  ? DataClass<T, A>
+  : ClassNameOf<T['name']> extends ClassName
+    ? DataClass<T, A>
+    : `${ClassNameOf<T['name']>} is missing in the list app/data/classes.ts`
+
 const MODEL = 'DBVyk'
 
 /** The foreign keys of the table become relations. */
 export function dataClass<const T extends TableDefinition, const A extends Additions<T>>(
   table: T,
   additions?: A & KnownNames<T, A>,
-): DataClass<T, A> {
+): Listed<T, A> {
   const { name, defaults = {}, cloud = {}, relations = [], ...schema }: Additions = additions ?? {}
   const own = new Set(relations.map((relation) => relation.name))
   const Base = documentClass(
@@ -147,7 +172,7 @@ export function dataClass<const T extends TableDefinition, const A extends Addit
       },
     })
   // The function has added these members from the table and the additions, which the compiler can't see.
-  return DataClassOfTable as unknown as DataClass<T, A>
+  return DataClassOfTable as unknown as Listed<T, A>
 }
 
 function relationsOf({ fields, fks = [] }: TableDefinition): RelationDefinition[] {

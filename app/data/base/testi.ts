@@ -12,12 +12,12 @@ interface Testo extends Document {
  * Two collections for a record with texts: the text in the user's language, and the texts in all languages. `by`: the
  * column of the texts with the record's key.
  */
-export function testiDi<const C extends ClassName, const T extends TableDefinition>(
-  of: C,
-  texts: T,
-  by: T['fields'][number]['name'],
-) {
-  const keys: Readonly<Record<string, 'Codice'>> = { [by]: 'Codice' }
+export function testiDi<
+  const C extends ClassName,
+  const T extends TableDefinition,
+  const Column extends T['fields'][number]['name'],
+>(of: C, texts: T, by: Column) {
+  const keys = { [by]: 'Codice' } as Readonly<Record<Column, 'Codice'>>
   return { collTesto: { of, keys, query: testoInLingua(texts, by) }, collDelTesto: { of, keys } }
 }
 

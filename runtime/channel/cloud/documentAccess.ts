@@ -21,8 +21,8 @@ export const ANY_ROW: RowCondition = new Map()
 const ALL_ROWS: RowConditions = [ANY_ROW]
 
 export class RefusedError extends Error {
-  constructor({ className }: DocumentSchema) {
-    super(`${className} don't allows remote calls`)
+  constructor({ className }: DocumentSchema, operation: Operation | 'save' | 'call') {
+    super(`${className} don't allows remote calls: no right to ${operation}`)
   }
 }
 
@@ -37,7 +37,7 @@ export function allowedRows(
   children?: RowCondition,
 ): RowConditions {
   const conditions = findRows(session, schema, operation, children)
-  if (!conditions) throw new RefusedError(schema)
+  if (!conditions) throw new RefusedError(schema, operation)
   return conditions
 }
 
@@ -67,7 +67,7 @@ export function mayWrite(session: Session, schema: DocumentSchema, children?: Ro
 
 export function mustAllowCall(session: Session, schema: DocumentSchema, method: string): void {
   const part = findPart(session, schema)
-  if (!part) throw new RefusedError(schema)
+  if (!part) throw new RefusedError(schema, 'call')
   const { methods } = part
   if (!isCaller(session, methods && Object.hasOwn(methods, method) ? methods[method] : undefined))
     throw new Error(`${method} cannot be invoked remotely`)
@@ -131,15 +131,16 @@ export async function mustOwn(
   if (conditions.some(({ size }) => size === 0)) return undefined
   // The save will give a new child the key of its parent.
   if (!holds(conditions, (name) => document.getColumn(name) ?? siblings?.get(name)))
-    throw new RefusedError(schema)
+    throw new RefusedError(schema, operation)
   let found: Document | undefined
   for (const key of namedKeys(document)) {
     const stored = await findStored(document, key)
-    if (stored && !holds(conditions, (name) => stored.getColumn(name))) throw new RefusedError(schema)
+    if (stored && !holds(conditions, (name) => stored.getColumn(name)))
+      throw new RefusedError(schema, operation)
     found = stored ?? found
   }
   // Nobody can say whose a deleted record was.
-  if (operation === 'update' && !found) throw new RefusedError(schema)
+  if (operation === 'update' && !found) throw new RefusedError(schema, operation)
   return found
 }
 
@@ -160,7 +161,10 @@ async function keepToColumns(
   const { schema } = document
   const columns = findPart(session, schema)?.[operation]?.columns ?? []
   if (columns === 'all') return
-  const kept = schema.properties.filter(({ name, pk }) => !pk && !columns.includes(name))
+  const written = new Set(
+    operation === 'insert' ? [...columns, ...owningColumns(session, document)] : columns,
+  )
+  const kept = schema.properties.filter(({ name, pk }) => !pk && !written.has(name))
   const stored =
     operation === 'update' ? (known ?? (await findStored(document, namedKeys(document).at(-1)))) : undefined
   for (const { name } of kept) {
@@ -170,6 +174,13 @@ async function keepToColumns(
   }
   // The phone's own defaults were removed, so a new document gets those of the cloud.
   if (operation === 'insert') document.initDefaults(true)
+}
+
+/** The columns that make a new document the visitor's own. Their values were checked already. */
+function owningColumns(session: Session, document: Document): string[] {
+  return (findRows(session, document.schema, 'insert') ?? [])
+    .filter((condition) => holds([condition], (name) => document.getColumn(name)))
+    .flatMap((condition) => [...condition.keys()])
 }
 
 async function findStored(document: Document, key: Json | undefined): Promise<Document | undefined> {

@@ -38,14 +38,14 @@ async function checked(session: Session, sent: Document): Promise<Document> {
   const stored = new sent.class(session, Object.fromEntries(key))
   if (isNamed && (await stored.load({ childLevel: 0, reload: true }))) {
     const rows = findRows(session, schema, 'load')
-    if (!rows || !holds(rows, (name) => stored.getColumn(name))) throw new RefusedError(schema)
+    if (!rows || !holds(rows, (name) => stored.getColumn(name))) throw new RefusedError(schema, 'load')
     for (const { name, dmCode } of schema.properties)
       if (dmCode === undefined) stored.assignValue(name, sent.getColumn(name))
     return stored
   }
   // A document without a stored record may be an example for a search. Its own save would change nothing, but children
   // below it might exist.
-  if (sent.getAllDocuments().length > 1) throw new RefusedError(schema)
+  if (sent.getAllDocuments().length > 1) throw new RefusedError(schema, 'save')
   sent.stopEvents()
   sent.setOriginal()
   sent.startEvents()

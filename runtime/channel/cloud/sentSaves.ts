@@ -39,7 +39,7 @@ export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<Comm
     if (!isStored && document.getDocErrors() === '') document.setError('The document was not saved')
     const result = visibleJson(session, document.intoJSON(ANSWERED))
     // Without an answer the phone would begin anew, again and again.
-    if (result === undefined) throw new RefusedError(document.schema)
+    if (result === undefined) throw new RefusedError(document.schema, 'load')
     return { result, isStored }
   })
 }
@@ -100,7 +100,7 @@ async function saveOnce(
 /** Making documents costs more than reading their message. So a stranger is refused before any are made. */
 function mustBeWritable(session: Session, className: unknown): void {
   const found = classOf(session, className)
-  if (found && !mayWrite(session, found.schema)) throw new RefusedError(found.schema)
+  if (found && !mayWrite(session, found.schema)) throw new RefusedError(found.schema, 'save')
 }
 
 function storeOf(session: Session, className: unknown): Database | undefined {

@@ -29,7 +29,7 @@ export const carrello = cloudPart(Carrello, {
   load: { IDUtente: 'owner' },
   insert: {
     rows: { IDUtente: 'owner' },
-    columns: ['IDUtente', 'IDProdotto', 'Quantita', 'Scelte', 'Varianti', 'TestoBundle'],
+    columns: ['IDProdotto', 'Quantita', 'Scelte', 'Varianti', 'TestoBundle'],
   },
   update: { rows: { IDUtente: 'owner' }, columns: ['Quantita'] },
   delete: { IDUtente: 'owner' },
