@@ -12,6 +12,7 @@ import { noteChanges, PLANTED, plantedIn, plantRows, takeChanges } from '../../t
 import { findDocumentClass } from '../../runtime/documents/documentClass'
 import type { DocumentClass } from '../../runtime/documents/documentClass'
 import type { DocumentProperty } from '../../runtime/documents/documentProperty'
+import { documentsOf } from '../../runtime/documents/documents'
 import { ALL_LEVELS } from '../../runtime/documents/levels'
 import type { Command } from '../../runtime/channel/syncCmd'
 import { documentLists } from '../../runtime/values/runtime'
@@ -91,7 +92,7 @@ test.each(Object.entries(VISITORS))(
         ...(await findRow(documentClass, Object.values(link.cloudSession().visitor))),
       ]
       await Promise.all(attempts(documentClass, keys).map((command) => dare(link, command)))
-      const operations = link.cloud.cloudParts.get(documentClass.schema.className)?.call ?? {}
+      const operations = documentsOf(link.cloud).cloudParts.get(documentClass.schema.className)?.call ?? {}
       // One of them signs out.
       for (const met of Object.keys(operations)) await callAllWays(await connect(), documentClass, met)
     }

@@ -4,7 +4,7 @@
 import { isGuid } from '../../common/ids'
 import { plainText } from '../../common/texts'
 import { hashPassword } from '../../runtime/fs/crypt'
-import type { Visitor } from '../../runtime/channel/cloud/access'
+import type { Visitor } from '../../runtime/session/visitor'
 import { Esercente } from '../data/accounts/esercente'
 import { SubAgente } from '../data/accounts/subAgente'
 import { Utente } from '../data/accounts/utente'

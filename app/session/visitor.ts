@@ -1,6 +1,6 @@
 // The facts by which the cloud knows the app's user. Rights use these names.
 
-declare module '../../runtime/channel/cloud/access' {
+declare module '../../runtime/session/visitor' {
   interface VisitorFacts {
     /** The key of the login. Missing for guests, and for people who don't work on phones. */
     user: string

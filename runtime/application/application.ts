@@ -1,5 +1,6 @@
 // Everything that belongs to one running application and not to one session of it. It is passed in, never global,
-// so that a phone's half and a cloud's half can run side by side in one process.
+// so that a phone's half and a cloud's half can run side by side in one process. What only one room of the runtime needs
+// is declared there, as a further member.
 
 import type {
   DatabaseLimits,
@@ -12,10 +13,6 @@ import type { ClientMessage } from '../../common/protocol'
 import type { ServiceSettings } from '../../common/serviceSettings'
 import type { LanguageMap } from '../../common/texts'
 import { ClassRegistry } from './classRegistry'
-import type { CloudPart } from '../documents/cloudPart'
-import type { ListSave } from '../dataMaps/rows/rowSaving'
-import type { Scope } from '../database/scope'
-import { Documents } from '../documents/documents'
 import type { FileDriver } from '../fs/driver'
 import { DatabaseCreation } from './databaseCreation'
 import { HostQuestions } from './hostQuestions'
@@ -30,8 +27,7 @@ import { SchemaPreparation } from './schemaPreparation'
 import { SessionManager } from './serverSessions'
 import { Session } from '../session/session'
 import { Tries } from './tries'
-import type { Sync } from '../channel/sync'
-import type { SyncMessage } from '../channel/types'
+import type { Channel } from '../session/neighbours'
 import type { TraceStore } from '../trace/items'
 import { Observer } from '../view/observer'
 
@@ -78,7 +74,6 @@ export class Application {
   /** The app's hook for errors that belong to no session; see `FailureOptions`. */
   uncaughtExceptionHandler: ((options: FailureOptions) => void) | null = null
   readonly observer = new Observer(this.handleException)
-  readonly documents = new Documents()
   readonly longWork = new LongWork()
   /**
    * The cloud does what phones ask for in `places`, and what needs much memory in `placesForMasses`. With fewer places
@@ -96,11 +91,9 @@ export class Application {
   /** Keeps what sessions record of themselves. Only the cloud has one. */
   traceStore: TraceStore | null = null
   /** Makes a session's synchronisation channel. Without it sessions have none. */
-  createSync: ((session: Session) => Sync) | null = null
+  createSync: ((session: Session) => Channel) | null = null
   /** Starts work outside the caller's transactions. Only a platform where several call chains run at once needs it. */
   startApart?: (routine: () => void) => void
-  /** On such a platform: tells to whose save a hook belongs. */
-  listSaves?: Scope<ListSave>
   /** Registered names of the databases whose tables the app keeps up to date. */
   databaseList: readonly string[] = []
   readonly schemas = new SchemaPreparation(this)
@@ -121,17 +114,6 @@ export class Application {
   readonly innerChannels = new Map<string, (envelope: SyncEnvelope) => void>()
   /** Failed tries to sign in. */
   readonly tries = new Tries()
-  /** Whether a phone's message may reach the phones of others. Without this function no message does. */
-  mayRelay: ((session: Session, message: SyncMessage) => boolean | Promise<boolean>) | null = null
-  /**
-   * Whether the session's phone may receive a message, whose topics are only the sender's claim. Without this function
-   * it receives none.
-   */
-  mayHear: ((session: Session, message: SyncMessage) => boolean | Promise<boolean>) | null = null
-  /**
-   * What each data class does on the cloud, by the name of the class. Phones get nothing of a class that isn't here.
-   */
-  readonly cloudParts = new Map<string, CloudPart>()
   /** Classes whose documents phone and cloud both keep. */
   docToSync: string[] = []
   /** Columns that never leave the cloud and that nobody outside can write, by their table. */

@@ -6,7 +6,7 @@ import { openSession } from '../../test/support/session'
 import type { TestSession } from '../../test/support/session'
 import type { FileDriver } from '../fs/driver'
 import { handleMessage } from './hostLink'
-import type { Sync } from '../channel/sync'
+import type { Channel } from '../session/neighbours'
 
 let opened: TestSession
 let envelopes: string[]
@@ -22,15 +22,15 @@ beforeEach(() => {
       application.createSync = ({ id }) =>
         ({
           enabled: false,
-          isServerProxy: () => true,
-          isClientProxy: () => false,
+          isServer: true,
+          isForOthers: () => false,
           handleAppTerminate: () => undefined,
           onProxyMessage: ({ cnt }: SyncEnvelope) => {
             envelopes.push(`${id} ${cnt.id}`)
             return endOfCommands
           },
           handleMessage: (message: unknown) => envelopes.push(`${id} ${String(message)}`),
-        }) as unknown as Sync
+        }) as unknown as Channel
     },
   })
   log = vi.spyOn(opened.application, 'log').mockReturnValue()

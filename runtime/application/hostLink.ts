@@ -4,11 +4,9 @@ import { msgTypeMap } from '../../common/hostProtocol'
 import type { AppSettings, MessageToApp } from '../../common/hostProtocol'
 import type { Application } from './application'
 import type { FileDriver } from '../fs/driver'
-import type { SyncMessage } from '../channel/types'
 import { toError } from './exceptions'
 import { takeHostParameter } from '../session/parameters'
 import { inBackground } from './inBackground'
-import type { Session } from '../session/session'
 import type { TraceStore } from '../trace/items'
 
 /** What the entry module provides, because it isn't the same everywhere. */
@@ -137,14 +135,9 @@ function handleSyncBroad(
   application: Application,
   { cnt }: Extract<MessageToApp, { type: 'syncBroad' }>,
 ): void {
-  // A message may concern few of thousands of phones, so the others cost no more than this question. Sessions that are
-  // shown in a browser hear what the sessions that serve them pass on.
-  const isForOthers = (session: Session): boolean =>
-    session.sync?.isServer === true
-      ? application.mayHear?.(session, cnt.msg as SyncMessage) === false
-      : session.sync?.isClientProxy() === true
+  // A message may concern few of thousands of phones, so the others cost no more than this question.
   for (const session of application.sessionMap.values())
-    if (session.id !== cnt.sid && !isForOthers(session))
+    if (session.id !== cnt.sid && session.sync?.isForOthers(cnt.msg) === false)
       inBackground(session, () => session.sync?.handleMessage(cnt.msg))
 }
 

@@ -52,6 +52,10 @@ import type {
   Topics,
 } from './types'
 
+declare module '../session/neighbours' {
+  interface Channel extends Sync {}
+}
+
 export interface SyncPorts {
   openSocket: OpenSocket
   clock: Clock
@@ -319,6 +323,15 @@ export class Sync {
     // Each side accepts only what the other one may say.
     const handlers = this.isClientProxy() ? PHONE_HANDLERS : CLOUD_HANDLERS
     if (Object.hasOwn(handlers, id)) await handlers[id]!(this, params, envelope)
+  }
+
+  /**
+   * Whether a message of another session surely doesn't concern this one. Sessions that are shown in a browser hear what
+   * the sessions that serve them pass on.
+   */
+  isForOthers(message: BroadcastContent['msg']): boolean {
+    if (!this.isServer) return this.isClientProxy()
+    return this.app.application.mayHear?.(this.app, message as SyncMessage) === false
   }
 
   /** Handles a message of another session of the application. */

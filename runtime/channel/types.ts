@@ -2,6 +2,7 @@
 
 import { syncLists } from '../values/runtime'
 import type { Database } from '../database/database'
+import type { Session } from '../session/session'
 
 /** When the channel connects: always, only while there is something to send, or only when the app asks for it. */
 export const { autoConnectTypes } = syncLists
@@ -52,6 +53,18 @@ export interface SyncMessage {
   dataStore?: Database
   /** Further fields belong to the plugin. */
   [field: string]: unknown
+}
+
+declare module '../application/application' {
+  interface Application {
+    /** Whether a phone's message may reach the phones of others. Without this function no message does. */
+    mayRelay?: (session: Session, message: SyncMessage) => boolean | Promise<boolean>
+    /**
+     * Whether the session's phone may receive a message, whose topics are only the sender's claim. Without this function
+     * it receives none.
+     */
+    mayHear?: (session: Session, message: SyncMessage) => boolean | Promise<boolean>
+  }
 }
 
 /** What a phone says of itself when it connects. */

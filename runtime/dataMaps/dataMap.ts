@@ -59,6 +59,10 @@ import * as sorting from './searching/sorting'
 import type { GivenCriteria, SortCriteria, SortCriterion } from './searching/sorting'
 import * as subMaps from './shown/subMaps'
 
+declare module '../database/database' {
+  interface ResultMap extends DataMap {}
+}
+
 export type MapParent = TreeParent | DataMap
 
 /** What a screen says of its map. Each entry sets the property with its name. */

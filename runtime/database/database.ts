@@ -2,9 +2,9 @@
 // transactions that it inherits.
 
 import type { Session } from '../session/session'
-import type { DataMap } from '../dataMaps/dataMap'
 import type { View } from '../view/view'
 import { getClientRefs } from './findClientRefs'
+import type { ResultTimes } from './driver'
 import type { QueryObject, QueryToken } from './query'
 import type { ColumnDefinition } from './rows'
 import type { RowOf } from './source'
@@ -34,6 +34,13 @@ export interface ResultSchemaColumn extends ColumnDefinition {
   readonly unbound?: boolean
 }
 
+/** The data map that a query fills. Here stands what a database needs of it. */
+export interface ResultMap {
+  load(): Promise<this>
+  elapsedTimes: ResultTimes | undefined
+  resolveClientRefs(query: QueryObject): void
+}
+
 export abstract class Database extends SchemaUpdate {
   /**
    * Runs the routine while nobody else, in whatever process or host, runs one under the same name. For work that talks
@@ -43,7 +50,7 @@ export abstract class Database extends SchemaUpdate {
   abstract exclusively<T>(name: string, routine: (isHeld: () => boolean) => Promise<T>): Promise<T>
 
   /** Loads a data map with the rows of a select. */
-  async query(request: QueryRequest | string): Promise<DataMap> {
+  async query(request: QueryRequest | string): Promise<ResultMap> {
     const start = Date.now()
     const { name } = this.schema
     const map = this.prepare(
@@ -74,10 +81,10 @@ export abstract class Database extends SchemaUpdate {
   }
 
   /** A data map that is still to be loaded. */
-  prepare(request: QueryRequest): DataMap {
+  prepare(request: QueryRequest): ResultMap {
     const { app } = this
     const MapClass = app?.application.classes.get('DataMap') as
-      | (new (session: Session) => DataMap)
+      | (new (session: Session) => ResultMap)
       | undefined
     if (!app || !MapClass) throw new Error('Only the database of a session fills data maps')
     const map = new MapClass(app)

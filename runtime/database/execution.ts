@@ -12,7 +12,8 @@ import { createRowReader, guessColumns } from './rows'
 import type { ColumnDefinition, RowReader, RowSchema, ValueConverter } from './rows'
 import type { DataModelSchema } from './schema/definition'
 import { NO_SCHEMA } from './sqlValues'
-import { StatementError, withoutValues } from './statementError'
+import { withoutValues } from '../trace/withoutValues'
+import { StatementError } from './statementError'
 
 export interface OffsetPage {
   /** A compiled select with its parameters. */

@@ -50,11 +50,6 @@ export function hasUnknownOutcome(error: unknown): boolean {
   return errorCode(error) === UNKNOWN_OUTCOME
 }
 
-/** The statement with "?" in place of its literals, fit for the log. */
-export function withoutValues(sql: string): string {
-  return sql.replace(/'[^']*(?:''[^']*)*(?:'|$)|\b\d+(?:\.\d+)?\b/g, '?')
-}
-
 function withoutQuotes(message: string, code = ''): string {
   if (code.startsWith(UNFIT_VALUE)) return message.replace(/".*"/s, '"?"')
   return code.startsWith(MYSQL) && !ABOUT_NAMES.has(code) ? message.replace(/'.*'/s, "'?'") : message

@@ -3,9 +3,10 @@
 
 import type { Application } from '../application/application'
 import type { Session } from '../session/session'
-import type { Caller, Rights } from '../channel/cloud/access'
 import type { Collection } from './collection'
 import type { Document } from './document'
+import { documentsOf } from './documents'
+import type { Caller, Rights } from './rights'
 import type { SavePhase, SaveStep } from './saving/documentSaving'
 import type { ValidationReason } from './saving/validation'
 
@@ -91,9 +92,10 @@ export function cloudPart<
 }
 
 export function registerCloudParts(application: Application, parts: readonly CloudPart[]): void {
+  const { cloudParts } = documentsOf(application)
   for (const part of parts) {
-    if (application.cloudParts.has(part.className)) throw new Error(`${part.className} has two cloud parts`)
-    application.cloudParts.set(part.className, part)
+    if (cloudParts.has(part.className)) throw new Error(`${part.className} has two cloud parts`)
+    cloudParts.set(part.className, part)
   }
 }
 
@@ -110,10 +112,10 @@ export async function runOperation(
 }
 
 export function findOperation(
-  { cloudParts }: Application,
+  application: Application,
   className: string,
   name: string,
 ): Body<unknown[], unknown> | undefined {
-  const call = cloudParts.get(className)?.call
+  const call = documentsOf(application).cloudParts.get(className)?.call
   return call && Object.hasOwn(call, name) ? call[name] : undefined
 }

@@ -1,10 +1,22 @@
 // What an application's sessions share of their documents. It hangs on the `Application` object.
 
+import type { Application } from '../application/application'
 import type { QueryObject } from '../database/query'
 import type { Session } from '../session/session'
+import type { CloudPart } from './cloudPart'
 import { DocumentCache } from './loading/documentCache'
 import type { CollDefinition, DocumentSchema, SchemaDefinition } from './documentSchema'
 import { OpenSaves } from './saving/openSaves'
+
+declare module '../application/application' {
+  interface Application {
+    documents?: Documents
+  }
+}
+
+export function documentsOf(application: Application): Documents {
+  return (application.documents ??= new Documents())
+}
 
 /** Milliseconds for which a copy is good where other processes change documents, too. */
 const CLOUD_LIFE = 2000
@@ -13,6 +25,10 @@ export class Documents {
   /** Number of documents that the cache of a class keeps, 0 for all. */
   cacheSize = 1000
   readonly openSaves = new OpenSaves()
+  /**
+   * What each data class does on the cloud, by the name of the class. Phones get nothing of a class that isn't here.
+   */
+  readonly cloudParts = new Map<string, CloudPart>()
 
   /** Each class's query is built once. It may join the tables of other classes. */
   readonly loadQueries = new Map<SchemaDefinition, QueryObject | undefined>()

@@ -1,5 +1,6 @@
 // Parts that a session works with when the application has them. They are built elsewhere.
 
+import type { BroadcastContent, SyncEnvelope } from '../../common/hostProtocol'
 import type { ClientCommand } from '../../common/protocol'
 import type { View } from '../view/view'
 
@@ -14,6 +15,25 @@ export interface AccessRules {
   applyRules(view: View): void
   /** Reads the rules again, because the user's language has changed. */
   getRules(): unknown
+}
+
+/** The channel to the cloud, or on the cloud to a phone. Here stands what sessions need of it. */
+export interface Channel {
+  enabled: boolean
+  /** The cloud's address. Only a phone's channel has one. */
+  serverUrl: string
+  /** The channel belongs to the cloud's session of a phone. */
+  readonly isServer: boolean
+  /** The app has gone to the background, and come back. */
+  onPause(): void
+  onResume(): void
+  handleAppTerminate(): Promise<void>
+  /** Handles a message of the other end. */
+  onProxyMessage(envelope: SyncEnvelope): Promise<void>
+  /** Whether a message of another session surely doesn't concern this one. */
+  isForOthers(message: BroadcastContent['msg']): boolean
+  /** Handles a message of another session. */
+  handleMessage(message: BroadcastContent['msg']): Promise<void>
 }
 
 /** What sessions and the schema preparation need of a database. */

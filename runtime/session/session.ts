@@ -12,7 +12,6 @@ import type { PopupAnswer, PopupOptions } from '../../common/popups'
 import type { ClientSettings, RequirementList } from '../../common/screens'
 import { nextTurn } from '../../common/turns'
 import type { Application } from '../application/application'
-import { UpdateSlices } from '../dataMaps/shown/updateSlices'
 import { Device } from '../device/device'
 import { FS } from '../fs/fs'
 import type { File } from '../fs/file'
@@ -21,8 +20,6 @@ import { SessionTrace } from '../trace/trace'
 import type { Trace } from '../trace/trace'
 import { createView } from '../view/createView'
 import type { ElementDescription, OpenOptions } from '../view/description'
-import type { Visitor } from '../channel/cloud/access'
-import type { Sync } from '../channel/sync'
 import { ElementChanges } from '../view/elementChanges'
 import type { TreeNode } from '../view/treeNode'
 import { View } from '../view/view'
@@ -33,7 +30,7 @@ import type { FailureOptions } from '../application/exceptions'
 import { connectionUrl, Guests } from './guests'
 import { HeaderList } from './headerList'
 import { Locale } from '../values/locale'
-import type { AccessRules, RendererProxy } from './neighbours'
+import type { AccessRules, Channel, RendererProxy } from './neighbours'
 import { setParameter } from './parameters'
 import { confirm, messageText, prompt, Questions } from './questions'
 import { sendResponse } from '../web/restRequests'
@@ -42,6 +39,7 @@ import { customizeStyle, findStylePropValue, sendStyle, updateTheme } from './se
 import type { StylePayload } from './sessionStyle'
 import { inBackground } from '../application/inBackground'
 import { SessionTimeout, terminate } from './termination'
+import type { Visitor } from './visitor'
 
 export interface CookieOptions {
   /** Lifetime in days; zero or less removes the cookie. */
@@ -66,7 +64,6 @@ export class Session {
   readonly webApiEndpoints = new Map<string, object>()
   readonly queue = new CommandQueue(this)
   readonly elementChanges = new ElementChanges(this)
-  readonly rowSlices = new UpdateSlices()
   readonly questions = new Questions(this)
   readonly guests = new Guests(this)
   readonly locale = new Locale()
@@ -74,7 +71,7 @@ export class Session {
   readonly dttobj: Trace = new SessionTrace(this)
   readonly head = new HeaderList(this)
   /** The channel to the cloud, or on the cloud to a phone. */
-  readonly sync: Sync | null
+  readonly sync: Channel | null
   /** Parts of the runtime that may be missing. */
   analytics: Analytics | null = null
   acs: AccessRules | null = null
@@ -387,7 +384,7 @@ export class Session {
    * everything may be answered.
    */
   get servesPhone(): boolean {
-    return this.sync?.isServerProxy() === true
+    return this.sync?.isServer === true
   }
 
   /**

@@ -3,10 +3,10 @@
 
 import type { ClientEvent } from '../../common/protocol'
 import { mustLog } from '../application/exceptions'
-import { withoutValues } from '../database/statementError'
 import type { Session } from '../session/session'
 import { itemTypes } from './items'
 import type { Recorder } from './recorder'
+import { withoutValues } from './withoutValues'
 
 export interface Trace {
   /** Begins a request with the renderer's events. These may hold passwords. */

@@ -5,8 +5,9 @@ import { isNull } from '../../../common/values'
 import type { CloudPart } from '../../documents/cloudPart'
 import type { Document } from '../../documents/document'
 import type { CollDefinition, DocumentSchema } from '../../documents/documentSchema'
+import { documentsOf } from '../../documents/documents'
 import type { Session } from '../../session/session'
-import type { AllowedRows, Caller, OwnRows } from './access'
+import type { AllowedRows, Caller, OwnRows } from '../../documents/rights'
 
 type Json = Record<string, unknown>
 export type Operation = 'load' | 'insert' | 'update' | 'delete'
@@ -190,7 +191,7 @@ async function findStored(document: Document, key: Json | undefined): Promise<Do
 }
 
 function findPart({ application }: Session, schema: DocumentSchema): CloudPart | undefined {
-  return schema.allowRemoteCall ? application.cloudParts.get(schema.className) : undefined
+  return schema.allowRemoteCall ? documentsOf(application).cloudParts.get(schema.className) : undefined
 }
 
 function rowsFor(part: CloudPart | undefined, operation: Operation): AllowedRows | undefined {

@@ -5,6 +5,7 @@ import { compareValues } from '../../../common/values'
 import type { Database } from '../../database/database'
 import { toError } from '../../application/exceptions'
 import type { QueryObject } from '../../database/query'
+import type { Scope } from '../../database/scope'
 import { keepChanges, whenUndone } from './undoneSaves'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
@@ -24,6 +25,13 @@ const STEPS = {
 export interface ListSave {
   readonly map: DataMap
   readonly outer: ListSave | undefined
+}
+
+declare module '../../application/application' {
+  interface Application {
+    /** Where several call chains run at once: tells to whose save a hook belongs. */
+    listSaves?: Scope<ListSave>
+  }
 }
 
 /**

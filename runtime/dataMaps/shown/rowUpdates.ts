@@ -10,6 +10,7 @@ import type { DataRow } from '../dataRow'
 import { updateFooterElements, updateHeaderElements } from '../groups/groupElements'
 import { placeElement, removeElementsAfter } from './placement'
 import { writeValue } from './shownValue'
+import { addToSlices } from './updateSlices'
 import type { Slice, SlicedWork } from './updateSlices'
 
 export class RowUpdates implements SlicedWork {
@@ -30,7 +31,7 @@ export class RowUpdates implements SlicedWork {
 
   add(row: DataRow): void {
     this.waiting.add(row)
-    this.map.app.rowSlices.add(this)
+    addToSlices(this.map.app, this)
   }
 
   cancel(row: DataRow): void {

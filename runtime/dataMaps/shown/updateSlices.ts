@@ -2,6 +2,7 @@
 // and react to the user, however long the lists are.
 
 import { nextTurn } from '../../../common/turns'
+import type { Session } from '../../session/session'
 
 /** Milliseconds of the first slice, and of the slices after it. */
 const FIRST_SLICE = 5
@@ -35,7 +36,18 @@ export interface SlicedWork {
   runIn(slice: Slice): boolean
 }
 
-export class UpdateSlices {
+declare module '../../session/session' {
+  interface Session {
+    rowSlices?: UpdateSlices
+  }
+}
+
+export function addToSlices(session: Session, work: SlicedWork): void {
+  session.rowSlices ??= new UpdateSlices()
+  session.rowSlices.add(work)
+}
+
+class UpdateSlices {
   private readonly waiting = new Set<SlicedWork>()
   private isAsked = false
 

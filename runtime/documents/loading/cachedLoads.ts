@@ -2,6 +2,7 @@
 // share one query.
 
 import type { Document } from '../document'
+import { documentsOf } from '../documents'
 import type { DocumentCache } from './documentCache'
 import { hasKeys } from '../dna'
 import { isPersonal } from './loadQuery'
@@ -54,7 +55,7 @@ function getFromCache(document: Document, cache: DocumentCache): string | undefi
 
 /** Also from the caches of the classes that its class extends. */
 export function deleteFromCache(document: Document): void {
-  const { documents } = document.app.application
+  const documents = documentsOf(document.app.application)
   const id = getCacheId(document)
   for (let schema: typeof document.schema | undefined = document.schema; schema; schema = schema.baseMD)
     for (const isPersonal of [false, true]) documents.getCache(schema, document.app, isPersonal).delete(id)
@@ -62,7 +63,11 @@ export function deleteFromCache(document: Document): void {
 
 function cacheOf(document: Document): DocumentCache {
   const { app } = document
-  return app.application.documents.getCache(document.schema, app, isPersonal(app.application, document.class))
+  return documentsOf(app.application).getCache(
+    document.schema,
+    app,
+    isPersonal(app.application, document.class),
+  )
 }
 
 function getCacheId(document: Document): string {

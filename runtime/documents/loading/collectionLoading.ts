@@ -20,6 +20,7 @@ import type { Document } from '../document'
 import type { DocumentClass } from '../documentClass'
 import { documentPlugin } from '../documentPlugin'
 import type { CollDefinition } from '../documentSchema'
+import { documentsOf } from '../documents'
 import * as loadQuery from './loadQuery'
 
 const { loadTypes } = documentLists
@@ -61,7 +62,7 @@ export function getLoadQuery(collection: Collection): QueryObject | undefined {
   const query = loadQuery.getLoadQuery(app.application, rowClass)
   const definition = index === undefined ? undefined : parent?.schema.getCollDefinition(index)
   if (!definition) return query
-  const { collectionQueries } = app.application.documents
+  const { collectionQueries } = documentsOf(app.application)
   if (!collectionQueries.has(definition))
     collectionQueries.set(
       definition,

@@ -10,6 +10,7 @@ import type { DocumentClass } from '../documentClass'
 import { findDocumentClass } from '../documentClasses'
 import type { DocumentProperty } from '../documentProperty'
 import type { DocumentSchema, RelatedDocDefinition } from '../documentSchema'
+import { documentsOf } from '../documents'
 
 const OUTER_JOIN = 'left outer join'
 
@@ -19,7 +20,7 @@ export function getLoadQuery(
   documentClass: DocumentClass,
 ): QueryObject | undefined {
   const { definition } = documentClass.schema
-  const { loadQueries } = application.documents
+  const { loadQueries } = documentsOf(application)
   if (!loadQueries.has(definition))
     loadQueries.set(definition, definition.query?.() ?? buildQuery(application, documentClass))
   return loadQueries.get(definition)

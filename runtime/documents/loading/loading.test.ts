@@ -5,6 +5,7 @@ import type { Session } from '../../session/session'
 import { Collection } from '../collection'
 import { Document } from '../document'
 import { documentClass } from '../documentClass'
+import { documentsOf } from '../documents'
 import { defineSchema } from '../documentSchema'
 import { Owner, openTown, Shop } from '../../../test/support/town'
 import type { Town } from '../../../test/support/town'
@@ -241,8 +242,7 @@ describe('the cache', () => {
   })
 
   test('keeps those used last', async () => {
-    const { documents } = town.application
-    const cache = documents.getCache(Shop.schema, town.session, false)
+    const cache = documentsOf(town.application).getCache(Shop.schema, town.session, false)
     for (let i = 0; i < 1099; i++) cache.add(`${i}`, 'text')
     cache.get('0')
     cache.add('1099', 'text')

@@ -6,6 +6,7 @@ import type { CloudSave } from './cloudSaves'
 import type { Collection, CollectionSaveOptions } from '../collection'
 import type { Document } from '../document'
 import { documentPlugin } from '../documentPlugin'
+import { documentsOf } from '../documents'
 import { Edits, isBeingSaved, outlastTransactions } from './edits'
 import { ALL_LEVELS } from '../levels'
 import { Refusal } from './refusal'
@@ -22,7 +23,7 @@ export async function save(collection: Collection, given: CollectionSaveOptions)
     const store = dataStore && collection.goodDataStore(dataStore) ? dataStore : collection.dataStore
     await outlastTransactions(collection.getAllDocuments(), store)
     if (!firstChanged()) return true
-    const { openSaves } = collection.app.application.documents
+    const { openSaves } = documentsOf(collection.app.application)
     const saving = { ...complete, dataStore: store }
     // Hooks of documents also run from the first document to the last.
     if (!store || complete.autoCommit)
@@ -85,7 +86,7 @@ async function withHooks(
   collection: Collection,
   saveDocument: (document: Document) => Promise<void>,
 ): Promise<void> {
-  const { hooks } = collection.app.application.documents.openSaves
+  const { hooks } = documentsOf(collection.app.application).openSaves
   await hooks.run(() => collection.beforeSave?.())
   for (const document of Array.from(collection)) if (document.isModified()) await saveDocument(document)
   await hooks.run(() => collection.afterSave?.())

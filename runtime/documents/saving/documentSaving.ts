@@ -7,6 +7,7 @@ import { childCollections } from '../tree/childCollections'
 import type { Document } from '../document'
 import type { DocumentPlugin } from '../documentPlugin'
 import type { DocumentSchema } from '../documentSchema'
+import { documentsOf } from '../documents'
 import { Refusal } from './refusal'
 
 export interface DocumentSaveOptions {
@@ -72,8 +73,8 @@ async function savePhase(document: Document, phase: SavePhase): Promise<boolean>
 }
 
 async function runHook(document: Document, phase: SavePhase, step: SaveStep): Promise<void> {
-  const { cloudParts, documents } = document.app.application
-  const part = cloudParts.get(document.schema.className)
+  const documents = documentsOf(document.app.application)
+  const part = documents.cloudParts.get(document.schema.className)
   if (!document.onSave && !part?.onSave) return
   await documents.openSaves.hooks.run(async () => {
     await document.onSave?.(phase, step)

@@ -6,6 +6,7 @@ import { allDone } from '../allDone'
 import { childCollections } from '../tree/childCollections'
 import type { Document } from '../document'
 import type { DocumentProperty } from '../documentProperty'
+import { documentsOf } from '../documents'
 import { ALL_LEVELS } from '../levels'
 
 export type ValidationReason = 'change' | 'save' | 'sync'
@@ -81,7 +82,7 @@ async function isValid(document: Document, validation: Validation): Promise<bool
   const { application } = document.app
   // A document that is saved on the cloud is validated there, too.
   if (!document.remote)
-    await application.cloudParts.get(document.schema.className)?.onValidate?.(document, reason)
+    await documentsOf(application).cloudParts.get(document.schema.className)?.onValidate?.(document, reason)
   if (validation.cancel) return refuse(document, 'custom event')
   if (validation.skip) return true
   if (!checkRequired(document, validation)) return refuse(document, 'internal controls')

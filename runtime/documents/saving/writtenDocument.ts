@@ -6,6 +6,7 @@ import type { Database } from '../../database/database'
 import { childCollections, withDescendants } from '../tree/childCollections'
 import type { Collection } from '../collection'
 import type { Document } from '../document'
+import { documentsOf } from '../documents'
 import { Edits } from './edits'
 import { ALL_LEVELS } from '../levels'
 import { Refusal } from './refusal'
@@ -40,7 +41,7 @@ export class WrittenDocument {
       if (!store) await runPhases(this.copy, this.childLevel)
       else if (isPart) await store.transaction(() => this.run(store))
       // When this save fails, the rest of somebody else's transaction goes on, unless the caller has said otherwise.
-      else await app.application.documents.openSaves.run(app, store, () => this.run(store))
+      else await documentsOf(app.application).openSaves.run(app, store, () => this.run(store))
       return true
     } catch (thrown) {
       this.edits.end()

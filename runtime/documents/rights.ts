@@ -1,17 +1,7 @@
-// Who a phone is, and what it may do with the documents of a class. What the phone says is only a claim; these records
-// and the database decide.
+// What a phone may do with the documents of a class. What the phone says is only a claim; these records and the database
+// decide.
 
-/**
- * The things by which the cloud knows a visitor, each with the type of its value. The app names them: `declare module
- * '../../runtime/channel/cloud/access' { interface VisitorFacts { user: string } }`
- */
-// oxlint-disable-next-line typescript/no-empty-object-type
-export interface VisitorFacts {}
-
-export type Fact = keyof VisitorFacts
-
-/** A visitor. Somebody unknown has no facts. */
-export type Visitor = Readonly<Partial<VisitorFacts>>
+import type { Fact } from '../session/visitor'
 
 /** Rows in which each of these columns has the visitor's own value of that fact. */
 export type OwnRows<Column extends string = string> = { readonly [C in Column]?: Fact }
