@@ -12,7 +12,7 @@ import { confirmIdentity, identify } from './session/identity.cloud'
 import { mayHear } from './session/orderNews.cloud'
 import { cloudParts } from './data/cloudParts'
 import { Debug, SessionList } from './screens/trace/viewer'
-import { traduzioni } from './data/orders/notices/traduzioni'
+import { mailTranslations } from './data/orders/notices/mailTranslations'
 import { keepSweeping } from './data/orders/checkout/sweep.cloud'
 
 /** The app on the cloud. */
@@ -31,7 +31,7 @@ export function registerCloud(application: Application): void {
       ? plainText(answer.Testo ?? '').replaceAll('<br>', ' ')
       : undefined
   registerCloudParts(application, cloudParts)
-  addTranslations(application, traduzioni)
+  addTranslations(application, mailTranslations)
   for (const screen of [SessionList, Debug]) application.classes.register(screen.designs.at(-1)!.name, screen)
   application.housekeeping = keepSweeping
   application.firstLook = (launcher) => firstLook(application, launcher)

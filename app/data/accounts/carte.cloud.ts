@@ -9,7 +9,7 @@ import { dbVyk } from '../../tables/dbVyk'
 import type { Esito } from '../../library/esitoFx'
 import { rifiutoCarta } from '../../library/rifiutoCarta'
 import { vlTipoLog } from '../../valueLists/app'
-import { apriCarte } from '../orders/payment/pagamento.cloud'
+import { openCardService } from '../orders/payment/payments.cloud'
 import { scriviLog } from '../tenants/scriviLog.cloud'
 import { Cliente } from './cliente'
 import type { CartaSalvata, CarteSalvate } from './utente'
@@ -71,7 +71,7 @@ type Lavoro = (carte: Stripe, cliente: Cliente) => Promise<void>
 async function conServizio(session: Session, name: string, work: Lavoro): Promise<Esito> {
   const { application, appAttiva } = session
   try {
-    await work(apriCarte(application, appAttiva), await profileOf(session))
+    await work(openCardService(application, appAttiva), await profileOf(session))
     return { EsitoBool: true, Testo: '' }
   } catch (error) {
     if (!(error instanceof StripeFailure)) throw error

@@ -7,7 +7,7 @@ import { vlStatoOrdine } from '../../valueLists/app'
 import { dataClass } from '../base/dataClass'
 import type { OrderRequest, OrderAnswer, OrderChoices, OrderTotals } from './checkout/orderRequest'
 
-type ElencoOrdini = [
+type ListArguments = [
   dataConsegna: Date | null,
   /** Only orders whose number contains this text. */
   numOrdine: string,
@@ -59,9 +59,9 @@ export class Ordine extends dataClass(tables.Ordine, {
     /** Whether an order that the customer has sent was placed. */
     cercaInviato: onCloud<[codice: string], boolean>(),
     /** The orders of a customer, or those of a merchant's shop, the newest first. `bFilter`: only open ones. */
-    getOrdiniWhere: onCloud<ElencoOrdini, ListOf<Ordine>>(),
+    getOrdiniWhere: onCloud<ListArguments, ListOf<Ordine>>(),
     /** The same list. Here, reservations without an answer don't count as open. */
-    getOrdiniWhereSub: onCloud<ElencoOrdini, ListOf<Ordine>>(),
+    getOrdiniWhereSub: onCloud<ListArguments, ListOf<Ordine>>(),
     /** An order of the visitor with its parts, lines and texts. */
     apri: onCloud<[codice: string], Ordine | null>(),
   },

@@ -8,10 +8,10 @@ import * as tables from '../../tables/orderTables'
 import { announceOrder } from '../../session/orderNews.cloud'
 import { vlStatoOrdine } from '../../valueLists/app'
 import { scriviColonne } from '../base/scriviColonne.cloud'
-import { annunciaRisposta } from './notices/risposta.cloud'
+import { announceAnswer } from './notices/reservationAnswer.cloud'
 import { Ordine } from './ordine'
 import { OrdineNegozio } from './ordineNegozio'
-import { isDiPrenotazione, statoDelTotale } from './statoOrdine'
+import { isOfReservation, stateOfWhole } from './orderState'
 import { StoricoStatoOrdine } from './storicoStatoOrdine'
 
 /** A merchant changes the state. Repeating the change does nothing, and tells nobody again. */
@@ -20,9 +20,9 @@ export async function cambiaStato(
   Codice: string,
   stato: string,
   /** The reason for refusing a reservation. */
-  messaggio: string,
+  message: string,
   /** The state that the merchant has seen. Empty: any state will do. */
-  visto: string,
+  seen: string,
 ): Promise<boolean> {
   const database = dbVyk(session)
   return database.transaction(async () => {
@@ -31,51 +31,51 @@ export async function cambiaStato(
     if (!parte || !sameKey(parte.IDNegozio, session.visitor.shop))
       throw new Error('The shop has no such order')
     const isKnown = vlStatoOrdine.decodeValue(stato) !== undefined
-    if (!isKnown || (isDiPrenotazione(stato) && !parte.Prenotazione))
+    if (!isKnown || (isOfReservation(stato) && !parte.Prenotazione))
       throw new Error('The order can have no such state')
-    if (visto && parte.Stato !== visto && parte.Stato !== stato) return false
+    if (seen && parte.Stato !== seen && parte.Stato !== stato) return false
     parte.Stato = stato
-    if (stato === vlStatoOrdine.PrenotazioneRifiutata) parte.MsgPrenotazioneRifiutata = messaggio || null
+    if (stato === vlStatoOrdine.PrenotazioneRifiutata) parte.MsgPrenotazioneRifiutata = message || null
     if (parte.isModified(0) && !(await parte.save())) throw new Error(parte.getDocErrors())
     return true
   })
 }
 
-export async function seguiStato(parte: OrdineNegozio, phase: SavePhase): Promise<void> {
+export async function followState(parte: OrdineNegozio, phase: SavePhase): Promise<void> {
   const isNew = !parte.deleted && (parte.inserted || parte.getOriginalValue('Stato') !== parte.Stato)
   if (phase === 'beforeSave' && isNew) {
-    annotaStato(parte)
-    annunciaRisposta(parte)
+    noteState(parte)
+    announceAnswer(parte)
   }
   if (phase !== 'afterSave' || parte.deleted) return
   // A new order already has its state.
   if (parte.inserted) announceOrder(parte.app, { ordine: parte.IDOrdine, shop: parte.IDNegozio })
-  else await aggiornaTotale(parte)
+  else await updateWholeOrder(parte)
 }
 
 /** Adds one entry to the history for each stored state. */
-function annotaStato(parte: OrdineNegozio): void {
+function noteState(parte: OrdineNegozio): void {
   const { Codice, Stato } = parte
-  const voce = new StoricoStatoOrdine(parte.app)
-  voce.inserted = true
-  voce.IDOrdineNegozio = Codice
-  voce.Stato = Stato
-  parte.getColl('collStatoOrdine').add(voce)
+  const entry = new StoricoStatoOrdine(parte.app)
+  entry.inserted = true
+  entry.IDOrdineNegozio = Codice
+  entry.Stato = Stato
+  parte.getColl('collStatoOrdine').add(entry)
 }
 
-async function aggiornaTotale({ app: session, IDOrdine, IDNegozio, Stato }: OrdineNegozio): Promise<void> {
+async function updateWholeOrder({ app: session, IDOrdine, IDNegozio, Stato }: OrdineNegozio): Promise<void> {
   // Two parts that change at the same time wouldn't see each other's new state.
   await dbVyk(session).lock(`ordine ${IDOrdine}`)
   const ordine = await Ordine.loadByKey(session, { Codice: IDOrdine })
   if (!ordine) throw new Error(`There is no order ${IDOrdine}`)
   announceOrder(session, { ordine: IDOrdine, shop: IDNegozio, user: ordine.IDUtente })
   const parti = await OrdineNegozio.loadCollection(session, { IDOrdine })
-  const attuale = ordine.StatoAttuale ?? ''
-  const stato = statoDelTotale(
+  const current = ordine.StatoAttuale ?? ''
+  const stato = stateOfWhole(
     Stato ?? '',
-    attuale,
+    current,
     Array.from(parti, (parte) => parte.Stato ?? ''),
   )
-  if (stato === attuale) return
+  if (stato === current) return
   await scriviColonne(session, tables.Ordine, IDOrdine, { StatoAttuale: stato })
 }

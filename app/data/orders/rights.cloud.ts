@@ -4,28 +4,28 @@ import { cloudPart } from '../../../runtime'
 import type { CloudPart, Session } from '../../../runtime'
 import { readCount, readKey, readText } from '../../library/sent'
 import { openOrder } from './openOrder.cloud'
-import { APERTI, IN_CORSO, elencoOrdini } from './elenchi.cloud'
+import { OPEN_STATES, IN_PROGRESS, listOrders } from './orderLists.cloud'
 import { cercaInviato, inviaOrdine } from './checkout/inviaOrdine.cloud'
 import { VModPagameto } from './checkout/modalitaPagamento'
 import { Ordine } from './ordine'
 import { OrdineNegozio } from './ordineNegozio'
-import { cambiaStato, seguiStato } from './ordineNegozio.cloud'
+import { cambiaStato, followState } from './ordineNegozio.cloud'
 import { calcolaTotali } from './checkout/prepareOrder.cloud'
 import { PuntoOrdine } from './puntoOrdine'
 import { readOrderChoices } from './checkout/orderRequest'
-import { stampa } from './notices/scontrino.cloud'
+import { printReceipt } from './notices/receipt.cloud'
 
-/** `aperti`: the states that count as open. */
-const elenco =
-  (aperti: readonly string[]) =>
+/** `openStates`: the states that count as open. */
+const listWith =
+  (openStates: readonly string[]) =>
   (session: Session, ...sent: unknown[]) => {
     const [dataConsegna, numOrdine, maxResults, numOffset, bFilter] = sent
-    return elencoOrdini(session, {
+    return listOrders(session, {
       dataConsegna: dataConsegna instanceof Date ? dataConsegna : undefined,
       numOrdine: readText(numOrdine),
       maxResults: readCount(maxResults),
       numOffset: readCount(numOffset),
-      stati: bFilter === true ? aperti : undefined,
+      states: bFilter === true ? openStates : undefined,
     })
   }
 
@@ -38,13 +38,13 @@ export const orderRights: readonly CloudPart[] = [
       },
       inviaOrdine: { by: 'customer', run: inviaOrdine },
       cercaInviato: { by: 'customer', run: (session, codice) => cercaInviato(session, readKey(codice)) },
-      getOrdiniWhere: { by: 'user', run: elenco(APERTI) },
-      getOrdiniWhereSub: { by: 'user', run: elenco(IN_CORSO) },
+      getOrdiniWhere: { by: 'user', run: listWith(OPEN_STATES) },
+      getOrdiniWhereSub: { by: 'user', run: listWith(IN_PROGRESS) },
       apri: { by: 'user', run: (session, codice) => openOrder(session, readKey(codice)) },
     },
   }),
   cloudPart(OrdineNegozio, {
-    onSave: seguiStato,
+    onSave: followState,
     call: {
       cambiaStato: {
         by: 'shop',
@@ -53,7 +53,8 @@ export const orderRights: readonly CloudPart[] = [
       },
       getTestoScontrinoNew: {
         by: 'shop',
-        run: (session, codOrdine, codNegozio) => stampa(session, readKey(codOrdine), readKey(codNegozio)),
+        run: (session, codOrdine, codNegozio) =>
+          printReceipt(session, readKey(codOrdine), readKey(codNegozio)),
       },
     },
   }),

@@ -6,7 +6,7 @@ import { sameKey } from '../../../common/ids'
 import { formatData, minuteOfDay, startOfDay } from '../../library/dates'
 import { vlTipoConsegna } from '../../valueLists/app'
 import { Ordine } from '../../data/orders/ordine'
-import { isDiPrenotazione } from '../../data/orders/statoOrdine'
+import { isOfReservation } from '../../data/orders/orderState'
 import { VFasceOrarie } from '../../data/shops/fasciaOraria'
 import { orderRow, showOrderRow } from './orderRow'
 import { band, describeBand } from './parts'
@@ -58,7 +58,7 @@ export class OpenOrders {
     const found = new Collection<Ordine>(this.session, Ordine)
     for (const ordine of orders.toReversed().toSorted((a, b) => this.startOf(a) - this.startOf(b))) {
       // A reservation has its wanted time in the notes, and not in this column.
-      if (isDiPrenotazione(ordine.StatoNegozio)) ordine.DataConsegna = null
+      if (isOfReservation(ordine.StatoNegozio)) ordine.DataConsegna = null
       found.add(ordine)
     }
     this.rows.collection = found
@@ -80,7 +80,7 @@ export class OpenOrders {
 
   private consegnaDi(ordine: Ordine): { text: string; icon: string } {
     const fascia = this.fasciaDi(ordine)
-    const isToBook = isDiPrenotazione(ordine.StatoNegozio)
+    const isToBook = isOfReservation(ordine.StatoNegozio)
     const tipo = isToBook ? vlTipoConsegna.Prenotazione : ordine.TipoConsegna
     const { n = '', d = '' } = vlTipoConsegna.decodeValue(tipo) ?? {}
     return { text: fascia ? describeBand(fascia) : n, icon: d }

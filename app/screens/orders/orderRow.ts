@@ -5,7 +5,7 @@ import type { Session } from '../../../runtime'
 import { formatData } from '../../library/dates'
 import { vlStatoOrdine } from '../../valueLists/app'
 import type { Ordine } from '../../data/orders/ordine'
-import { isDiPrenotazione } from '../../data/orders/statoOrdine'
+import { isOfReservation } from '../../data/orders/orderState'
 import { euro, showState } from './parts'
 import type { ElementOf } from './parts'
 
@@ -44,7 +44,7 @@ export function showOrderRow(
 ): void {
   const isMerchant = session.esercente !== null
   const stato = isMerchant ? ordine.StatoNegozio : ordine.StatoAttuale
-  const isToBook = isDiPrenotazione(stato)
+  const isToBook = isOfReservation(stato)
   const { Numero, DataOrdine, Totale, NomeDestinatario, CognomeDestinatario } = ordine
   if (consegna) kind.icon = consegna.icon
   texts.txtNumOrdine.innerText = `#${Numero}`

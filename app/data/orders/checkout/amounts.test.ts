@@ -4,10 +4,10 @@ import { toCents, toEuro } from '../../../library/money'
 import { vlTipoCoupon, vlTipoConsegna } from '../../../valueLists/app'
 import { controllaCoupon } from '../../promotions/regoleCoupon'
 import type { DatiCoupon } from '../../promotions/regoleCoupon'
-import { percentuale, quotaDelNegozio } from '../payment/commissione'
+import { percentFor, shareOfShop } from '../payment/fees'
 import { calculateAmounts, earnedPoints } from './amounts'
 import { priceLine } from '../cart/cartLines'
-import { statoDelTotale } from '../statoOrdine'
+import { stateOfWhole } from '../orderState'
 
 const { Importo, Percentuale } = vlTipoCoupon
 const user = '0a6c1b1e-8f5e-4b0e-9c55-6f2a1f0f7a11'
@@ -37,9 +37,9 @@ test.each([
   ['a coupon lowers the amount that prices the delivery', [20], coupon({}), [20, 5, 3, 18]],
   ['it takes nothing off the delivery', [4], coupon({}), [4, 5, 3, 3]],
   ['a share is rounded half up', [0.7], coupon({ Tipo: Percentuale, Valore: 35 }), [0.7, 0.25, 3, 3.45]],
-])('%s', (_, righe, used, expected) => {
+])('%s', (_, lines, used, expected) => {
   const { subTotale, sconto, consegna, totale } = calculateAmounts({
-    lines: righe.map(toCents),
+    lines: lines.map(toCents),
     coupon: used,
     tariffa,
     metri: 0,
@@ -100,12 +100,12 @@ test.each([
 
 test('points, and the shares of app and shop, are whole', () => {
   expect([4790, 999].map((cents) => earnedPoints(cents, 10))).toEqual([4, 0])
-  expect(quotaDelNegozio(2550, 7.5)).toBe(2359)
+  expect(shareOfShop(2550, 7.5)).toBe(2359)
   const app = { Commissione: true, PercDelivery: 10, PercTakeAway: 5, PercPrenotazione: null }
   const [own, none] = [{ Commissione: true }, { Commissione: false }]
-  expect(percentuale(app, none, vlTipoConsegna.Asporto, null)).toBe(5)
-  expect(percentuale(app, own, vlTipoConsegna.Asporto, { PercCommissione: 8 })).toBe(8)
-  expect(percentuale({ ...app, Commissione: false }, own, 1, { PercCommissione: 8 })).toBe(0)
+  expect(percentFor(app, none, vlTipoConsegna.Asporto, null)).toBe(5)
+  expect(percentFor(app, own, vlTipoConsegna.Asporto, { PercCommissione: 8 })).toBe(8)
+  expect(percentFor({ ...app, Commissione: false }, own, 1, { PercCommissione: 8 })).toBe(0)
 })
 
 test.each([
@@ -121,6 +121,6 @@ test.each([
 ])(
   'a part that comes to %s in an order at %s with parts %s makes it %s',
   (cambiato, attuale, parti, stato) => {
-    expect(statoDelTotale(cambiato, attuale, parti.split(''))).toBe(stato)
+    expect(stateOfWhole(cambiato, attuale, parti.split(''))).toBe(stato)
   },
 )

@@ -22,8 +22,8 @@ interface Ordered {
 }
 
 /** A coupon only makes the goods cheaper. The delivery is priced by what the goods then cost. */
-export function calculateAmounts({ lines: righe, coupon, tariffa, metri }: Ordered): Amounts {
-  const subTotale = righe.reduce((sum, totale) => sum + totale, 0)
+export function calculateAmounts({ lines, coupon, tariffa, metri }: Ordered): Amounts {
+  const subTotale = lines.reduce((sum, totale) => sum + totale, 0)
   const sconto = coupon ? valoreCoupon(coupon, subTotale) : 0
   const importo = Math.max(0, subTotale - sconto)
   const consegna = tariffa ? costoConsegna({ importo, metri }, tariffa) : 0

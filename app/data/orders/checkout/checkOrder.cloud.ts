@@ -49,10 +49,10 @@ export async function checkOrder(
   session: Session,
   cliente: Cliente,
   { righe: shown, Totale }: OrderRequest,
-  preparazione: PreparedOrder,
+  prepared: PreparedOrder,
 ): Promise<CheckedOrder> {
   const translate = translatorOf(session)
-  const { lines: righe, isReservation: prenotazione, scelte, negozio, tipo, importi } = preparazione
+  const { lines, isReservation, scelte, negozio, tipo, importi } = prepared
   const { appAttiva: app } = session
   const TipoConsegna = tipo?.TipoConsegna ?? null
   mustHold(
@@ -60,28 +60,28 @@ export async function checkOrder(
       {
         scelte,
         subTotale: importi.subTotale,
-        righe: righe.length,
-        prenotazione,
+        righe: lines.length,
+        prenotazione: isReservation,
         OrdineMinimo: negozio?.OrdineMinimo ?? null,
         TipoConsegna,
       },
       translate,
     ),
   )
-  if (!app || !negozio || !isOneCart(righe)) throw new Refusal(translate(NON_DISPONIBILE))
+  if (!app || !negozio || !isOneCart(lines)) throw new Refusal(translate(NON_DISPONIBILE))
   if (!negozio.Attivo) throw new Refusal(translate(NEGOZIO_CHIUSO))
-  if (!prenotazione && !tipo?.Attivo) throw new Refusal(translate(TIPO_TOLTO))
-  if (importi.totale !== toCents(Totale) || !isAsShown(righe, shown))
+  if (!isReservation && !tipo?.Attivo) throw new Refusal(translate(TIPO_TOLTO))
+  if (importi.totale !== toCents(Totale) || !isAsShown(lines, shown))
     throw new Refusal(translate(TOTALE_CAMBIATO))
   const isDomicilio = TipoConsegna === vlTipoConsegna.Domicilio
-  const manca = missingInProfile({ scelte, TipoConsegna }, cliente, translate)
-  if (manca) throw new Refusal(manca)
+  const missing = missingInProfile({ scelte, TipoConsegna }, cliente, translate)
+  if (missing) throw new Refusal(missing)
   const [carta, premio] = await Promise.all([
-    prenotazione ? false : checkPayment(session, scelte),
+    isReservation ? false : checkPayment(session, scelte),
     checkPrize(session, app, scelte.IDPremio, isDomicilio),
-    checkProducts(session, righe),
-    checkOpening(session, app, negozio, prenotazione ? '' : scelte.Giorno),
-    prenotazione ? undefined : checkBand(session, negozio, scelte),
+    checkProducts(session, lines),
+    checkOpening(session, app, negozio, isReservation ? '' : scelte.Giorno),
+    isReservation ? undefined : checkBand(session, negozio, scelte),
     isDomicilio ? checkDestination(session, app, negozio, scelte) : undefined,
   ])
   return { app, cliente, negozio, TipoConsegna, carta, premio }
@@ -104,11 +104,11 @@ function mustHold({ EsitoBool, Testo }: Esito): void {
   if (!EsitoBool) throw new Refusal(Testo)
 }
 
-function isAsShown(righe: readonly Carrello[], shown: readonly ShownLine[]): boolean {
+function isAsShown(lines: readonly Carrello[], shown: readonly ShownLine[]): boolean {
   return (
-    righe.length === shown.length &&
-    righe.every(({ Codice, Quantita }) =>
-      shown.some((riga) => sameKey(riga.Codice, Codice) && riga.Quantita === Quantita),
+    lines.length === shown.length &&
+    lines.every(({ Codice, Quantita }) =>
+      shown.some((line) => sameKey(line.Codice, Codice) && line.Quantita === Quantita),
     )
   )
 }
@@ -136,9 +136,9 @@ async function checkPrize(
   return premio
 }
 
-async function checkProducts(session: Session, righe: readonly Carrello[]): Promise<void> {
-  const offered = await prodottiInVendita(session, righe[0]!.IDNegozio)
-  const missing = righe.find(({ IDProdotto }) => !offered.has(IDProdotto?.toUpperCase() ?? ''))
+async function checkProducts(session: Session, lines: readonly Carrello[]): Promise<void> {
+  const offered = await prodottiInVendita(session, lines[0]!.IDNegozio)
+  const missing = lines.find(({ IDProdotto }) => !offered.has(IDProdotto?.toUpperCase() ?? ''))
   if (missing) throw new Refusal(`${missing.NomeProdotto}: ${translatorOf(session)(NON_DISPONIBILE)}`)
 }
 

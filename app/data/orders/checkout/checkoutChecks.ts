@@ -35,13 +35,13 @@ const CAMPI_INDIRIZZO = { t: "Campi mancanti per l'indirizzo<br>È necessario in
 
 /** Gives the first thing that is missing. */
 export function verificaDati(checkout: CheckoutState, translate = inItalian): Esito {
-  const { scelte, subTotale, righe, prenotazione, OrdineMinimo, TipoConsegna } = checkout
+  const { scelte, subTotale, righe: lines, prenotazione, OrdineMinimo, TipoConsegna } = checkout
   const refuse = (Testo: string): Esito => ({ EsitoBool: false, Testo })
   if (!prenotazione && subTotale < toCents(OrdineMinimo))
     return refuse(translate(ORDINE_MINIMO, { ordMin: OrdineMinimo ?? 0 }))
   if (scelte.Fattura && DATI_FATTURAZIONE.some((name) => !scelte[name]))
     return refuse(translate(DATI_FATTURA))
-  if (righe === 0) return refuse(translate(VUOTO))
+  if (lines === 0) return refuse(translate(VUOTO))
   if (!prenotazione && !hasDeliveryDetails(scelte, TipoConsegna)) return refuse(translate(DETTAGLIO_CONSEGNA))
   if (!hasRecipient(scelte)) return refuse(translate(DESTINATARIO))
   if (TipoConsegna === vlTipoConsegna.Domicilio && !(scelte.Latitudine && scelte.Longitudine))

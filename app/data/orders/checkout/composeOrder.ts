@@ -20,8 +20,8 @@ export interface OrderInput {
   readonly IDUtente: string
   readonly cliente: Cliente
   readonly scelte: OrderChoices
-  readonly righe: readonly Carrello[]
-  readonly prenotazione: boolean
+  readonly lines: readonly Carrello[]
+  readonly isReservation: boolean
   /** `vlTipoConsegna` */
   readonly TipoConsegna: number | null
   readonly IDCoupon: string | null
@@ -33,12 +33,12 @@ export interface OrderInput {
 }
 
 export function composeOrder(session: Session, dati: OrderInput): Ordine {
-  const { Codice, scelte, cliente, importi, prenotazione, TipoConsegna } = dati
+  const { Codice, scelte, cliente, importi, isReservation, TipoConsegna } = dati
   const ordine = fill(new Ordine(session), {
     Codice,
     IDApp: dati.IDApp,
     IDUtente: dati.IDUtente,
-    StatoAttuale: prenotazione ? vlStatoOrdine.PrenotazioneAperta : vlStatoOrdine.Nuovo,
+    StatoAttuale: isReservation ? vlStatoOrdine.PrenotazioneAperta : vlStatoOrdine.Nuovo,
     DataConsegna: scelte.Giorno ? inTown(scelte.Giorno).toDate() : null,
     IDMetdotoPagamento: scelte.IDMetodoPagamento || null,
     IDFasciaOraria: scelte.IDFasciaOraria || null,
@@ -101,20 +101,20 @@ function invoiceOf(scelte: OrderChoices): Partial<Ordine> {
 }
 
 /** A cart only has products of one shop, so there is one part with all lines. */
-function composePart(ordine: Ordine, { righe, prenotazione }: OrderInput): OrdineNegozio {
+function composePart(ordine: Ordine, { lines, isReservation }: OrderInput): OrdineNegozio {
   const { Codice: IDOrdine, IDCoupon, Importo, ImportoCoupon, CostoConsegna, Totale } = ordine
   const parte = fill(new OrdineNegozio(ordine.app), {
     IDOrdine,
-    IDNegozio: righe[0]!.IDNegozio,
+    IDNegozio: lines[0]!.IDNegozio,
     Stato: ordine.StatoAttuale,
-    Prenotazione: prenotazione,
+    Prenotazione: isReservation,
     IDCoupon,
     Importo,
     ImportoCoupon,
     CostoConsegna,
     Totale,
   })
-  for (const riga of righe) parte.getColl('collDettaglio').add(composeLine(ordine, riga))
+  for (const line of lines) parte.getColl('collDettaglio').add(composeLine(ordine, line))
   return parte
 }
 
@@ -132,8 +132,8 @@ const COPIED = [
   'TipoProdotto',
 ] as const
 
-function composeLine(ordine: Ordine, riga: Carrello): OrdineDettaglio {
-  const copied = Object.fromEntries(COPIED.map((name) => [name, riga[name]]))
+function composeLine(ordine: Ordine, line: Carrello): OrdineDettaglio {
+  const copied = Object.fromEntries(COPIED.map((name) => [name, line[name]]))
   return fill(new OrdineDettaglio(ordine.app), { ...copied, IDOrdine: ordine.Codice })
 }
 

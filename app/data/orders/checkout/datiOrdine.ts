@@ -80,14 +80,14 @@ export class DatiOrdine extends documentClass(
 
   /** Lets the cloud calculate the cart again, with its coupon. */
   setTotale(): Promise<Esito | undefined> {
-    return this.calcola(this.scelte)
+    return this.calculate(this.scelte)
   }
 
   /** Tries the code that was typed. Does nothing without one. */
   async applicaCoupon(): Promise<Esito | undefined> {
     const CodCoupon = this.CodCoupon?.trim().toUpperCase() ?? ''
     this.CodCoupon = CodCoupon || null
-    return CodCoupon ? this.calcola({ ...this.scelte, CodCoupon }) : undefined
+    return CodCoupon ? this.calculate({ ...this.scelte, CodCoupon }) : undefined
   }
 
   /** The next calculation has no coupon. */
@@ -100,7 +100,7 @@ export class DatiOrdine extends documentClass(
   }
 
   /** Nothing when a later calculation has begun meanwhile. */
-  private async calcola(scelte: OrderChoices): Promise<Esito | undefined> {
+  private async calculate(scelte: OrderChoices): Promise<Esito | undefined> {
     const run = Symbol('run')
     running.set(this, run)
     const { esitoCoupon, ...totali } = await Ordine.calcolaTotali(this.app, scelte)

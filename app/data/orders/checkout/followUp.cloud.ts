@@ -12,12 +12,12 @@ import { Cliente } from '../../accounts/cliente'
 import { Utente } from '../../accounts/utente'
 import { scriviColonne } from '../../base/scriviColonne.cloud'
 import { scriviLog, scriviLogApp } from '../../tenants/scriviLog.cloud'
-import { avvisa } from '../notices/avvisi.cloud'
-import { avvisaTutti } from '../notices/avvisaTutti.cloud'
-import { segnalaMancatoIncasso } from '../notices/mail.cloud'
+import { tellEverybody } from '../notices/newOrder.cloud'
+import { sendAll } from '../notices/sendAll.cloud'
+import { reportUntakenMoney } from '../notices/mail.cloud'
 import { Ordine } from '../ordine'
-import { apriCarte, incassa } from '../payment/pagamento.cloud'
-import { isDaIncassare } from '../statoOrdine'
+import { openCardService, takeMoney } from '../payment/payments.cloud'
+import { isUnpaid } from '../orderState'
 
 /** Starts this without waiting for it. It goes on even when the customer's phone has left. */
 export function startFollowUp(application: Application, Codice: string): void {
@@ -31,8 +31,8 @@ export async function followUp(session: Session, Codice: string): Promise<void> 
     const ordine = await openForCustomer(session, Codice)
     if (!ordine) return
     // The money is reserved already. So the shop is told even when the card service doesn't answer.
-    if (isDaIncassare(ordine)) await takeMoneyOf(session, ordine)
-    await avvisa(session, ordine)
+    if (isUnpaid(ordine)) await takeMoneyOf(session, ordine)
+    await tellEverybody(session, ordine)
   })
 }
 
@@ -49,13 +49,13 @@ export async function openForCustomer(session: Session, Codice: string): Promise
 async function takeMoneyOf(session: Session, ordine: Ordine): Promise<void> {
   const { Codice, Numero, CodCliente } = ordine
   const cliente = await Cliente.loadByKey(session, { Codice: CodCliente })
-  const stripe = apriCarte(session.application, session.appAttiva)
-  const esito = await incassa(stripe, cliente?.StripeCustomerID ?? '', Codice ?? '', `Ordine #${Numero}`)
+  const stripe = openCardService(session.application, session.appAttiva)
+  const esito = await takeMoney(stripe, cliente?.StripeCustomerID ?? '', Codice ?? '', `Ordine #${Numero}`)
   if (!esito) return
   const payment = { EsitoPagBool: esito.EsitoBool, EsitoPagTesto: esito.Testo }
   Object.assign(ordine, payment)
   await scriviColonne(session, tables.Ordine, Codice, payment)
   if (esito.EsitoBool) return scriviLogApp(session, `incassa ordine #${Numero}`, 'succeeded')
   await scriviLog(session, vlTipoLog.Library, `ERR-incassa ordine #${Numero}`, esito.Testo)
-  await avvisaTutti(session, ordine, [() => segnalaMancatoIncasso(session, ordine)])
+  await sendAll(session, ordine, [() => reportUntakenMoney(session, ordine)])
 }

@@ -22,11 +22,11 @@ import { controllaCoupon } from '../../promotions/regoleCoupon'
 import { scriviColonne } from '../../base/scriviColonne.cloud'
 import { scriviLogApp } from '../../tenants/scriviLog.cloud'
 import type { Carrello } from '../cart/carrello'
-import { percentuale, quotaDelNegozio } from '../payment/commissione'
+import { percentFor, shareOfShop } from '../payment/fees'
 import { composeOrder } from './composeOrder'
 import { numberOrder } from './orderNumber.cloud'
 import type { Ordine } from '../ordine'
-import { apriCarte, bloccoPagamenti, pagamentiAperti, riserva } from '../payment/pagamento.cloud'
+import { openCardService, paymentLock, openPayments, reserve } from '../payment/payments.cloud'
 import { prepareOrder } from './prepareOrder.cloud'
 import type { PreparedOrder } from './prepareOrder.cloud'
 import { Refusal } from './refusal'
@@ -44,7 +44,7 @@ export async function inviaOrdine(session: Session, sent: unknown): Promise<Orde
   const { user } = session.visitor
   const richiesta = readOrderRequest(sent)
   if (!user || !isGuid(richiesta.Codice)) throw new Error('An order needs a customer and a key')
-  return dbVyk(session).exclusively(bloccoPagamenti(user), async () => {
+  return dbVyk(session).exclusively(paymentLock(user), async () => {
     try {
       const risposta =
         (await findPlaced(session, richiesta.Codice)) ?? (await placeOrder(session, user, richiesta))
@@ -75,7 +75,7 @@ function noteAnswer(session: Session, richiesta: OrderRequest, risposta: OrderAn
 export async function cercaInviato(session: Session, Codice: string): Promise<boolean> {
   const { user } = session.visitor
   if (!user || !isGuid(Codice)) return false
-  return dbVyk(session).exclusively(bloccoPagamenti(user), async () => {
+  return dbVyk(session).exclusively(paymentLock(user), async () => {
     const ordine = await findOrder(session, Codice)
     return sameKey(ordine?.IDUtente, user)
   })
@@ -108,15 +108,15 @@ async function placeOrder(session: Session, IDUtente: string, richiesta: OrderRe
   if (!cliente) throw new Error('The customer has no profile')
   const checked = await checkOrder(session, cliente, richiesta, prepared)
   const { app, TipoConsegna, premio } = checked
-  const { scelte, lines: righe, isReservation: prenotazione, importi } = prepared
+  const { scelte, lines, isReservation, importi } = prepared
   const ordine = composeOrder(session, {
     Codice: richiesta.Codice,
     IDApp: app.Codice,
     IDUtente,
     cliente,
     scelte,
-    righe,
-    prenotazione,
+    lines,
+    isReservation,
     TipoConsegna,
     IDCoupon: prepared.coupon?.Codice ?? null,
     importi,
@@ -144,22 +144,26 @@ async function reserveMoney(
   { app, cliente, negozio, TipoConsegna }: CheckedOrder,
 ): Promise<{ clientSecret?: string | undefined }> {
   const translate = translatorOf(session)
-  const stripe = apriCarte(session.application, app)
+  const stripe = openCardService(session.application, app)
   const user = await Utente.loadByKey(session, { Codice: session.visitor.user })
   const customer = cliente.StripeCustomerID
   if (!customer || !carta) throw new Refusal(translate(ALTRA_CARTA).slice('<br>'.length))
   const isConnected = app.MdlStripeConnect && negozio.ConnectID
-  const percent = percentuale(app, negozio, TipoConsegna, tipo)
+  const percent = percentFor(app, negozio, TipoConsegna, tipo)
   const shop = isConnected ? ` - ${negozio.Nome}` : ''
-  const { intent, clientSecret, rifiuto } = await riserva(stripe, {
+  const {
+    intent,
+    clientSecret,
+    refusal: rifiuto,
+  } = await reserve(stripe, {
     ordine: Codice,
     utente: session.visitor.user!,
-    importo: importi.totale,
+    amount: importi.totale,
     customer,
-    carta,
+    card: carta,
     description: `Ordine #${user?.Username ?? ''}${shop}`,
-    quota: isConnected
-      ? { destination: negozio.ConnectID!, amount: quotaDelNegozio(importi.totale, percent) }
+    share: isConnected
+      ? { destination: negozio.ConnectID!, amount: shareOfShop(importi.totale, percent) }
       : undefined,
   })
   if (!intent && !clientSecret) {
@@ -175,7 +179,7 @@ async function reserveMoney(
 async function storeOrder(
   session: Session,
   ordine: Ordine,
-  { lines: righe, coupon }: PreparedOrder,
+  { lines, coupon }: PreparedOrder,
   /** The customer's id at the card service, if money was reserved there. */
   customer: string | null,
 ): Promise<OrderAnswer> {
@@ -183,7 +187,7 @@ async function storeOrder(
   const { Codice } = ordine
   try {
     const Numero = await database.transaction(async () => {
-      await takeFromCart(session, righe)
+      await takeFromCart(session, lines)
       if (ordine.IDPremio) await checkPoints(session, ordine)
       if (coupon) await useCoupon(session, coupon)
       // An error here undoes the whole transaction.
@@ -204,9 +208,9 @@ async function storeOrder(
 
 /** Releases the reserved money. If that fails, the sweep does it later. */
 async function releaseMoney(session: Session, customer: string, ordine: string): Promise<void> {
-  const stripe = apriCarte(session.application, session.appAttiva)
+  const stripe = openCardService(session.application, session.appAttiva)
   try {
-    for (const { id } of await pagamentiAperti(stripe, customer, ordine)) await stripe.cancelPaymentIntent(id)
+    for (const { id } of await openPayments(stripe, customer, ordine)) await stripe.cancelPaymentIntent(id)
   } catch (error) {
     session.application.log(
       'WARN',
@@ -221,10 +225,10 @@ function onShopData(query: QueryObject): { qry: QueryObject } {
 }
 
 /** Removes only the lines that were ordered, as they were priced. */
-async function takeFromCart(session: Session, righe: readonly Carrello[]): Promise<void> {
+async function takeFromCart(session: Session, lines: readonly Carrello[]): Promise<void> {
   const { Codice, Quantita } = source(tables.Carrello)
-  const priced = righe.map((riga) =>
-    op('and', op('=', Codice, value(riga.Codice)), op('=', Quantita, value(riga.Quantita))),
+  const priced = lines.map((line) =>
+    op('and', op('=', Codice, value(line.Codice)), op('=', Quantita, value(line.Quantita))),
   )
   const removed = await dbVyk(session).execute(
     onShopData({
@@ -233,7 +237,7 @@ async function takeFromCart(session: Session, righe: readonly Carrello[]): Promi
       where: [priced.length > 1 ? op('or', ...priced) : priced[0]!],
     }),
   )
-  if (removed !== righe.length) throw new Refusal(translatorOf(session)(TOTALE_CAMBIATO))
+  if (removed !== lines.length) throw new Refusal(translatorOf(session)(TOTALE_CAMBIATO))
 }
 
 async function useCoupon(session: Session, coupon: VCoupon): Promise<void> {

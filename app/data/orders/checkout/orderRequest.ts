@@ -111,11 +111,11 @@ export function choicesOfReservation({ Giorno, NotaOrdine, NotaAltriProdotti }: 
 
 export function readOrderRequest(sent: unknown): OrderRequest {
   const values = isRecord(sent) ? sent : {}
-  const righe = Array.isArray(values.righe) ? values.righe.filter(isRecord) : []
+  const lines = Array.isArray(values.righe) ? values.righe.filter(isRecord) : []
   return {
     Codice: readText(values.Codice).toUpperCase(),
     scelte: readOrderChoices(values.scelte),
-    righe: righe.map(({ Codice, Quantita }) => ({
+    righe: lines.map(({ Codice, Quantita }) => ({
       Codice: readText(Codice),
       Quantita: readNumber(Quantita) ?? 0,
     })),

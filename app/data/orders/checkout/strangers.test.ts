@@ -93,12 +93,12 @@ test('nobody changes a stored order, not even his own, nor a cart beyond its qua
   const before = await stored()
   const own = (await Ordine.apri(ada, order))!
   const [part] = await own.getColl('collOrdNegozio').load()
-  const [line] = await own.getColl('collDettaglio').load()
+  const [ordered] = await own.getColl('collDettaglio').load()
   for (const [document, name] of [
     [own, 'Totale'],
     [own, 'EsitoPagBool'],
     [part!, 'Totale'],
-    [line!, 'Prezzo'],
+    [ordered!, 'Prezzo'],
   ] as const) {
     document.setValue(name, 0)
     expect([name, await document.save().catch(() => false)]).toEqual([name, false])
@@ -108,9 +108,9 @@ test('nobody changes a stored order, not even his own, nor a cart beyond its qua
   points.inserted = true
   Object.assign(points, { IDUtente: ada.utente!.Codice, Punti: 1000, Tipo: 'PU' })
   expect(await points.save().catch(() => false)).toBe(false)
-  const riga = [...(await Carrello.loadCollection(ada, {}))][0]!
-  riga.Prezzo = 0.01
-  await riga.save().catch(() => false)
+  const line = [...(await Carrello.loadCollection(ada, {}))][0]!
+  line.Prezzo = 0.01
+  await line.save().catch(() => false)
   const foreign = newLine(stranger, product.Codice, { IDUtente: ada.utente!.Codice })
   expect(await foreign.save().catch(() => false)).toBe(false)
   for (const Quantita of [-1, 0, 0.5]) {

@@ -11,13 +11,19 @@ import type { Stripe } from '../../../../runtime/connectors/stripe/stripe'
 import { dbVyk } from '../../../tables/dbVyk'
 import * as tables from '../../../tables/orderTables'
 import { Appl } from '../../tenants/appl'
-import { ESITI } from '../notices/esiti'
-import { rispondi } from '../notices/risposta.cloud'
+import { ESITI } from '../notices/answerTexts'
+import { answerReservation } from '../notices/reservationAnswer.cloud'
 import { Ordine } from '../ordine'
-import { apriCarte, chiaveCarte, bloccoPagamenti, isAperto, pagamentiDal } from '../payment/pagamento.cloud'
-import type { Intent } from '../payment/pagamento.cloud'
+import {
+  openCardService,
+  cardServiceKey,
+  paymentLock,
+  isOpenPayment,
+  paymentsSince,
+} from '../payment/payments.cloud'
+import type { Intent } from '../payment/payments.cloud'
 import { followUp } from './followUp.cloud'
-import { isDaIncassare } from '../statoOrdine'
+import { isUnpaid } from '../orderState'
 
 const MINUTE = 60_000
 const INTERVAL = 3 * MINUTE
@@ -57,7 +63,7 @@ export async function sweepOrders(
   openSince: OpenSince = new Map(),
 ): Promise<void> {
   await settleAll(session, await unsettledOrders(session, now), followUp)
-  await settleAll(session, await unsentAnswers(session, now), rispondi)
+  await settleAll(session, await unsentAnswers(session, now), answerReservation)
   const towns = await Appl.loadCollection(session, {})
   await settleAll(
     session,
@@ -159,12 +165,12 @@ async function releaseTownsMoney(
 ): Promise<void> {
   const { application } = session
   const app = await Appl.loadByKey(session, { Codice: town })
-  if (!chiaveCarte(application, app)) return
-  const stripe = apriCarte(application, app)
-  const payments = await pagamentiDal(stripe, openSince.get(town))
+  if (!cardServiceKey(application, app)) return
+  const stripe = openCardService(application, app)
+  const payments = await paymentsSince(stripe, openSince.get(town))
   let oldest = payments[0]?.created
   for (const payment of payments) {
-    if (!payment.metadata.ordine || !isAperto(payment)) continue
+    if (!payment.metadata.ordine || !isOpenPayment(payment)) continue
     try {
       if (await releaseMoney(session, stripe, payment, now)) continue
     } catch (error) {
@@ -185,14 +191,14 @@ async function releaseMoney(
 ): Promise<boolean> {
   const isLeft = async (): Promise<boolean> => {
     const ordine = await Ordine.loadByKey(session, { Codice: metadata.ordine })
-    return ordine ? !isDaIncassare(ordine) : created * 1000 < now - HOUR
+    return ordine ? !isUnpaid(ordine) : created * 1000 < now - HOUR
   }
   if (!(await isLeft())) return false
   // The customer may be sending the order at this moment, so his payments are locked.
-  return dbVyk(session).exclusively(bloccoPagamenti(metadata.utente), async () => {
+  return dbVyk(session).exclusively(paymentLock(metadata.utente), async () => {
     if (!(await isLeft())) return false
     // Somebody may have taken the money, which the order only shows later. So the service is asked.
-    if (isAperto(await stripe.getPaymentIntent(id))) await stripe.cancelPaymentIntent(id)
+    if (isOpenPayment(await stripe.getPaymentIntent(id))) await stripe.cancelPaymentIntent(id)
     return true
   })
 }

@@ -18,81 +18,81 @@ import { AppTesto } from '../../tenants/appTesto'
 import { scriviLog } from '../../tenants/scriviLog.cloud'
 import type { Ordine } from '../ordine'
 import type { OrdineNegozio } from '../ordineNegozio'
-import { nomeCompleto, riempimento, voce } from './corpo'
-import type { Fascicolo, Parte } from './fascicolo.cloud'
+import { fullName, valuesOf, labelled } from './mailBody'
+import type { Dossier, ShopPart } from './dossier.cloud'
 import {
   ORDINE_AL_CLIENTE,
   ORDINE_AL_NEGOZIO,
   PRENOTAZIONE_AL_CLIENTE,
   PRENOTAZIONE_AL_NEGOZIO,
   RISPOSTA_AL_CLIENTE,
-} from './modelli'
-import type { Modello } from './modelli'
+} from './orderMails'
+import type { OrderMail } from './orderMails'
 
-export async function scriviAlCliente(session: Session, fascicolo: Fascicolo): Promise<void> {
-  const { ordine, parti } = fascicolo
+export async function mailCustomer(session: Session, dossier: Dossier): Promise<void> {
+  const { ordine, parti } = dossier
   if (ordine.EsitoMail) return
-  const modello = parti[0]?.parte.Prenotazione ? PRENOTAZIONE_AL_CLIENTE : ORDINE_AL_CLIENTE
-  const esito = await invia(session, fascicolo, { modello })
-  const EsitoMail = isDefinitivo(esito) ? esito : ''
+  const mail = parti[0]?.parte.Prenotazione ? PRENOTAZIONE_AL_CLIENTE : ORDINE_AL_CLIENTE
+  const esito = await sendLetter(session, dossier, { mail })
+  const EsitoMail = isLastTry(esito) ? esito : ''
   await scriviColonne(session, tables.Ordine, ordine.Codice, { EsitoMail })
   if (EsitoMail || ordine.EsitoMail === null)
-    await segnalaEmailNonInviata(session, fascicolo, esito, ' al cliente')
+    await segnalaEmailNonInviata(session, dossier, esito, ' al cliente')
 }
 
-export async function scriviAlNegozio(session: Session, fascicolo: Fascicolo, lettore: Parte): Promise<void> {
-  const { parte } = lettore
+export async function mailShop(session: Session, dossier: Dossier, reader: ShopPart): Promise<void> {
+  const { parte } = reader
   if (parte.EsitoMail) return
-  const modello = parte.Prenotazione ? PRENOTAZIONE_AL_NEGOZIO : ORDINE_AL_NEGOZIO
-  const esito = await invia(session, fascicolo, { modello, lettore })
-  const EsitoMail = isDefinitivo(esito) ? esito : ''
+  const mail = parte.Prenotazione ? PRENOTAZIONE_AL_NEGOZIO : ORDINE_AL_NEGOZIO
+  const esito = await sendLetter(session, dossier, { mail, reader })
+  const EsitoMail = isLastTry(esito) ? esito : ''
   if (EsitoMail) await scriviColonne(session, tables.OrdineNegozio, parte.Codice, { EsitoMail })
   if (EsitoMail || parte.EsitoMail === null)
-    await segnalaEmailNonInviata(session, fascicolo, esito, " all'esercente")
+    await segnalaEmailNonInviata(session, dossier, esito, " all'esercente")
 }
 
-/** `risposta`: the shop's answer in the words that the customer reads. */
-export async function scriviRisposta(
+/** `answer`: the shop's answer in the words that the customer reads. */
+export async function mailAnswer(
   session: Session,
-  fascicolo: Fascicolo,
+  dossier: Dossier,
   { Codice, Stato, MsgPrenotazioneRifiutata, EsitoEmailPrenotazione: prima }: OrdineNegozio,
-  risposta: string,
+  answer: string,
 ): Promise<void> {
-  const messaggio = Stato === vlStatoOrdine.PrenotazioneRifiutata ? MsgPrenotazioneRifiutata : null
-  const esito = await invia(session, fascicolo, { modello: RISPOSTA_AL_CLIENTE, risposta, messaggio })
-  const EsitoEmailPrenotazione = isDefinitivo(esito) ? esito : ''
+  const message = Stato === vlStatoOrdine.PrenotazioneRifiutata ? MsgPrenotazioneRifiutata : null
+  const esito = await sendLetter(session, dossier, { mail: RISPOSTA_AL_CLIENTE, answer, message })
+  const EsitoEmailPrenotazione = isLastTry(esito) ? esito : ''
   // The outcome only counts if the shop hasn't changed its answer meanwhile.
   const isSame = op('=', source(tables.OrdineNegozio).Stato, value(Stato))
   await scriviColonne(session, tables.OrdineNegozio, Codice, { EsitoEmailPrenotazione }, isSame)
   if (EsitoEmailPrenotazione || prima === null)
-    await segnalaEmailNonInviata(session, fascicolo, esito, ' al cliente')
+    await segnalaEmailNonInviata(session, dossier, esito, ' al cliente')
 }
 
-interface Lettera {
-  readonly modello: Modello
-  readonly lettore?: Parte
+interface Letter {
+  readonly mail: OrderMail
+  readonly reader?: ShopPart
   /** The shop's answer to a reservation. */
-  readonly risposta?: string
-  readonly messaggio?: string | null
+  readonly answer?: string
+  readonly message?: string | null
 }
 
 /** The mail service's status. Empty when nobody can tell whether the mail has been sent. */
-async function invia(session: Session, fascicolo: Fascicolo, lettera: Lettera): Promise<string> {
-  const { ordine, app, cliente } = fascicolo
-  const { modello, lettore } = lettera
-  const isCliente = modello.destinatario === 'cliente'
+async function sendLetter(session: Session, dossier: Dossier, letter: Letter): Promise<string> {
+  const { ordine, app, cliente } = dossier
+  const { mail, reader } = letter
+  const isCliente = mail.recipient === 'cliente'
   const nome = `${app.Codice} - #${ordine.Numero} [${cliente?.Username ?? 'no-cli'}]`
   const oggetto = `${isCliente ? 'sendEmailCliente()' : 'sendEmailEsercente()'} ${nome}`
   const mailer = new Mailer(session)
   mailer.fromName = app.Nome ?? ''
   mailer.from = session.application.cloudServices.mailSender
-  mailer.subject = `${translatorOf(session)(modello.oggetto)}${ordine.Numero} [${cliente?.Username ?? ''}] - ${app.Nome}`
-  indirizza(
+  mailer.subject = `${translatorOf(session)(mail.subject)}${ordine.Numero} [${cliente?.Username ?? ''}] - ${app.Nome}`
+  addressTo(
     mailer,
     session,
-    isCliente ? [cliente?.Email, app.Email, app.EmailCC] : [lettore?.negozio?.Email, app.Email],
+    isCliente ? [cliente?.Email, app.Email, app.EmailCC] : [reader?.negozio?.Email, app.Email],
   )
-  mailer.htmlBody = await componi(session, fascicolo, lettera)
+  mailer.htmlBody = await composeLetter(session, dossier, letter)
   try {
     const answer = await mailer.send()
     await scriviLog(session, vlTipoLog.Library, `B-SEND - ${oggetto}`, JSON.stringify(answer))
@@ -109,7 +109,7 @@ async function invia(session: Session, fascicolo: Fascicolo, lettera: Lettera): 
  * `people`: addresses for the recipient, the copy and the hidden copy. Empty ones are skipped, so the first address is
  * always the recipient's.
  */
-function indirizza(mailer: Mailer, { application }: Session, people: (string | null | undefined)[]): void {
+function addressTo(mailer: Mailer, { application }: Session, people: (string | null | undefined)[]): void {
   const testers = application.cloudServices.mailTestRecipients
   const [to, cc, bcc] = (testers ? testers.split(/\s+/) : people).filter(Boolean)
   if (to) mailer.addTO(to)
@@ -117,19 +117,19 @@ function indirizza(mailer: Mailer, { application }: Session, people: (string | n
   if (bcc) mailer.addBCC(bcc)
 }
 
-async function componi(session: Session, fascicolo: Fascicolo, lettera: Lettera): Promise<string> {
-  const { modello, lettore, messaggio } = lettera
-  const { app } = fascicolo
-  const { template } = modello
+async function composeLetter(session: Session, dossier: Dossier, letter: Letter): Promise<string> {
+  const { mail, reader, message } = letter
+  const { app } = dossier
+  const { template } = mail
   const logo = logoAddress(session, app)
   const valori = {
-    ...riempimento({ ...fascicolo, template, lettore }),
-    benvenuto: saluto(session, fascicolo, lettera),
-    esitoRichiesta: voce("Messaggio dell'esercente:", messaggio),
+    ...valuesOf({ ...dossier, template, reader }),
+    benvenuto: greetingOf(session, dossier, letter),
+    esitoRichiesta: labelled("Messaggio dell'esercente:", message),
     logoNegozio: logo,
     imageUrl: logo,
   }
-  const testi = lettore ? null : await testiDi(session, app.Codice)
+  const testi = reader ? null : await textsOf(session, app.Codice)
   // The town's own texts contain markup and places to fill.
   const testo = (text: string | null | undefined): string => fillPlaces(text ?? '', valori)
   return fillTemplate(session, template, {
@@ -139,15 +139,15 @@ async function componi(session: Session, fascicolo: Fascicolo, lettera: Lettera)
   })
 }
 
-function saluto(session: Session, { cliente }: Fascicolo, { modello, risposta }: Lettera): string {
+function greetingOf(session: Session, { cliente }: Dossier, { mail, answer }: Letter): string {
   const translate = translatorOf(session)
-  const nome = htmlEscape(nomeCompleto(cliente?.Cognome, cliente?.Nome))
-  const frase = modello.frase ? `,<br>${translate(modello.frase, { esito: risposta })}` : ''
-  return translate(modello.saluto) + nome + frase
+  const nome = htmlEscape(fullName(cliente?.Cognome, cliente?.Nome))
+  const frase = mail.sentence ? `,<br>${translate(mail.sentence, { esito: answer })}` : ''
+  return translate(mail.greeting) + nome + frase
 }
 
 /** The texts in the reader's language, or else in the town's. */
-async function testiDi(session: Session, IDApp: string | null): Promise<AppTesto | undefined> {
+async function textsOf(session: Session, IDApp: string | null): Promise<AppTesto | undefined> {
   const testi = [...(await AppTesto.loadCollection(session, { IDApp }))]
   const languages = [session.utente?.IDLinguaApp, session.appAttiva?.IDLinguaDefault]
   return languages
@@ -156,21 +156,21 @@ async function testiDi(session: Session, IDApp: string | null): Promise<AppTesto
 }
 
 /** Whether another try makes no sense. A service that is down or overloaded may take the mail the next time. */
-function isDefinitivo(esito: string): boolean {
+function isLastTry(esito: string): boolean {
   return esito !== '' && esito !== vlSendGridStatusCode.TooManyRequests && !esito.startsWith('5')
 }
 
 /** Tells the town that a mail wasn't sent, so that it can call the recipient. */
 async function segnalaEmailNonInviata(
   session: Session,
-  { ordine, app }: Fascicolo,
+  { ordine, app }: Dossier,
   esito: string,
   aChi: string,
 ): Promise<void> {
   if (esito === vlSendGridStatusCode.Ok || esito === vlSendGridStatusCode.Accepted) return
   const errore = vlSendGridStatusCode.getText(esito) || 'Verificare i log'
   const numero = `${ordine.Numero}${aChi}`
-  await scriviAllaCitta(
+  await mailTown(
     session,
     app,
     `Esito email ordine #${numero}`,
@@ -182,11 +182,8 @@ async function segnalaEmailNonInviata(
  * Tells the town that the money of an order wasn't taken. The shop may already be preparing it, so somebody must ask
  * for the money.
  */
-export async function segnalaMancatoIncasso(
-  session: Session,
-  { Numero, EsitoPagTesto }: Ordine,
-): Promise<void> {
-  await scriviAllaCitta(
+export async function reportUntakenMoney(session: Session, { Numero, EsitoPagTesto }: Ordine): Promise<void> {
+  await mailTown(
     session,
     session.appAttiva!,
     `Pagamento ordine #${Numero} non riuscito`,
@@ -194,7 +191,7 @@ export async function segnalaMancatoIncasso(
   )
 }
 
-async function scriviAllaCitta(session: Session, app: Appl, oggetto: string, testo: string): Promise<void> {
+async function mailTown(session: Session, app: Appl, oggetto: string, testo: string): Promise<void> {
   const { mailAlerts } = session.application.cloudServices
   const bcc = mailAlerts.split(/\s+/).filter(Boolean)
   const destinatario = app.Email ?? ''

@@ -7,21 +7,21 @@ import * as tables from '../../../tables/orderTables'
 import { formatData } from '../../../library/dates'
 import { formatNumToLocal } from '../../../library/numbers'
 import { scriviColonne } from '../../base/scriviColonne.cloud'
-import type { Fascicolo, Parte } from './fascicolo.cloud'
+import type { Dossier, ShopPart } from './dossier.cloud'
 
-export async function inviaSms(
+export async function smsToShop(
   session: Session,
-  fascicolo: Fascicolo,
-  { parte, negozio }: Parte,
+  dossier: Dossier,
+  { parte, negozio }: ShopPart,
 ): Promise<void> {
-  const { MdlSms, TwlAttivo, TwlApi, TwlToken, TwlTelefono, TwlTelefonoTest } = fascicolo.app
+  const { MdlSms, TwlAttivo, TwlApi, TwlToken, TwlTelefono, TwlTelefonoTest } = dossier.app
   if (!MdlSms || !TwlAttivo || !negozio?.CellulareSms || parte.EsitoSms) return
   const { application } = session
   const from = usesTestAccounts(application.cloudServices) ? TwlTelefonoTest : TwlTelefono
   const EsitoSms = await sendSms(
     application,
     { id: TwlApi ?? '', token: TwlToken ?? '' },
-    { to: negozio.CellulareSms, from: from ?? '', text: testo(fascicolo, parte) },
+    { to: negozio.CellulareSms, from: from ?? '', text: textOf(dossier, parte) },
   )
   await scriviColonne(session, tables.OrdineNegozio, parte.Codice, { EsitoSms })
 }
@@ -53,7 +53,7 @@ Pagamento: Contanti alla consegna
 
 Saluti da App di prova`
 
-function testo({ ordine, app }: Fascicolo, parte: Parte['parte']): string {
+function textOf({ ordine, app }: Dossier, parte: ShopPart['parte']): string {
   const euro = (amount: number | null): string => `€${formatNumToLocal(amount, true)}`
   return [
     `Hai ricevuto un nuovo ordine #${ordine.Numero} da ${app.Nome}`,

@@ -8,7 +8,7 @@ import { vlStatoOrdine, vlTipoConsegna } from '../../../valueLists/app'
 import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'
 import type { Ordine } from '../../../data/orders/ordine'
 import { OrdineNegozio } from '../../../data/orders/ordineNegozio'
-import { isPagamentoFallito } from '../../../data/orders/statoOrdine'
+import { isPaymentFailed } from '../../../data/orders/orderState'
 import type { Actions } from '../../shared/actions'
 import { choose } from '../../shared/choice'
 import { showMessage, whileWaiting } from '../../shared/messages'
@@ -169,7 +169,7 @@ async function incasso(session: Session, ordine: Ordine, parte: OrdineNegozio): 
   const { Totale, IDMetdotoPagamento: Codice } = ordine
   if (!Totale || parte.Stato === PrenotazioneRifiutata) return ''
   const metodo = Codice ? await VModPagameto.loadByKey(session, { Codice }) : null
-  const isPaid = metodo?.Carta === true && !isPagamentoFallito(ordine)
+  const isPaid = metodo?.Carta === true && !isPaymentFailed(ordine)
   if (isPaid) return `Pagato con carta: ${euro(Totale)}`
   return `${parte.Stato === Chiuso ? 'Incassato' : 'Da incassare'}: ${euro(Totale)}`
 }

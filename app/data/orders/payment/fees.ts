@@ -5,7 +5,7 @@ import { vlTipoConsegna } from '../../../valueLists/app'
 
 type Percent = number | null
 
-interface Commissioni {
+interface Fees {
   readonly Commissione: boolean | null
   readonly PercDelivery: Percent
   readonly PercTakeAway: Percent
@@ -13,8 +13,8 @@ interface Commissioni {
 }
 
 /** The app's share in percent. A shop can have its own terms for each kind of delivery. */
-export function percentuale(
-  app: Commissioni,
+export function percentFor(
+  app: Fees,
   negozio: { readonly Commissione: boolean | null },
   TipoConsegna: number | null,
   tipo: { readonly PercCommissione: Percent } | null,
@@ -27,6 +27,6 @@ export function percentuale(
 }
 
 /** The shop's share in cents. It is rounded up. */
-export function quotaDelNegozio(importo: number, percent: number): number {
+export function shareOfShop(importo: number, percent: number): number {
   return shareOf(importo, 100 - percent, Math.ceil)
 }

@@ -10,11 +10,11 @@ import type { Ordine } from '../ordine'
 import type { OrdineDettaglio } from '../ordineDettaglio'
 import type { OrdineNegozio } from '../ordineNegozio'
 
-export interface Scontrino {
+export interface Receipt {
   /** The order with its texts for readers. */
   readonly ordine: Ordine
   readonly parte: OrdineNegozio
-  readonly righe: readonly OrdineDettaglio[]
+  readonly lines: readonly OrdineDettaglio[]
   readonly negozio: Negozio
   readonly app: Appl
 }
@@ -34,26 +34,26 @@ const [LEFT_COLUMNS, RIGHT_COLUMNS] = [20, 10]
 const LINE = `${'-'.repeat(LEFT_COLUMNS + RIGHT_COLUMNS)}\n`
 const RULE = CENTRE + LINE
 
-export function testoScontrino({ ordine, parte, righe, negozio, app }: Scontrino): string {
+export function receiptText({ ordine, parte, lines, negozio, app }: Receipt): string {
   const totali = [
-    formatDetScontrino('Totale prodotti', importo(parte.Importo)),
-    ...(ordine.IDCoupon ? [formatDetScontrino('Coupon', `-${importo(parte.ImportoCoupon)}`)] : []),
-    formatDetScontrino('Costo consegna', importo(parte.CostoConsegna)),
+    formatDetScontrino('Totale prodotti', amount(parte.Importo)),
+    ...(ordine.IDCoupon ? [formatDetScontrino('Coupon', `-${amount(parte.ImportoCoupon)}`)] : []),
+    formatDetScontrino('Costo consegna', amount(parte.CostoConsegna)),
   ]
   return [
     `${CENTRE}${BOLD}${BASE}${BASE}${LINE}`,
     `${CENTRE}${BOLD}DOCUMENTO COMMERCIALE\n${plain(negozio.Nome).toUpperCase()}\n`,
     `${BASE}${LARGE}#${plain(ordine.Numero)}\n`,
-    `${BASE}${CENTRE}${BOLD}Data Emissione: ${giorno(ordine.DataOrdine, 'DD/MM/YYYY')}\n`,
+    `${BASE}${CENTRE}${BOLD}Data Emissione: ${day(ordine.DataOrdine, 'DD/MM/YYYY')}\n`,
     `${BASE}${RULE}`,
     `${BASE}${LEFT}${BOLD}DESCRIZIONE             TOTALE\n${BASE}`,
-    ...righe.map(prodotto),
+    ...lines.map(productLines),
     RULE,
     ...totali.map((line) => `${line}\n`),
     `${RULE}${RULE}${BASE}`,
-    `${RIGHT}${LARGEST}TOTALE: ${importo(parte.Totale)}\n`,
+    `${RIGHT}${LARGEST}TOTALE: ${amount(parte.Totale)}\n`,
     `${BASE}${RULE}`,
-    parte.Prenotazione ? '' : consegna(ordine),
+    parte.Prenotazione ? '' : delivery(ordine),
     `${CENTRE}Transazione elaborata da\n${BOLD}${plain(app.Nome)}\n`,
     `${BASE}\n\n\n\n`,
   ].join('')
@@ -64,7 +64,7 @@ export function formatDetScontrino(left: string, right: string): string {
   return left.slice(0, LEFT_COLUMNS).padEnd(LEFT_COLUMNS) + right.padStart(RIGHT_COLUMNS)
 }
 
-function prodotto({
+function productLines({
   Quantita,
   NomeProdotto,
   Prezzo,
@@ -72,20 +72,20 @@ function prodotto({
   DescBreveProdotto,
 }: OrdineDettaglio): string {
   const totale = ((Quantita ?? 0) * toCents(Prezzo)) / 100
-  const row = formatDetScontrino(`${Quantita ?? 0}x ${plain(NomeProdotto)}`, importo(totale))
+  const row = formatDetScontrino(`${Quantita ?? 0}x ${plain(NomeProdotto)}`, amount(totale))
   const description = plain(DescOpzioni || DescBreveProdotto)
     .replaceAll('€', '')
     .replaceAll('<br>', '\n')
   return `${LEFT}${row}\n${description === '.' ? '' : `${LEFT}${description}\n`}`
 }
 
-function consegna(ordine: Ordine): string {
+function delivery(ordine: Ordine): string {
   const { IndirizzoDest, CittaDest, PVDestinatario, CapDest, NotaAltriProdotti } = ordine
   const indirizzo = `${plain(IndirizzoDest)}, ${plain(CittaDest)} (${plain(PVDestinatario)}) ${plain(CapDest)}`
   return [
     `${LEFT}Cliente: ${plain(ordine.CognomeDestinatario)} ${plain(ordine.NomeDestinatario)}`,
     ...(ordine.TipoConsegna === vlTipoConsegna.Domicilio ? [`Indirizzo: ${indirizzo}`] : []),
-    `Data: ${giorno(ordine.DataConsegna, 'DD/MM/YY')}`,
+    `Data: ${day(ordine.DataConsegna, 'DD/MM/YY')}`,
     `${LARGE}Orario: ${plain(ordine.DescFasciaOraria)}${BASE}`,
     `Pagamento: ${plain(ordine.DescMetodoPagamento)}`,
     `Consegna: ${plain(ordine.DescTipoConsegna)}`,
@@ -99,10 +99,10 @@ function plain(text: Text): string {
   return (text ?? '').replace(/\p{Cc}+/gu, ' ')
 }
 
-function importo(euro: number | null): string {
+function amount(euro: number | null): string {
   return (toCents(euro) / 100).toFixed(2)
 }
 
-function giorno(date: Date | null, mask: string): string {
+function day(date: Date | null, mask: string): string {
   return date ? formatData(date, mask) : ''
 }

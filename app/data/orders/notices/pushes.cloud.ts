@@ -9,8 +9,8 @@ import { translatorOf } from '../../../library/translation'
 import { dispositivo, tokensDove } from '../../../push/destinatari.cloud'
 import { edizioneDi, inviaNotifica, MERCHANT } from '../../../push/inviaNotifica.cloud'
 import { scriviColonne } from '../../base/scriviColonne.cloud'
-import { ESITO, TUA_PRENOTAZIONE } from './esiti'
-import type { Fascicolo, Parte } from './fascicolo.cloud'
+import { ESITO, TUA_PRENOTAZIONE } from './answerTexts'
+import type { Dossier, ShopPart } from './dossier.cloud'
 
 const ORDINE = {
   avviso: { id: 'f/djN7vDrBz54AdXCOA/Tw==', t: 'Nuovo ordine #@numero ricevuto' },
@@ -23,10 +23,10 @@ const PRENOTAZIONE = {
   body: { id: 'IztrVtlFlBdnzsx1Yovv0w==', t: 'Hai ricevuto una nuova prenotazione #@numero!' },
 }
 
-export async function avvisaEsercenti(
+export async function pushToMerchants(
   session: Session,
-  { ordine }: Fascicolo,
-  { parte }: Parte,
+  { ordine }: Dossier,
+  { parte }: ShopPart,
 ): Promise<void> {
   // Nothing is stored about push messages. But the mail is sent after them: once it has an outcome, they have been
   // sent.
@@ -39,7 +39,7 @@ export async function avvisaEsercenti(
     body: translate(avviso, numero),
     payload: { id: ordine.Codice, title: translate(title), body: translate(body, numero) },
   }
-  await inviaNotifica(session, MERCHANT, notifica, await tokensDiNegozio(session, parte.IDNegozio))
+  await inviaNotifica(session, MERCHANT, notifica, await tokensOfShop(session, parte.IDNegozio))
   const { EsitoMail } = source(tables.OrdineNegozio)
   await scriviColonne(
     session,
@@ -51,9 +51,9 @@ export async function avvisaEsercenti(
 }
 
 /** `esito`: the answer in the words that the customer reads. */
-export async function avvisaCliente(
+export async function pushToCustomer(
   session: Session,
-  { app, ordine }: Fascicolo,
+  { app, ordine }: Dossier,
   esito: string,
 ): Promise<void> {
   const translate = translatorOf(session)
@@ -72,7 +72,7 @@ export async function avvisaCliente(
 }
 
 /** The devices of all merchants who work for the shop. */
-function tokensDiNegozio(session: Session, IDNegozio: string | null): Promise<string[]> {
+function tokensOfShop(session: Session, IDNegozio: string | null): Promise<string[]> {
   const utente = source(accounts.Utente, 'U')
   const esercente = source(accounts.Esercente, 'E')
   const merchants = subquery({

@@ -8,14 +8,14 @@ import { setDescDatiConsegna } from '../openOrder.cloud'
 import { Ordine } from '../ordine'
 import { OrdineDettaglio } from '../ordineDettaglio'
 import { OrdineNegozio } from '../ordineNegozio'
-import { testoScontrino } from './scontrino'
+import { receiptText } from './receipt'
 
 /** A shop can only print its own part of an order. */
-export async function stampa(session: Session, IDOrdine: string, IDNegozio: string): Promise<string> {
+export async function printReceipt(session: Session, IDOrdine: string, IDNegozio: string): Promise<string> {
   const isOwn = sameKey(IDNegozio, session.visitor.shop)
   const [parte, ...others] = isOwn ? await OrdineNegozio.loadCollection(session, { IDOrdine, IDNegozio }) : []
   if (!parte || others.length > 0) throw new Error('The shop has no such order')
-  const [ordine, righe, negozio] = await Promise.all([
+  const [ordine, lines, negozio] = await Promise.all([
     Ordine.loadByKey(session, { Codice: IDOrdine }),
     OrdineDettaglio.loadCollection(session, { IDOrdine, IDNegozio }),
     Negozio.loadByKey(session, { Codice: IDNegozio }),
@@ -23,5 +23,5 @@ export async function stampa(session: Session, IDOrdine: string, IDNegozio: stri
   const app = ordine && (await Appl.loadByKey(session, { Codice: ordine.IDApp }))
   if (!app || !negozio) throw new Error('The order has lost its shop or its app')
   await setDescDatiConsegna(ordine)
-  return testoScontrino({ ordine, parte, righe: [...righe], negozio, app })
+  return receiptText({ ordine, parte, lines: [...lines], negozio, app })
 }

@@ -16,45 +16,45 @@ import { OrdineDettaglio } from '../ordineDettaglio'
 import { OrdineNegozio } from '../ordineNegozio'
 
 /** One shop's part of the order. */
-export interface Parte {
+export interface ShopPart {
   readonly parte: OrdineNegozio
   readonly negozio: Negozio | null
-  readonly righe: readonly OrdineDettaglio[]
+  readonly lines: readonly OrdineDettaglio[]
 }
 
-export interface Fascicolo {
+export interface Dossier {
   readonly ordine: Ordine
   readonly app: Appl
   /** Null when the customer has deleted his account since. */
   readonly cliente: Cliente | null
-  readonly parti: readonly Parte[]
+  readonly parti: readonly ShopPart[]
   /** The products that are still in the catalogue, as they are described there now. */
   readonly prodotti: readonly VProdotto[]
   /** The order is paid by card. */
-  readonly isCarta: boolean
+  readonly isCard: boolean
   readonly fascia: FasciaOraria | VFasceOrarie | null
 }
 
 /** The session must act for the order's customer. */
-export async function apriFascicolo(session: Session, ordine: Ordine): Promise<Fascicolo> {
+export async function openDossier(session: Session, ordine: Ordine): Promise<Dossier> {
   const { Codice: IDOrdine, IDCoupon, IDMetdotoPagamento, IDFasciaOraria, CodCliente } = ordine
   const parti = Array.from(await ordine.getColl('collOrdNegozio').load()).filter(
     (parte) => parte instanceof OrdineNegozio,
   )
-  const [cliente, righe, letti] = await Promise.all([
+  const [cliente, lines, read] = await Promise.all([
     Cliente.loadByKey(session, { Codice: CodCliente }),
     OrdineDettaglio.loadCollection(session, { IDOrdine }),
     setDescDatiConsegna(ordine),
   ])
   // Their texts may be missing in the customer's language.
-  const metodo = letti.metodo ?? (await ModalitaPagamento.loadByKey(session, { Codice: IDMetdotoPagamento }))
-  const fascia = letti.fascia ?? (await FasciaOraria.loadByKey(session, { Codice: IDFasciaOraria }))
+  const metodo = read.metodo ?? (await ModalitaPagamento.loadByKey(session, { Codice: IDMetdotoPagamento }))
+  const fascia = read.fascia ?? (await FasciaOraria.loadByKey(session, { Codice: IDFasciaOraria }))
   if (IDCoupon && !ordine.DescCoupon) {
     const coupon = await VCoupon.loadByKey(session, { Codice: IDCoupon })
     ordine.assignValue('DescCoupon', coupon?.Descrizione)
   }
   const prodotti = await VProdotto.loadCollection(session, {
-    Codice: Array.from(righe, ({ IDProdotto }) => IDProdotto),
+    Codice: Array.from(lines, ({ IDProdotto }) => IDProdotto),
   })
   return {
     ordine,
@@ -64,11 +64,11 @@ export async function apriFascicolo(session: Session, ordine: Ordine): Promise<F
       parti.map(async (parte) => ({
         parte,
         negozio: await Negozio.loadByKey(session, { Codice: parte.IDNegozio }),
-        righe: [...righe].filter(({ IDOrdineNegozio }) => sameKey(IDOrdineNegozio, parte.Codice)),
+        lines: [...lines].filter(({ IDOrdineNegozio }) => sameKey(IDOrdineNegozio, parte.Codice)),
       })),
     ),
     prodotti: [...prodotti],
-    isCarta: metodo?.Carta === true,
+    isCard: metodo?.Carta === true,
     fascia,
   }
 }

@@ -14,26 +14,26 @@ import type { Appl } from '../../tenants/appl'
 export type Intent = Awaited<ReturnType<Stripe['getPaymentIntentsList']>>['data'][number]
 
 /** The amount in cents. */
-export interface Addebito {
+export interface Charge {
   /** The order's key. */
   readonly ordine: string
   /** The customer who places the order. */
   readonly utente: string
-  readonly importo: number
+  readonly amount: number
   readonly customer: string
-  readonly carta: string
+  readonly card: string
   readonly description: string
   /** The shop's share, which goes to its own account at the service. */
-  readonly quota?: { readonly destination: string; readonly amount: number } | undefined
+  readonly share?: { readonly destination: string; readonly amount: number } | undefined
 }
 
 /**
  * The result of a reservation: the money is reserved, or the bank has a question for the customer, or it was refused.
  */
-export interface Riserva {
+export interface Reservation {
   readonly intent?: string
   readonly clientSecret?: string
-  readonly rifiuto?: StripeFailure
+  readonly refusal?: StripeFailure
 }
 
 /** The service keeps a reservation for so many seconds. */
@@ -46,82 +46,82 @@ const OPEN = new Set([
 ])
 
 /** The name of the lock for a customer's payments. Two that run at once would undo each other. */
-export function bloccoPagamenti(utente: string | undefined): string {
+export function paymentLock(utente: string | undefined): string {
   return `ordini di ${utente}`
 }
 
 /** Opens the card service with the account of this town. */
-export function apriCarte(application: Application, app: Appl | null): Stripe {
-  return openStripe(application, { key: chiaveCarte(application, app) })
+export function openCardService(application: Application, app: Appl | null): Stripe {
+  return openStripe(application, { key: cardServiceKey(application, app) })
 }
 
 /** The key of the town's account. Empty when the town takes no cards. */
-export function chiaveCarte({ cloudServices }: Application, app: Appl | null): string {
+export function cardServiceKey({ cloudServices }: Application, app: Appl | null): string {
   const own = usesTestAccounts(cloudServices) ? app?.StripeSecretKeyTest : app?.StripeSecretKey
   return own || cloudServices.stripeKey
 }
 
-export async function riserva(stripe: Stripe, addebito: Addebito): Promise<Riserva> {
+export async function reserve(stripe: Stripe, charge: Charge): Promise<Reservation> {
   try {
-    return await continua(stripe, await trovaOCrea(stripe, addebito))
+    return await goOn(stripe, await findOrCreate(stripe, charge))
   } catch (error) {
-    if (error instanceof StripeFailure) return { rifiuto: error }
+    if (error instanceof StripeFailure) return { refusal: error }
     throw error
   }
 }
 
 /** The unfinished payments of a customer, newest first. */
-export async function pagamentiAperti(stripe: Stripe, customer: string, ordine: string): Promise<Intent[]> {
-  return (await pagamentiDi(stripe, customer, ordine)).filter(isAperto)
+export async function openPayments(stripe: Stripe, customer: string, ordine: string): Promise<Intent[]> {
+  return (await paymentsOf(stripe, customer, ordine)).filter(isOpenPayment)
 }
 
-async function pagamentiDi(stripe: Stripe, customer: string, ordine: string): Promise<Intent[]> {
-  const created = { gte: inizioPrenotazioni() }
+async function paymentsOf(stripe: Stripe, customer: string, ordine: string): Promise<Intent[]> {
+  const created = { gte: startOfReservations() }
   const all = await everyEntry((page) => stripe.getPaymentIntentsList({ customer, created, ...page }))
   return all.filter(({ metadata }) => sameKey(metadata.ordine, ordine))
 }
 
 /** All payments of an account, newest first. `since`: seconds since 1970, as the service counts. */
-export function pagamentiDal(stripe: Stripe, since = inizioPrenotazioni()): Promise<Intent[]> {
+export function paymentsSince(stripe: Stripe, since = startOfReservations()): Promise<Intent[]> {
   return everyEntry((page) => stripe.getPaymentIntentsList({ created: { gte: since }, ...page }))
 }
 
 /** Whether the payment holds the customer's money, or still may. */
-export function isAperto({ status }: Intent): boolean {
+export function isOpenPayment({ status }: Intent): boolean {
   return OPEN.has(status)
 }
 
-function inizioPrenotazioni(): number {
+function startOfReservations(): number {
   return Math.floor(Date.now() / 1000) - RESERVED_SECONDS
 }
 
 /** Continues an unfinished payment with the same card and amount. All others of this order are cancelled. */
-async function trovaOCrea(stripe: Stripe, addebito: Addebito): Promise<Intent> {
-  const { ordine, utente, importo, customer, carta, description, quota } = addebito
+async function findOrCreate(stripe: Stripe, charge: Charge): Promise<Intent> {
+  const { ordine, utente, amount, customer, card, description, share } = charge
   let found: Intent | undefined
-  for (const intent of await pagamentiAperti(stripe, customer, ordine)) {
-    const isSame = intent.amount === importo && intent.payment_method === carta
+  for (const intent of await openPayments(stripe, customer, ordine)) {
+    const isSame = intent.amount === amount && intent.payment_method === card
     if (isSame && !found) found = intent
     else await stripe.cancelPaymentIntent(intent.id)
   }
   return (
     found ??
     stripe.createPaymentIntent({
-      amount: importo,
+      amount,
       currency: 'eur',
       customer,
-      payment_method: carta,
+      payment_method: card,
       capture_method: 'manual',
       // With redirects the payment would need an address to come back to.
       automatic_payment_methods: { enabled: true, allow_redirects: 'never' },
       metadata: { ordine, utente },
       description,
-      ...(quota ? { transfer_data: quota } : {}),
+      ...(share ? { transfer_data: share } : {}),
     })
   )
 }
 
-async function continua(stripe: Stripe, intent: Intent): Promise<Riserva> {
+async function goOn(stripe: Stripe, intent: Intent): Promise<Reservation> {
   const needsConfirmation =
     intent.status === 'requires_confirmation' || intent.status === 'requires_payment_method'
   const { id, status, client_secret } = needsConfirmation
@@ -132,20 +132,20 @@ async function continua(stripe: Stripe, intent: Intent): Promise<Riserva> {
 }
 
 /** Takes the reserved money. Nothing when the service doesn't tell whether it has done so. */
-export async function incassa(
+export async function takeMoney(
   stripe: Stripe,
   customer: string,
   ordine: string,
   description: string,
 ): Promise<Esito | undefined> {
   try {
-    const intents = await pagamentiDi(stripe, customer, ordine)
+    const intents = await paymentsOf(stripe, customer, ordine)
     const reserved = intents.find(({ status }) => status === 'requires_capture')
     const taken = reserved
       ? await stripe.capturePaymentIntent(reserved.id)
       : intents.find(({ status }) => status === 'succeeded')
     if (!taken) return { EsitoBool: false, Testo: 'La prenotazione dell’importo è scaduta' }
-    await descrivi(stripe, taken.id, description)
+    await describePayment(stripe, taken.id, description)
     return { EsitoBool: true, Testo: '' }
   } catch (error) {
     if (!(error instanceof StripeFailure)) throw error
@@ -155,7 +155,7 @@ export async function incassa(
 }
 
 /** Changes the description of a payment. If that fails, the money has still been taken, and the log has the reason. */
-async function descrivi(stripe: Stripe, id: string, description: string): Promise<void> {
+async function describePayment(stripe: Stripe, id: string, description: string): Promise<void> {
   try {
     await stripe.updatePaymentIntent(id, { description })
   } catch (error) {

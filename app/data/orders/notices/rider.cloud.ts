@@ -9,19 +9,19 @@ import { scriviColonne } from '../../base/scriviColonne.cloud'
 import { richiestaSpedizione } from '../../shops/spedizione'
 import { Config } from '../../tenants/config'
 import { scriviLog } from '../../tenants/scriviLog.cloud'
-import { isPagamentoFallito } from '../statoOrdine'
-import type { Fascicolo, Parte } from './fascicolo.cloud'
+import { isPaymentFailed } from '../orderState'
+import type { Dossier, ShopPart } from './dossier.cloud'
 
-export async function chiamaFattorino(
+export async function callRider(
   session: Session,
-  { ordine, app, cliente, isCarta, fascia }: Fascicolo,
-  { parte, negozio }: Parte,
+  { ordine, app, cliente, isCard, fascia }: Dossier,
+  { parte, negozio }: ShopPart,
 ): Promise<void> {
   const isWanted =
     app.TknAttivo && negozio?.TknAttivo && ordine.TipoConsegna === vlTipoConsegna.Domicilio && cliente
   if (!isWanted || parte.TookanEsito !== null) return
-  const key = await chiave(session)
-  const isPaid = isCarta && !isPagamentoFallito(ordine)
+  const key = await keyOf(session)
+  const isPaid = isCard && !isPaymentFailed(ordine)
   const { status, message, text } = key
     ? await createTask(
         session.application,
@@ -36,7 +36,7 @@ export async function chiamaFattorino(
   await scriviLog(session, vlTipoLog.App, 'B-inviaOrdToTookan()', text || message)
 }
 
-async function chiave(session: Session): Promise<string | null> {
+async function keyOf(session: Session): Promise<string | null> {
   const [config] = await Config.loadCollection(session, {})
   const isTest = usesTestAccounts(session.application.cloudServices)
   return (isTest ? config?.TknAPITest : config?.TknAPI) ?? null

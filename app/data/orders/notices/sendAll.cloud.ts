@@ -4,15 +4,15 @@ import type { Session } from '../../../../runtime'
 import type { Ordine } from '../ordine'
 
 /** When one fails, the others are still sent. */
-export async function avvisaTutti(
+export async function sendAll(
   session: Session,
   { Codice }: Ordine,
-  avvisi: readonly (() => Promise<void>)[],
+  notices: readonly (() => Promise<void>)[],
 ): Promise<void> {
   await Promise.all(
-    avvisi.map(async (avviso) => {
+    notices.map(async (notice) => {
       try {
-        await avviso()
+        await notice()
       } catch (error) {
         const message = `Somebody was not told of the order ${Codice}: ${String(error)}`
         session.application.log('WARN', message, 'orders')

@@ -7,40 +7,42 @@ import { dbVyk } from '../../../tables/dbVyk'
 import { translatorOf } from '../../../library/translation'
 import { OrdineNegozio } from '../ordineNegozio'
 import { openForCustomer } from '../checkout/followUp.cloud'
-import { avvisaTutti } from './avvisaTutti.cloud'
-import { ESITI } from './esiti'
-import { apriFascicolo } from './fascicolo.cloud'
-import { scriviRisposta } from './mail.cloud'
-import { avvisaCliente } from './notifiche.cloud'
+import { sendAll } from './sendAll.cloud'
+import { ESITI } from './answerTexts'
+import { openDossier } from './dossier.cloud'
+import { mailAnswer } from './mail.cloud'
+import { pushToCustomer } from './pushes.cloud'
 
 /**
  * Called while the part's new state is being saved. The answer is sent once the state is stored, and the shop doesn't
  * wait for it.
  */
-export function annunciaRisposta(parte: OrdineNegozio): void {
+export function announceAnswer(parte: OrdineNegozio): void {
   const { app, Codice, Stato } = parte
   if (!ESITI.has(Stato ?? '')) return
   // The answer is new, whatever the customer has been told before.
   parte.EsitoEmailPrenotazione = null
   dbVyk(app).afterCommit(() =>
-    inBackground(app, () => inOwnSession(app.application, (session) => rispondi(session, Codice ?? ''))),
+    inBackground(app, () =>
+      inOwnSession(app.application, (session) => answerReservation(session, Codice ?? '')),
+    ),
   )
 }
 
 /** Tells the customer only what he hasn't been told yet. */
-export async function rispondi(session: Session, Codice: string): Promise<void> {
+export async function answerReservation(session: Session, Codice: string): Promise<void> {
   await dbVyk(session).exclusively(`risposta di ${Codice}`, async () => {
     const parte = await OrdineNegozio.loadByKey(session, { Codice })
     const testo = ESITI.get(parte?.Stato ?? '')
     if (!parte || !testo || parte.EsitoEmailPrenotazione) return
     const ordine = await openForCustomer(session, parte.IDOrdine ?? '')
     if (!ordine) return
-    const fascicolo = await apriFascicolo(session, ordine)
+    const dossier = await openDossier(session, ordine)
     const esito = translatorOf(session)(testo)
     const isNew = parte.EsitoEmailPrenotazione === null
-    await avvisaTutti(session, ordine, [
-      () => scriviRisposta(session, fascicolo, parte, esito),
-      ...(isNew ? [() => avvisaCliente(session, fascicolo, esito)] : []),
+    await sendAll(session, ordine, [
+      () => mailAnswer(session, dossier, parte, esito),
+      ...(isNew ? [() => pushToCustomer(session, dossier, esito)] : []),
     ])
   })
 }

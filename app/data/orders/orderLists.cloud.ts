@@ -10,24 +10,24 @@ import { vlStatoOrdine } from '../../valueLists/app'
 import { contiene, loadSelected, pagina, select } from '../base/queries'
 import { Ordine } from './ordine'
 
-export interface FiltroOrdini {
+export interface OrderFilter {
   readonly dataConsegna?: Date | undefined
   /** Only orders whose number contains this text. */
   readonly numOrdine?: string | undefined
   /** Only orders in these states. */
-  readonly stati?: readonly string[] | undefined
+  readonly states?: readonly string[] | undefined
   readonly maxResults?: number | undefined
   readonly numOffset?: number | undefined
 }
 
 const { Nuovo, InLavorazione, PrenotazioneAperta } = vlStatoOrdine
-export const IN_CORSO = [Nuovo, InLavorazione]
-export const APERTI = [...IN_CORSO, PrenotazioneAperta]
+export const IN_PROGRESS = [Nuovo, InLavorazione]
+export const OPEN_STATES = [...IN_PROGRESS, PrenotazioneAperta]
 const MOST_ROWS = 1000
 
-export async function elencoOrdini(
+export async function listOrders(
   session: Session,
-  { dataConsegna, numOrdine = '', stati, maxResults = MOST_ROWS, numOffset }: FiltroOrdini,
+  { dataConsegna, numOrdine = '', states, maxResults = MOST_ROWS, numOffset }: OrderFilter,
 ): Promise<Collection<Ordine>> {
   const ordine = source(tables.Ordine, 'O')
   const parte = source(tables.OrdineNegozio, 'P')
@@ -65,7 +65,7 @@ export async function elencoOrdini(
         op('=', ordine.IDApp, value(session.appAttiva?.Codice ?? null)),
         ...contiene(numOrdine, [ordine.Numero]),
         ...(dataConsegna ? [op('=', ordine.DataConsegna, value(dataConsegna))] : []),
-        ...(stati ? [op('in', ordine.StatoAttuale, value(stati))] : []),
+        ...(states ? [op('in', ordine.StatoAttuale, value(states))] : []),
       ],
       order: [desc(ordine.Numero)],
       ...pagina(Math.min(maxResults, MOST_ROWS), numOffset),

@@ -10,22 +10,22 @@ import type { Cliente } from '../../accounts/cliente'
 import type { VProdotto } from '../../catalogue/vProdotto'
 import type { Ordine } from '../ordine'
 import type { OrdineDettaglio } from '../ordineDettaglio'
-import { isPagamentoFallito } from '../statoOrdine'
-import type { Fascicolo, Parte } from './fascicolo.cloud'
-import type { Modello } from './modelli'
+import { isPaymentFailed } from '../orderState'
+import type { Dossier, ShopPart } from './dossier.cloud'
+import type { OrderMail } from './orderMails'
 
 type Text = string | null | undefined
 
-export interface Corpo extends Fascicolo {
-  readonly template: Modello['template']
+export interface MailBody extends Dossier {
+  readonly template: OrderMail['template']
   /** The shop that gets the mail. Nothing when the customer gets it. */
-  readonly lettore?: Parte | undefined
+  readonly reader?: ShopPart | undefined
 }
 
 /** The value for each place of the templates. The greeting, the logo and the town's own texts are added elsewhere. */
-export function riempimento(corpo: Corpo): Record<string, string> {
-  const { ordine, app, cliente, parti, lettore, template } = corpo
-  const mittente = lettore ? lettore.negozio : app
+export function valuesOf(body: MailBody): Record<string, string> {
+  const { ordine, app, cliente, parti, reader, template } = body
+  const mittente = reader ? reader.negozio : app
   const isOrdine = template === 'emailOrdine'
   const testi: Record<string, Text> = {
     numOrdine: ordine.Numero,
@@ -33,13 +33,13 @@ export function riempimento(corpo: Corpo): Record<string, string> {
     ragSocNegozio: mittente?.Nome,
     emailNegozio: mittente?.Email,
     telNegozio: mittente?.Telefono,
-    indNegozio: lettore?.negozio && indirizzo(lettore.negozio),
-    ragSocDest: nomeCompleto(cliente?.Cognome, cliente?.Nome),
-    indDest: cliente && residenza(cliente),
+    indNegozio: reader?.negozio && addressOf(reader.negozio),
+    ragSocDest: fullName(cliente?.Cognome, cliente?.Nome),
+    indDest: cliente && homeOf(cliente),
     emailDest: cliente?.Email,
     telDest: cliente?.Telefono,
-    ragSocSped: nomeCompleto(ordine.CognomeDestinatario, ordine.NomeDestinatario),
-    indSped: destinazione(ordine),
+    ragSocSped: fullName(ordine.CognomeDestinatario, ordine.NomeDestinatario),
+    indSped: destinationOf(ordine),
     telSped: ordine.Telefono,
     notaSped: ordine.Nota && `Note: ${ordine.Nota}`,
     dataConsegna: ordine.DataConsegna ? formatData(ordine.DataConsegna) : '-',
@@ -48,66 +48,66 @@ export function riempimento(corpo: Corpo): Record<string, string> {
   }
   return {
     ...Object.fromEntries(Object.entries(testi).map(([place, text]) => [place, typed(text)])),
-    note: voce('Data richiesta:', ordine.Nota),
-    noteProd: voce(
+    note: labelled('Data richiesta:', ordine.Nota),
+    noteProd: labelled(
       template === 'emailOrdinePrenotazione' ? 'Altre informazioni:' : 'Altri prodotti:',
       ordine.NotaAltriProdotti,
     ),
-    msgRegalo: voce('Messaggio regalo:', ordine.MessaggioRegalo),
-    premio: ordine.IDPremio ? voce('Premio selezionato:', ordine.DescPremio || '-') : '',
-    modalitaPagamento: pagamento(corpo),
-    tplOrdineDettaglio: (lettore ? [lettore] : parti).map((parte) => righeDi(corpo, parte)).join(''),
-    ftrTotali: lettore ? '' : totali(ordine, ordine.DescCoupon),
-    divFattura: isOrdine && ordine.Fattura ? fattura(ordine) : '',
+    msgRegalo: labelled('Messaggio regalo:', ordine.MessaggioRegalo),
+    premio: ordine.IDPremio ? labelled('Premio selezionato:', ordine.DescPremio || '-') : '',
+    modalitaPagamento: paymentOf(body),
+    tplOrdineDettaglio: (reader ? [reader] : parti).map((parte) => linesOf(body, parte)).join(''),
+    ftrTotali: reader ? '' : totalRows(ordine, ordine.DescCoupon),
+    divFattura: isOrdine && ordine.Fattura ? invoice(ordine) : '',
   }
 }
 
 /** A label with a text below it. Nothing when there is no text. */
-export function voce(etichetta: string, text: Text): string {
+export function labelled(etichetta: string, text: Text): string {
   return text ? `<b>${etichetta}</b><br>${typed(text)}` : ''
 }
 
-export function nomeCompleto(cognome: Text, nome: Text): string {
+export function fullName(cognome: Text, nome: Text): string {
   return [cognome, nome].filter(Boolean).join(' ')
 }
 
-interface Indirizzo {
+interface PostalAddress {
   readonly Indirizzo: Text
   readonly Cap: Text
   readonly Citta: Text
   readonly PV: Text
 }
 
-function indirizzo({ Indirizzo, Cap, Citta, PV }: Indirizzo): string {
-  const luogo = (Cap ? `${Cap}, ` : '') + (Citta ?? '') + (PV ? ` (${PV})` : '')
-  return [Indirizzo, luogo].filter(Boolean).join('\n')
+function addressOf({ Indirizzo, Cap, Citta, PV }: PostalAddress): string {
+  const place = (Cap ? `${Cap}, ` : '') + (Citta ?? '') + (PV ? ` (${PV})` : '')
+  return [Indirizzo, place].filter(Boolean).join('\n')
 }
 
-function residenza({ Indirizzo, Civico, Cap, Citta, PV, IndirizzoGeo }: Cliente): Text {
+function homeOf({ Indirizzo, Civico, Cap, Citta, PV, IndirizzoGeo }: Cliente): Text {
   if (!Indirizzo) return IndirizzoGeo
-  return indirizzo({ Indirizzo: [Indirizzo, Civico].filter(Boolean).join(' '), Cap, Citta, PV })
+  return addressOf({ Indirizzo: [Indirizzo, Civico].filter(Boolean).join(' '), Cap, Citta, PV })
 }
 
-function destinazione({ IndirizzoDest, CapDest, CittaDest, PVDestinatario, IndirizzoGeo }: Ordine): Text {
+function destinationOf({ IndirizzoDest, CapDest, CittaDest, PVDestinatario, IndirizzoGeo }: Ordine): Text {
   if (!IndirizzoDest) return IndirizzoGeo
-  return indirizzo({ Indirizzo: IndirizzoDest, Cap: CapDest, Citta: CittaDest, PV: PVDestinatario })
+  return addressOf({ Indirizzo: IndirizzoDest, Cap: CapDest, Citta: CittaDest, PV: PVDestinatario })
 }
 
-function pagamento({ ordine, isCarta }: Corpo): string {
-  const isRefused = isCarta && isPagamentoFallito(ordine)
+function paymentOf({ ordine, isCard }: MailBody): string {
+  const isRefused = isCard && isPaymentFailed(ordine)
   return typed(ordine.DescMetodoPagamento || '-') + (isRefused ? '<br><b>Errore nel pagamento</b>' : '')
 }
 
-function righeDi({ ordine, prodotti, lettore }: Corpo, { parte, negozio, righe }: Parte): string {
-  const prodottiDi = righe
-    .map((riga) => [riga, prodotti.find(({ Codice }) => sameKey(Codice, riga.IDProdotto))] as const)
-    .map(([riga, prodotto]) => rigaProdotto(riga, prodotto))
+function linesOf({ ordine, prodotti, reader }: MailBody, { parte, negozio, lines }: ShopPart): string {
+  const rows = lines
+    .map((line) => [line, prodotti.find(({ Codice }) => sameKey(Codice, line.IDProdotto))] as const)
+    .map(([line, prodotto]) => productRow(line, prodotto))
     .join('')
-  if (lettore) return prodottiDi + totali(parte, parte.IDCoupon && ordine.DescCoupon)
-  return row(cell(4, `<b>${htmlEscape(negozio?.Nome)}</b>`), cell(1, '')) + prodottiDi
+  if (reader) return rows + totalRows(parte, parte.IDCoupon && ordine.DescCoupon)
+  return row(cell(4, `<b>${htmlEscape(negozio?.Nome)}</b>`), cell(1, '')) + rows
 }
 
-function rigaProdotto(
+function productRow(
   { NomeProdotto, DescOpzioni, DescBreveProdotto, Prezzo, Quantita, Totale }: OrdineDettaglio,
   prodotto: VProdotto | undefined,
 ): string {
@@ -118,11 +118,11 @@ function rigaProdotto(
   const sotto = dettaglio ? `<br><span style="font-size: 13px">${dettaglio}</span>` : ''
   return row(
     cell(2, nome + sotto),
-    ...[importo(Prezzo), String(Quantita ?? ''), importo(Totale)].map((text) => cell(1, text, NUMBER)),
+    ...[amount(Prezzo), String(Quantita ?? ''), amount(Totale)].map((text) => cell(1, text, NUMBER)),
   )
 }
 
-interface Importi {
+interface PartAmounts {
   readonly Importo: number | null
   readonly IDCoupon: string | null
   readonly ImportoCoupon: number | null
@@ -130,22 +130,22 @@ interface Importi {
   readonly Totale: number | null
 }
 
-function totali(importi: Importi, coupon: Text): string {
+function totalRows(importi: PartAmounts, coupon: Text): string {
   const { Importo, IDCoupon, ImportoCoupon, CostoConsegna, Totale } = importi
-  const righe = [
-    `Tot.prodotti: ${importo(Importo)}`,
-    ...(IDCoupon ? [`<b>${typed(coupon || 'Sconto')}: -${importo(ImportoCoupon)}</b>`] : []),
-    `Costo consegna: ${importo(CostoConsegna)}`,
-    `<b>Totale:</b> ${importo(Totale)}`,
+  const lines = [
+    `Tot.prodotti: ${amount(Importo)}`,
+    ...(IDCoupon ? [`<b>${typed(coupon || 'Sconto')}: -${amount(ImportoCoupon)}</b>`] : []),
+    `Costo consegna: ${amount(CostoConsegna)}`,
+    `<b>Totale:</b> ${amount(Totale)}`,
   ]
-  return row(cell(1, ''), cell(4, righe.join('<br>'), NUMBER))
+  return row(cell(1, ''), cell(4, lines.join('<br>'), NUMBER))
 }
 
-function importo(euro: number | null): string {
+function amount(euro: number | null): string {
   return formatNumToLocal(euro, true)
 }
 
-function fattura(ordine: Ordine): string {
+function invoice(ordine: Ordine): string {
   const { IndirizzoFatt, CittaFatt, PvFatt, CapFatt } = ordine
   const dati: [string, Text][] = [
     ['Ragione Sociale:', ordine.RagSocialeFatt],
@@ -154,8 +154,8 @@ function fattura(ordine: Ordine): string {
     ['Codice SDI:', ordine.CodiceSDI],
     ['Indirizzo:', `${IndirizzoFatt ?? ''}, ${CittaFatt ?? ''} (${PvFatt ?? ''}), ${CapFatt ?? ''}`],
   ]
-  const righe = dati.map(([etichetta, text]) =>
+  const lines = dati.map(([etichetta, text]) =>
     row(`<td style="width: 200px">${etichetta}</td>`, `<td>${typed(text)}</td>`),
   )
-  return `<b>È stata richiesta la fattura</b><table style="width: 100%">${righe.join('')}</table>`
+  return `<b>È stata richiesta la fattura</b><table style="width: 100%">${lines.join('')}</table>`
 }

@@ -1,0 +1,22 @@
+// Tells shop, rider and customer of a new order, independently of each other. It can be called again: whoever has been
+// told isn't told twice.
+
+import type { Session } from '../../../../runtime'
+import { sendAll } from './sendAll.cloud'
+import { openDossier } from './dossier.cloud'
+import { callRider } from './rider.cloud'
+import { mailCustomer, mailShop } from './mail.cloud'
+import { pushToMerchants } from './pushes.cloud'
+import { smsToShop } from './sms.cloud'
+import type { Ordine } from '../ordine'
+
+const FOR_EACH_SHOP = [pushToMerchants, mailShop, smsToShop, callRider]
+
+export async function tellEverybody(session: Session, ordine: Ordine): Promise<void> {
+  const dossier = await openDossier(session, ordine)
+  const notices = [
+    () => mailCustomer(session, dossier),
+    ...dossier.parti.flatMap((parte) => FOR_EACH_SHOP.map((notice) => () => notice(session, dossier, parte))),
+  ]
+  await sendAll(session, ordine, notices)
+}
