@@ -34,6 +34,26 @@ export interface FileFolder {
   hidden?: readonly string[]
 }
 
+/** Address of the folder with the app's own files. */
+export const APP_ADDRESS = '/app'
+/** People upload what they like. A browser must not run it as a page of ours. */
+const FILE_HEADERS = { 'content-security-policy': 'sandbox' }
+
+/** `appRoot`: the folder of the app's files. `built`: that of the built pages. */
+export function publicFolders(
+  appRoot: string,
+  built: string,
+  pageHeaders: Record<string, string>,
+): FileFolder[] {
+  const ofApp = (name: string, hidden: string[] = []): FileFolder => ({
+    prefix: `${APP_ADDRESS}/${name}/`,
+    root: join(appRoot, name),
+    headers: FILE_HEADERS,
+    hidden,
+  })
+  return [ofApp('files', ['private']), ofApp('resources'), { prefix: '/', root: built, headers: pageHeaders }]
+}
+
 /** Answers with the file of the address. False when none of the folders has it. */
 export async function sendPublicFile(
   folders: readonly FileFolder[],

@@ -1,10 +1,15 @@
 // Rules for every socket, whoever is at its other end: only texts come in, and what a peer doesn't take can't fill this
 // process's memory.
 
+import type { Server as HttpServer } from 'node:http'
+import { Server } from 'socket.io'
 import type { Socket } from 'socket.io'
 import { Decoder, Encoder, protocol } from 'socket.io-parser'
+import { Intake } from './intake'
 import { log } from './log'
 
+/** Files come by uploads, and a long message would keep all processes that it passes busy. */
+const MOST_MESSAGE_BYTES = 1024 * 1024
 /** So many characters may wait for a slow connection. Several of the largest answers fit. */
 const MOST_WAITING = 32 * 1024 * 1024
 
@@ -16,6 +21,23 @@ class TextDecoder extends Decoder {
 }
 
 export const textParser = { protocol, Encoder, Decoder: TextDecoder }
+
+/** `isOpen`: whether a new socket may come. */
+export function openSockets(http: HttpServer, isOpen: () => boolean): Server {
+  const io = new Server(http, {
+    // Phones come back as soon as they are cut off. While the server stops they would only begin what it has to wait
+    // for.
+    allowRequest: (_request, decide) => decide(null, isOpen()),
+    // Long polling would need several requests, and a balancer may send each of them to another host.
+    transports: ['websocket'],
+    maxHttpBufferSize: MOST_MESSAGE_BYTES,
+    parser: textParser,
+    serveClient: false,
+  })
+  const intake = new Intake()
+  io.engine.on('connection', (connection) => intake.guard(connection))
+  return io
+}
 
 /** Cuts off a peer that asks and doesn't read. */
 export function guardSocket(socket: Socket, limit = MOST_WAITING): void {

@@ -1,0 +1,96 @@
+// What the host does with the messages of the processes that run the application.
+
+import type { Server } from 'socket.io'
+import { msgTypeMap } from '../common/hostProtocol'
+import type { BroadcastContent, MessageToHost } from '../common/hostProtocol'
+import { isRecord } from '../common/values'
+import { createDatabase } from './databases'
+import type { FirstPage } from './firstPage'
+import { log } from './log'
+import type { LogLevel } from './log'
+import type { Parameters } from './parameters'
+import type { Phones } from './phones'
+import type { Renderers } from './renderers'
+import type { RestRequests } from './restRequests'
+import type { ServerSessions } from './serverSessions'
+import type { AppWorker } from './worker'
+import type { WorkerPool } from './workerPool'
+
+/** Whom the messages are for. */
+export interface Receivers {
+  /** Carries messages to the other hosts. */
+  io: Server
+  databaseUrl: string
+  workers: WorkerPool
+  parameters: Parameters
+  phones: Phones
+  renderers: Renderers
+  serverSessions: ServerSessions
+  rest: RestRequests
+  firstPage: FirstPage
+}
+
+type Handlers = {
+  [Type in MessageToHost['type']]?: (
+    message: Extract<MessageToHost, { type: Type }>,
+    worker: AppWorker,
+  ) => void
+}
+
+const BROADCAST = msgTypeMap.syncBroad
+
+export function appMessages(to: Receivers): (worker: AppWorker, message: MessageToHost) => void {
+  const { io, workers, phones, renderers, serverSessions } = to
+  io.on(BROADCAST, (content: BroadcastContent) => workers.broadcast({ type: BROADCAST, cnt: content }))
+
+  const handlers: Handlers = {
+    [msgTypeMap.sync]: ({ sid, cnt }) => phones.deliver(sid.sidsrv, cnt),
+    [BROADCAST](message) {
+      workers.broadcast(message)
+      io.serverSideEmit(BROADCAST, message.cnt)
+    },
+    [msgTypeMap.processRequest]: ({ sid, cidr, content }) => renderers.deliver(sid, cidr, content),
+    [msgTypeMap.cTokenOp]: ({ sid, cnt }) => renderers.addToken(sid, cnt.ctoken),
+    [msgTypeMap.deleteSession]({ sid }, worker) {
+      renderers.ended(sid)
+      serverSessions.ended(sid)
+      worker.send({ type: msgTypeMap.deleteChildAppSession, sid })
+    },
+    [msgTypeMap.serverSession]: ({ cnt }, worker) => serverSessions.handle(worker, cnt),
+    [msgTypeMap.sendRestResponse]: (message) => to.rest.answer(message.sid, message),
+    [msgTypeMap.firstLookResult]: ({ looks }) => to.firstPage.take(looks),
+    [msgTypeMap.changedAppParam]: ({ cnt }) => to.parameters.change(cnt),
+    [msgTypeMap.log]: ({ level, message, data, sender }) =>
+      log(level as LogLevel, message, { ...data, sender }),
+    [msgTypeMap.serverStatus]({ cnt }, worker) {
+      const status = { uptime: process.uptime(), sessions: workers.sessions() }
+      worker.send({ type: msgTypeMap.serverStatusResult, cnt: { ...cnt, status } })
+    },
+    [msgTypeMap.cloudConnectorMsg]: ({ cnt }, worker) => refuseConnector(worker, cnt),
+    [msgTypeMap.createDB]({ dbname }, worker) {
+      createDatabase(to.databaseUrl, dbname)
+        .then((err) => worker.send({ type: msgTypeMap.createDBresult, dbname, err }))
+        .catch((error: unknown) => log('ERROR', `Creating a database failed: ${String(error)}`))
+    },
+  }
+  // All others answer questions that this host never asks.
+  const byType = new Map(Object.entries(handlers)) as Map<
+    string,
+    (message: MessageToHost, worker: AppWorker) => void
+  >
+  return (worker, message) => byType.get(message.type)?.(message, worker)
+}
+
+/**
+ * No connector to remote files and databases can join this server. Whoever asks for one is told at once, so that he
+ * doesn't wait.
+ */
+function refuseConnector(worker: AppWorker, { conn, data }: Record<string, unknown>): void {
+  if (!isRecord(data) || data.cbid === undefined) return
+  const { cbid, fs, plugin, app, sid } = data
+  const error = `Cloud connector ${String(conn)} is not connected`
+  worker.send({
+    type: msgTypeMap.cloudConnectorMsg,
+    cnt: { type: 'response', cbid, fs, plugin, app, sid, data: { error } },
+  })
+}

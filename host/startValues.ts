@@ -1,0 +1,73 @@
+// What the application and the pages are told at their start.
+
+import { APP_NAME, msgTypeMap } from '../common/hostProtocol'
+import type { MessageToApp } from '../common/hostProtocol'
+import { pageSettings } from '../common/serviceSettings'
+import type { Visit } from './addresses'
+import { HOST_CONNECTIONS } from './broadcast'
+import type { HostSettings } from './settings'
+
+/** The app's parameters as long as nobody changes them. */
+export function startParameters(settings: HostSettings, url: string): Record<string, string> {
+  return {
+    ...pageSettings(settings.services, url),
+    launcherID: settings.launcherId,
+    enableDttTrace: String(settings.trace !== 'off'),
+    logDttQueries: String(settings.trace === 'queries'),
+  }
+}
+
+export interface AppPlace {
+  /** The server's address. */
+  url: string
+  /** The folder of the app's files, and their address. */
+  appRoot: string
+  publicUrl: string
+}
+
+/** The first messages to a process that runs the application. */
+export function firstMessages(
+  settings: HostSettings,
+  { url, appRoot, publicUrl }: AppPlace,
+  params: Record<string, string>,
+  workerIdx: number,
+): MessageToApp[] {
+  // Each process also has one connection for its locks by name.
+  const connections = Math.floor((settings.databaseConnections - HOST_CONNECTIONS) / settings.workers) - 1
+  return [
+    {
+      type: msgTypeMap.connectionDB,
+      username: '',
+      constring: '',
+      remoteDBurls: { DBVyk: settings.databaseUrl },
+      limits: { connections: Math.max(1, connections), statementTime: settings.statementTime },
+    },
+    {
+      type: msgTypeMap.initApp,
+      sender: 'master',
+      appid: APP_NAME,
+      name: APP_NAME,
+      url,
+      online: true,
+      path: appRoot,
+      publicUrl,
+      params,
+      services: settings.services,
+      workerIdx,
+    },
+  ]
+}
+
+/** Gives a plain browser the configuration that a phone gets from its shell. */
+export function sendConfiguration(
+  { publicUrl, launcherId, services }: HostSettings,
+  url: string,
+  { request, response }: Visit,
+): void {
+  // Unless an address is set, the browser goes on with the one that it knows: this machine may have several.
+  const known = `http://${request.headers.host}`
+  const origin = publicUrl || (URL.canParse(known) ? new URL(known).origin : url)
+  const configuration = { launcherID: launcherId, syncServerUrl: origin, ...pageSettings(services, origin) }
+  response.writeHead(200, { 'content-type': 'application/json', 'cache-control': 'no-cache' })
+  response.end(JSON.stringify(configuration))
+}
