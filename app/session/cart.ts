@@ -7,7 +7,7 @@ import { formatData, inTown } from '../library/dates'
 import { decodeHTML } from '../library/texts'
 import { translatorOf } from '../library/translation'
 import { vlTipoAssemblato, vlTipoCarrello } from '../valueLists/app'
-import type { OpzioneDescritta } from '../data/catalogue/prezzoProdotto'
+import type { DescribedOption } from '../data/catalogue/productPrice'
 import type { VProdotto } from '../data/catalogue/vProdotto'
 import { Carrello } from '../data/orders/cart/carrello'
 import { fillLine, isToReserve } from '../data/orders/cart/cartLines'
@@ -20,7 +20,7 @@ import { noteStep } from './diary'
 /** `opzioni`: the chosen options with their keys. */
 export interface Addition {
   readonly Quantita: number
-  readonly opzioni: readonly (OpzioneDescritta & { readonly Codice: string | null })[]
+  readonly opzioni: readonly (DescribedOption & { readonly Codice: string | null })[]
   /** The customer's own text, for products that are only described in a document. */
   readonly TestoBundle?: string
   /** True when the customer could tick any number of options. */

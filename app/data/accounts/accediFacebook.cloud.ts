@@ -33,7 +33,7 @@ export async function accediFacebook(session: Session, token: string): Promise<L
     if (!person?.email) return refusal(vlMessage.ErroreInatteso)
     const credential = await credentialOf(session, person)
     const user = await findUser(session, { Email: normalized(person.email)! })
-    if (!user) return registra(session, person, credential)
+    if (!user) return registerByFacebook(session, person, credential)
     if (user.Ruolo !== vlRuolo.Cliente) return refusal(translatorOf(session)(SOLO_CLIENTI))
     await becomeFacebookAccount(session, user, credential)
     return { EsitoBool: true, Testo: '', login: await signIn(session, user) }
@@ -57,7 +57,7 @@ async function becomeFacebookAccount(
   if (!(await user.save())) throw new Error(user.getDocErrors())
 }
 
-async function registra(
+async function registerByFacebook(
   session: Session,
   { name, email, first_name, last_name }: FacebookUser,
   credential: string,

@@ -14,7 +14,7 @@ export const cliente = cloudPart(Cliente, {
   ...login,
   async onSave(profile: Cliente, phase: SavePhase, step: SaveStep) {
     await login.onSave?.(profile, phase, step)
-    if (phase === 'afterSave' && profile.inserted && !profile.deleted) await accreditaPunti(profile)
+    if (phase === 'afterSave' && profile.inserted && !profile.deleted) await creditPoints(profile)
   },
   load: { Codice: 'customer' },
   update: {
@@ -40,7 +40,7 @@ export const cliente = cloudPart(Cliente, {
   },
 })
 
-async function accreditaPunti({ app: session, Codice, PuntiImport: Punti }: Cliente): Promise<void> {
+async function creditPoints({ app: session, Codice, PuntiImport: Punti }: Cliente): Promise<void> {
   if (!Punti) return
   const [user] = await Utente.loadCollection(session, { IDCodice: Codice })
   const punti = new PuntoOrdine(session, { Tipo: vlTipoPunto.Saldo, DataOrdine: new Date(), Punti })

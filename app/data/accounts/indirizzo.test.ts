@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { openSession } from '../../../test/support/session'
-import { getIndirizzoFromLocation, testoIndirizzo } from './indirizzo'
+import { getIndirizzoFromLocation, addressText } from './indirizzo'
 
 const { session } = openSession()
 
@@ -39,6 +39,6 @@ test.each([
 test('no place, no address; an address as one text', () => {
   expect(getIndirizzoFromLocation(session, [])).toBeNull()
   const parts = { Indirizzo: 'Via Roma', Cap: '00100', Citta: 'Roma', Provincia: 'RM' }
-  expect(testoIndirizzo({ ...parts, Civico: '12' })).toBe('Via Roma 12, 00100, Roma (RM)')
-  expect(testoIndirizzo({ ...parts, Civico: 'SN' })).toBe('Via Roma, 00100, Roma (RM)')
+  expect(addressText({ ...parts, Civico: '12' })).toBe('Via Roma 12, 00100, Roma (RM)')
+  expect(addressText({ ...parts, Civico: 'SN' })).toBe('Via Roma, 00100, Roma (RM)')
 })

@@ -30,7 +30,7 @@ export class CittaMaps extends documentClass(
 export const SENZA_NUMERO = 'SN'
 
 /** The parts of the maps service's answer that are used. */
-export interface Luogo {
+export interface MapsPlace {
   readonly formatted_address: string
   readonly geometry: { readonly location: { readonly lat: number; readonly lng: number } }
   readonly address_components: readonly {
@@ -39,13 +39,13 @@ export interface Luogo {
   }[]
 }
 
-type Parte = 'Indirizzo' | 'Civico' | 'Cap' | 'Citta' | 'Provincia'
+type AddressPart = 'Indirizzo' | 'Civico' | 'Cap' | 'Citta' | 'Provincia'
 
 /**
  * For the first type of a component, the part of the address that it contains. `isSpare`: only used when no better
  * component is there.
  */
-const COMPONENTS: ReadonlyMap<string | undefined, { parte: Parte; isSpare?: true }> = new Map([
+const COMPONENTS: ReadonlyMap<string | undefined, { parte: AddressPart; isSpare?: true }> = new Map([
   ['street_number', { parte: 'Civico' }],
   ['route', { parte: 'Indirizzo' }],
   ['establishment', { parte: 'Indirizzo', isSpare: true }],
@@ -56,10 +56,13 @@ const COMPONENTS: ReadonlyMap<string | undefined, { parte: Parte; isSpare?: true
 ])
 
 /** The address of the first place found. Null when there is none. */
-export function getIndirizzoFromLocation(session: Session, aryLocation: readonly Luogo[]): Indirizzo | null {
+export function getIndirizzoFromLocation(
+  session: Session,
+  aryLocation: readonly MapsPlace[],
+): Indirizzo | null {
   const [luogo] = aryLocation
   if (!luogo) return null
-  const parti: Partial<Record<Parte, string>> = {}
+  const parti: Partial<Record<AddressPart, string>> = {}
   for (const { short_name, types } of luogo.address_components) {
     const component = COMPONENTS.get(types[0])
     if (!component || (component.isSpare && parti[component.parte])) continue
@@ -76,7 +79,7 @@ export function getIndirizzoFromLocation(session: Session, aryLocation: readonly
 }
 
 /** The options with which the map is opened, and its result. */
-export interface IndirizzoScelto {
+export interface ChosenAddress {
   readonly objIndirizzo: Indirizzo
 }
 
@@ -92,23 +95,23 @@ const COLUMNS = {
   PV: 'Provincia',
 } as const
 type Column = keyof typeof COLUMNS
-export type ConIndirizzo = Pick<Cliente, Column>
+export type WithAddress = Pick<Cliente, Column>
 
-export const COLONNE_INDIRIZZO = Object.keys(COLUMNS) as Column[]
+export const ADDRESS_COLUMNS = Object.keys(COLUMNS) as Column[]
 
-export function indirizzoDi(session: Session, record: ConIndirizzo): Indirizzo {
+export function addressOf(session: Session, record: WithAddress): Indirizzo {
   return new Indirizzo(
     session,
-    Object.fromEntries(COLONNE_INDIRIZZO.map((name) => [COLUMNS[name], record[name]])),
+    Object.fromEntries(ADDRESS_COLUMNS.map((name) => [COLUMNS[name], record[name]])),
   )
 }
 
-export function prendiIndirizzo(record: ConIndirizzo, indirizzo: Indirizzo): void {
-  Object.assign(record, Object.fromEntries(COLONNE_INDIRIZZO.map((name) => [name, indirizzo[COLUMNS[name]]])))
+export function takeAddress(record: WithAddress, indirizzo: Indirizzo): void {
+  Object.assign(record, Object.fromEntries(ADDRESS_COLUMNS.map((name) => [name, indirizzo[COLUMNS[name]]])))
 }
 
 /** "Via Roma 12, 00100, Roma (RM)" */
-export function testoIndirizzo(parti: { readonly [Name in Parte]?: string | null }): string {
+export function addressText(parti: { readonly [Name in AddressPart]?: string | null }): string {
   const { Indirizzo, Civico, Cap, Citta, Provincia } = parti
   const number = Civico && Civico !== SENZA_NUMERO ? ` ${Civico}` : ''
   const town = [Citta, Provincia && `(${Provincia})`].filter(Boolean).join(' ')

@@ -6,7 +6,7 @@ import type { Document, QueryObject, TableDefinition } from '../../../runtime'
 import { Utente } from '../../tables/accountTables'
 import { checkRegularEmail } from '../../library/checks'
 import { translatorOf } from '../../library/translation'
-import { richiedi } from '../base/obbligatori'
+import { requireColumns } from '../base/required'
 import { select } from '../base/queries'
 
 /** These are never stored in the profile. */
@@ -68,7 +68,7 @@ export function checkProfile(profile: Profile, required: readonly string[]): voi
   const translate = translatorOf(profile.app)
   profile.Email = normalized(profile.Email)
   profile.Username = normalized(profile.Username)
-  richiedi(profile, ['Email', 'Username', ...required])
+  requireColumns(profile, ['Email', 'Username', ...required])
   if (profile.Email && !checkRegularEmail(profile.Email))
     profile.setError(translate(EMAIL_NON_CORRETTA), 'Email')
 }

@@ -25,7 +25,7 @@ export interface RegistrationAnswer extends LoginAnswer {
 }
 
 /** What a phone says of itself to get push messages. */
-export interface DatiDispositivo {
+export interface DeviceData {
   readonly DeviceID: string
   readonly TokenNotifiche: string
   readonly Nome?: string | undefined
@@ -35,7 +35,7 @@ export interface DatiDispositivo {
 }
 
 /** A card as the card service shows it. */
-export interface CartaSalvata {
+export interface SavedCard {
   readonly id: string
   /** The card that was chosen last. */
   readonly inUso: boolean
@@ -48,8 +48,8 @@ export interface CartaSalvata {
 }
 
 /** The customer's cards. When the card service doesn't answer, the reason. */
-export interface CarteSalvate extends Esito {
-  readonly carte: readonly CartaSalvata[]
+export interface SavedCards extends Esito {
+  readonly carte: readonly SavedCard[]
 }
 
 export class Utente extends dataClass(tables.Utente, {
@@ -85,9 +85,9 @@ export class Utente extends dataClass(tables.Utente, {
     /** Whether the password opens the hidden options for testers. */
     apreOpzioni: onCloud<[password: string], boolean>(),
     /** The visitor's push messages go to this phone from now on. */
-    setDispositivoRemota: onCloud<[dispositivo: DatiDispositivo], boolean>(),
+    setDispositivoRemota: onCloud<[dispositivo: DeviceData], boolean>(),
     /** The customer's cards at the card service. */
-    carteSalvate: onCloud<[], CarteSalvate>(),
+    carteSalvate: onCloud<[], SavedCards>(),
     /** Stores a new card or chooses a stored one. `StripeCardID` of the profile then names it. */
     setCartaCredito: onCloud<[paymentMethodId: string], Esito>(),
     eliminaCarta: onCloud<[paymentMethodId: string], Esito>(),

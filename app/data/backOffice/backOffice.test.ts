@@ -10,7 +10,7 @@ import type { Session } from '../../../runtime'
 import { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
 import { duplicaProdotto } from '../catalogue/prodotto.cloud'
 import { News } from '../promotions/news'
-import { salva, elimina } from './salva.cloud'
+import { salva, elimina } from './saveView.cloud'
 import { Cliente } from '../accounts/cliente'
 import { Negozio } from '../shops/negozio'
 import {
@@ -22,8 +22,8 @@ import {
 } from './negozioAdmin.cloud'
 import { Appl } from '../tenants/appl'
 import { addGestore, addLanguage } from '../tenants/applAdmin.cloud'
-import { testoDellUtente } from '../base/testi'
-import { getCollCliente, getCollEsercente, getCollNews, getCollNotifiche } from './elenchi.cloud'
+import { textForUser } from '../base/texts'
+import { getCollCliente, getCollEsercente, getCollNews, getCollNotifiche } from './lists.cloud'
 
 let cloud: AppCloud
 let session: Session
@@ -222,8 +222,8 @@ test('people and news of the app are listed page by page', async () => {
 test('news are checked, and take their texts and pictures along when they go', async () => {
   const news = new News(session, { IDApp: TENANT, DataInizio: new Date(9), DataFine: new Date(9), Tipo: 1 })
   news.inserted = true
-  const text = await testoDellUtente(news.collTesto)
-  expect(await testoDellUtente(news.collTesto)).toBe(text)
+  const text = await textForUser(news.collTesto)
+  expect(await textForUser(news.collTesto)).toBe(text)
   expect(await news.save()).toBe(false)
   expect([...news.columnsErrors]).toEqual([
     ['DataFine', 'Periodo non corretto'],

@@ -6,9 +6,9 @@ import { inTown } from '../../library/dates'
 import { translatorOf } from '../../library/translation'
 import { vlTipoConsegna } from '../../valueLists/app'
 import { Esercente } from '../accounts/esercente'
-import { generaProfilo } from '../accounts/generaProfilo.cloud'
+import { createProfile } from '../accounts/createProfile.cloud'
 import { Appl } from '../tenants/appl'
-import { testoDellUtente } from '../base/testi'
+import { textForUser } from '../base/texts'
 import { testiCompleti } from '../shops/controlliNegozio'
 import { consegnaGratuita, costoMinimo } from '../shops/costoConsegna'
 import { consegnaAdesso } from '../shops/fasceOrarie'
@@ -26,7 +26,7 @@ const ESERCENTE_A_MANO = {
 }
 
 export function getNegLingua(negozio: Negozio): Promise<NegozioLingua> {
-  return testoDellUtente(negozio.collTesto)
+  return textForUser(negozio.collTesto)
 }
 
 /** Gives a new shop all kinds of delivery, switched off. */
@@ -86,11 +86,11 @@ export async function addEsercente(negozio: Negozio): Promise<Esito> {
   const { app: session, IDApp, Email, Codice: IDNegozio, Nome } = negozio
   const { IDLinguaDefault: IDLingua } = await appOf(negozio)
   const esercente = new Esercente(session, { IDApp, Email, IDLingua, IDNegozio, Nome, Cognome: '.' })
-  return generaProfilo(esercente, { generato: ESERCENTE_GENERATO, aMano: ESERCENTE_A_MANO })
+  return createProfile(esercente, { generato: ESERCENTE_GENERATO, aMano: ESERCENTE_A_MANO })
 }
 
 /** A row of the table in which a shop chooses its bands. It has all bands of the app, and marks those of the day. */
-export async function fasceDaScegliere(
+export async function bandsToChoose(
   session: Session,
   IDApp: string,
   giorno: number,
@@ -104,13 +104,13 @@ export async function fasceDaScegliere(
   return fasce
 }
 
-interface ConTag extends Document {
+interface WithTags extends Document {
   jsnTags: string | null
   readonly collTag: Collection<Document & { Tag: string | null }>
 }
 
 /** Writes the tags of a shop or product into the column that is searched. */
-export function setJsonTags(record: ConTag): void {
+export function setJsonTags(record: WithTags): void {
   const kept = [...record.collTag].filter(({ deleted, hidden }) => !deleted && !hidden)
   record.jsnTags = JSON.stringify(kept.map(({ Tag }) => Tag))
 }

@@ -26,7 +26,7 @@ export function ofParent(column: QueryToken): QueryToken {
 }
 
 /** A query for the text of a document in the user's language. `by`: the column of the texts with the document's key. */
-export function testoInLingua<const T extends TableDefinition>(
+export function textInLanguage<const T extends TableDefinition>(
   texts: T,
   by: T['fields'][number]['name'],
 ): () => QueryObject {
@@ -44,12 +44,12 @@ export function testoInLingua<const T extends TableDefinition>(
  * The condition that one of the columns contains the text. Capitals and small letters are the same. "%" in the text
  * stands for any text, and "_" for any character.
  */
-export function contiene(testo: string, columns: readonly QueryToken[]): QueryToken[] {
+export function containing(testo: string, columns: readonly QueryToken[]): QueryToken[] {
   return testo ? [op('or', ...columns.map((column) => op('like', column, value(`%${testo}%`))))] : []
 }
 
 /** A page of a list. Without values it has all rows, from the first one on. */
-export function pagina(
+export function pageOf(
   maxResults: number | undefined,
   numOffset: number | undefined,
 ): Pick<QueryObject, 'top' | 'offset'> {

@@ -4,7 +4,7 @@ import { as, join, source } from '../../../runtime'
 import * as tables from '../../tables/catalogueTables'
 import { dataClass } from '../base/dataClass'
 import { languageView } from '../base/languageView'
-import { etichettaOpzione } from './prezzoProdotto'
+import { optionLabel } from './productPrice'
 
 export class CategoriaOpzione extends dataClass(tables.CategoriaOpzione, {
   collections: {
@@ -89,6 +89,6 @@ export class VOpzione extends languageView(
     this.assignValue('Quantita', 1)
     // Only products that are put together have options, so this must be one.
     const prodotto = { Tipo: this.TipoAssemblato, Assemblato: true, Prezzo: null }
-    this.assignValue('NomePrezzo', etichettaOpzione(this, prodotto))
+    this.assignValue('NomePrezzo', optionLabel(this, prodotto))
   }
 }

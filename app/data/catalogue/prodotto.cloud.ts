@@ -6,15 +6,15 @@ import type { Session } from '../../../runtime'
 import { dbVyk } from '../../tables/dbVyk'
 import type { Esito } from '../../library/esitoFx'
 import { RecordFiles } from '../../library/recordFiles'
-import { eliminaFile, eliminaTesti, isGoing } from '../base/fileDeiRecord.cloud'
+import { deleteFiles, deleteTexts, isGoing } from '../base/leftovers.cloud'
 import { Negozio } from '../shops/negozio'
-import { testoDellUtente } from '../base/testi'
+import { textForUser } from '../base/texts'
 import { Prodotto, ProdottoLingua } from './prodotto'
 
 const FILES = ['Immagine1', 'Immagine2', 'Immagine3', 'FilePdf'] as const
 
 export const prodotto = cloudPart(Prodotto, {
-  onSave: (product, phase) => eliminaTesti(product, phase, product.collDelTesto),
+  onSave: (product, phase) => deleteTexts(product, phase, product.collDelTesto),
 })
 
 export const prodottoLingua = cloudPart(ProdottoLingua, {
@@ -23,7 +23,7 @@ export const prodottoLingua = cloudPart(ProdottoLingua, {
     const { app: session, parent, IDProdotto } = text
     const owner = parent instanceof Prodotto ? parent : await Prodotto.loadByKey(session, IDProdotto)
     const idApp = owner && (await idAppOf(session, owner))
-    eliminaFile(
+    deleteFiles(
       text,
       phase,
       'Prodotto',
@@ -34,7 +34,7 @@ export const prodottoLingua = cloudPart(ProdottoLingua, {
 })
 
 export function getProdLingua({ collTesto }: Prodotto): Promise<ProdottoLingua> {
-  return testoDellUtente(collTesto)
+  return textForUser(collTesto)
 }
 
 /**

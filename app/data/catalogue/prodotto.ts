@@ -3,13 +3,13 @@
 import type { Validation, ValidationReason } from '../../../runtime'
 import * as tables from '../../tables/catalogueTables'
 import { dataClass } from '../base/dataClass'
-import { richiedi } from '../base/obbligatori'
-import { testiDi } from '../base/testi'
+import { requireColumns } from '../base/required'
+import { textsOf } from '../base/texts'
 
 export class Prodotto extends dataClass(tables.Prodotto, {
   defaults: { Attivo: true, Prezzo: 0, Assemblato: false, Whatsapp: false, MostraPrezzo: true },
   collections: {
-    ...testiDi('ZOVIR.ProdottoLingua', tables.ProdottoLingua, 'IDProdotto'),
+    ...textsOf('ZOVIR.ProdottoLingua', tables.ProdottoLingua, 'IDProdotto'),
     collCatOpzioni: { of: 'ZOVIR.VCategoriaOpzioni', keys: { IDProdotto: 'Codice' }, orderBy: 'Nome' },
     collFullCatOpz: { of: 'ZOVIR.CategoriaOpzione', keys: { IDProdotto: 'Codice' } },
     collTag: { of: 'ZOVIR.ProdottoTag', keys: { IDProdotto: 'Codice' }, orderBy: 'Tag' },
@@ -27,7 +27,7 @@ const LONGEST_NAME = 80
 export class ProdottoLingua extends dataClass(tables.ProdottoLingua) {
   override onValidate(reason: ValidationReason): void {
     if (reason === 'save' && !this.deleted)
-      richiedi(this, ['Sottotitolo', 'DescrizioneSintetica', 'Descrizione'])
+      requireColumns(this, ['Sottotitolo', 'DescrizioneSintetica', 'Descrizione'])
   }
 
   override onDuplicate(): void {

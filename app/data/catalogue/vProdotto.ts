@@ -7,9 +7,9 @@ import { vlTipoAssemblato } from '../../valueLists/app'
 import { languageView } from '../base/languageView'
 import { VOpzione } from './opzione'
 import type { VCategoriaOpzioni } from './opzione'
-import { descriviOpzioni, prezzoOpzioni } from './prezzoProdotto'
-import type { OpzioneDescritta } from './prezzoProdotto'
-import type { Scelta } from './sceltaOpzioni'
+import { describeOptions, optionsPrice } from './productPrice'
+import type { DescribedOption } from './productPrice'
+import type { SentChoice } from './optionChoice'
 
 export class VProdotto extends languageView(
   'ZOVIR.VProdotto',
@@ -53,7 +53,7 @@ export class VProdotto extends languageView(
   }
 
   /** The choices in the form that a new line of the cart needs. */
-  getScelte(): Scelta[] {
+  getScelte(): SentChoice[] {
     return Array.from(this.collOptSelected, ({ Codice, Quantita }) => ({
       IDOpzione: Codice ?? '',
       Quantita: Quantita ?? 1,
@@ -62,17 +62,17 @@ export class VProdotto extends languageView(
 
   /** The chosen options as lines of HTML. They have prices if the product's price depends on them. */
   getDescOpzioni(): string {
-    return descriviOpzioni(this.optionsChosen(), this.Tipo === vlTipoAssemblato.Variabile)
+    return describeOptions(this.optionsChosen(), this.Tipo === vlTipoAssemblato.Variabile)
   }
 
   /** The same for products with any number of options. They have prices unless the product's own is fixed. */
   getDescOpzioniVar(): string {
-    return descriviOpzioni(this.optionsChosen(), this.Tipo !== vlTipoAssemblato.Fisso)
+    return describeOptions(this.optionsChosen(), this.Tipo !== vlTipoAssemblato.Fisso)
   }
 
   /** Adds up the prices of the chosen options. */
   setPrzTotale(): void {
-    this.Totale = toEuro(prezzoOpzioni(this.optionsChosen()))
+    this.Totale = toEuro(optionsPrice(this.optionsChosen()))
   }
 
   /** Chooses the options that are always chosen. */
@@ -87,7 +87,7 @@ export class VProdotto extends languageView(
     }
   }
 
-  private optionsChosen(): OpzioneDescritta[] {
+  private optionsChosen(): DescribedOption[] {
     return Array.from(this.collOptSelected, ({ DescCategoria, Nome, Prezzo, Quantita }) => ({
       DescCategoria,
       Nome,

@@ -7,7 +7,7 @@ import * as accounts from '../../tables/accountTables'
 import * as tables from '../../tables/orderTables'
 import { Negozio, NegozioTipoConsegna } from '../../tables/shopTables'
 import { vlStatoOrdine } from '../../valueLists/app'
-import { contiene, loadSelected, pagina, select } from '../base/queries'
+import { containing, loadSelected, pageOf, select } from '../base/queries'
 import { Ordine } from './ordine'
 
 export interface OrderFilter {
@@ -63,12 +63,12 @@ export async function listOrders(
       where: [
         scope,
         op('=', ordine.IDApp, value(session.appAttiva?.Codice ?? null)),
-        ...contiene(numOrdine, [ordine.Numero]),
+        ...containing(numOrdine, [ordine.Numero]),
         ...(dataConsegna ? [op('=', ordine.DataConsegna, value(dataConsegna))] : []),
         ...(states ? [op('in', ordine.StatoAttuale, value(states))] : []),
       ],
       order: [desc(ordine.Numero)],
-      ...pagina(Math.min(maxResults, MOST_ROWS), numOffset),
+      ...pageOf(Math.min(maxResults, MOST_ROWS), numOffset),
     }),
   )
 }

@@ -7,7 +7,7 @@ import { dbVyk } from '../../tables/dbVyk'
 import * as tables from '../../tables/orderTables'
 import { announceOrder } from '../../session/orderNews.cloud'
 import { vlStatoOrdine } from '../../valueLists/app'
-import { scriviColonne } from '../base/scriviColonne.cloud'
+import { writeColumns } from '../base/writeColumns.cloud'
 import { announceAnswer } from './notices/reservationAnswer.cloud'
 import { Ordine } from './ordine'
 import { OrdineNegozio } from './ordineNegozio'
@@ -77,5 +77,5 @@ async function updateWholeOrder({ app: session, IDOrdine, IDNegozio, Stato }: Or
     Array.from(parti, (parte) => parte.Stato ?? ''),
   )
   if (stato === current) return
-  await scriviColonne(session, tables.Ordine, IDOrdine, { StatoAttuale: stato })
+  await writeColumns(session, tables.Ordine, IDOrdine, { StatoAttuale: stato })
 }

@@ -3,11 +3,11 @@
 import * as tables from '../../tables/promotionTables'
 import { dataClass } from '../base/dataClass'
 import { languageView } from '../base/languageView'
-import { testiDi } from '../base/testi'
+import { textsOf } from '../base/texts'
 
 export class Banner extends dataClass(tables.Banner, {
   defaults: { Attiva: false },
-  collections: testiDi('ZOVIR.BannerLingua', tables.BannerLingua, 'IDBanner'),
+  collections: textsOf('ZOVIR.BannerLingua', tables.BannerLingua, 'IDBanner'),
 }) {}
 
 export class BannerLingua extends dataClass(tables.BannerLingua) {}

@@ -5,12 +5,12 @@ import { cloudPart, op, source, subquery, tableOf, value } from '../../../runtim
 import type { QueryToken, Session } from '../../../runtime'
 import { Carrello } from '../../tables/orderTables'
 import * as tables from '../../tables/promotionTables'
-import { dispositivo, tokensDove } from '../../push/destinatari.cloud'
-import { edizioneDi, inviaNotifica } from '../../push/inviaNotifica.cloud'
+import { dispositivo, tokensWhere } from '../../push/recipients.cloud'
+import { editionOf, sendPush } from '../../push/sendPush.cloud'
 import { vlDestinatarioNotifica } from '../../valueLists/app'
 import { readKey } from '../../library/sent'
 import { loadSelected, narrowed } from '../base/queries'
-import { scriviColonne } from '../base/scriviColonne.cloud'
+import { writeColumns } from '../base/writeColumns.cloud'
 import { Appl } from '../tenants/appl'
 import { Notifica, NotificaLingua, VNotifica } from './notifica'
 
@@ -73,11 +73,11 @@ export async function generaNotifica(session: Session, Codice: string, tokenDiPr
     ...(testo.Immagine ? { imgNotifica: testo.Immagine } : {}),
   }
   const tokens = tokenDiProva ? [tokenDiProva] : await tokensDi(session, campagna)
-  await inviaNotifica(session, edizioneDi(app), { title, body: body || NO_TEXT, payload }, tokens)
-  await scriviColonne(session, tables.Notifica, Codice, { DataInviata: new Date(), Inviata: true })
+  await sendPush(session, editionOf(app), { title, body: body || NO_TEXT, payload }, tokens)
+  await writeColumns(session, tables.Notifica, Codice, { DataInviata: new Date(), Inviata: true })
 }
 
 async function tokensDi(session: Session, { IDApp, Destinatario }: Notifica): Promise<string[]> {
   const conditions = DESTINATARI.get(Destinatario ?? 0)
-  return conditions ? tokensDove(session, op('=', dispositivo.IDApp, value(IDApp)), ...conditions) : []
+  return conditions ? tokensWhere(session, op('=', dispositivo.IDApp, value(IDApp)), ...conditions) : []
 }

@@ -9,7 +9,7 @@ import { translatorOf } from '../../library/translation'
 import { vlDestinatarioCoupon, vlTipoUtilizzo } from '../../valueLists/app'
 import { dataClass } from '../base/dataClass'
 import { languageView } from '../base/languageView'
-import { richiedi } from '../base/obbligatori'
+import { requireColumns } from '../base/required'
 
 const LONGEST_CODE = 10
 const CODICE_LUNGO = { t: 'Lunghezza massima 10 caratteri' }
@@ -53,10 +53,10 @@ export class VCoupon extends languageView(
     if (reason !== 'save' || this.deleted) return
     if ((this.CodeCoupon ?? '').length > LONGEST_CODE)
       this.setError(translatorOf(this.app)(CODICE_LUNGO), 'CodeCoupon')
-    richiedi(this, ['Descrizione'], { t: 'Inserire una descrizione' })
-    richiedi(this, ['ValiditaDal'], { t: 'Inizio validità coupon' })
-    richiedi(this, ['ValiditaAl'], { t: 'Fine validità coupon' })
+    requireColumns(this, ['Descrizione'], { t: 'Inserire una descrizione' })
+    requireColumns(this, ['ValiditaDal'], { t: 'Inizio validità coupon' })
+    requireColumns(this, ['ValiditaAl'], { t: 'Fine validità coupon' })
     if (this.Destinatario === vlDestinatarioCoupon.Utente)
-      richiedi(this, ['IDUtente'], { t: 'Selezionare un utente' })
+      requireColumns(this, ['IDUtente'], { t: 'Selezionare un utente' })
   }
 }

@@ -7,8 +7,8 @@ import { translatorOf } from '../../library/translation'
 import { vlTipoCollegamento } from '../../valueLists/app'
 import { dataClass } from '../base/dataClass'
 import { languageView } from '../base/languageView'
-import { CAMPO_OBBLIGATORIO, richiedi } from '../base/obbligatori'
-import { testiDi } from '../base/testi'
+import { CAMPO_OBBLIGATORIO, requireColumns } from '../base/required'
+import { textsOf } from '../base/texts'
 
 const PERIODO = { id: 'AVUU8hca+rriG4G5STTSJw==', t: 'Periodo non corretto' }
 const { UrlEsterno, SezioneInterna, Prodotto, Negozio } = vlTipoCollegamento
@@ -19,23 +19,23 @@ const DESTINAZIONI: ReadonlyMap<number, TranslatableText> = new Map([
 ])
 
 export class News extends dataClass(tables.News, {
-  collections: testiDi('ZOVIR.NewsLingua', tables.NewsLingua, 'IDNews'),
+  collections: textsOf('ZOVIR.NewsLingua', tables.NewsLingua, 'IDNews'),
 }) {
   override onValidate(reason: ValidationReason): void {
     if (reason !== 'save' || this.deleted) return
     const { DataInizio, DataFine, Tipo } = this
-    richiedi(this, ['DataInizio', 'DataFine'])
+    requireColumns(this, ['DataInizio', 'DataFine'])
     if (DataInizio && DataFine && DataInizio >= DataFine)
       this.setError(translatorOf(this.app)(PERIODO), 'DataFine')
     if (!Tipo) this.setError(translatorOf(this.app)(CAMPO_OBBLIGATORIO), 'Tipo')
     const text = DESTINAZIONI.get(Tipo ?? 0)
-    if (text) richiedi(this, ['Link'], text)
+    if (text) requireColumns(this, ['Link'], text)
   }
 }
 
 export class NewsLingua extends dataClass(tables.NewsLingua) {
   override onValidate(reason: ValidationReason): void {
-    if (reason === 'save' && !this.deleted) richiedi(this, ['Titolo', 'Descrizione', 'Immagine1'])
+    if (reason === 'save' && !this.deleted) requireColumns(this, ['Titolo', 'Descrizione', 'Immagine1'])
   }
 }
 

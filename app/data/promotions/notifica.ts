@@ -4,11 +4,11 @@ import { onCloud } from '../../../runtime'
 import * as tables from '../../tables/promotionTables'
 import { dataClass } from '../base/dataClass'
 import { languageView } from '../base/languageView'
-import { testiDi } from '../base/testi'
+import { textsOf } from '../base/texts'
 
 export class Notifica extends dataClass(tables.Notifica, {
   defaults: { Inviata: false },
-  collections: testiDi('ZOVIR.NotificaLingua', tables.NotificaLingua, 'IDNotifica'),
+  collections: textsOf('ZOVIR.NotificaLingua', tables.NotificaLingua, 'IDNotifica'),
 }) {}
 
 export class NotificaLingua extends dataClass(tables.NotificaLingua) {}

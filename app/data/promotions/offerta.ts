@@ -3,11 +3,11 @@
 import * as tables from '../../tables/promotionTables'
 import { dataClass } from '../base/dataClass'
 import { languageView } from '../base/languageView'
-import { testiDi } from '../base/testi'
+import { textsOf } from '../base/texts'
 
 export class Offerta extends dataClass(tables.Offerta, {
   defaults: { Attiva: false },
-  collections: testiDi('ZOVIR.OffertaLingua', tables.OffertaLingua, 'IDOfferta'),
+  collections: textsOf('ZOVIR.OffertaLingua', tables.OffertaLingua, 'IDOfferta'),
 }) {}
 
 export class OffertaLingua extends dataClass(tables.OffertaLingua) {}

@@ -6,7 +6,7 @@ import { formatData } from '../../library/dates'
 import { translatorOf } from '../../library/translation'
 import { dataClass } from '../base/dataClass'
 import { languageView } from '../base/languageView'
-import { richiedi } from '../base/obbligatori'
+import { requireColumns } from '../base/required'
 
 const REGOLA = {
   t: 'Ogni @soglia € di spesa, otterrai un punto per poter scegliere uno tra i nostri fantastici premi scegliendo la consegna a domicilio!',
@@ -35,10 +35,10 @@ export class VPremio extends languageView('ZOVIR.VPremio', tables.Premio, {
 
   override onValidate(reason: ValidationReason): void {
     if (reason !== 'save' || this.deleted) return
-    richiedi(this, ['Descrizione'], { t: 'Inserire una descrizione' })
+    requireColumns(this, ['Descrizione'], { t: 'Inserire una descrizione' })
     if (!this.Punti) this.setError(translatorOf(this.app)(PUNTI_MANCANTI), 'Punti')
-    richiedi(this, ['DataDa'], { t: 'Inizio validità premio' })
-    richiedi(this, ['DataA'], { t: 'Fine validità premio' })
+    requireColumns(this, ['DataDa'], { t: 'Inizio validità premio' })
+    requireColumns(this, ['DataA'], { t: 'Fine validità premio' })
   }
 }
 

@@ -4,7 +4,7 @@
 import { cloudPart } from '../../../runtime'
 import type { CloudPart, Collection, Document, DocumentClass } from '../../../runtime'
 import type { RecordKind } from '../../library/recordFiles'
-import { eliminaFile, eliminaTesti, isGoing } from '../base/fileDeiRecord.cloud'
+import { deleteFiles, deleteTexts, isGoing } from '../base/leftovers.cloud'
 import { Banner, BannerLingua } from './banner'
 import { News, NewsLingua } from './news'
 import { Notifica, NotificaLingua } from './notifica'
@@ -33,7 +33,7 @@ function conTesti<M extends Master>(
 ): CloudPart[] {
   return [
     cloudPart(MasterClass, {
-      onSave: (master, phase) => eliminaTesti(master, phase, master.collDelTesto),
+      onSave: (master, phase) => deleteTexts(master, phase, master.collDelTesto),
     }),
     cloudPart(TextClass, {
       async onSave(text, phase) {
@@ -44,7 +44,7 @@ function conTesti<M extends Master>(
             ? parent
             : await MasterClass.loadByKey(session, text.getColumn(by) as string | null)
         const names = PICTURES.map((column) => text.getColumn(column) as string | null)
-        eliminaFile(text, phase, kind, master?.IDApp, names)
+        deleteFiles(text, phase, kind, master?.IDApp, names)
       },
     }),
   ]

@@ -7,7 +7,7 @@ import { dataClass } from '../base/dataClass'
 import type { Appl } from '../tenants/appl'
 import type { Apertura } from './apertura'
 import type { VFasceOrarie } from './fasciaOraria'
-import { testiDi } from '../base/testi'
+import { textsOf } from '../base/texts'
 import * as queries from './negozioQueries'
 import type { NegozioTipoConsegna } from './negozioTipoConsegna'
 import type { Cerchio } from './zone'
@@ -52,7 +52,7 @@ export class Negozio extends dataClass(table, {
       keys: { IDNegozio: 'Codice' },
       orderBy: 'TipoConsegna',
     },
-    ...testiDi('ZOVIR.NegozioLingua', NegozioLingua, 'IDNegozio'),
+    ...textsOf('ZOVIR.NegozioLingua', NegozioLingua, 'IDNegozio'),
     collScaglioni: { of: 'ZOVIR.Scaglione', orderBy: 'TipoConsegna', query: queries.scaglioni },
     collZoneConsegna: { of: 'ZOVIR.ZonaConsegna', keys: { IDNegozio: 'Codice' } },
     collTag: { of: 'ZOVIR.NegozioTag', keys: { IDNegozio: 'Codice' }, orderBy: 'Tag' },

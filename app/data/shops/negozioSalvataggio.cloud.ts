@@ -7,7 +7,7 @@ import { translatorOf } from '../../library/translation'
 import { Esercente } from '../accounts/esercente'
 import { normalized } from '../accounts/profile'
 import { Utente } from '../accounts/utente'
-import { eliminaFile, eliminaTesti } from '../base/fileDeiRecord.cloud'
+import { deleteFiles, deleteTexts } from '../base/leftovers.cloud'
 import { Appl } from '../tenants/appl'
 import { erroriNegozio, erroriTesti } from './controlliNegozio'
 import { Negozio } from './negozio'
@@ -41,8 +41,8 @@ async function isOfOtherMerchant({ app: session, IDApp, Codice }: Negozio, Email
 
 export async function seguiNegozio(negozio: Negozio, phase: SavePhase): Promise<void> {
   const { IDApp, Immagine1, Immagine2, Immagine3 } = negozio
-  await eliminaTesti(negozio, phase, negozio.collDelTesto)
-  eliminaFile(negozio, phase, 'Negozio', IDApp, [Immagine1, Immagine2, Immagine3])
+  await deleteTexts(negozio, phase, negozio.collDelTesto)
+  deleteFiles(negozio, phase, 'Negozio', IDApp, [Immagine1, Immagine2, Immagine3])
 }
 
 /** An active shop must have complete texts. */
@@ -54,7 +54,7 @@ export const negozioLingua = cloudPart(NegozioLingua, {
   },
   async onSave(testo, phase) {
     if (phase === 'afterSave' && testo.deleted && testo.LinkPdf)
-      eliminaFile(testo, phase, 'Negozio', (await shopOf(testo))?.IDApp, [testo.LinkPdf])
+      deleteFiles(testo, phase, 'Negozio', (await shopOf(testo))?.IDApp, [testo.LinkPdf])
   },
 })
 

@@ -3,8 +3,8 @@
 import { isNull } from '../../../common/values'
 import { cloudPart } from '../../../runtime'
 import { readCount, readKey, readText } from '../../library/sent'
-import { eliminaFile, eliminaTesti } from '../base/fileDeiRecord.cloud'
-import { pagina } from '../base/queries'
+import { deleteFiles, deleteTexts } from '../base/leftovers.cloud'
+import { pageOf } from '../base/queries'
 import { nelCerchio } from '../shops/vicini.cloud'
 import { Appl } from './appl'
 import { AppTesto } from './appTesto'
@@ -22,7 +22,7 @@ import {
 /** The app's own texts, with a picture to share. */
 export const appTesto = cloudPart(AppTesto, {
   load: 'everybody',
-  onSave: (testo, phase) => eliminaFile(testo, phase, 'Appl', testo.IDApp, [testo.ImgCondividi]),
+  onSave: (testo, phase) => deleteFiles(testo, phase, 'Appl', testo.IDApp, [testo.ImgCondividi]),
 })
 
 export const appl = cloudPart(Appl, {
@@ -30,8 +30,8 @@ export const appl = cloudPart(Appl, {
   onValidate: validaApp,
   async onSave(app, phase) {
     await spegniModuli(app, phase)
-    await eliminaTesti(app, phase, app.collDelTesto)
-    eliminaFile(app, phase, 'Appl', app.Codice, [app.Logo, app.Logo2])
+    await deleteTexts(app, phase, app.collDelTesto)
+    deleteFiles(app, phase, 'Appl', app.Codice, [app.Logo, app.Logo2])
   },
   call: {
     getCollLingua: {
@@ -70,7 +70,7 @@ export const appl = cloudPart(Appl, {
             IDCategoria: readText(codCategoria) ? readKey(codCategoria) : undefined,
             vende: true,
           },
-          pagina(readCount(maxResults), readCount(numOffset)),
+          pageOf(readCount(maxResults), readCount(numOffset)),
         ),
     },
     loadNegoziSub: {
@@ -103,7 +103,7 @@ export const appl = cloudPart(Appl, {
           readText(codLingua),
           readText(strFiltro),
           { attivi: bAttivo === true, prenotabili: MdlPrenotabile === true },
-          pagina(readCount(maxResults), readCount(numOffset)),
+          pageOf(readCount(maxResults), readCount(numOffset)),
         ),
     },
   },

@@ -8,7 +8,7 @@ import { premiInLingua } from './applQueries'
 import type { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
 import type { VProdotto } from '../catalogue/vProdotto'
 import { dataClass } from '../base/dataClass'
-import { testiDi, testoDellUtente } from '../base/testi'
+import { textsOf, textForUser } from '../base/texts'
 import type { AppTesto as Testo } from './appTesto'
 import type { VCategoriaNegozio } from '../shops/categoriaNegozio'
 import type { Negozio } from '../shops/negozio'
@@ -45,7 +45,7 @@ export class Appl extends dataClass(App, {
     MdlWhatsapp: true,
   },
   collections: {
-    ...testiDi('ZOVIR.AppTesto', AppTesto, 'IDApp'),
+    ...textsOf('ZOVIR.AppTesto', AppTesto, 'IDApp'),
     collPremi: { of: 'ZOVIR.VPremio', query: premiInLingua },
     collZonaConsegna: { of: 'ZOVIR.ZoneConsegnaApp', keys: { IDApp: 'Codice' } },
   },
@@ -112,6 +112,6 @@ export class Appl extends dataClass(App, {
 }) {
   /** The app's text in the user's language. Empty when there is none. */
   async getAppTesto(): Promise<Testo> {
-    return testoDellUtente(this.collTesto)
+    return textForUser(this.collTesto)
   }
 }

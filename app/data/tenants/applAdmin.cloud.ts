@@ -9,11 +9,11 @@ import type { Esito } from '../../library/esitoFx'
 import { pad } from '../../library/numbers'
 import { translatorOf } from '../../library/translation'
 import { GestoreApp } from '../accounts/gestoreApp'
-import { generaProfilo } from '../accounts/generaProfilo.cloud'
+import { createProfile } from '../accounts/createProfile.cloud'
 import { normalized } from '../accounts/profile'
 import { Utente } from '../accounts/utente'
 import { Prodotto } from '../catalogue/prodotto'
-import { richiedi } from '../base/obbligatori'
+import { requireColumns } from '../base/required'
 import { loadSelected, select } from '../base/queries'
 import { Appl } from './appl'
 import { AppLingua } from './lingua'
@@ -36,15 +36,15 @@ export async function validaApp(app: Appl, reason: ValidationReason): Promise<vo
   if (app.inserted && !app.Codice) app.Codice = await getNuovoCodice(session)
   app.Email = normalized(app.Email)
   app.EmailCC = normalized(app.EmailCC)
-  richiedi(app, ['Email', 'Nome', 'IndirizzoGeo', 'Telefono', 'IDLinguaDefault'])
-  if (!app.Raggio) richiedi(app, ['Raggio'])
+  requireColumns(app, ['Email', 'Nome', 'IndirizzoGeo', 'Telefono', 'IDLinguaDefault'])
+  if (!app.Raggio) requireColumns(app, ['Raggio'])
   for (const column of ['Email', 'EmailCC'] as const)
     if (app[column] && !checkRegularEmail(app[column])) app.setError(EMAIL_NON_CORRETTA, column)
   if (app.inserted && app.Email && (await Utente.loadCollection(session, { Email: app.Email })).length > 0)
     app.setError(translate(EMAIL_USATA), 'Email')
   for (const column of ['Logo', 'Logo2'] as const)
     if (!app[column]) app.setError(translate({ t: `${column} obbligatorio` }), column)
-  if (app.Commissione) richiedi(app, PERCENTUALI)
+  if (app.Commissione) requireColumns(app, PERCENTUALI)
 }
 
 /** For each module, the columns that are switched off with it. */
@@ -100,5 +100,5 @@ export async function addLanguage({ app: session, Codice: IDApp }: Appl, IDLingu
 /** Makes the account of the app's first manager. He gets his password by mail. */
 export function addGestore({ app: session, Codice: IDApp, Email, IDLinguaDefault }: Appl): Promise<Esito> {
   const gestore = new GestoreApp(session, { IDApp, Email, IDLingua: IDLinguaDefault })
-  return generaProfilo(gestore, { generato: GESTORE_GENERATO, aMano: GESTORE_A_MANO })
+  return createProfile(gestore, { generato: GESTORE_GENERATO, aMano: GESTORE_A_MANO })
 }

@@ -4,7 +4,7 @@ import { asc, join, joinIfThere, op, source, subquery, tableOf, value } from '..
 import type { Collection, QueryObject, QueryToken, Session } from '../../../runtime'
 import * as catalogue from '../../tables/catalogueTables'
 import * as shops from '../../tables/shopTables'
-import { contiene, loadSelected, narrowed, select } from '../base/queries'
+import { containing, loadSelected, narrowed, select } from '../base/queries'
 import { Negozio } from '../shops/negozio'
 import { negozi } from '../shops/negozioQueries'
 
@@ -38,7 +38,7 @@ export function cercaNegozi(
         ...(IDCategoria === undefined ? [] : [op('=', shop.IDCategoria, value(IDCategoria))]),
         sells(''),
         // The shop's own name and tags are checked only once, and not again for each of its products.
-        ...(testo ? [op('or', ...contiene(testo, [shop.Nome, shop.jsnTags]), sells(testo))] : []),
+        ...(testo ? [op('or', ...containing(testo, [shop.Nome, shop.jsnTags]), sells(testo))] : []),
       ],
       order: [asc(shop.Nome), asc(shop.Codice)],
       ...page,
@@ -71,7 +71,7 @@ function assortimento({ IDLingua, vende }: Ricerca, testo: string): QueryObject 
       isReadable(categoryText.IDLingua),
       isReadable(productText.IDLingua),
       ...(vende ? [op('=', product.Attivo, value(true))] : []),
-      ...contiene(testo, [categoryText.Descrizione, productText.Nome, product.jsnTags]),
+      ...containing(testo, [categoryText.Descrizione, productText.Nome, product.jsnTags]),
     ],
   })
 }

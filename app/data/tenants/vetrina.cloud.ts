@@ -8,7 +8,7 @@ import * as tables from '../../tables/tenantTables'
 import { vlTipoAssemblato } from '../../valueLists/app'
 import { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
 import { VProdotto } from '../catalogue/vProdotto'
-import { contiene, loadSelected, narrowed, select } from '../base/queries'
+import { containing, loadSelected, narrowed, select } from '../base/queries'
 import { VCategoriaNegozio } from '../shops/categoriaNegozio'
 import { Lingua } from './lingua'
 
@@ -119,7 +119,7 @@ export function prodotti(
     narrowed(query, {
       where: [
         op('=', master.IDCategoriaProdotto, value(IDCategoriaProdotto)),
-        ...contiene(nome, [text.Nome]),
+        ...containing(nome, [text.Nome]),
         ...inOfferta(master, offerta),
       ],
       order: [asc(master.Posizione), asc(text.Nome), asc(master.Codice)],

@@ -9,7 +9,7 @@ import { isBlank } from '../../library/texts'
 import { signIn } from '../../session/identity'
 import { vlTipoLogin } from '../../valueLists/app'
 import { Cliente } from '../../data/accounts/cliente'
-import { COLONNE_INDIRIZZO, indirizzoDi, prendiIndirizzo } from '../../data/accounts/indirizzo'
+import { ADDRESS_COLUMNS, addressOf, takeAddress } from '../../data/accounts/indirizzo'
 import { Utente } from '../../data/accounts/utente'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
@@ -154,7 +154,7 @@ function newCustomer(session: Session): Cliente {
     TipoLogin: vlTipoLogin.Standard,
   })
   cliente.inserted = true
-  if (doDatiOrdine?.IndirizzoGeo) prendiIndirizzo(cliente, indirizzoDi(session, doDatiOrdine))
+  if (doDatiOrdine?.IndirizzoGeo) takeAddress(cliente, addressOf(session, doDatiOrdine))
   return cliente
 }
 
@@ -175,6 +175,6 @@ async function refusalOf(cliente: Cliente): Promise<Refusal | undefined> {
 }
 
 function formOf(cliente: Cliente): Record<string, unknown> {
-  const names = ['Codice', ...Object.keys(FIELDS), ...COLONNE_INDIRIZZO]
+  const names = ['Codice', ...Object.keys(FIELDS), ...ADDRESS_COLUMNS]
   return Object.fromEntries(names.map((name) => [name, cliente.getColumn(name)]))
 }

@@ -24,7 +24,7 @@ import { resMap } from '../../resMap'
 import { OTHER_LANGUAGE } from '../../session/firstLookCookies'
 import { keepPlace } from '../../session/place'
 import { Indirizzo } from '../../data/accounts/indirizzo'
-import type { IndirizzoScelto } from '../../data/accounts/indirizzo'
+import type { ChosenAddress } from '../../data/accounts/indirizzo'
 import { VBanner } from '../../data/promotions/banner'
 import { VCategoriaNegozio } from '../../data/shops/categoriaNegozio'
 import { Negozio } from '../../data/shops/negozio'
@@ -221,7 +221,7 @@ export class Home extends screenOf('Home', {
 
   override async onBack(_left: unknown, info: unknown): Promise<void> {
     this.showUser()
-    const { objIndirizzo } = info as Partial<IndirizzoScelto>
+    const { objIndirizzo } = info as Partial<ChosenAddress>
     if (objIndirizzo) keepPlace(this.app, objIndirizzo)
     if (objIndirizzo || this.isInOtherLanguage()) await this.caricaHome()
     else this.showBanner(await loadBanner(this.app))

@@ -4,7 +4,7 @@ import { box, button, content, icon, item, label, list, page, screenOf, text } f
 import type { Collection } from '../../../runtime'
 import { sameKey } from '../../../common/ids'
 import type { VCategoriaProdotto } from '../../data/catalogue/categoriaProdotto'
-import { prezzoDaOpzioni } from '../../data/catalogue/prezzoProdotto'
+import { isPricedByOptions } from '../../data/catalogue/productPrice'
 import { VProdotto } from '../../data/catalogue/vProdotto'
 import { Negozio } from '../../data/shops/negozio'
 import { Appl } from '../../data/tenants/appl'
@@ -212,7 +212,7 @@ export class ProdottiList extends screenOf('ProdottiList', {
     showPicture(cntImgProdotto, this.app, 'Prodotto', prodotto.Immagine1)
     texts.lblNomeProdotto.innerText = prodotto.Nome ?? ''
     texts.lblDescProdotto.innerText = prodotto.Sottotitolo ?? ''
-    texts.lblPrezzoProdotto.innerText = `${prezzoDaOpzioni(prodotto) ? 'da ' : ''}${euro(prodotto.Prezzo)}`
+    texts.lblPrezzoProdotto.innerText = `${isPricedByOptions(prodotto) ? 'da ' : ''}${euro(prodotto.Prezzo)}`
     texts.lblPrezzoProdotto.visible = prodotto.MostraPrezzo === true
     icoBundle.visible = Boolean(prodotto.FilePdf)
     btnAggiungi.visible = isCustomer && !prodotto.Whatsapp

@@ -21,7 +21,7 @@ import { toEuro } from '../../library/money'
 import { vlTipoAssemblato } from '../../valueLists/app'
 import { VCategoriaOpzioni } from '../../data/catalogue/opzione'
 import type { VOpzione } from '../../data/catalogue/opzione'
-import { prezzoUnitario } from '../../data/catalogue/prezzoProdotto'
+import { unitPrice } from '../../data/catalogue/productPrice'
 import type { VProdotto } from '../../data/catalogue/vProdotto'
 import type { Addition } from '../../session/cart'
 import { euro } from '../orders/parts'
@@ -231,7 +231,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
 
   /** The price of one piece in cents. */
   protected priceOf(prodotto: VProdotto): number {
-    return prezzoUnitario(prodotto, chosenOptions(prodotto))
+    return unitPrice(prodotto, chosenOptions(prodotto))
   }
 
   private changeQuantity(step: number): void {

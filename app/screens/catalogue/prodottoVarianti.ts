@@ -2,7 +2,7 @@
 
 import { screenOf } from '../../../runtime'
 import type { VCategoriaOpzioni, VOpzione } from '../../data/catalogue/opzione'
-import { prezzoVarianti } from '../../data/catalogue/prezzoProdotto'
+import { variantsPrice } from '../../data/catalogue/productPrice'
 import type { VProdotto } from '../../data/catalogue/vProdotto'
 import { chooseSeveral } from '../shared/choice'
 import { chosenOptions, ProdottoDettaglio } from './prodottoDettaglio'
@@ -23,7 +23,7 @@ export class ProdottoVarianti extends screenOf('ProdottoVarianti', {}, ProdottoD
   }
 
   protected override priceOf(prodotto: VProdotto): number {
-    return prezzoVarianti(prodotto, chosenOptions(prodotto))
+    return variantsPrice(prodotto, chosenOptions(prodotto))
   }
 
   protected override canTakeSeveral(): boolean {

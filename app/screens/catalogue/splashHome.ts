@@ -4,7 +4,7 @@ import { box, button, content, footer, page, screenOf } from '../../../runtime'
 import { resMap } from '../../resMap'
 import { keepPlace } from '../../session/place'
 import { Indirizzo } from '../../data/accounts/indirizzo'
-import type { IndirizzoScelto } from '../../data/accounts/indirizzo'
+import type { ChosenAddress } from '../../data/accounts/indirizzo'
 import { Main } from '../navigation/main'
 
 declare module '../navigation/screens' {
@@ -52,7 +52,7 @@ export class SplashHome extends screenOf('SplashHome', {
 
   /** The map has closed, and gives the address that was chosen. */
   override onBack(_map: unknown, info: unknown): void {
-    const { objIndirizzo } = info as Partial<IndirizzoScelto>
+    const { objIndirizzo } = info as Partial<ChosenAddress>
     if (!objIndirizzo) return
     keepPlace(this.app, objIndirizzo)
     Main.push(this.app, 'Home', { remove: true })

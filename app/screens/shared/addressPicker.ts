@@ -22,13 +22,8 @@ import {
 } from '../../../runtime'
 import type { FoundPlace, MapPlace } from '../../../runtime/view/widgets/gmap'
 import { translatorOf } from '../../library/translation'
-import {
-  getIndirizzoFromLocation,
-  Indirizzo,
-  SENZA_NUMERO,
-  testoIndirizzo,
-} from '../../data/accounts/indirizzo'
-import type { IndirizzoScelto } from '../../data/accounts/indirizzo'
+import { getIndirizzoFromLocation, Indirizzo, SENZA_NUMERO, addressText } from '../../data/accounts/indirizzo'
+import type { ChosenAddress } from '../../data/accounts/indirizzo'
 import { Main } from '../navigation/main'
 import { Actions } from './actions'
 import { formField } from './forms'
@@ -37,7 +32,7 @@ import { BACK } from './topBar'
 
 declare module '../navigation/screens' {
   interface Screens {
-    GoogleMaps: IndirizzoScelto
+    GoogleMaps: ChosenAddress
   }
 }
 
@@ -139,7 +134,7 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
     const { app } = this
     const { header: top, footer: foot, content: middle } = this.page
     const { search, btnGps, map: shown } = middle.finder
-    const { objIndirizzo } = options as IndirizzoScelto
+    const { objIndirizzo } = options as ChosenAddress
     const actions = new Actions(app)
     search.field.onFilter = () => this.suggest()
     search.field.onChange = () => this.find(plainText(search.field.value ?? ''))
@@ -258,9 +253,9 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
     const values = NAMES.map((name) => [name, String(form[name].item.field.value ?? '').trim()])
     const parts = Object.fromEntries(values) as Record<Part, string>
     if (NAMES.some((name) => !parts[name])) return showMessage(this.app, COMPILA)
-    const Completo = testoIndirizzo(parts)
+    const Completo = addressText(parts)
     const objIndirizzo = new Indirizzo(this.app, { ...parts, Completo, ...(await this.positionOf(Completo)) })
-    if (this.isOpen) Main.pop(this.app, undefined, { objIndirizzo } satisfies IndirizzoScelto)
+    if (this.isOpen) Main.pop(this.app, undefined, { objIndirizzo } satisfies ChosenAddress)
   }
 
   /** When somebody types an address and saves at once, the typed address counts, and not the one before. */

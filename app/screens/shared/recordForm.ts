@@ -8,8 +8,8 @@ import type { IonInput } from '../../../runtime/view/widgets/ionic/input'
 import { IonSelect } from '../../../runtime/view/widgets/ionic/select'
 import { forgetState, keepState, keptState } from '../../session/keptState'
 import { vlMessage } from '../../valueLists/app'
-import { COLONNE_INDIRIZZO, indirizzoDi, prendiIndirizzo } from '../../data/accounts/indirizzo'
-import type { ConIndirizzo, IndirizzoScelto } from '../../data/accounts/indirizzo'
+import { ADDRESS_COLUMNS, addressOf, takeAddress } from '../../data/accounts/indirizzo'
+import type { WithAddress, ChosenAddress } from '../../data/accounts/indirizzo'
 import { Appl } from '../../data/tenants/appl'
 import type { Actions } from './actions'
 import { captioned, formField } from './forms'
@@ -45,7 +45,7 @@ export class RecordForm<D extends Document, Name extends string> {
       for (const name of names) records.linkElementToColumn(name, form[name].item.field)
     }
     this.records = records
-    const kept: string[] = [...COLONNE_INDIRIZZO]
+    const kept: string[] = [...ADDRESS_COLUMNS]
     for (const name of names) {
       const { field } = form[name].item
       if (field instanceof IonSelect) field.onChange = () => this.keep()
@@ -73,10 +73,10 @@ export class RecordForm<D extends Document, Name extends string> {
   }
 
   /** The address that the user has found on the map, if that is where he comes from. */
-  takeAddress(record: ConIndirizzo, info: unknown): void {
-    const { objIndirizzo } = info as Partial<IndirizzoScelto>
+  takeAddress(record: WithAddress, info: unknown): void {
+    const { objIndirizzo } = info as Partial<ChosenAddress>
     if (!objIndirizzo) return
-    prendiIndirizzo(record, objIndirizzo)
+    takeAddress(record, objIndirizzo)
     this.keep()
   }
 
@@ -139,8 +139,8 @@ export const addressField = () =>
     { className: 'form-field address-field' },
   )
 
-export function openMap(session: Session, actions: Actions, record: ConIndirizzo): Promise<void> {
-  return actions.open('GoogleMaps', { popup: true, objIndirizzo: indirizzoDi(session, record) })
+export function openMap(session: Session, actions: Actions, record: WithAddress): Promise<void> {
+  return actions.open('GoogleMaps', { popup: true, objIndirizzo: addressOf(session, record) })
 }
 
 /**

@@ -10,10 +10,10 @@ import { dbVyk } from '../../../tables/dbVyk'
 import { readNumber } from '../../../library/sent'
 import { translatorOf } from '../../../library/translation'
 import { vlTipoCarrello } from '../../../valueLists/app'
-import { prodottiInVendita } from '../../catalogue/inVendita.cloud'
-import { controllaScelta } from '../../catalogue/sceltaOpzioni'
-import type { GruppoOpzioni, Scelta } from '../../catalogue/sceltaOpzioni'
-import type { OpzioneDescritta } from '../../catalogue/prezzoProdotto'
+import { productsOnSale } from '../../catalogue/onSale.cloud'
+import { checkChoice } from '../../catalogue/optionChoice'
+import type { OptionGroup, SentChoice } from '../../catalogue/optionChoice'
+import type { DescribedOption } from '../../catalogue/productPrice'
 import { VCategoriaOpzioni, VOpzione } from '../../catalogue/opzione'
 import { VProdotto } from '../../catalogue/vProdotto'
 import { NEGOZIO_CHIUSO } from '../../shops/apertura'
@@ -91,14 +91,14 @@ async function fillNewLine(line: Carrello): Promise<void> {
   const prodotto = await VProdotto.loadByKey(session, { Codice: line.IDProdotto })
   const [negozio, offered] = await Promise.all([
     prodotto && Negozio.loadByKey(session, { Codice: prodotto.IDNegozio }),
-    prodottiInVendita(session, prodotto?.IDNegozio ?? null),
+    productsOnSale(session, prodotto?.IDNegozio ?? null),
   ])
   const isOffered = negozio?.IDApp === session.appAttiva?.Codice && offered.has(prodotto?.Codice ?? '')
   if (!prodotto || !negozio || !isOffered) return line.setError(translate(NON_DISPONIBILE), 'IDProdotto')
   if (!negozio.Attivo) return line.setError(translate(NEGOZIO_CHIUSO), 'IDProdotto')
   const scelte = readChoices(line.Scelte)
   const gruppi = prodotto.Assemblato ? await groupsOf(session, prodotto) : []
-  const esito = controllaScelta(prodotto, gruppi, scelte, { translate, varianti: line.Varianti === true })
+  const esito = checkChoice(prodotto, gruppi, scelte, { translate, varianti: line.Varianti === true })
   if (!esito.EsitoBool) return line.setError(esito.Testo || translate(SCELTA_IMPOSSIBILE), 'Scelte')
   line.IDApp = negozio.IDApp
   line.Tipo = session.visitor.user ? vlTipoCarrello.Utente : vlTipoCarrello.Ospite
@@ -106,7 +106,7 @@ async function fillNewLine(line: Carrello): Promise<void> {
   line.setError(errorOfLine(line, translate), 'DescOpzioni')
 }
 
-function readChoices(sent: unknown): Scelta[] {
+function readChoices(sent: unknown): SentChoice[] {
   if (!Array.isArray(sent)) return []
   return sent.filter(isRecord).map(({ IDOpzione, Quantita }) => ({
     IDOpzione: plainText(IDOpzione),
@@ -114,7 +114,7 @@ function readChoices(sent: unknown): Scelta[] {
   }))
 }
 
-interface PricedGroup extends GruppoOpzioni {
+interface PricedGroup extends OptionGroup {
   readonly opzioni: readonly VOpzione[]
 }
 
@@ -131,7 +131,7 @@ async function groupsOf(session: Session, { Codice }: VProdotto): Promise<Priced
   )
 }
 
-function describeChoices(gruppi: readonly PricedGroup[], scelte: readonly Scelta[]): OpzioneDescritta[] {
+function describeChoices(gruppi: readonly PricedGroup[], scelte: readonly SentChoice[]): DescribedOption[] {
   return gruppi.flatMap(({ Nome: DescCategoria, opzioni }) =>
     opzioni.flatMap(({ Codice, Nome, Prezzo }) => {
       const scelta = scelte.find(({ IDOpzione }) => sameKey(IDOpzione, Codice))

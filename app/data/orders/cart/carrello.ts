@@ -3,7 +3,7 @@
 import { onCloud } from '../../../../runtime'
 import * as tables from '../../../tables/orderTables'
 import { dataClass } from '../../base/dataClass'
-import type { Scelta } from '../../catalogue/sceltaOpzioni'
+import type { SentChoice } from '../../catalogue/optionChoice'
 
 export class Carrello extends dataClass(tables.Carrello, {
   defaults: { Quantita: 0, Sconto: 0, DataCreazione: 'now' },
@@ -31,5 +31,5 @@ export class Carrello extends dataClass(tables.Carrello, {
     prendiCarrello: onCloud<[], boolean>(),
   },
 }) {
-  declare Scelte: readonly Scelta[] | null
+  declare Scelte: readonly SentChoice[] | null
 }

@@ -5,16 +5,11 @@ import type { Translate } from '../../../library/translation'
 import { toCents, toEuro } from '../../../library/money'
 import { decodeHTML } from '../../../library/texts'
 import { vlTipoAssemblato } from '../../../valueLists/app'
-import {
-  descriviOpzioni,
-  mostraPrezziOpzioni,
-  prezzoUnitario,
-  prezzoVarianti,
-} from '../../catalogue/prezzoProdotto'
-import type { OpzioneDescritta, Prodotto } from '../../catalogue/prezzoProdotto'
+import { describeOptions, showsOptionPrices, unitPrice, variantsPrice } from '../../catalogue/productPrice'
+import type { DescribedOption, PricedProduct } from '../../catalogue/productPrice'
 import type { Carrello } from './carrello'
 
-export interface SoldProduct extends Prodotto {
+export interface SoldProduct extends PricedProduct {
   readonly Codice: string | null
   readonly IDNegozio: string | null
   readonly Nome: string | null
@@ -26,7 +21,7 @@ const TESTO_LUNGO = { t: 'Testo troppo lungo: al massimo @n caratteri.' }
 const LONGEST_DESCRIPTION = 500
 
 /** Fills in the line's description of the product and its price. */
-export function fillLine(line: Carrello, prodotto: SoldProduct, scelte: readonly OpzioneDescritta[]): void {
+export function fillLine(line: Carrello, prodotto: SoldProduct, scelte: readonly DescribedOption[]): void {
   const { Assemblato, Tipo, FilePdf } = prodotto
   line.IDNegozio = prodotto.IDNegozio
   line.IDProdotto = prodotto.Codice
@@ -35,10 +30,8 @@ export function fillLine(line: Carrello, prodotto: SoldProduct, scelte: readonly
   line.Assemblato = Assemblato === true
   line.TipoProdotto = Tipo
   line.Sconto = 0
-  line.Prezzo = toEuro((line.Varianti ? prezzoVarianti : prezzoUnitario)(prodotto, scelte))
-  line.DescOpzioni = Assemblato
-    ? descriviOpzioni(scelte, line.Varianti || mostraPrezziOpzioni(prodotto))
-    : null
+  line.Prezzo = toEuro((line.Varianti ? variantsPrice : unitPrice)(prodotto, scelte))
+  line.DescOpzioni = Assemblato ? describeOptions(scelte, line.Varianti || showsOptionPrices(prodotto)) : null
   if (FilePdf && line.TestoBundle) line.DescOpzioni = asMarkup(line.TestoBundle)
   priceLine(line)
 }

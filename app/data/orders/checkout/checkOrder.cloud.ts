@@ -8,7 +8,7 @@ import { inTown, isBetWeen } from '../../../library/dates'
 import { toCents } from '../../../library/money'
 import { translatorOf } from '../../../library/translation'
 import { vlTipoConsegna } from '../../../valueLists/app'
-import { prodottiInVendita } from '../../catalogue/inVendita.cloud'
+import { productsOnSale } from '../../catalogue/onSale.cloud'
 import { VPremio } from '../../promotions/premio'
 import { chiusuraInCorso, NEGOZIO_CHIUSO } from '../../shops/apertura'
 import { ChiusuraNegozio } from '../../shops/chiusuraNegozio'
@@ -137,7 +137,7 @@ async function checkPrize(
 }
 
 async function checkProducts(session: Session, lines: readonly Carrello[]): Promise<void> {
-  const offered = await prodottiInVendita(session, lines[0]!.IDNegozio)
+  const offered = await productsOnSale(session, lines[0]!.IDNegozio)
   const missing = lines.find(({ IDProdotto }) => !offered.has(IDProdotto?.toUpperCase() ?? ''))
   if (missing) throw new Refusal(`${missing.NomeProdotto}: ${translatorOf(session)(NON_DISPONIBILE)}`)
 }

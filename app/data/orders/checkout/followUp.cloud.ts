@@ -10,7 +10,7 @@ import { actFor } from '../../../session/identity.cloud'
 import { vlTipoLog } from '../../../valueLists/app'
 import { Cliente } from '../../accounts/cliente'
 import { Utente } from '../../accounts/utente'
-import { scriviColonne } from '../../base/scriviColonne.cloud'
+import { writeColumns } from '../../base/writeColumns.cloud'
 import { scriviLog, scriviLogApp } from '../../tenants/scriviLog.cloud'
 import { tellEverybody } from '../notices/newOrder.cloud'
 import { sendAll } from '../notices/sendAll.cloud'
@@ -54,7 +54,7 @@ async function takeMoneyOf(session: Session, ordine: Ordine): Promise<void> {
   if (!esito) return
   const payment = { EsitoPagBool: esito.EsitoBool, EsitoPagTesto: esito.Testo }
   Object.assign(ordine, payment)
-  await scriviColonne(session, tables.Ordine, Codice, payment)
+  await writeColumns(session, tables.Ordine, Codice, payment)
   if (esito.EsitoBool) return scriviLogApp(session, `incassa ordine #${Numero}`, 'succeeded')
   await scriviLog(session, vlTipoLog.Library, `ERR-incassa ordine #${Numero}`, esito.Testo)
   await sendAll(session, ordine, [() => reportUntakenMoney(session, ordine)])

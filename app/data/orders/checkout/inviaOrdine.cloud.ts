@@ -12,14 +12,14 @@ import { Cliente as ClienteTable } from '../../../tables/accountTables'
 import { dbVyk } from '../../../tables/dbVyk'
 import * as tables from '../../../tables/orderTables'
 import { Coupon as couponTable } from '../../../tables/promotionTables'
-import { rifiutoCarta } from '../../../library/rifiutoCarta'
+import { cardRefusal } from '../../../library/cardRefusal'
 import { translatorOf } from '../../../library/translation'
 import { vlTipoUtilizzo } from '../../../valueLists/app'
 import { Cliente } from '../../accounts/cliente'
 import { Utente } from '../../accounts/utente'
 import type { VCoupon } from '../../promotions/coupon'
 import { controllaCoupon } from '../../promotions/regoleCoupon'
-import { scriviColonne } from '../../base/scriviColonne.cloud'
+import { writeColumns } from '../../base/writeColumns.cloud'
 import { scriviLogApp } from '../../tenants/scriviLog.cloud'
 import type { Carrello } from '../cart/carrello'
 import { percentFor, shareOfShop } from '../payment/fees'
@@ -169,8 +169,8 @@ async function reserveMoney(
   if (!intent && !clientSecret) {
     // The customer won't be asked whether he wants to use this card again.
     if (rifiuto?.type === 'card_error')
-      await scriviColonne(session, ClienteTable, cliente.Codice, { StripeCardID: null })
-    throw new Refusal((rifiuto ? rifiutoCarta(rifiuto, session.langCode) : '') + translate(ALTRA_CARTA))
+      await writeColumns(session, ClienteTable, cliente.Codice, { StripeCardID: null })
+    throw new Refusal((rifiuto ? cardRefusal(rifiuto, session.langCode) : '') + translate(ALTRA_CARTA))
   }
   return { clientSecret }
 }

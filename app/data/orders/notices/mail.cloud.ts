@@ -12,7 +12,7 @@ import { logoAddress, sendEmail } from '../../../mail/sendEmail.cloud'
 import { fillPlaces, fillTemplate } from '../../../mail/templates.cloud'
 import { vlStatoOrdine, vlTipoLog } from '../../../valueLists/app'
 import { vlSendGridStatusCode } from '../../../valueLists/makerLibrary'
-import { scriviColonne } from '../../base/scriviColonne.cloud'
+import { writeColumns } from '../../base/writeColumns.cloud'
 import type { Appl } from '../../tenants/appl'
 import { AppTesto } from '../../tenants/appTesto'
 import { scriviLog } from '../../tenants/scriviLog.cloud'
@@ -35,7 +35,7 @@ export async function mailCustomer(session: Session, dossier: Dossier): Promise<
   const mail = parti[0]?.parte.Prenotazione ? PRENOTAZIONE_AL_CLIENTE : ORDINE_AL_CLIENTE
   const esito = await sendLetter(session, dossier, { mail })
   const EsitoMail = isLastTry(esito) ? esito : ''
-  await scriviColonne(session, tables.Ordine, ordine.Codice, { EsitoMail })
+  await writeColumns(session, tables.Ordine, ordine.Codice, { EsitoMail })
   if (EsitoMail || ordine.EsitoMail === null)
     await segnalaEmailNonInviata(session, dossier, esito, ' al cliente')
 }
@@ -46,7 +46,7 @@ export async function mailShop(session: Session, dossier: Dossier, reader: ShopP
   const mail = parte.Prenotazione ? PRENOTAZIONE_AL_NEGOZIO : ORDINE_AL_NEGOZIO
   const esito = await sendLetter(session, dossier, { mail, reader })
   const EsitoMail = isLastTry(esito) ? esito : ''
-  if (EsitoMail) await scriviColonne(session, tables.OrdineNegozio, parte.Codice, { EsitoMail })
+  if (EsitoMail) await writeColumns(session, tables.OrdineNegozio, parte.Codice, { EsitoMail })
   if (EsitoMail || parte.EsitoMail === null)
     await segnalaEmailNonInviata(session, dossier, esito, " all'esercente")
 }
@@ -63,7 +63,7 @@ export async function mailAnswer(
   const EsitoEmailPrenotazione = isLastTry(esito) ? esito : ''
   // The outcome only counts if the shop hasn't changed its answer meanwhile.
   const isSame = op('=', source(tables.OrdineNegozio).Stato, value(Stato))
-  await scriviColonne(session, tables.OrdineNegozio, Codice, { EsitoEmailPrenotazione }, isSame)
+  await writeColumns(session, tables.OrdineNegozio, Codice, { EsitoEmailPrenotazione }, isSame)
   if (EsitoEmailPrenotazione || prima === null)
     await segnalaEmailNonInviata(session, dossier, esito, ' al cliente')
 }

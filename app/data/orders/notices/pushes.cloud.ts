@@ -6,9 +6,9 @@ import type { Session } from '../../../../runtime'
 import * as accounts from '../../../tables/accountTables'
 import * as tables from '../../../tables/orderTables'
 import { translatorOf } from '../../../library/translation'
-import { dispositivo, tokensDove } from '../../../push/destinatari.cloud'
-import { edizioneDi, inviaNotifica, MERCHANT } from '../../../push/inviaNotifica.cloud'
-import { scriviColonne } from '../../base/scriviColonne.cloud'
+import { dispositivo, tokensWhere } from '../../../push/recipients.cloud'
+import { editionOf, sendPush, MERCHANT } from '../../../push/sendPush.cloud'
+import { writeColumns } from '../../base/writeColumns.cloud'
 import { ESITO, TUA_PRENOTAZIONE } from './answerTexts'
 import type { Dossier, ShopPart } from './dossier.cloud'
 
@@ -39,15 +39,9 @@ export async function pushToMerchants(
     body: translate(avviso, numero),
     payload: { id: ordine.Codice, title: translate(title), body: translate(body, numero) },
   }
-  await inviaNotifica(session, MERCHANT, notifica, await tokensOfShop(session, parte.IDNegozio))
+  await sendPush(session, MERCHANT, notifica, await tokensOfShop(session, parte.IDNegozio))
   const { EsitoMail } = source(tables.OrdineNegozio)
-  await scriviColonne(
-    session,
-    tables.OrdineNegozio,
-    parte.Codice,
-    { EsitoMail: '' },
-    op('is null', EsitoMail),
-  )
+  await writeColumns(session, tables.OrdineNegozio, parte.Codice, { EsitoMail: '' }, op('is null', EsitoMail))
 }
 
 /** `esito`: the answer in the words that the customer reads. */
@@ -58,14 +52,14 @@ export async function pushToCustomer(
 ): Promise<void> {
   const translate = translatorOf(session)
   const [title, body] = [translate(ESITO), translate(TUA_PRENOTAZIONE, { esito })]
-  const tokens = await tokensDove(
+  const tokens = await tokensWhere(
     session,
     op('=', dispositivo.IDUtente, value(ordine.IDUtente)),
     op('=', dispositivo.IDApp, value(app.Codice)),
   )
-  await inviaNotifica(
+  await sendPush(
     session,
-    edizioneDi(app),
+    editionOf(app),
     { title, body, payload: { id: ordine.Codice, title, body } },
     tokens,
   )
@@ -81,5 +75,5 @@ function tokensOfShop(session: Session, IDNegozio: string | null): Promise<strin
     from: [tableOf(utente), join(esercente, esercente.Codice, utente.IDCodice)],
     where: [op('=', esercente.IDNegozio, value(IDNegozio))],
   })
-  return tokensDove(session, op('in', dispositivo.IDUtente, merchants))
+  return tokensWhere(session, op('in', dispositivo.IDUtente, merchants))
 }

@@ -5,7 +5,7 @@ import type { Session } from '../../../../runtime'
 import { usesTestAccounts } from '../../../../common/serviceSettings'
 import * as tables from '../../../tables/orderTables'
 import { vlTipoConsegna, vlTipoLog, vlTookanEsito } from '../../../valueLists/app'
-import { scriviColonne } from '../../base/scriviColonne.cloud'
+import { writeColumns } from '../../base/writeColumns.cloud'
 import { richiestaSpedizione } from '../../shops/spedizione'
 import { Config } from '../../tenants/config'
 import { scriviLog } from '../../tenants/scriviLog.cloud'
@@ -29,7 +29,7 @@ export async function callRider(
       )
     : { status: vlTookanEsito.INVALID_KEY, message: 'Chiave mancante', text: '' }
   // A service that hasn't answered may have received the request, so it isn't sent again.
-  await scriviColonne(session, tables.OrdineNegozio, parte.Codice, {
+  await writeColumns(session, tables.OrdineNegozio, parte.Codice, {
     TookanEsito: status,
     TookanMessaggio: message,
   })

@@ -6,7 +6,7 @@ import type { Session } from '../../../../runtime'
 import * as tables from '../../../tables/orderTables'
 import { formatData } from '../../../library/dates'
 import { formatNumToLocal } from '../../../library/numbers'
-import { scriviColonne } from '../../base/scriviColonne.cloud'
+import { writeColumns } from '../../base/writeColumns.cloud'
 import type { Dossier, ShopPart } from './dossier.cloud'
 
 export async function smsToShop(
@@ -23,7 +23,7 @@ export async function smsToShop(
     { id: TwlApi ?? '', token: TwlToken ?? '' },
     { to: negozio.CellulareSms, from: from ?? '', text: textOf(dossier, parte) },
   )
-  await scriviColonne(session, tables.OrdineNegozio, parte.Codice, { EsitoSms })
+  await writeColumns(session, tables.OrdineNegozio, parte.Codice, { EsitoSms })
 }
 
 /** Sends a sample order with the account of the session's town, and gives the service's answer. */

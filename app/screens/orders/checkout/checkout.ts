@@ -12,8 +12,8 @@ import { translatorOf } from '../../../library/translation'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import { VProdotto } from '../../../data/catalogue/vProdotto'
 import { Carrello as Riga } from '../../../data/orders/cart/carrello'
-import { indirizzoDi, prendiIndirizzo } from '../../../data/accounts/indirizzo'
-import type { IndirizzoScelto } from '../../../data/accounts/indirizzo'
+import { addressOf, takeAddress } from '../../../data/accounts/indirizzo'
+import type { ChosenAddress } from '../../../data/accounts/indirizzo'
 import { hasAddress } from '../../../data/orders/checkout/checkoutChecks'
 import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'
 import { priceLine } from '../../../data/orders/cart/cartLines'
@@ -72,7 +72,7 @@ export class Carrello extends screenOf('Carrello', design) {
       this.page.content.Consegna.lstConsegna
     TipoConsegna.onClick = () => this.actions.run(() => this.chooseDelivery())
     Indirizzo.onClick = () => {
-      const objIndirizzo = indirizzoDi(this.app, this.app.doDatiOrdine!)
+      const objIndirizzo = addressOf(this.app, this.app.doDatiOrdine!)
       return this.actions.open('GoogleMaps', { popup: true, objIndirizzo })
     }
     DataConsegna.label.fldDateConsegna.onChange = (value) => this.takeDay(value)
@@ -100,9 +100,9 @@ export class Carrello extends screenOf('Carrello', design) {
 
   override async onBack(_sender: View, info: unknown): Promise<void> {
     noteStep(this.app, 'Carrello - onBack()', info)
-    const { paymentMethodId, objIndirizzo } = info as Partial<NewCard & IndirizzoScelto>
+    const { paymentMethodId, objIndirizzo } = info as Partial<NewCard & ChosenAddress>
     await this.actions.run(async () => {
-      if (objIndirizzo) prendiIndirizzo(this.app.doDatiOrdine!, objIndirizzo)
+      if (objIndirizzo) takeAddress(this.app.doDatiOrdine!, objIndirizzo)
       this.prepare()
       await this.showOrder()
       if (paymentMethodId && this.app.carrello?.length) await this.send(paymentMethodId)
@@ -169,7 +169,7 @@ export class Carrello extends screenOf('Carrello', design) {
     dati.Regalo ??= false
     if (isReservation(app)) dati.Carta = false
     const { cliente } = app
-    if (cliente && !hasAddress(dati.scelte)) prendiIndirizzo(dati, indirizzoDi(app, cliente))
+    if (cliente && !hasAddress(dati.scelte)) takeAddress(dati, addressOf(app, cliente))
   }
 
   /** Today takes the place of a day that has passed, even while the checkout is open. */

@@ -5,7 +5,7 @@ import type { StripeHandler } from '../../../../runtime/view/widgets/stripe'
 import { formatData, inTown, startOfDay } from '../../../library/dates'
 import { translatorOf } from '../../../library/translation'
 import { vlTipoConsegna } from '../../../valueLists/app'
-import type { CartaSalvata } from '../../../data/accounts/utente'
+import type { SavedCard } from '../../../data/accounts/utente'
 import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'
 import { Negozio } from '../../../data/shops/negozio'
 import { NegozioTipoConsegna } from '../../../data/shops/negozioTipoConsegna'
@@ -53,7 +53,7 @@ export async function checkDistance(session: Session): Promise<boolean> {
 /** Lets the customer choose a card and gives its index. The index after the last card means a new one. */
 export function setPopupCreditCard(
   session: Session,
-  cards: readonly CartaSalvata[],
+  cards: readonly SavedCard[],
 ): Promise<number | undefined> {
   const translate = translatorOf(session)
   const known = cards.map(({ card, inUso }, id) => ({

@@ -9,7 +9,7 @@ import { translatorOf } from '../../library/translation'
 export const CAMPO_OBBLIGATORIO = { t: 'Campo obbligatorio' }
 
 /** Gives each empty field this text as its error. A 0 isn't empty. */
-export function richiedi(
+export function requireColumns(
   document: Document,
   columns: readonly string[],
   text: TranslatableText = CAMPO_OBBLIGATORIO,

@@ -8,7 +8,7 @@ import { dbVyk } from '../../tables/dbVyk'
 type ColumnOf<T extends TableDefinition> = T['fields'][number]['name']
 
 /** `conditions`: only write when these still hold. */
-export async function scriviColonne<const T extends TableDefinition>(
+export async function writeColumns<const T extends TableDefinition>(
   session: Session,
   table: T,
   Codice: string | null,

@@ -10,7 +10,7 @@ import { dbVyk } from '../../tables/dbVyk'
  * The keys of the shop's active products in active categories, in capitals. Products that are only sold by chat aren't
  * among them.
  */
-export async function prodottiInVendita(
+export async function productsOnSale(
   session: Session,
   IDNegozio: string | null,
 ): Promise<ReadonlySet<string>> {

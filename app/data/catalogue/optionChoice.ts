@@ -6,7 +6,7 @@ import type { Esito } from '../../library/esitoFx'
 import { inItalian } from '../../library/translation'
 import type { Translate } from '../../library/translation'
 import { vlTipoAssemblato } from '../../valueLists/app'
-import type { Prodotto } from './prezzoProdotto'
+import type { PricedProduct } from './productPrice'
 
 /** The name in the customer's language. Options and groups without one aren't offered. */
 interface Named {
@@ -14,24 +14,24 @@ interface Named {
   readonly Nome: string | null
 }
 
-export interface Opzione extends Named {
+export interface OfferedOption extends Named {
   /** The option is always chosen, and can't be removed. */
   readonly Fisso: boolean | null
 }
 
-export interface GruppoOpzioni extends Named {
+export interface OptionGroup extends Named {
   readonly Obbligatorio: boolean | null
   /** The option can be taken several times. */
   readonly QtaVisibile: boolean | null
-  readonly opzioni: readonly Opzione[]
+  readonly opzioni: readonly OfferedOption[]
 }
 
-export interface Scelta {
+export interface SentChoice {
   readonly IDOpzione: string
   readonly Quantita: number
 }
 
-interface Modo {
+interface Manner {
   readonly translate?: Translate
   /** True: the customer may take any number of options of a group, and at least one where he must choose. */
   readonly varianti?: boolean
@@ -40,11 +40,11 @@ interface Modo {
 const MANCANO_OPZIONI = { id: '2bH1xftSuPAHi+XuAi44lQ==', t: 'Compila tutte le opzioni obbligatorie' }
 
 /** The answer has no text when the choice is impossible: no customer has made it in the app. */
-export function controllaScelta(
-  prodotto: Prodotto,
-  gruppi: readonly GruppoOpzioni[],
-  scelte: readonly Scelta[],
-  { translate = inItalian, varianti = false }: Modo = {},
+export function checkChoice(
+  prodotto: PricedProduct,
+  gruppi: readonly OptionGroup[],
+  scelte: readonly SentChoice[],
+  { translate = inItalian, varianti = false }: Manner = {},
 ): Esito {
   const offered = prodotto.Assemblato ? gruppi.filter(({ Nome }) => Nome) : []
   const chosen = offered.map((gruppo) => choicesIn(gruppo, scelte))
@@ -57,11 +57,11 @@ export function controllaScelta(
 }
 
 interface Choice {
-  opzione: Opzione
+  opzione: OfferedOption
   Quantita: number
 }
 
-function choicesIn({ opzioni }: GruppoOpzioni, scelte: readonly Scelta[]): Choice[] {
+function choicesIn({ opzioni }: OptionGroup, scelte: readonly SentChoice[]): Choice[] {
   return scelte.flatMap(({ IDOpzione, Quantita }) => {
     const opzione = opzioni.find(({ Codice, Nome }) => Nome && sameKey(Codice, IDOpzione))
     return opzione ? [{ opzione, Quantita }] : []
@@ -69,8 +69,8 @@ function choicesIn({ opzioni }: GruppoOpzioni, scelte: readonly Scelta[]): Choic
 }
 
 function canBeChosen(
-  { Tipo }: Prodotto,
-  { opzioni, QtaVisibile, Obbligatorio }: GruppoOpzioni,
+  { Tipo }: PricedProduct,
+  { opzioni, QtaVisibile, Obbligatorio }: OptionGroup,
   choices: readonly Choice[],
   varianti: boolean,
 ): boolean {

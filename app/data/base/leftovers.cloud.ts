@@ -5,13 +5,13 @@ import { RecordFiles } from '../../library/recordFiles'
 import type { RecordKind } from '../../library/recordFiles'
 
 /** `testi`: the texts in all languages. They are deleted one by one, so that the files of each are deleted, too. */
-export async function eliminaTesti(record: Document, phase: SavePhase, testi: Collection): Promise<void> {
+export async function deleteTexts(record: Document, phase: SavePhase, testi: Collection): Promise<void> {
   if (phase !== 'beforeSave' || !isGoing(record)) return
   for (const text of Array.from(await testi.load({ reload: true }))) text.deleted = true
 }
 
 /** `idApp`: the app whose folder has the files. */
-export function eliminaFile(
+export function deleteFiles(
   record: Document,
   phase: SavePhase,
   kind: RecordKind,

@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest'
 import {
-  descriviOpzioni,
-  etichettaOpzione,
-  mostraPrezziOpzioni,
-  prezzoOpzioni,
-  prezzoUnitario,
-  prezzoVarianti,
-} from './prezzoProdotto'
-import type { OpzioneDescritta } from './prezzoProdotto'
-import { controllaScelta } from './sceltaOpzioni'
-import type { GruppoOpzioni, Scelta } from './sceltaOpzioni'
+  describeOptions,
+  optionLabel,
+  showsOptionPrices,
+  optionsPrice,
+  unitPrice,
+  variantsPrice,
+} from './productPrice'
+import type { DescribedOption } from './productPrice'
+import { checkChoice } from './optionChoice'
+import type { OptionGroup, SentChoice } from './optionChoice'
 
-const scelta = (DescCategoria: string, Nome: string, Prezzo: number, Quantita = 1): OpzioneDescritta => ({
+const scelta = (DescCategoria: string, Nome: string, Prezzo: number, Quantita = 1): DescribedOption => ({
   DescCategoria,
   Nome,
   Prezzo,
@@ -21,10 +21,10 @@ const scelta = (DescCategoria: string, Nome: string, Prezzo: number, Quantita = 
 test('options make the price of variable and bookable products alone', () => {
   const scelte = [scelta('a', 'b', 2), scelta('a', 'c', 0.1, 3)]
   const price = (Tipo: string | null, Assemblato = true): number =>
-    prezzoUnitario({ Prezzo: 9, Assemblato, Tipo }, scelte)
+    unitPrice({ Prezzo: 9, Assemblato, Tipo }, scelte)
   expect(['V', 'P', 'F', 'M', null].map((type) => price(type))).toEqual([230, 230, 900, 900, 900])
-  expect([price('V', false), prezzoOpzioni([])]).toEqual([900, 0])
-  const ticked = (Prezzo: number): number => prezzoVarianti({ Prezzo, Assemblato: true, Tipo: 'M' }, scelte)
+  expect([price('V', false), optionsPrice([])]).toEqual([900, 0])
+  const ticked = (Prezzo: number): number => variantsPrice({ Prezzo, Assemblato: true, Tipo: 'M' }, scelte)
   expect([ticked(1), ticked(9)]).toEqual([230, 900])
 })
 
@@ -34,21 +34,21 @@ test('options are described in the order of their groups, capitals first', () =>
     scelta('Impasto', 'integrale', 2.25, 2),
     scelta('Impasto', 'sottile', -1),
   ]
-  expect(descriviOpzioni(scelte, true)).toBe(
+  expect(describeOptions(scelte, true)).toBe(
     'Impasto: integrale (qt.2) - €4,50<br>Impasto: sottile<br>acqua: naturale',
   )
-  expect(descriviOpzioni(scelte, false)).toBe('Impasto: integrale<br>Impasto: sottile<br>acqua: naturale')
-  expect(descriviOpzioni([], true)).toBe('')
-  const shown = ['V', 'F', 'P', 'M'].map((Tipo) => mostraPrezziOpzioni({ Prezzo: 1, Assemblato: true, Tipo }))
+  expect(describeOptions(scelte, false)).toBe('Impasto: integrale<br>Impasto: sottile<br>acqua: naturale')
+  expect(describeOptions([], true)).toBe('')
+  const shown = ['V', 'F', 'P', 'M'].map((Tipo) => showsOptionPrices({ Prezzo: 1, Assemblato: true, Tipo }))
   expect(shown).toEqual([true, false, false, true])
   const label = (Prezzo: number, Tipo: string): string =>
-    etichettaOpzione({ Nome: 'rossa', Prezzo }, { Prezzo: 1, Assemblato: true, Tipo })
+    optionLabel({ Nome: 'rossa', Prezzo }, { Prezzo: 1, Assemblato: true, Tipo })
   expect([label(2.5, 'V'), label(2.5, 'F'), label(0, 'V')]).toEqual(['rossa - €  2,50', 'rossa', 'rossa'])
 })
 
 const opzione = (Codice: string, Fisso = false, Nome: string | null = Codice) => ({ Codice, Fisso, Nome })
 const GUID = '5b0c6c1e-0d5e-4b9a-9c43-6a4c7c1d2e10'
-const gruppi: GruppoOpzioni[] = [
+const gruppi: OptionGroup[] = [
   {
     Codice: 'dough',
     Nome: 'Impasto',
@@ -89,12 +89,12 @@ test.each([
   ['less than none', 'thin red egg*-1', 'V', false],
   ['two boxes', 'thin red*2', 'V', false],
 ] as const)('a choice with %s', (_name, chosen, Tipo, result) => {
-  const scelte = chosen.split(' ').map((text): Scelta => {
+  const scelte = chosen.split(' ').map((text): SentChoice => {
     const [IDOpzione = '', quantity = 1] = text.split('*')
     return { IDOpzione, Quantita: Number(quantity) }
   })
   const Testo = typeof result === 'string' ? result : ''
-  expect(controllaScelta({ Prezzo: 1, Assemblato: true, Tipo }, gruppi, scelte)).toEqual({
+  expect(checkChoice({ Prezzo: 1, Assemblato: true, Tipo }, gruppi, scelte)).toEqual({
     EsitoBool: result === true,
     Testo,
   })
@@ -108,11 +108,11 @@ test.each([
 ] as const)('ticked options with %s', (_name, chosen, isFine) => {
   const scelte = chosen.split(' ').map((IDOpzione) => ({ IDOpzione, Quantita: 1 }))
   const prodotto = { Prezzo: 1, Assemblato: true, Tipo: 'V' }
-  expect(controllaScelta(prodotto, gruppi, scelte, { varianti: true }).EsitoBool).toBe(isFine)
+  expect(checkChoice(prodotto, gruppi, scelte, { varianti: true }).EsitoBool).toBe(isFine)
 })
 
 test('a simple product has no options', () => {
   const simple = { Prezzo: 1, Assemblato: false, Tipo: null }
-  expect(controllaScelta(simple, gruppi, []).EsitoBool).toBe(true)
-  expect(controllaScelta(simple, gruppi, [{ IDOpzione: 'thin', Quantita: 1 }]).EsitoBool).toBe(false)
+  expect(checkChoice(simple, gruppi, []).EsitoBool).toBe(true)
+  expect(checkChoice(simple, gruppi, [{ IDOpzione: 'thin', Quantita: 1 }]).EsitoBool).toBe(false)
 })

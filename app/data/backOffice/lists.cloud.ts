@@ -22,47 +22,47 @@ import { VBanner } from '../promotions/banner'
 import { VNews } from '../promotions/news'
 import { VNotifica } from '../promotions/notifica'
 import { VOfferta } from '../promotions/offerta'
-import { contiene, loadSelected, narrowed, pagina } from '../base/queries'
+import { containing, loadSelected, narrowed, pageOf } from '../base/queries'
 
-type Elenco<D extends Document> = (
+type ListOperation<D extends Document> = (
   session: Session,
   maxResults?: number,
   numOffset?: number,
   testo?: string,
 ) => Promise<Collection<D>>
 
-export const getCollCliente = persone(Cliente, accounts.Cliente)
-export const getCollEsercente = persone(Esercente, accounts.Esercente, Negozio)
-export const getCollGestore = persone(GestoreApp, accounts.GestoreApp)
-export const getCollSubAgenti = persone(SubAgente, accounts.SubAgente, Agenzia)
+export const getCollCliente = listPeople(Cliente, accounts.Cliente)
+export const getCollEsercente = listPeople(Esercente, accounts.Esercente, Negozio)
+export const getCollGestore = listPeople(GestoreApp, accounts.GestoreApp)
+export const getCollSubAgenti = listPeople(SubAgente, accounts.SubAgente, Agenzia)
 
-export const getCollNews = contenuti(
+export const getCollNews = listContents(
   VNews,
   ({ Titolo, Sottotitolo, Descrizione }) => [Titolo, Sottotitolo, Descrizione],
   ({ DataInizio }) => [DataInizio],
 )
-export const getCollOfferte = contenuti(
+export const getCollOfferte = listContents(
   VOfferta,
   ({ Titolo }) => [Titolo],
   ({ DataInizio }) => [DataInizio],
 )
-export const getCollNotifiche = contenuti(
+export const getCollNotifiche = listContents(
   VNotifica,
   ({ Titolo, Descrizione }) => [Titolo, Descrizione],
   ({ DataInvio, OraInvio }) => [DataInvio, OraInvio],
 )
-export const getCollBanner = contenuti(
+export const getCollBanner = listContents(
   VBanner,
   ({ Titolo }) => [Titolo],
   ({ DataInizio }) => [DataInizio],
 )
 
 /** `datore`: leaves out people whose employer no longer exists. */
-function persone<D extends Document>(
+function listPeople<D extends Document>(
   Profilo: DocumentClass<D>,
   table: TableDefinition,
   datore?: TableDefinition,
-): Elenco<D> {
+): ListOperation<D> {
   return (session, maxResults, numOffset, testo = '') => {
     // The queries of the profiles use this name for their table.
     const { Nome, Cognome, Codice }: Source = source(table, 'P')
@@ -73,28 +73,28 @@ function persone<D extends Document>(
       Profilo,
       narrowed(Profilo.schema.definition.query!(), {
         where: [
-          dellApp(session, IDApp),
+          ofTheApp(session, IDApp),
           ...(employer ? [op('is not null', employer)] : []),
-          ...contiene(testo, [Nome!, Cognome!, Email, Username]),
+          ...containing(testo, [Nome!, Cognome!, Email, Username]),
         ],
         order: [asc(Cognome!), asc(Nome!), asc(Codice!)],
-        ...pagina(maxResults, numOffset),
+        ...pageOf(maxResults, numOffset),
       }),
     )
   }
 }
 
-interface Vista<D extends Document, M extends TableDefinition, T extends TableDefinition> {
+interface ContentView<D extends Document, M extends TableDefinition, T extends TableDefinition> {
   viewQuery(): ViewQuery<M, T>
   readonly prototype: D
 }
 
 /** The newest come first. */
-function contenuti<D extends Document, M extends TableDefinition, T extends TableDefinition>(
-  View: DocumentClass<D> & Vista<D, M, T>,
+function listContents<D extends Document, M extends TableDefinition, T extends TableDefinition>(
+  View: DocumentClass<D> & ContentView<D, M, T>,
   searched: (text: Source<T>) => readonly QueryToken[],
   dates: (master: Source<M>) => readonly QueryToken[],
-): Elenco<D> {
+): ListOperation<D> {
   return (session, maxResults, numOffset, testo = '') => {
     const { master, text, query } = View.viewQuery()
     const { IDApp, Codice }: Source = master
@@ -102,14 +102,14 @@ function contenuti<D extends Document, M extends TableDefinition, T extends Tabl
       session,
       View,
       narrowed(query, {
-        where: [dellApp(session, IDApp!), ...contiene(testo, searched(text))],
+        where: [ofTheApp(session, IDApp!), ...containing(testo, searched(text))],
         order: [...dates(master).map(desc), asc(Codice!)],
-        ...pagina(maxResults, numOffset),
+        ...pageOf(maxResults, numOffset),
       }),
     )
   }
 }
 
-function dellApp({ appAttiva }: Session, IDApp: QueryToken): QueryToken {
+function ofTheApp({ appAttiva }: Session, IDApp: QueryToken): QueryToken {
   return op('=', IDApp, value(appAttiva?.Codice))
 }

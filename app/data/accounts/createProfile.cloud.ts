@@ -9,7 +9,7 @@ import { Utente } from './utente'
 const EMAIL_USATA = { t: "Esiste già un utente con questa email per quest'app" }
 
 /** `aMano`: the message when somebody else has the user name. The profile then has to be made by hand. */
-export async function generaProfilo(
+export async function createProfile(
   profilo: Profile,
   { generato, aMano }: { readonly generato: TranslatableText; readonly aMano: TranslatableText },
 ): Promise<Esito> {

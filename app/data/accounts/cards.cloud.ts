@@ -7,24 +7,24 @@ import type { Stripe } from '../../../runtime/connectors/stripe/stripe'
 import type { Session } from '../../../runtime'
 import { dbVyk } from '../../tables/dbVyk'
 import type { Esito } from '../../library/esitoFx'
-import { rifiutoCarta } from '../../library/rifiutoCarta'
+import { cardRefusal } from '../../library/cardRefusal'
 import { vlTipoLog } from '../../valueLists/app'
 import { openCardService } from '../orders/payment/payments.cloud'
 import { scriviLog } from '../tenants/scriviLog.cloud'
 import { Cliente } from './cliente'
-import type { CartaSalvata, CarteSalvate } from './utente'
+import type { SavedCard, SavedCards } from './utente'
 
 type Method = Awaited<ReturnType<Stripe['getPaymentMethodsList']>>['data'][number]
 
 /** Stores a new card, or chooses a stored one. The next orders are paid with it. */
 export async function setCartaCredito(session: Session, paymentMethodId: string): Promise<Esito> {
   // Even if the service refuses the card, it keeps the customer.
-  const esito = await conCarte(session, 'setCartaCredito CUS', async (carte, cliente) => {
+  const esito = await changeCards(session, 'setCartaCredito CUS', async (carte, cliente) => {
     cliente.StripeCustomerID ||= await createCustomer(carte, cliente)
     await store(cliente)
   })
   if (!esito.EsitoBool) return esito
-  return conCarte(session, 'setCartaCredito CARTA', async (carte, cliente) => {
+  return changeCards(session, 'setCartaCredito CARTA', async (carte, cliente) => {
     const customer = cliente.StripeCustomerID ?? ''
     const card = await carte.getPaymentMethod(paymentMethodId)
     if (card.customer !== customer) await carte.attachPaymentMethod(paymentMethodId, { customer })
@@ -34,21 +34,21 @@ export async function setCartaCredito(session: Session, paymentMethodId: string)
 }
 
 export function eliminaCarta(session: Session, paymentMethodId: string): Promise<Esito> {
-  return conCarte(session, 'eliminaCarta', (carte, cliente) =>
+  return changeCards(session, 'eliminaCarta', (carte, cliente) =>
     detach(carte, cliente, ({ id }) => id === paymentMethodId),
   )
 }
 
 export function deleteOtherCreditCards(session: Session, cardId: string): Promise<Esito> {
-  return conCarte(session, 'deleteOtherCreditCards', (carte, cliente) =>
+  return changeCards(session, 'deleteOtherCreditCards', (carte, cliente) =>
     detach(carte, cliente, ({ id }) => id !== cardId),
   )
 }
 
 /** The stored cards, the newest first. */
-export async function carteSalvate(session: Session): Promise<CarteSalvate> {
-  const carte: CartaSalvata[] = []
-  const esito = await conServizio(session, 'carteSalvate', async (servizio, cliente) => {
+export async function carteSalvate(session: Session): Promise<SavedCards> {
+  const carte: SavedCard[] = []
+  const esito = await withCardService(session, 'carteSalvate', async (servizio, cliente) => {
     for (const { id, card } of await cardsOf(servizio, cliente)) {
       if (!card) continue
       const { brand, last4, exp_month, exp_year } = card
@@ -59,16 +59,16 @@ export async function carteSalvate(session: Session): Promise<CarteSalvate> {
 }
 
 /** Runs one piece of work at a time for each customer. Otherwise two quick taps would register him twice. */
-function conCarte(session: Session, name: string, work: Lavoro): Promise<Esito> {
+function changeCards(session: Session, name: string, work: CardWork): Promise<Esito> {
   return dbVyk(session).exclusively(`carte di ${session.visitor.customer}`, () =>
-    conServizio(session, name, work),
+    withCardService(session, name, work),
   )
 }
 
-type Lavoro = (carte: Stripe, cliente: Cliente) => Promise<void>
+type CardWork = (carte: Stripe, cliente: Cliente) => Promise<void>
 
 /** When the service refuses, its reason is the answer. */
-async function conServizio(session: Session, name: string, work: Lavoro): Promise<Esito> {
+async function withCardService(session: Session, name: string, work: CardWork): Promise<Esito> {
   const { application, appAttiva } = session
   try {
     await work(openCardService(application, appAttiva), await profileOf(session))
@@ -76,7 +76,7 @@ async function conServizio(session: Session, name: string, work: Lavoro): Promis
   } catch (error) {
     if (!(error instanceof StripeFailure)) throw error
     await scriviLog(session, vlTipoLog.Library, `${name} ${appAttiva?.Codice}`, JSON.stringify(error.message))
-    return { EsitoBool: false, Testo: rifiutoCarta(error, session.langCode) }
+    return { EsitoBool: false, Testo: cardRefusal(error, session.langCode) }
   }
 }
 

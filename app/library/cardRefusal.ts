@@ -5,7 +5,7 @@ import type { StripeFailure } from '../../runtime/connectors/stripe/failure'
 const RIFIUTATA = 'La carta è stata rifiutata.'
 
 /** The reasons by the service's codes. More exact codes come first. */
-const PAROLE: ReadonlyMap<string | undefined, string> = new Map([
+const WORDS: ReadonlyMap<string | undefined, string> = new Map([
   ['insufficient_funds', 'La carta non ha fondi sufficienti.'],
   ['card_velocity_exceeded', 'La carta ha superato il suo limite di spesa.'],
   ['card_not_supported', 'La carta non accetta questo tipo di acquisto.'],
@@ -19,7 +19,7 @@ const PAROLE: ReadonlyMap<string | undefined, string> = new Map([
  * The reason in Italian. Readers of other languages get the service's own sentence, and so does everybody when the code
  * isn't known.
  */
-export function rifiutoCarta({ decline_code, code, message }: StripeFailure, langCode = ''): string {
+export function cardRefusal({ decline_code, code, message }: StripeFailure, langCode = ''): string {
   const isItalian = !langCode || langCode.startsWith('it')
-  return (isItalian && (PAROLE.get(decline_code) ?? PAROLE.get(code))) || message
+  return (isItalian && (WORDS.get(decline_code) ?? WORDS.get(code))) || message
 }

@@ -9,7 +9,7 @@ import type { Appl } from '../data/tenants/appl'
 import { vlAppID, vlTipoLog } from '../valueLists/app'
 
 /** An app in the stores: that of one town, or the one for all merchants. */
-export interface Edizione {
+export interface AppEdition {
   readonly codice: string
   /** Apple's name of the app. */
   readonly topic: string
@@ -17,7 +17,7 @@ export interface Edizione {
   readonly androidKey?: string | null
 }
 
-export interface Notifica {
+export interface Push {
   readonly title: string
   readonly body: string
   /** What the app gets when the user opens the message. */
@@ -28,18 +28,18 @@ const CHUNK = 100
 /** Milliseconds between two groups of devices, so that the services aren't flooded. */
 const PAUSE = 1000
 
-export const MERCHANT: Edizione = { codice: vlAppID.Merchant, topic: topicOf(vlAppID.Merchant) }
+export const MERCHANT: AppEdition = { codice: vlAppID.Merchant, topic: topicOf(vlAppID.Merchant) }
 
-export function edizioneDi({ Codice, TopicApple, ChiaveGoogle }: Appl): Edizione {
+export function editionOf({ Codice, TopicApple, ChiaveGoogle }: Appl): AppEdition {
   const codice = Codice ?? ''
   return { codice, topic: topicOf(codice) || (TopicApple ?? ''), androidKey: ChiaveGoogle }
 }
 
 /** Resolves when all services have answered, or when their time is over. */
-export async function inviaNotifica(
+export async function sendPush(
   session: Session,
-  { codice, topic, androidKey = null }: Edizione,
-  { title, body, payload }: Notifica,
+  { codice, topic, androidKey = null }: AppEdition,
+  { title, body, payload }: Push,
   tokens: readonly string[],
 ): Promise<void> {
   const message = { topic, title, badge: 1, sound: 'true', body, payload }

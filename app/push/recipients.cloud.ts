@@ -9,7 +9,7 @@ import { dbVyk } from '../tables/dbVyk'
 export const dispositivo = source(Dispositivo, 'D')
 
 /** The tokens of devices that fulfil the conditions on `dispositivo`. Devices without a token are left out. */
-export async function tokensDove(session: Session, ...where: QueryToken[]): Promise<string[]> {
+export async function tokensWhere(session: Session, ...where: QueryToken[]): Promise<string[]> {
   const map = await dbVyk(session).query({
     qry: {
       dm: 'DBVyk',

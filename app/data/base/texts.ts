@@ -2,7 +2,7 @@
 
 import type { Collection, Document, TableDefinition } from '../../../runtime'
 import type { ClassName } from '../classNames'
-import { testoInLingua } from './queries'
+import { textInLanguage } from './queries'
 
 interface Testo extends Document {
   IDLingua: string | null
@@ -12,20 +12,20 @@ interface Testo extends Document {
  * Two collections for a record with texts: the text in the user's language, and the texts in all languages. `by`: the
  * column of the texts with the record's key.
  */
-export function testiDi<
+export function textsOf<
   const C extends ClassName,
   const T extends TableDefinition,
   const Column extends T['fields'][number]['name'],
 >(of: C, texts: T, by: Column) {
   const keys = { [by]: 'Codice' } as Readonly<Record<Column, 'Codice'>>
-  return { collTesto: { of, keys, query: testoInLingua(texts, by) }, collDelTesto: { of, keys } }
+  return { collTesto: { of, keys, query: textInLanguage(texts, by) }, collDelTesto: { of, keys } }
 }
 
 /**
  * `testi`: the collection with the user's language. If it is empty, a new text is added to it, which can be filled in
  * and saved.
  */
-export async function testoDellUtente<T extends Testo>(testi: Collection<T>): Promise<T> {
+export async function textForUser<T extends Testo>(testi: Collection<T>): Promise<T> {
   const unsaved = [...testi].find(({ inserted }) => inserted)
   if (unsaved) return unsaved
   await testi.load({ reload: true })
