@@ -4,6 +4,7 @@ import { startClient } from '../client/widgets/base/widgets.fixture'
 import { Application } from '../runtime/application/application'
 import { DataMap } from '../runtime/dataMaps/dataMap'
 import { box, button, input, screenOf } from '../runtime/view/design'
+import { processAppMessage } from '../runtime/entry/messageIntake'
 
 /** Milliseconds between two taps. */
 const TAP_INTERVAL = 25
@@ -61,7 +62,7 @@ export async function compose(count: number): Promise<Composition> {
   const application = new Application({ offline: true })
   const session = application.createSession()
   client.setProxy({
-    send: (_sender, events) => application.processAppMessage({ sid: session.id, content: events }),
+    send: (_sender, events) => processAppMessage(application, { sid: session.id, content: events }),
   })
   session.proxy = { send: (_sender, commands) => client.mainFrame.processRequest(commands) }
   const view = session.show(Shops)

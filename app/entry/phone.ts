@@ -14,6 +14,7 @@ import type { RendererProxy } from '../../runtime/session/neighbours'
 import type { Session } from '../../runtime/session/session'
 import { takeChosenFiles } from '../../runtime/web/uploads'
 import { Sync } from '../../runtime/channel/sync'
+import { processAppMessage } from '../../runtime/entry/messageIntake'
 
 // Scripts from a development server aren't bundled with this one. They find their base classes here.
 export { Session } from '../../runtime/session/session'
@@ -65,7 +66,7 @@ export class PhoneApplication {
   }
 
   processAppMessage(message: ClientMessage): void {
-    this.application.processAppMessage(message)
+    processAppMessage(this.application, message)
   }
 
   takeFiles(query: Readonly<Record<string, string>>, files: readonly File[]): Promise<string> {

@@ -9,27 +9,31 @@ import type {
   MessageToHost,
   SyncEnvelope,
 } from '../../common/hostProtocol'
-import type { ClientMessage } from '../../common/protocol'
 import type { ServiceSettings } from '../../common/serviceSettings'
 import type { LanguageMap } from '../../common/texts'
 import { ClassRegistry } from './classRegistry'
 import type { FileDriver } from '../fs/driver'
 import { DatabaseCreation } from './databaseCreation'
 import { HostQuestions } from './hostQuestions'
-import { makeExceptionHandler } from './exceptions'
 import type { ExceptionHandler, FailureOptions } from './exceptions'
 import { FairPlaces } from './fairPlaces'
 import { writeToConsole } from './log'
 import { LongWork } from './longWork'
 import type { LogLevel, LogWriter } from './log'
-import { processAppMessage } from './messageIntake'
 import { SchemaPreparation } from './schemaPreparation'
 import { SessionManager } from './serverSessions'
 import { Session } from '../session/session'
 import { Tries } from './tries'
+import { makeExceptionHandler } from './uncaughtErrors'
 import type { Channel } from '../session/neighbours'
 import type { TraceStore } from '../trace/items'
 import { Observer } from '../view/observer'
+
+type WholeApplication = Application
+
+declare module '../view/session' {
+  interface Application extends WholeApplication {}
+}
 
 /** Where the application side runs. */
 export interface Platform {
@@ -163,11 +167,6 @@ export class Application {
 
   deleteSession(sid: string): void {
     this.sessionMap.delete(sid)
-  }
-
-  /** Takes what a renderer sends, or an HTTP request that the hosting process passes on. */
-  processAppMessage(message: ClientMessage): void {
-    processAppMessage(this, message)
   }
 
   /** Has the hosting process create a database; resolves once it exists. */

@@ -1,8 +1,6 @@
-// The one handler for errors that no app code caught.
+// Errors on their way from app code to whoever tells of them.
 
 import { beautifyStack, plainText } from '../../common/texts'
-import type { Application } from './application'
-import type { Session } from '../session/session'
 
 export type ExceptionHandler = (error: unknown) => void
 
@@ -50,42 +48,4 @@ export function mustLog(error: Error): boolean {
   const isNew = !logged.has(error)
   logged.add(error)
   return isNew
-}
-
-export function makeExceptionHandler(application: Application): ExceptionHandler {
-  return (thrown) => {
-    if (thrown instanceof EndedError) return
-    const error = toError(thrown)
-    const session = findSession(application, error)
-    if (mustLog(error)) {
-      const message = `Caught app exception: ${error.message} - ${error.stack ?? ''}`
-      application.log('WARN', message, 'App.startServerApp', session && { sid: session.logId })
-    }
-    session?.dttobj.addException('', error)
-    session?.dttobj.endRequest()
-    session?.analytics?.logException(error)
-    askApp(application, session, error)
-  }
-}
-
-/** A phone's page has only one session, so every error belongs to it. */
-function findSession(application: Application, error: SessionError): Session | undefined {
-  const { sessionMap } = application
-  if (!application.isOffline()) return sessionMap.get(error.sid ?? '')
-  return sessionMap.size === 1 ? [...sessionMap.values()][0] : undefined
-}
-
-function askApp(application: Application, session: Session | undefined, exception: Error): void {
-  const options: FailureOptions = { exception }
-  try {
-    application.uncaughtExceptionHandler?.(options)
-  } catch (error) {
-    application.log('WARN', `UncaughtExceptionHandler app exception: ${toError(error).message}`)
-  }
-  if (!options.terminate) return
-  application.log('INFO', "Application's process terminated by the user due to uncaught exception")
-  if (application.isOffline()) session?.sendCommands([{ id: 'terminate' }])
-  else if (application.parentType === 'ide')
-    application.sendToHost({ type: 'closeApp', err: exception.message, stack: exception.stack })
-  else application.host?.exit()
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { MessageToApp } from '../../common/hostProtocol'
 import { openSession } from '../../test/support/session'
 import type { TestSession } from '../../test/support/session'
-import { handleMessage } from './hostLink'
+import { handleMessage } from '../entry/hostLink'
 
 function openHosted(): TestSession & { answer: (message: MessageToApp) => void } {
   const opened = openSession({ offline: false })

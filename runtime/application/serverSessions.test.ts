@@ -7,6 +7,7 @@ import { openSession } from '../../test/support/session'
 import type { TestSession } from '../../test/support/session'
 import { inOwnSession } from './serverSessions'
 import { Session } from '../session/session'
+import { processAppMessage } from '../entry/messageIntake'
 
 class Housekeeping extends Session {
   static readonly started: (string | undefined)[] = []
@@ -27,7 +28,7 @@ function openHosted(): TestSession {
   application.logWriter = () => undefined
   const worker = {
     send(message: Parameters<AppWorker['send']>[0]) {
-      if (message.type === 'appmsg') application.processAppMessage(message)
+      if (message.type === 'appmsg') processAppMessage(application, message)
       if (message.type === 'dcas') application.deleteSession(message.sid)
       return true
     },

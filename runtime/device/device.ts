@@ -6,7 +6,7 @@ import type { ClientCommand, ClientEvent, DeviceProperties } from '../../common/
 import { plainText } from '../../common/texts'
 import { isRecord } from '../../common/values'
 import { SessionEndedError } from '../application/exceptions'
-import type { Session } from '../session/session'
+import type { Session } from './session'
 import { Camera } from './camera'
 import { LSCookies } from './lscookies'
 import { Notification } from './notification'

@@ -7,6 +7,7 @@ import { box, button, input, timer, screenOf } from '../view/design'
 import { menu } from '../view/widgets/ionic/designs'
 import type { FailureOptions } from '../application/exceptions'
 import { Session } from './session'
+import { processAppMessage } from '../entry/messageIntake'
 
 class Shop extends screenOf('Shop', {
   page: box({ children: { buy: button() } }),
@@ -45,7 +46,7 @@ function open(offline = true): TestSession {
 }
 
 function send(content: ClientEvent[], others: Partial<ClientMessage> = {}): void {
-  test1.application.processAppMessage({ sid: 'S1', content, ...others })
+  processAppMessage(test1.application, { sid: 'S1', content, ...others })
 }
 
 describe('a start', () => {
@@ -227,7 +228,7 @@ describe('events', () => {
     const noAnswer = { obj: shop.page.id, id: 'cb' }
     const malformed = [null, 7, { id: 5 }, { obj: {}, id: 'onClick' }, noAnswer] as unknown as ClientEvent[]
     send([...malformed, ...hostile])
-    application.processAppMessage({ sid: 'S1', content: 'text' as unknown as ClientEvent[] })
+    processAppMessage(application, { sid: 'S1', content: 'text' as unknown as ClientEvent[] })
     expect(warnings).toHaveLength(hostile.length)
     expect(await test1.sent()).toEqual([])
     expect(session.terminating).toBe(false)
@@ -287,7 +288,7 @@ describe('events', () => {
 
 test('events for a session that is gone make no new one; the host lets the renderer start again', () => {
   test1 = open(false)
-  test1.application.processAppMessage({ sid: 'lost', content: [{ obj: '1', id: 'onClick' }] })
+  processAppMessage(test1.application, { sid: 'lost', content: [{ obj: '1', id: 'onClick' }] })
   expect(test1.application.sessionMap.has('lost')).toBe(false)
   expect(test1.toHost).toEqual([{ type: 'delses', sid: 'lost' }])
 })

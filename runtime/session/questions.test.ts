@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { ClientCommand, ClientEvent } from '../../common/protocol'
 import { openSession } from '../../test/support/session'
+import { processAppMessage } from '../entry/messageIntake'
 
 function callbackId(command: ClientCommand | undefined): string {
   return (command as { cnt: { cbId: string } }).cnt.cbId
@@ -21,7 +22,7 @@ test('a question is answered once, and closed in the other renderers each time',
     answer(question, { res: false }),
     answer(script, { err: 'no' }),
   ]
-  application.processAppMessage({ sid: 'S1', content })
+  processAppMessage(application, { sid: 'S1', content })
   expect(await confirmed).toBe(true)
   await expect(failed).rejects.toThrow('no')
   const cbId = callbackId(question)
@@ -34,14 +35,14 @@ test('a question is answered once, and closed in the other renderers each time',
 test('a page that is loaded again is asked what is still open', async () => {
   const { application, session, sent } = openSession()
   const start = (): void =>
-    application.processAppMessage({ sid: 'S1', content: [{ id: 'onStart' }], master: true })
+    processAppMessage(application, { sid: 'S1', content: [{ id: 'onStart' }], master: true })
   start()
   const confirmed = session.confirm('Pago ora?')
   const opened = session.open('https://example.com/')
   const question = (await sent()).find(({ id }) => id === 'confirm')
   start()
   expect((await sent()).filter(({ id }) => id === 'confirm' || id === 'open')).toEqual([question])
-  application.processAppMessage({ sid: 'S1', content: [answer(question, { res: true })] })
+  processAppMessage(application, { sid: 'S1', content: [answer(question, { res: true })] })
   expect(await confirmed).toBe(true)
   await session.terminate()
   await expect(opened).rejects.toThrow('ended')
@@ -82,7 +83,7 @@ test('code that waits for the user is let go when the session ends, and nobody i
       released()
     }
   }
-  application.processAppMessage({ sid: 'S1', content: [{ id: 'onStart' }] })
+  processAppMessage(application, { sid: 'S1', content: [{ id: 'onStart' }] })
   await session.sleep(0)
   await session.terminate()
   await session.sleep(0)

@@ -21,25 +21,32 @@ import type { Trace } from '../trace/trace'
 import { createView } from '../view/createView'
 import type { ElementDescription, OpenOptions } from '../view/description'
 import { ElementChanges } from '../view/elementChanges'
+import type { AccessRules } from '../view/session'
 import type { TreeNode } from '../view/treeNode'
 import { View } from '../view/view'
 import type { ViewClass } from '../view/view'
+import { sendResponse } from './answers'
+import type { AppRequest, ResponseBody } from './answers'
 import { CommandQueue } from './commandQueue'
-import { DocumentNews } from './documentNews'
+import { DocumentNews } from '../view/documentNews'
 import type { FailureOptions } from '../application/exceptions'
 import { connectionUrl, Guests } from './guests'
 import { HeaderList } from './headerList'
 import { Locale } from '../values/locale'
-import type { AccessRules, Channel, RendererProxy } from './neighbours'
+import type { Channel, RendererProxy } from './neighbours'
 import { setParameter } from './parameters'
 import { confirm, messageText, prompt, Questions } from './questions'
-import { sendResponse } from '../web/restRequests'
-import type { AppRequest, ResponseBody } from '../web/restRequests'
 import { customizeStyle, findStylePropValue, sendStyle, updateTheme } from './sessionStyle'
 import type { StylePayload } from './sessionStyle'
 import { inBackground } from '../application/inBackground'
 import { SessionTimeout, terminate } from './termination'
 import type { Visitor } from './visitor'
+
+type WholeSession = Session
+
+declare module '../view/session' {
+  interface Session extends WholeSession {}
+}
 
 export interface CookieOptions {
   /** Lifetime in days; zero or less removes the cookie. */

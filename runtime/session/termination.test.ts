@@ -3,6 +3,7 @@ import { openSession } from '../../test/support/session'
 import type { TestSession } from '../../test/support/session'
 import type { FileDriver } from '../fs/driver'
 import { timer, screenOf } from '../view/design'
+import { processAppMessage } from '../entry/messageIntake'
 
 class Page extends screenOf('Page', { clock: timer({ interval: 5 }) }) {
   override onClose(): boolean {
@@ -13,7 +14,7 @@ class Page extends screenOf('Page', { clock: timer({ interval: 5 }) }) {
 afterEach(() => void vi.useRealTimers())
 
 function start({ application }: TestSession, sid = 'S1'): void {
-  application.processAppMessage({ sid, content: [{ id: 'onStart' }] })
+  processAppMessage(application, { sid, content: [{ id: 'onStart' }] })
 }
 
 test('the app may refuse to end, unless it is forced; then everything it held is closed', async () => {
@@ -41,7 +42,7 @@ test('the app may refuse to end, unless it is forced; then everything it held is
 test('a page that closes ends its session before the next turn', () => {
   const opened = openSession()
   start(opened)
-  opened.application.processAppMessage({ sid: 'S1', content: [{ id: 'onTerminate' }] })
+  processAppMessage(opened.application, { sid: 'S1', content: [{ id: 'onTerminate' }] })
   expect(opened.session.terminating).toBe(true)
 })
 
@@ -55,7 +56,7 @@ test('a session ends after the set time without messages, and the host hears of 
   expect(session.terminating).toBe(false)
   session.sessionTimeout = 30_000
   await vi.advanceTimersByTimeAsync(20_000)
-  application.processAppMessage({ sid: 'S1', content: [{ id: 'onResize' }] })
+  processAppMessage(application, { sid: 'S1', content: [{ id: 'onResize' }] })
   await vi.advanceTimersByTimeAsync(20_000)
   expect(session.terminating).toBe(false)
   await vi.advanceTimersByTimeAsync(10_100)

@@ -1,11 +1,9 @@
 // What a session reports for usage analytics. Nothing records it yet, so sessions have no analytics.
 
-import type { View } from '../view/view'
-
 export interface Analytics {
   logEvent(event: UsageEvent): void
   /** A screen was opened. */
-  logPage(view: View): void
+  logPage(view: UsedScreen): void
   logException(error: Error): void
   /** The app has gone to the background, and come back. */
   onPause(): void
@@ -13,6 +11,12 @@ export interface Analytics {
   saveIP(address: string): void
   /** Saves the records and stops. */
   terminate(): void
+}
+
+/** `pid`: its design id. */
+export interface UsedScreen {
+  readonly pid?: string | undefined
+  readonly name?: string | undefined
 }
 
 export interface UsageEvent {

@@ -1,6 +1,6 @@
 // What the trace files hold. The viewer reads them, and so may other tools.
 
-import type { Session } from '../session/session'
+import type { Session } from './session'
 import type { Recorder } from './recorder'
 
 /** The codes of the items' types. */

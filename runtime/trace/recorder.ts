@@ -3,7 +3,7 @@
 
 import { generateUID24, generateUID36 } from '../../common/ids'
 import { plainText } from '../../common/texts'
-import type { Session } from '../session/session'
+import type { Session } from './session'
 import { itemTypes } from './items'
 import type { ItemType, TracedSession, TraceItem, TraceRequest, TraceStore } from './items'
 

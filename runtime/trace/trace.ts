@@ -3,7 +3,7 @@
 
 import type { ClientEvent } from '../../common/protocol'
 import { mustLog } from '../application/exceptions'
-import type { Session } from '../session/session'
+import type { Session } from './session'
 import { itemTypes } from './items'
 import type { Recorder } from './recorder'
 import { withoutValues } from './withoutValues'

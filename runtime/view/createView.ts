@@ -1,6 +1,6 @@
 // The factory of screens.
 
-import type { Session } from '../session/session'
+import type { Session } from './session'
 import type { ElementDescription, OpenOptions } from './description'
 import type { View, ViewClass } from './view'
 

@@ -4,7 +4,7 @@
 import type { ClientCommand } from '../../common/protocol'
 import { transPropMap } from '../../common/protocol'
 import { nextTurn } from '../../common/turns'
-import type { Session } from '../session/session'
+import type { Session } from './session'
 import { takeEchoes } from './clientChanges'
 import { sentStyle } from './elementStyle'
 import { styleEntries } from './elementWrapper'

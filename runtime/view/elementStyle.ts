@@ -2,7 +2,7 @@
 
 import { camelCase } from '../../common/texts'
 import { isRecord, parseJson } from '../../common/values'
-import type { Session } from '../session/session'
+import type { Session } from './session'
 import { firstStatementValue } from './styleStatements'
 import type { StyleRecord } from './description'
 

@@ -7,6 +7,7 @@ import { createView } from './createView'
 import { box, input, button, screenOf } from './design'
 import type { TreeNode } from './treeNode'
 import { Container } from './widgets'
+import { processAppMessage } from '../entry/messageIntake'
 
 class Shop extends screenOf('Shop', {
   page: box({
@@ -240,7 +241,7 @@ test('a property that follows another object does so until its element closes', 
   }
   const buy = async (): Promise<void> => {
     const { total } = basket
-    session.application.processAppMessage({
+    processAppMessage(session.application, {
       sid: session.id,
       content: [{ obj: page.row.buy.id, id: 'onClick' }],
     })

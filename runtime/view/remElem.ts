@@ -6,7 +6,7 @@ import type { AnimationDefinition, SegmentAnimation } from '../../common/animati
 import type { CallbackAnswer, ClientEvent, PropertyChange } from '../../common/protocol'
 import type { Report, Reports } from '../../common/widgetTable'
 import type { KeyEventOptions, RequirementList } from '../../common/screens'
-import type { Session } from '../session/session'
+import type { Session } from './session'
 import { buildElement, mergeDescription } from './buildElement'
 import { changeFromClient } from './clientChanges'
 import type { ClientEcho } from './clientChanges'

@@ -6,7 +6,8 @@ import { PATIENCE } from '../../test/support/patience'
 import type { FileDriver } from '../fs/driver'
 import { input, box, screenOf } from '../view/design'
 import { Session } from '../session/session'
-import type { AppRequest, ResponseBody } from './restRequests'
+import type { AppRequest, ResponseBody } from '../session/answers'
+import { processAppMessage } from '../entry/messageIntake'
 
 class Form extends screenOf('Form', { photo: input({ type: 'file' }), zone: box() }) {}
 
@@ -24,14 +25,14 @@ beforeEach(() => {
     fileExists: () => Promise.resolve(true),
     deleteFile: ({ path }) => Promise.resolve(void deleted.push(path)),
   } as Partial<FileDriver> as FileDriver
-  application.processAppMessage({ sid: 'S1', content: [{ id: 'onStart' }] })
+  processAppMessage(application, { sid: 'S1', content: [{ id: 'onStart' }] })
   form = session.show(Form)
 })
 
 function upload(query: Record<string, string>, sid = 'S1'): void {
   const files = [{ path: 'a.jpg', type: 'temp', publicUrl: 'http://x/a.jpg', originalName: 'gatto.jpg' }]
   const request: HostRequest = { query: { mode: 'rest', ...query }, files }
-  opened.application.processAppMessage({ sid, content: [], request })
+  processAppMessage(opened.application, { sid, content: [], request })
 }
 
 function answers(): unknown[] {
@@ -101,7 +102,7 @@ test("the app's own interface answers in a session of its own, which ends with t
   )
   const log = vi.spyOn(application, 'log').mockReturnValue()
   for (const cmd of ['text', 'bytes', 'file', 'hidden', 'fail'])
-    application.processAppMessage({ sid: cmd, content: [], request: { query: { mode: 'rest', cmd } } })
+    processAppMessage(application, { sid: cmd, content: [], request: { query: { mode: 'rest', cmd } } })
   await vi.waitFor(() => expect(answers()).toHaveLength(5), PATIENCE)
   const options = { headers: { 'x-a': 'b' } }
   expect(answers()).toMatchObject([
@@ -139,7 +140,7 @@ test('a request of the web API goes to the service of its class', async () => {
   }
   application.classes.register('Shop', Shop)
   for (const name of ['Shop', 'View'])
-    application.processAppMessage({ sid: name, content: [], request: { class: name } })
+    processAppMessage(application, { sid: name, content: [], request: { class: name } })
   await vi.waitFor(() => expect(answers()).toHaveLength(2), PATIENCE)
   expect(answers()).toMatchObject([
     { sid: 'Shop', code: 200, text: 'Shop' },
@@ -163,7 +164,7 @@ test('a service that fails after its answer is not passed over in silence', asyn
     }
   }
   application.classes.register('Shop', Shop)
-  application.processAppMessage({ sid: 'Shop', content: [], request: { class: 'Shop' } })
+  processAppMessage(application, { sid: 'Shop', content: [], request: { class: 'Shop' } })
   await vi.waitFor(() => expect(log).toHaveBeenCalled(), PATIENCE)
   expect(log.mock.calls.map(([, message]) => message)).toEqual([expect.stringContaining('not all was saved')])
   expect(answers()).toMatchObject([{ sid: 'Shop', code: 200 }])
@@ -178,7 +179,7 @@ test('a request that nobody answers does not keep its session', async () => {
       override onCommand(): void {}
     },
   )
-  application.processAppMessage({ sid: 'forgotten', content: [], request: { query: { mode: 'rest' } } })
+  processAppMessage(application, { sid: 'forgotten', content: [], request: { query: { mode: 'rest' } } })
   await vi.advanceTimersByTimeAsync(60_000)
   vi.useRealTimers()
   expect(answers()).toMatchObject([{ sid: 'forgotten', code: 504 }])

@@ -1,23 +1,12 @@
-// Answers HTTP requests that the hosting process passes on, for the app's own interface and the web API of its
+// Gives the app HTTP requests that the hosting process passes on, for its own interface and the web API of its
 // documents. For uploads see uploads.ts.
 
-import { bufferToBase64 } from '../../common/buffers'
-import type { Bytes } from '../../common/buffers'
-import type { RestAnswer } from '../../common/hostProtocol'
 import type { HostRequest } from '../../common/protocol'
 import type { AnyClass } from '../application/classRegistry'
-import { File } from '../fs/file'
 import { mustLog, textForOthers, toError } from '../application/exceptions'
 import type { Session } from '../session/session'
 import { inBackground } from '../application/inBackground'
 import { receivedFiles } from './uploads'
-
-export type ResponseBody = string | Bytes | File
-
-/** A request as the app's `onCommand` gets it. */
-export interface AppRequest extends Omit<HostRequest, 'files'> {
-  files: File[]
-}
 
 /** What a document class offers to the web API. */
 interface WebApiClass {
@@ -26,48 +15,6 @@ interface WebApiClass {
 
 /** Milliseconds after which the hosting process has given an answer of its own. */
 const ANSWER_TIME_LIMIT = 60_000
-/** Milliseconds in which the hosting process opens the file that it answers with. */
-const FILE_DELAY = 10_000
-
-export function sendResponse(
-  session: Session,
-  code: number,
-  body: ResponseBody,
-  headers?: Record<string, string>,
-): void {
-  const { text, code: status, options } = readAnswer(session, code, body)
-  session.application.sendToHost({
-    type: 'rest',
-    sid: session.id,
-    code: status,
-    text,
-    options: { ...options, ...(headers && { headers }) },
-  })
-  session.dttobj.endRequest()
-  if (!session.runningSession) forget(session, options?.type === 'file' ? FILE_DELAY : 0)
-}
-
-function readAnswer({ application }: Session, code: number, body: ResponseBody): RestAnswer {
-  if (typeof body === 'string') return { code, text: body }
-  if (!(body instanceof File)) return { code, text: bufferToBase64(body), options: { type: 'buffer' } }
-  const path = body.getFullPath()
-  if (path !== null) return { code, text: path, options: { type: 'file' } }
-  const filePath = body.path
-  application.log('WARN', 'Error reading fullPath of the file: it has none', undefined, { filePath })
-  return { code: 500, text: 'The file could not be read' }
-}
-
-/**
- * The session was opened for this request. Its temporary files are deleted with it, and the answer may be one of them.
- */
-function forget(session: Session, delay: number): void {
-  session.application.deleteSession(session.id)
-  inBackground(session, async () => {
-    if (delay > 0) await session.sleep(delay)
-    await session.terminate({ force: true })
-  })
-}
-
 function isAnswered({ application, id, runningSession }: Session): boolean {
   return !runningSession && !application.sessionMap.has(id)
 }

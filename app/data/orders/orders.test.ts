@@ -18,7 +18,7 @@ import {
 import type { Product } from '../../../test/support/customers'
 import { PATIENCE } from '../../../test/support/patience'
 import type { Session } from '../../../runtime'
-import { handleMessage } from '../../../runtime/application/hostLink'
+import { handleMessage } from '../../../runtime/entry/hostLink'
 import { inTown } from '../../library/dates'
 import { vlStatoOrdine } from '../../valueLists/app'
 import { Carrello } from './cart/carrello'

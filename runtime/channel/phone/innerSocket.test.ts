@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { openSession } from '../../../test/support/session'
-import { handleMessage } from '../../application/hostLink'
+import { handleMessage } from '../../entry/hostLink'
 import type { FileDriver } from '../../fs/driver'
 import { systemClock } from '../clock'
 import { innerSocket } from './innerSocket'

@@ -5,6 +5,7 @@ import { Session } from '../../session/session'
 import { screenOf } from '../design'
 import { calendar } from './calendar'
 import { chart } from './chart'
+import { processAppMessage } from '../../entry/messageIntake'
 
 class Plan extends screenOf('Plan', {
   days: calendar(),
@@ -38,7 +39,7 @@ test.each([
     offline: true,
     register: ({ classes }) => classes.register('Session', PlanSession),
   })
-  const send = (content: object[]): void => application.processAppMessage({ sid: 'S1', content } as never)
+  const send = (content: object[]): void => processAppMessage(application, { sid: 'S1', content } as never)
   send([
     { id: 'onStart', content: { language: 'it-IT', timeZone: 'Europe/Rome', ua: 'chrome99' } },
     { id: 'defineStyle' },

@@ -2,12 +2,13 @@
 
 import { msgTypeMap } from '../../common/hostProtocol'
 import type { AppSettings, MessageToApp } from '../../common/hostProtocol'
-import type { Application } from './application'
+import type { Application } from '../application/application'
 import type { FileDriver } from '../fs/driver'
-import { toError } from './exceptions'
+import { toError } from '../application/exceptions'
 import { takeHostParameter } from '../session/parameters'
-import { inBackground } from './inBackground'
+import { inBackground } from '../application/inBackground'
 import type { TraceStore } from '../trace/items'
+import { processAppMessage } from './messageIntake'
 
 /** What the entry module provides, because it isn't the same everywhere. */
 export interface HostedPlatform {
@@ -31,7 +32,7 @@ const HANDLERS: Handlers = {
     application.remoteDBurls = remoteDBurls
     application.databaseLimits = limits
   },
-  appmsg: (application, message) => application.processAppMessage(message),
+  appmsg: processAppMessage,
   sync: handleSync,
   syncBroad: handleSyncBroad,
   [msgTypeMap.deleteChildAppSession]: handleDeleteChildApp,

@@ -7,6 +7,7 @@ import type { TestSession } from '../../test/support/session'
 import type { FileDriver } from '../fs/driver'
 import { handleMessage } from './hostLink'
 import type { Channel } from '../session/neighbours'
+import { processAppMessage } from './messageIntake'
 
 let opened: TestSession
 let envelopes: string[]
@@ -147,7 +148,7 @@ test('a parameter counts once the host has sent it back', () => {
   expect(application.params).toEqual({ mailFrom: 'a@b.it', gmapKey: 'k' })
   expect(changes).toEqual([['mailFrom', undefined, 'a@b.it']])
   // Anybody can send this event. It only counts when it comes from a phone's own shell.
-  application.processAppMessage({
+  processAppMessage(application, {
     sid: 'S1',
     content: [{ id: 'handleChangedAppParamOffline', content: { par: 'mailFrom', new: 'x' } }],
   })

@@ -1,10 +1,10 @@
-// Takes everything that renderers send, and HTTP requests. It finds the session, takes the cookies and passes the rest
-// on.
+// Takes everything that renderers send, and HTTP requests that the hosting process passes on. It finds the session, takes
+// the cookies and passes the rest on.
 
 import { msgTypeMap } from '../../common/hostProtocol'
 import type { ClientEvent, ClientMessage, CookieMap } from '../../common/protocol'
 import { isRecord } from '../../common/values'
-import type { Application } from './application'
+import type { Application } from '../application/application'
 import { handleEvents } from '../session/eventHandling'
 import { handleRestRequest, handleWebApiRequest } from '../web/restRequests'
 import type { Session } from '../session/session'

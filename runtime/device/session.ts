@@ -1,0 +1,28 @@
+// What a device needs of its session.
+
+import type { ClientCommand, CookieMap } from '../../common/protocol'
+import type { MessageToHost } from '../../common/hostProtocol'
+import type { LanguageMap } from '../../common/texts'
+import type { FS } from '../fs/fs'
+import type { Trace } from '../trace/trace'
+import type { Locale } from '../values/locale'
+
+export interface Session {
+  readonly application: {
+    readonly i18m: LanguageMap
+    readonly info: Record<string, unknown>
+    /** Information on a physical device that shows the app in a preview. */
+    readonly phDeviceConnected: unknown
+    isOffline(): boolean
+    sendToHost(message: MessageToHost): void
+  }
+  readonly eleMap: Map<string, object>
+  readonly fs: FS
+  readonly locale: Locale
+  readonly theme: Record<string, unknown>
+  readonly dttobj: Trace
+  cookies: CookieMap
+  langCode: string | undefined
+  getParameter(name: string): string | undefined
+  sendCommands(commands: readonly ClientCommand[]): void
+}
