@@ -1,76 +1,34 @@
-// All screens that the app doesn't start with. Each says itself what it is opened with.
+// All screens that the app doesn't start with. Others open each by the name that it has here.
 
-import type { ViewClass } from '../../runtime'
-import { Login } from './account/login'
-import { MenuAccountEsercente, MenuAccountUtente } from './account/menus'
-import { CambiaPassword, RecuperaPassword } from './account/password'
-import { MieiDatiCli, MieiDatiEse } from './account/profiles'
-import { Registrazione } from './account/registration'
-import { CategorieNegozio } from './catalogue/categorieNegozio'
-import { NegoziLista } from './catalogue/negoziLista'
-import { NegozioInfo } from './catalogue/negozioInfo'
-import { ProdottiList } from './catalogue/prodottiList'
-import { ProdottoDettaglio } from './catalogue/prodottoDettaglio'
-import { SplashHome } from './catalogue/splashHome'
-import { ProdottoVarianti } from './catalogue/prodottoVarianti'
-import { Condividi, Contatti, Info } from './content/about'
-import { OrariConsegna, PrivacyCondizioni } from './content/conditions'
-import { CouponLista } from './content/coupons'
-import { FidelityCard, StoricoPunti } from './content/fidelity'
-import { NewsDettaglio, NewsLista } from './content/news'
-import { OfferteLista } from './content/offers'
-import { CartaDiCredito } from './orders/card'
-import { Carrello } from './orders/checkout/checkout'
-import { MieiOrdini } from './orders/history'
-import { BckCarteDiCredito } from './orders/savedCards'
-import {
+export { Login } from './account/login'
+export { MenuAccountEsercente, MenuAccountUtente } from './account/menus'
+export { CambiaPassword, RecuperaPassword } from './account/password'
+export { MieiDatiCli, MieiDatiEse } from './account/profiles'
+export { Registrazione } from './account/registration'
+export { CategorieNegozio } from './catalogue/categorieNegozio'
+export { NegoziLista } from './catalogue/negoziLista'
+export { NegozioInfo } from './catalogue/negozioInfo'
+export { ProdottiList } from './catalogue/prodottiList'
+export { ProdottoDettaglio } from './catalogue/prodottoDettaglio'
+export { SplashHome } from './catalogue/splashHome'
+export { ProdottoVarianti } from './catalogue/prodottoVarianti'
+export { Condividi, Contatti, Info } from './content/about'
+export { OrariConsegna, PrivacyCondizioni } from './content/conditions'
+export { CouponLista } from './content/coupons'
+export { FidelityCard, StoricoPunti } from './content/fidelity'
+export { NewsDettaglio, NewsLista } from './content/news'
+export { OfferteLista } from './content/offers'
+export { CartaDiCredito } from './orders/card'
+export { Carrello } from './orders/checkout/checkout'
+export { MieiOrdini } from './orders/history'
+export { BckCarteDiCredito } from './orders/savedCards'
+export {
   EmptyPage,
-  FormTemplate,
-  ListTemplate,
-  LoginTemplate,
+  FormTemplate as 'Ionic.FormTemplate',
+  ListTemplate as 'Ionic.ListTemplate',
+  LoginTemplate as 'Ionic.Login',
   ModalCarrelloPieno,
-  Template,
+  Template as 'Ionic.Template',
 } from './shared/templates'
-import { ThankYouPage } from './orders/summary/summary'
-import { GoogleMaps } from './shared/addressPicker'
-
-export const laterScreens: readonly ViewClass[] = [
-  SplashHome,
-  CategorieNegozio,
-  NegoziLista,
-  NegozioInfo,
-  ProdottiList,
-  ProdottoDettaglio,
-  ProdottoVarianti,
-  Carrello,
-  CartaDiCredito,
-  BckCarteDiCredito,
-  ThankYouPage,
-  GoogleMaps,
-  Login,
-  Registrazione,
-  RecuperaPassword,
-  CambiaPassword,
-  MenuAccountUtente,
-  MieiDatiCli,
-  MieiDatiEse,
-  MenuAccountEsercente,
-  MieiOrdini,
-  NewsLista,
-  NewsDettaglio,
-  OfferteLista,
-  CouponLista,
-  FidelityCard,
-  StoricoPunti,
-  Info,
-  Contatti,
-  Condividi,
-  OrariConsegna,
-  PrivacyCondizioni,
-  Template,
-  ListTemplate,
-  FormTemplate,
-  LoginTemplate,
-  EmptyPage,
-  ModalCarrelloPieno,
-]
+export { ThankYouPage } from './orders/summary/summary'
+export { GoogleMaps } from './shared/addressPicker'

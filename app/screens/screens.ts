@@ -1,15 +1,17 @@
-// The screens that the app starts with, and the shop, which most people open first. The others are loaded afterwards.
+// Makes the screens known by their names. Those that the start doesn't need are loaded afterwards.
 
 import type { Application, ViewClass } from '../../runtime'
-import { Home } from './catalogue/home'
-import { Negozio } from './catalogue/negozio'
+import * as firstScreens from './firstScreens'
 import { Main } from './navigation/main'
 
 export function registerScreens({ classes }: Application): void {
-  register(classes, [Main, Home, Negozio])
-  classes.registerLater(async () => register(classes, (await import('./laterScreens')).laterScreens))
+  register(classes, { Main, ...firstScreens })
+  classes.registerLater(async () => register(classes, await import('./laterScreens')))
 }
 
-function register(classes: Application['classes'], screens: readonly ViewClass[]): void {
-  for (const screen of screens) classes.register(screen.designs.at(-1)!.name, screen)
+/** In the lists each screen stands under the name that it gives itself. */
+type Screens<Listed> = { readonly [Name in keyof Listed]: ViewClass & { readonly designName?: Name } }
+
+function register<Listed>(classes: Application['classes'], screens: Screens<Listed>): void {
+  for (const [name, screen] of Object.entries<ViewClass>(screens)) classes.register(name, screen)
 }

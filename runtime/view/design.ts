@@ -103,22 +103,25 @@ export function subview<V extends View>(
 
 // --- Screens ---
 
-type DesignedScreen<C, Base extends ViewClass> = Omit<Base, 'prototype'> &
-  (new (...parameters: ConstructorParameters<Base>) => InstanceType<Base> & NodesOf<C>)
+type DesignedScreen<Name extends string, C, Base extends ViewClass> = Omit<Base, 'prototype' | 'designName'> &
+  (new (...parameters: ConstructorParameters<Base>) => InstanceType<Base> & NodesOf<C>) & {
+    /** Only for the compiler. */
+    readonly designName?: Name
+  }
 
 /**
  * Makes the base class of a screen. `name`: its name in the class registry. `base`: a page template, into which the
  * elements are merged by their names.
  */
-export function screenOf<const C extends Designs<View>, Base extends ViewClass = typeof View>(
-  name: string,
-  elements: C,
-  base?: Base,
-): DesignedScreen<C, Base> {
+export function screenOf<
+  Name extends string,
+  const C extends Designs<View>,
+  Base extends ViewClass = typeof View,
+>(name: Name, elements: C, base?: Base): DesignedScreen<Name, C, Base> {
   const parent: ViewClass = base ?? View
   class Designed extends parent {
     static override designs = [...parent.designs, { name, elements: named(elements) }]
   }
   // The members for the elements are set when the screen is built.
-  return Designed as unknown as DesignedScreen<C, Base>
+  return Designed as unknown as DesignedScreen<Name, C, Base>
 }

@@ -72,7 +72,8 @@ export class View extends TreeNode {
 
   /** The screen's own part of the construction: creates its data maps and binds its handlers. */
   onBuild?(): void
-  onLoad?(options: OpenOptions): unknown
+  /** Each screen says itself with which options it is opened. */
+  onLoad?(options: never): unknown
   /** May keep the screen open by answering false. */
   onClose?(info: unknown): unknown
   onMessage?(message: unknown): unknown
@@ -123,7 +124,7 @@ export class View extends TreeNode {
     for (const child of this.elements) child.bindData?.()
     this.app.acs?.applyRules(this)
     // The screen is shown at once, while it still loads.
-    inBackground(this.app, () => this.onLoad?.(options ?? {}))
+    inBackground(this.app, () => this.onLoad?.((options ?? {}) as never))
   }
 
   /** Adds a node that the screen makes itself, such as a data map. */

@@ -19,12 +19,6 @@ interface Options {
   readonly ruolo?: number
 }
 
-declare module '../navigation/screens' {
-  interface Screens {
-    Login: Options
-  }
-}
-
 /** The answer of the social network. */
 interface FacebookStatus {
   readonly status: string
@@ -78,8 +72,7 @@ export class Login extends screenOf('Login', {
   private fromCarrello = false
   private ruolo: number = vlRuolo.Cliente
 
-  override onLoad(options: unknown): void {
-    const { fromCarrello = false, ruolo = vlRuolo.Cliente } = options as Options
+  override onLoad({ fromCarrello = false, ruolo = vlRuolo.Cliente }: Options): void {
     this.fromCarrello = fromCarrello
     this.ruolo = ruolo
     const isMerchant = ruolo === vlRuolo.Esercente

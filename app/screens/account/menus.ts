@@ -12,13 +12,6 @@ import { showConfirmMessage } from '../shared/messages'
 import { showPicture } from '../shared/pictures'
 import { topBar } from '../shared/topBar'
 
-declare module '../navigation/screens' {
-  interface Screens {
-    MenuAccountUtente: object
-    MenuAccountEsercente: object
-  }
-}
-
 const USCIRE = { t: 'Sei sicuro di voler effettuare il logout?' }
 
 const entry = (iconName: string, name: string, color: 'danger' | null = null) =>

@@ -13,13 +13,6 @@ import { formField, pressWithEnter, passwordField, togglePassword } from '../sha
 import { showMessage, whileWaiting } from '../shared/messages'
 import { closeBar, topBar } from '../shared/topBar'
 
-declare module '../navigation/screens' {
-  interface Screens {
-    RecuperaPassword: object
-    CambiaPassword: object
-  }
-}
-
 const INVIO = { t: 'Invio email in corso...' }
 const INVIATA = { t: "E' stata inviata una mail con le credenziali di accesso all'indirizzo: " }
 const SALVATAGGIO = { t: 'Salvataggio in corso...' }

@@ -13,13 +13,6 @@ import { formField } from '../shared/forms'
 import * as record from '../shared/recordForm'
 import { topBar } from '../shared/topBar'
 
-declare module '../navigation/screens' {
-  interface Screens {
-    MieiDatiCli: object
-    MieiDatiEse: object
-  }
-}
-
 const SENZA_TELEFONO = 'Inserire il numero di telefono'
 
 const NAMES = {

@@ -31,12 +31,6 @@ interface Options {
   readonly fromCarrello?: boolean
 }
 
-declare module '../navigation/screens' {
-  interface Screens {
-    Registrazione: Options
-  }
-}
-
 const IN_CORSO = { t: 'Registrazione in corso...' }
 const DIVERSE = { t: 'Le password non coincidono' }
 const REGOLA =
@@ -99,11 +93,11 @@ export class Registrazione extends screenOf('Registrazione', {
     this.fields = new RecordForm(this, Cliente, this.page.content.form, FIELDS)
   }
 
-  override async onLoad(options: unknown): Promise<void> {
+  override async onLoad({ fromCarrello = false }: Options): Promise<void> {
     const { app } = this
     const { form, btnRegistrati, cntPrivacy } = this.page.content
     const actions = new Actions(app)
-    this.fromCarrello = (options as Options).fromCarrello ?? false
+    this.fromCarrello = fromCarrello
     const cliente = newCustomer(app)
     this.cliente = cliente
     this.fields.edit(cliente)

@@ -9,12 +9,6 @@ import { Actions } from '../shared/actions'
 import { listOn } from '../shared/rows'
 import { topBar } from '../shared/topBar'
 
-declare module '../navigation/screens' {
-  interface Screens {
-    CategorieNegozio: object
-  }
-}
-
 export class CategorieNegozio extends screenOf('CategorieNegozio', {
   page: page({
     className: 'in-columns',

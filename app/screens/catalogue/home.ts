@@ -38,12 +38,6 @@ import { listOn } from '../shared/rows'
 import { searchField } from '../shared/searchField'
 import { loadBanner, loadHomeRows } from './homeRows'
 
-declare module '../navigation/screens' {
-  interface Screens {
-    Home: object
-  }
-}
-
 const CARICAMENTO = { t: 'Caricamento dati...' }
 /** Milliseconds until the next banner comes. */
 const BANNER_TIME = 4000

@@ -22,12 +22,6 @@ interface Options {
   readonly strSearch?: string
 }
 
-declare module '../navigation/screens' {
-  interface Screens {
-    NegoziLista: Options
-  }
-}
-
 const CARICAMENTO = { t: 'Caricamento negozi in corso..' }
 
 export class NegoziLista extends screenOf('NegoziLista', {
@@ -89,8 +83,7 @@ export class NegoziLista extends screenOf('NegoziLista', {
     })
   }
 
-  override async onLoad(options: unknown): Promise<void> {
-    const { objCat, strSearch } = (options ?? {}) as Options
+  override async onLoad({ objCat, strSearch }: Options): Promise<void> {
     const { txtDescrizioneCat, cntNoData } = this.page.content
     if (objCat) this.page.header.navbar.title.innerText = objCat.Titolo ?? ''
     txtDescrizioneCat.visible = Boolean(objCat?.Descrizione)

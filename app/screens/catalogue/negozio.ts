@@ -34,12 +34,6 @@ interface Options {
 }
 import { BACK } from '../shared/topBar'
 
-declare module '../navigation/screens' {
-  interface Screens {
-    Negozio: Options
-  }
-}
-
 const CARICAMENTO = { t: 'Caricamento dati...' }
 
 export class Negozio extends screenOf('Negozio', {
@@ -127,8 +121,7 @@ export class Negozio extends screenOf('Negozio', {
     )
   }
 
-  override async onLoad(options: unknown): Promise<void> {
-    const { obj: shop } = options as Options
+  override async onLoad({ obj: shop }: Options): Promise<void> {
     this.shop = shop
     const { picture, address } = this.page.content.attivita
     picture.lblNomeAttivita.innerText = shop.Nome ?? ''

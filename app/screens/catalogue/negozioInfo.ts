@@ -25,12 +25,6 @@ interface Options {
   readonly objLin: NegozioLingua | null
 }
 
-declare module '../navigation/screens' {
-  interface Screens {
-    NegozioInfo: Options
-  }
-}
-
 const CARICAMENTO = { t: 'Caricamento dati...' }
 const COSTO_FISSO = { t: 'Sarà aggiunto un costo fisso di @fisso €' }
 const PER_ORDINI = { t: 'Per ordini da @da a @a €' }
@@ -140,8 +134,7 @@ export class NegozioInfo extends screenOf('NegozioInfo', {
     )
   }
 
-  override async onLoad(options: unknown): Promise<void> {
-    const { objNeg, objLin } = options as Options
+  override async onLoad({ objNeg, objLin }: Options): Promise<void> {
     this.showShop(objNeg)
     if (objLin) this.showTexts(objNeg, objLin)
     this.onBack()

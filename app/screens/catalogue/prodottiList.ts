@@ -26,12 +26,6 @@ interface Options {
   readonly objCat: VCategoriaProdotto
 }
 
-declare module '../navigation/screens' {
-  interface Screens {
-    ProdottiList: Options
-  }
-}
-
 const CARICAMENTO = { t: 'Caricamento dati...' }
 /** The number of products in one request, and the number of rows that the list shows at first and then adds. */
 const PAGE = 100
@@ -137,8 +131,7 @@ export class ProdottiList extends screenOf('ProdottiList', {
     this.prodotti.onNextPage = ({ limit }) => this.loadMore(limit)
   }
 
-  override async onLoad(options: unknown): Promise<void> {
-    const { objNeg, objCat } = options as Options
+  override async onLoad({ objNeg, objCat }: Options): Promise<void> {
     this.negozio = objNeg
     this.categoria = objCat
     this.page.header.navbar.title.innerText = objCat.Descrizione ?? ''

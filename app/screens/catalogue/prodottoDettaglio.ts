@@ -40,12 +40,6 @@ interface Options {
   readonly objPro: VProdotto
 }
 
-declare module '../navigation/screens' {
-  interface Screens {
-    ProdottoDettaglio: Options
-  }
-}
-
 const CARICAMENTO = { t: 'Caricamento dati in corso..' }
 const MANCANO_OPZIONI = { t: 'Compila tutte le opzioni obbligatorie' }
 const MANCA_TESTO = { t: 'È necessario compilare il box per aggiungere al carrello' }
@@ -167,8 +161,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     )
   }
 
-  override async onLoad(options: unknown): Promise<void> {
-    const { objPro } = options as Options
+  override async onLoad({ objPro }: Options): Promise<void> {
     this.prodotto = objPro
     objPro.assignValue('Quantita', 1)
     objPro.assignValue('Totale', objPro.Prezzo)

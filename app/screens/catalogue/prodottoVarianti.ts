@@ -7,12 +7,6 @@ import type { VProdotto } from '../../data/catalogue/vProdotto'
 import { chooseSeveral } from '../shared/choice'
 import { chosenOptions, ProdottoDettaglio } from './prodottoDettaglio'
 
-declare module '../navigation/screens' {
-  interface Screens {
-    ProdottoVarianti: { readonly objPro: VProdotto }
-  }
-}
-
 export class ProdottoVarianti extends screenOf('ProdottoVarianti', {}, ProdottoDettaglio) {
   protected override get hasVariants(): boolean {
     return true

@@ -7,12 +7,6 @@ import { Indirizzo } from '../../data/accounts/indirizzo'
 import type { ChosenAddress } from '../../data/accounts/indirizzo'
 import { Main } from '../navigation/main'
 
-declare module '../navigation/screens' {
-  interface Screens {
-    SplashHome: object
-  }
-}
-
 export class SplashHome extends screenOf('SplashHome', {
   page: page({
     children: {

@@ -24,14 +24,6 @@ import { callNumber, openDirections } from '../shared/outside'
 import { pictureOf } from '../shared/pictures'
 import { topBar } from '../shared/topBar'
 
-declare module '../navigation/screens' {
-  interface Screens {
-    Info: object
-    Contatti: object
-    Condividi: object
-  }
-}
-
 const CARICAMENTO = { t: 'Caricamento dati...' }
 const CONDIVIDI = { t: "Condividi l'app" }
 const NIENTE = '-'

@@ -34,13 +34,6 @@ interface Options {
   readonly modal?: boolean
 }
 
-declare module '../navigation/screens' {
-  interface Screens {
-    OrariConsegna: object
-    PrivacyCondizioni: Options
-  }
-}
-
 const CARICAMENTO = { t: 'Caricamento dati...' }
 const ATTENZIONE = { t: 'Attenzione' }
 const NON_INSERITA = { t: 'Privacy non inserita' }
@@ -146,8 +139,7 @@ export class PrivacyCondizioni extends screenOf('PrivacyCondizioni', {
 }) {
   private texts: AppTesto | undefined
 
-  override async onLoad(options: unknown): Promise<void> {
-    const { objAppTesto, modal = false } = (options ?? {}) as Options
+  override async onLoad({ objAppTesto, modal = false }: Options): Promise<void> {
     const { navbar } = this.page.header
     navbar.backButton = !modal
     navbar.buttons.visible = modal

@@ -14,12 +14,6 @@ import { showToast } from '../shared/messages'
 import { listOn } from '../shared/rows'
 import { topBar } from '../shared/topBar'
 
-declare module '../navigation/screens' {
-  interface Screens {
-    CouponLista: object
-  }
-}
-
 const CARICAMENTO = { t: 'Caricamento coupon in corso..' }
 const COPIATO = { t: "Codice coupon copiato negli appunti. Incollalo nell'apposito spazio nel carrello" }
 

@@ -14,13 +14,6 @@ import { showPicture } from '../shared/pictures'
 import { listOn } from '../shared/rows'
 import { topBar } from '../shared/topBar'
 
-declare module '../navigation/screens' {
-  interface Screens {
-    FidelityCard: object
-    StoricoPunti: object
-  }
-}
-
 const CARICAMENTO = { t: 'Caricamento dati...' }
 const CARICAMENTO_STORICO = { t: 'Caricamento storico in corso..' }
 

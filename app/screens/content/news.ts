@@ -15,13 +15,6 @@ interface Options {
   readonly news: VNews
 }
 
-declare module '../navigation/screens' {
-  interface Screens {
-    NewsLista: object
-    NewsDettaglio: Options
-  }
-}
-
 const CARICAMENTO = { t: 'Caricamento news in corso..' }
 
 export class NewsLista extends screenOf('NewsLista', {
@@ -97,8 +90,7 @@ export class NewsDettaglio extends screenOf('NewsDettaglio', {
     },
   }),
 }) {
-  override onLoad(options: unknown): void {
-    const { news } = options as Options
+  override onLoad({ news }: Options): void {
     const { picture, InfoProdotto } = this.page.content
     const actions = new Actions(this.app)
     showPicture(picture, this.app, 'News', news.Immagine1)

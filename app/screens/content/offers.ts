@@ -11,12 +11,6 @@ import { showPicture } from '../shared/pictures'
 import { listOn } from '../shared/rows'
 import { topBar } from '../shared/topBar'
 
-declare module '../navigation/screens' {
-  interface Screens {
-    OfferteLista: object
-  }
-}
-
 const CARICAMENTO = { t: 'Caricamento offerte in corso..' }
 
 export class OfferteLista extends screenOf('OfferteLista', {

@@ -1,11 +1,15 @@
-// The app's screens by name, with the options that each is opened with. Every screen adds itself here. So screens can
-// open each other without importing each other.
+// The names by which screens open each other without importing each other, and the options of each: those of its `onLoad`.
 
-/** `declare module './screens' { interface Screens { Negozio: { obj: Negozio } } }` */
-// oxlint-disable-next-line typescript/no-empty-object-type
-export interface Screens {}
+import type * as firstScreens from '../firstScreens'
+import type * as laterScreens from '../laterScreens'
 
-export type ScreenName = keyof Screens
+type First = typeof firstScreens
+type Later = typeof laterScreens
+
+/** The compiler names this type to whoever opens a screen that neither list has. */
+interface ListedScreens extends First, Later {}
+
+export type ScreenName = keyof ListedScreens
 
 export interface PushOptions {
   /** Opens the screen in a dialog over the page. */
@@ -15,9 +19,14 @@ export interface PushOptions {
   animate?: boolean
 }
 
-/** The arguments for opening a screen: its options, or nothing if it has none. */
-export type OptionsOf<Name extends ScreenName> = keyof Screens[Name] extends never
+type Load<Name extends ScreenName> = NonNullable<InstanceType<ListedScreens[Name]>['onLoad']>
+
+/** What the screen wants to know. */
+type Asked<Name extends ScreenName> = Load<Name> extends (options: infer Options) => void ? Options : never
+
+/** The arguments for opening a screen. One without `onLoad` has no options. */
+export type OptionsOf<Name extends ScreenName> = [Asked<Name>] extends [never]
   ? [options?: PushOptions]
-  : object extends Screens[Name]
-    ? [options?: Screens[Name] & PushOptions]
-    : [options: Screens[Name] & PushOptions]
+  : object extends Asked<Name>
+    ? [options?: Asked<Name> & PushOptions]
+    : [options: Asked<Name> & PushOptions]

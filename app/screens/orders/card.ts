@@ -21,12 +21,6 @@ import { Actions } from '../shared/actions'
 import { showMessage, whileWaiting } from '../shared/messages'
 import { topBar } from '../shared/topBar'
 
-declare module '../navigation/screens' {
-  interface Screens {
-    CartaDiCredito: object
-  }
-}
-
 /** What the checkout gets from this screen. */
 export interface NewCard {
   readonly confermata: true

@@ -16,12 +16,6 @@ import { OpenOrders, openOrders } from './openOrders'
 import { orderRow, showOrderRow } from './orderRow'
 import { band } from './parts'
 
-declare module '../navigation/screens' {
-  interface Screens {
-    MieiOrdini: object
-  }
-}
-
 const CARICAMENTO = { t: 'Caricamento ordini in corso..' }
 const VUOTO = 'In questa pagina potrai visualizzare tutti i tuoi ordini.'
 const NAVIGA = "<br><br>Naviga all'interno dell'app per trovare quel che cerchi"

@@ -9,12 +9,6 @@ import { showMessage, whileWaiting } from '../shared/messages'
 import { topBar } from '../shared/topBar'
 import type { NewCard } from './card'
 
-declare module '../navigation/screens' {
-  interface Screens {
-    BckCarteDiCredito: object
-  }
-}
-
 const CARICAMENTO = { t: 'Caricamento dati...' }
 const ATTENDI = { t: 'Un momento...' }
 const NESSUNA = 'Nessuna carta di credito disponibile'

@@ -30,12 +30,6 @@ import { formField } from './forms'
 import { showMessage } from './messages'
 import { BACK } from './topBar'
 
-declare module '../navigation/screens' {
-  interface Screens {
-    GoogleMaps: ChosenAddress
-  }
-}
-
 const NON_TROVATO = { t: "Impossibile recuperare l'indirizzo" }
 const RICERCA = { t: 'Ricerca posizione...' }
 const SILENZIO = {
@@ -130,11 +124,10 @@ export class GoogleMaps extends screenOf('GoogleMaps', {
   private lookup: Promise<boolean> | undefined
   private isSilent = false
 
-  override async onLoad(options: unknown): Promise<void> {
+  override async onLoad({ objIndirizzo }: ChosenAddress): Promise<void> {
     const { app } = this
     const { header: top, footer: foot, content: middle } = this.page
     const { search, btnGps, map: shown } = middle.finder
-    const { objIndirizzo } = options as ChosenAddress
     const actions = new Actions(app)
     search.field.onFilter = () => this.suggest()
     search.field.onChange = () => this.find(plainText(search.field.value ?? ''))

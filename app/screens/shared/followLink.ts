@@ -8,7 +8,7 @@ import { VCategoriaProdotto } from '../../data/catalogue/categoriaProdotto'
 import { VProdotto } from '../../data/catalogue/vProdotto'
 import { Negozio } from '../../data/shops/negozio'
 import { Main } from '../navigation/main'
-import type { ScreenName, Screens } from '../navigation/screens'
+import type { OptionsOf, ScreenName } from '../navigation/screens'
 import { showMessage } from './messages'
 
 /** `Tipo`: one of `vlTipoCollegamento`. It tells what `Link` contains. */
@@ -20,7 +20,7 @@ export interface Collegamento {
 /** Opens the link. False when its destination no longer exists. */
 type Follow = (session: Session, link: string) => Promise<boolean> | boolean
 
-type OpenByItself = { [Name in ScreenName]: object extends Screens[Name] ? Name : never }[ScreenName]
+type OpenByItself = { [Name in ScreenName]: [] extends OptionsOf<Name> ? Name : never }[ScreenName]
 
 const SCOMPARSO = { t: 'Quello che cerchi non è più disponibile' }
 

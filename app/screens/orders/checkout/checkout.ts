@@ -34,12 +34,6 @@ import { design } from './design'
 import { Extras } from './extras'
 import { sendOrder } from './sending'
 
-declare module '../../navigation/screens' {
-  interface Screens {
-    Carrello: object
-  }
-}
-
 const ATTENDI = { t: 'Un momento...' }
 const ELIMINARE = { t: 'Eliminare dal carrello il prodotto <b>@nome</b>?' }
 const VUOTO = { t: 'Il carrello è vuoto' }

@@ -24,12 +24,6 @@ interface Options {
   readonly bMyOrder?: boolean
 }
 
-declare module '../../navigation/screens' {
-  interface Screens {
-    ThankYouPage: Options
-  }
-}
-
 const DI_ORDINE = {
   title: 'Ordine completato!!!',
   sent: 'Il tuo ordine è stato inviato correttamente!',
@@ -78,8 +72,7 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     cntClose.btnClose.onClick = () => this.leave()
   }
 
-  override async onLoad(options: unknown): Promise<void> {
-    const { objOrd: ordine, bMyOrder = false } = options as Options
+  override async onLoad({ objOrd: ordine, bMyOrder = false }: Options): Promise<void> {
     const { header: top, content: shown } = this.page
     if (bMyOrder) this.ordine = ordine.Codice
     top.navbar.backButton = bMyOrder
