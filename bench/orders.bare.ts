@@ -4,9 +4,9 @@ import { randomUUID } from 'node:crypto'
 import type pg from 'pg'
 import { calculateAmounts, earnedPoints } from '../app/data/orders/checkout/amounts'
 import type { OrderChoices } from '../app/data/orders/checkout/orderRequest'
-import type { DatiCoupon } from '../app/data/promotions/regoleCoupon'
-import { controllaCoupon } from '../app/data/promotions/regoleCoupon'
-import type { Scaglione } from '../app/data/shops/costoConsegna'
+import type { CouponData } from '../app/data/promotions/couponRules'
+import { checkCoupon } from '../app/data/promotions/couponRules'
+import type { AmountTier } from '../app/data/shops/deliveryCost'
 import { toCents } from '../app/library/money'
 
 export interface BareCustomer {
@@ -33,7 +33,7 @@ interface Profile {
   FidelitySoglia: string
 }
 
-interface StoredCoupon extends DatiCoupon {
+interface StoredCoupon extends CouponData {
   Codice: string
 }
 
@@ -71,7 +71,7 @@ export async function placeBareOrder(
       'select * from "NegozioTipoConsegna" where "Codice" = $1',
       scelte.IDNegozioTipoConsegna,
     )
-    const scaglioni = await query<Scaglione>(
+    const scaglioni = await query<AmountTier>(
       'select * from "Scaglione" where "IDNegozioTipoConsegna" = $1',
       scelte.IDNegozioTipoConsegna,
     )
@@ -82,7 +82,7 @@ export async function placeBareOrder(
     )
     const totali = righe.map(({ Totale }) => toCents(Number(Totale)))
     const uso = { codice: scelte.CodCoupon, utente: IDUtente, subTotale: totali.reduce((a, b) => a + b, 0) }
-    if (!controllaCoupon(coupon, uso).EsitoBool) throw new Error('No coupon')
+    if (!checkCoupon(coupon, uso).EsitoBool) throw new Error('No coupon')
     const { subTotale, sconto, consegna, totale } = calculateAmounts({
       lines: totali,
       coupon,

@@ -11,7 +11,7 @@ import type { DescribedOption } from '../data/catalogue/productPrice'
 import type { VProdotto } from '../data/catalogue/vProdotto'
 import { Carrello } from '../data/orders/cart/carrello'
 import { fillLine, isToReserve } from '../data/orders/cart/cartLines'
-import { chiusuraInCorso, NEGOZIO_CHIUSO } from '../data/shops/apertura'
+import { currentClosure, NEGOZIO_CHIUSO } from '../data/shops/opening'
 import type { ChiusuraNegozio } from '../data/shops/chiusuraNegozio'
 import { Negozio } from '../data/shops/negozio'
 import { newCheckout } from './checkout'
@@ -176,7 +176,7 @@ async function add(
 
 async function closureOf(session: Session, shop: Negozio): Promise<ChiusuraNegozio | undefined> {
   if (!session.appAttiva?.MdlChiusura) return undefined
-  return chiusuraInCorso([...(await shop.collChiusureAttive.load())])
+  return currentClosure([...(await shop.collChiusureAttive.load())])
 }
 
 function wishOf({ IDUtente, IDProdotto, Quantita, Scelte, TestoBundle }: Carrello): string {

@@ -3,7 +3,7 @@
 import type { Collection, Session } from '../../runtime'
 import type { Indirizzo } from '../data/accounts/indirizzo'
 import { Negozio } from '../data/shops/negozio'
-import type { Cerchio } from '../data/shops/zone'
+import type { Circle } from '../data/shops/zones'
 
 const COOKIE = 'objIndVyk'
 const DAYS = 999
@@ -14,7 +14,7 @@ export function keepPlace(session: Session, place: Indirizzo): void {
 }
 
 /** The surroundings of the customer's place in which the app shows shops. */
-export function surroundings({ appAttiva, objIndirizzoPindaro: place }: Session): Cerchio {
+export function surroundings({ appAttiva, objIndirizzoPindaro: place }: Session): Circle {
   return {
     Raggio: appAttiva?.Raggio ?? 0,
     Lat: place?.Latitudine ?? Number.NaN,

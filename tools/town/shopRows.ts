@@ -1,7 +1,7 @@
 // The shops with everything that belongs to them: texts, categories, tags, kinds of delivery with their costs, hours,
 // closures, zones.
 
-import { costoMinimo } from '../../app/data/shops/costoConsegna'
+import { lowestCost } from '../../app/data/shops/deliveryCost'
 import { startOfDay } from '../../app/library/dates'
 import { vlPathFiles, vlTipoConsegna } from '../../app/valueLists/app'
 import { addressAt } from './addresses'
@@ -127,7 +127,7 @@ function addDeliveries(rows: Rows, shop: Shop, IDNegozio: string): void {
       Attivo: TipoConsegna === Prenotazione ? shop.takesBookingsOnly === true : !shop.takesBookingsOnly,
       CostoFisso,
       PercCommissione: 0,
-      ...costoMinimo({ tipo: { CostoFisso }, scaglioni, scaglioniDistanza }),
+      ...lowestCost({ tipo: { CostoFisso }, scaglioni, scaglioniDistanza }),
     })
     const owner = { IDNegozioTipoConsegna, IDNegozio, TipoConsegna }
     for (const tier of scaglioni) rows.add('Scaglione', `${shop.name} ${tier.DaEuro}`, { ...owner, ...tier })

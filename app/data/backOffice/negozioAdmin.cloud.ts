@@ -9,16 +9,16 @@ import { Esercente } from '../accounts/esercente'
 import { createProfile } from '../accounts/createProfile.cloud'
 import { Appl } from '../tenants/appl'
 import { textForUser } from '../base/texts'
-import { testiCompleti } from '../shops/controlliNegozio'
-import { consegnaGratuita, costoMinimo } from '../shops/costoConsegna'
-import { consegnaAdesso } from '../shops/fasceOrarie'
-import { fasceServite } from '../shops/fasceServite.cloud'
+import { checkTexts } from '../shops/shopChecks'
+import { freeDelivery, lowestCost } from '../shops/deliveryCost'
+import { deliversNow } from '../shops/timeBands'
+import { servedBands } from '../shops/servedBands.cloud'
 import { VFasceOrarie } from '../shops/fasciaOraria'
 import type { Negozio } from '../shops/negozio'
 import type { NegozioLingua } from '../shops/negozioLingua'
 import { NegozioTipoConsegna } from '../shops/negozioTipoConsegna'
 import type { OrarioConsegnaNegozio } from '../shops/orarioConsegnaNegozio'
-import { caricaTariffa } from '../shops/tariffa.cloud'
+import { loadTariff } from '../shops/tariff.cloud'
 
 const ESERCENTE_GENERATO = { t: 'Esercente generato correttamente' }
 const ESERCENTE_A_MANO = {
@@ -48,7 +48,7 @@ export async function setScaglioneMinimo(tipo: NegozioTipoConsegna): Promise<voi
     scaglioni: [...scaglioni].filter(isKept),
     scaglioniDistanza: [...scaglioniDistanza].filter(isKept),
   }
-  Object.assign(tipo, costoMinimo(tariffa))
+  Object.assign(tipo, lowestCost(tariffa))
   if (!(await tipo.save())) throw new Error(tipo.getDocErrors())
 }
 
@@ -56,11 +56,8 @@ export async function getConsegnaGratuita(negozio: Negozio): Promise<Esito> {
   const { app: session, Codice: IDNegozio } = negozio
   const sought = { IDNegozio, Attivo: true, TipoConsegna: vlTipoConsegna.Domicilio }
   const [tipo] = await NegozioTipoConsegna.loadCollection(session, sought)
-  const tariffa = tipo && (await caricaTariffa(session, IDNegozio, tipo.Codice))
-  return consegnaGratuita(
-    tariffa ?? { tipo: null, scaglioni: [], scaglioniDistanza: [] },
-    translatorOf(session),
-  )
+  const tariffa = tipo && (await loadTariff(session, IDNegozio, tipo.Codice))
+  return freeDelivery(tariffa ?? { tipo: null, scaglioni: [], scaglioniDistanza: [] }, translatorOf(session))
 }
 
 export async function checkTipoConsegna(negozio: Negozio): Promise<boolean> {
@@ -69,7 +66,7 @@ export async function checkTipoConsegna(negozio: Negozio): Promise<boolean> {
 
 /** Whether the shop takes orders now. The answer is also stored in its record. */
 export async function canOrderNow(negozio: Negozio): Promise<boolean> {
-  const isOpen = consegnaAdesso(await fasceServite(negozio.app, negozio.Codice), inTown())
+  const isOpen = deliversNow(await servedBands(negozio.app, negozio.Codice), inTown())
   negozio.assignValue('bCanOrderNow', isOpen)
   return isOpen
 }
@@ -78,7 +75,7 @@ export async function canOrderNow(negozio: Negozio): Promise<boolean> {
 export async function checkRequiredFieldsNegozio(negozio: Negozio): Promise<Esito> {
   const app = await appOf(negozio)
   const testi = [...negozio.collTesto].find(({ IDLingua }) => IDLingua === app.IDLinguaDefault)
-  return testiCompleti(testi, translatorOf(negozio.app))
+  return checkTexts(testi, translatorOf(negozio.app))
 }
 
 /** Makes the account of the merchant who works for the shop. He gets his password by mail. */

@@ -43,6 +43,6 @@ export class VPremio extends languageView('ZOVIR.VPremio', tables.Premio, {
 }
 
 /** The sentence that tells customers how they get points. */
-export function regolaPunti(session: Session): string {
+export function pointsRule(session: Session): string {
   return translatorOf(session)(REGOLA, { soglia: session.appAttiva?.FidelitySoglia ?? 0 })
 }

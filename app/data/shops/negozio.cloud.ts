@@ -3,22 +3,22 @@
 import { cloudPart } from '../../../runtime'
 import { readCount, readKey } from '../../library/sent'
 import { Appl } from '../tenants/appl'
-import { getCollFasceOrarie } from './fasceServite.cloud'
+import { getCollFasceOrarie } from './servedBands.cloud'
 import { Negozio } from './negozio'
-import { seguiNegozio, validaNegozio } from './negozioSalvataggio.cloud'
-import { apertureDi, statoNegozi } from './statoNegozi.cloud'
-import { getNegoziSub } from './vicini.cloud'
+import { followShop, validateShop } from './negozioSaving.cloud'
+import { openingsOf, statesOfShops } from './shopStates.cloud'
+import { getNegoziSub } from './nearby.cloud'
 
 export const negozio = cloudPart(Negozio, {
   load: 'everybody',
-  onValidate: validaNegozio,
-  onSave: seguiNegozio,
+  onValidate: validateShop,
+  onSave: followShop,
   call: {
     stato: {
       by: 'everybody',
       async run(session, sent) {
         const codice = readKey(sent)
-        return (await statoNegozi(session, [codice])).get(codice)!
+        return (await statesOfShops(session, [codice])).get(codice)!
       },
     },
     sonoAperto: {
@@ -27,7 +27,7 @@ export const negozio = cloudPart(Negozio, {
         if (!(doNegozio instanceof Negozio) || !(doAppAttiva instanceof Appl))
           throw new Error('Only a shop of an app can be open')
         const codice = readKey(doNegozio.Codice)
-        const stato = (await apertureDi(session, [codice], doAppAttiva)).get(codice)!
+        const stato = (await openingsOf(session, [codice], doAppAttiva)).get(codice)!
         for (const [name, value] of Object.entries(stato)) doNegozio.assignValue(name, value)
         return doNegozio
       },

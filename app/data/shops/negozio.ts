@@ -5,15 +5,15 @@ import { onCloud } from '../../../runtime'
 import type { ListOf } from '../../../runtime'
 import { dataClass } from '../base/dataClass'
 import type { Appl } from '../tenants/appl'
-import type { Apertura } from './apertura'
+import type { Opening } from './opening'
 import type { VFasceOrarie } from './fasciaOraria'
 import { textsOf } from '../base/texts'
 import * as queries from './negozioQueries'
 import type { NegozioTipoConsegna } from './negozioTipoConsegna'
-import type { Cerchio } from './zone'
+import type { Circle } from './zones'
 
 /** What lists and pages show of a shop besides its record. */
-export interface StatoNegozio extends Apertura {
+export interface StatoNegozio extends Opening {
   /** The kinds of delivery that customers can choose now. */
   readonly TipiConsegna: readonly Pick<
     NegozioTipoConsegna,
@@ -53,26 +53,26 @@ export class Negozio extends dataClass(table, {
       orderBy: 'TipoConsegna',
     },
     ...textsOf('ZOVIR.NegozioLingua', NegozioLingua, 'IDNegozio'),
-    collScaglioni: { of: 'ZOVIR.Scaglione', orderBy: 'TipoConsegna', query: queries.scaglioni },
+    collScaglioni: { of: 'ZOVIR.Scaglione', orderBy: 'TipoConsegna', query: queries.amountTiers },
     collZoneConsegna: { of: 'ZOVIR.ZonaConsegna', keys: { IDNegozio: 'Codice' } },
     collTag: { of: 'ZOVIR.NegozioTag', keys: { IDNegozio: 'Codice' }, orderBy: 'Tag' },
     collCatProdotto: {
       of: 'ZOVIR.VCategoriaProdotto',
       keys: { IDNegozio: 'Codice' },
-      query: queries.categorieInLingua,
+      query: queries.translatedCategories,
     },
-    collCoupon: { of: 'ZOVIR.VCoupon', query: queries.couponInLingua },
+    collCoupon: { of: 'ZOVIR.VCoupon', query: queries.translatedCoupons },
     collScaglioniDistanza: {
       of: 'ZOVIR.ScaglioneDistanza',
       orderBy: 'TipoConsegna',
-      query: queries.scaglioniDistanza,
+      query: queries.distanceTiers,
     },
     collChiusure: { of: 'ZOVIR.ChiusuraNegozio', keys: { IDNegozio: 'Codice' } },
     /** Closures that aren't over yet. */
     collChiusureAttive: {
       of: 'ZOVIR.ChiusuraNegozio',
       keys: { IDNegozio: 'Codice' },
-      query: queries.chiusureAttive,
+      query: queries.openClosures,
     },
   },
   relations: [
@@ -96,7 +96,7 @@ export class Negozio extends dataClass(table, {
       ListOf<VFasceOrarie>
     >(),
     /** The active shops within the radius around a point, with their distances. */
-    getNegoziSub: onCloud<[objFilter: Cerchio & { readonly IDApp: string }], ListOf<Negozio>>(),
+    getNegoziSub: onCloud<[objFilter: Circle & { readonly IDApp: string }], ListOf<Negozio>>(),
   },
 }) {
   declare TipiConsegna: StatoNegozio['TipiConsegna'] | null

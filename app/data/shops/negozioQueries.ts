@@ -10,7 +10,7 @@ import { VCoupon } from '../promotions/coupon'
 import { narrowed, ofParent, select } from '../base/queries'
 
 /** All shops. Lists add their own conditions and order. */
-export function negozi(): { readonly shop: Source<typeof shops.Negozio>; readonly query: QueryObject } {
+export function shopsQuery(): { readonly shop: Source<typeof shops.Negozio>; readonly query: QueryObject } {
   const shop = source(shops.Negozio, 'N')
   const agency = source(Agenzia, 'A')
   const query = select({
@@ -21,12 +21,12 @@ export function negozi(): { readonly shop: Source<typeof shops.Negozio>; readonl
 }
 
 /** The tiers for the value of an order. */
-export function scaglioni(): QueryObject {
+export function amountTiers(): QueryObject {
   return tiers(source(shops.Scaglione, 'S'))
 }
 
 /** The tiers for the distance to the customer. */
-export function scaglioniDistanza(): QueryObject {
+export function distanceTiers(): QueryObject {
   return tiers(source(shops.ScaglioneDistanza, 'S'))
 }
 
@@ -40,7 +40,7 @@ function tiers(tier: Source<typeof shops.Scaglione> | Source<typeof shops.Scagli
   })
 }
 
-export function categorieInLingua(): QueryObject {
+export function translatedCategories(): QueryObject {
   const { master, text, query } = VCategoriaProdotto.viewQuery()
   return narrowed(query, {
     where: [ofParent(master.IDNegozio)],
@@ -48,12 +48,12 @@ export function categorieInLingua(): QueryObject {
   })
 }
 
-export function couponInLingua(): QueryObject {
+export function translatedCoupons(): QueryObject {
   const { master, query } = VCoupon.viewQuery()
   return narrowed(query, { where: [ofParent(master.IDNegozio)], order: [asc(master.ValiditaDal)] })
 }
 
-export function chiusureAttive(): QueryObject {
+export function openClosures(): QueryObject {
   const closure = source(shops.ChiusuraNegozio)
   return select({
     select: columnsIn(closure),

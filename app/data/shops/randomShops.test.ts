@@ -10,9 +10,9 @@ import { toCents } from '../../library/money'
 import { Ordine } from '../orders/ordine'
 import { readOrderChoices } from '../orders/checkout/orderRequest'
 import { Appl } from '../tenants/appl'
-import { chiusuraInCorso } from './apertura'
+import { currentClosure } from './opening'
 import { Negozio } from './negozio'
-import { inZona } from './zone'
+import { isInZone } from './zones'
 
 const SHOPS = 50
 const ZONE = process.env.TZ
@@ -120,7 +120,7 @@ test.each(['UTC', 'America/New_York'])(
       for (const { code, closed } of rows.slice(0, 10)) {
         const { collChiusureAttive } = shops.find(({ Codice }) => Codice === code)!
         const closures = [...(await collChiusureAttive.load({ reload: true }))]
-        expect(chiusuraInCorso(closures) !== undefined, `${code} ${moment}`).toBe(closed)
+        expect(currentClosure(closures) !== undefined, `${code} ${moment}`).toBe(closed)
       }
     }
   },
@@ -163,7 +163,7 @@ test('a shop delivers within its zone, whose northern and eastern borders belong
         const isInside =
           south! <= Latitudine && Latitudine < north! && west! <= Longitudine && Longitudine < east!
         expect(
-          inZona(zones, { Latitudine, Longitudine }),
+          isInZone(zones, { Latitudine, Longitudine }),
           `${Latitudine} ${Longitudine} in ${zones[0]!.FileXml}`,
         ).toBe(isInside)
       }

@@ -6,14 +6,14 @@ import { openAppCloud } from '../../../test/support/appCloud'
 import type { AppCloud } from '../../../test/support/appCloud'
 import { LAUNCHER } from '../../../tools/town/tenant'
 import { toCents } from '../../library/money'
-import { chiusuraInCorso } from './apertura'
-import { costoConsegna } from './costoConsegna'
+import { currentClosure } from './opening'
+import { deliveryCost } from './deliveryCost'
 import { FasciaOraria } from './fasciaOraria'
-import { fasceDelGiorno } from './fasceOrarie'
+import { bandsOfDay } from './timeBands'
 import { Negozio } from './negozio'
 import { OrarioConsegnaNegozio } from './orarioConsegnaNegozio'
 import { Scaglione, ScaglioneDistanza } from './scaglione'
-import { distanza, inZona } from './zone'
+import { distanceBetween, isInZone } from './zones'
 
 let cloud: AppCloud
 
@@ -37,8 +37,8 @@ test('a phone in New York works out what one in the town does', async () => {
     scaglioniDistanza: [...(await ScaglioneDistanza.loadCollection(phone, own))],
   }
   const station = { Latitudine: 44.499, Longitudine: 10.4914 }
-  const metri = distanza(vesuvio, station)
-  const fees = [24.99, 25].map((euro) => costoConsegna({ importo: toCents(euro), metri }, tariffa))
+  const metri = distanceBetween(vesuvio, station)
+  const fees = [24.99, 25].map((euro) => deliveryCost({ importo: toCents(euro), metri }, tariffa))
   expect([tipo!.TxtCostoMinimo, ...fees]).toEqual(['da € 0,50', 250, 50])
 
   const bands = [...(await FasciaOraria.loadCollection(phone, {}))]
@@ -47,15 +47,15 @@ test('a phone in New York works out what one in the town does', async () => {
     const { Dalle, Alle } = bands.find(({ Codice }) => Codice === IDFasciaOraria)!
     return { Giorno, Dalle, Alle }
   })
-  expect(fasceDelGiorno(served, 2, '2024-05-07 19:59')).toHaveLength(2)
-  expect(fasceDelGiorno(served, 1)).toEqual([])
+  expect(bandsOfDay(served, 2, '2024-05-07 19:59')).toHaveLength(2)
+  expect(bandsOfDay(served, 1)).toEqual([])
 
   const lanterna = await find('La Lanterna')
   await lanterna.collChiusureAttive.load()
   const closures = [...lanterna.collChiusureAttive]
   const last = closures[0]!.DataAl!
   const hours = (count: number): Date => new Date(last.getTime() + count * 3_600_000)
-  expect([-200, 22, 26].map((count) => chiusuraInCorso(closures, hours(count)) !== undefined)).toEqual([
+  expect([-200, 22, 26].map((count) => currentClosure(closures, hours(count)) !== undefined)).toEqual([
     false,
     true,
     false,
@@ -64,5 +64,5 @@ test('a phone in New York works out what one in the town does', async () => {
   const vicolo = await find('Al Vicolo Stretto')
   await vicolo.collZoneConsegna.load()
   const zone = [...vicolo.collZoneConsegna]
-  expect([inZona(zone, vicolo), inZona(zone, await find('Il Colle'))]).toEqual([true, false])
+  expect([isInZone(zone, vicolo), isInZone(zone, await find('Il Colle'))]).toEqual([true, false])
 })

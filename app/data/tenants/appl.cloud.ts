@@ -5,19 +5,19 @@ import { cloudPart } from '../../../runtime'
 import { readCount, readKey, readText } from '../../library/sent'
 import { deleteFiles, deleteTexts } from '../base/leftovers.cloud'
 import { pageOf } from '../base/queries'
-import { nelCerchio } from '../shops/vicini.cloud'
+import { inCircle } from '../shops/nearby.cloud'
 import { Appl } from './appl'
 import { AppTesto } from './appTesto'
-import { spegniModuli, validaApp } from './applAdmin.cloud'
+import { switchModulesOff, validateApp } from './applAdmin.cloud'
 import { elencoNegozi } from './elencoNegozi.cloud'
-import { cercaNegozi } from './ricercaNegozi.cloud'
+import { searchShops } from './shopSearch.cloud'
 import {
-  categorieAgenzia,
-  categorieNegozi,
-  categorieProdotti,
-  lingueDellApp,
-  prodotti,
-} from './vetrina.cloud'
+  categoriesOfAgency,
+  shopCategoriesOf,
+  productCategories,
+  languagesOfApp,
+  productsOf,
+} from './storefront.cloud'
 
 /** The app's own texts, with a picture to share. */
 export const appTesto = cloudPart(AppTesto, {
@@ -27,31 +27,31 @@ export const appTesto = cloudPart(AppTesto, {
 
 export const appl = cloudPart(Appl, {
   load: 'everybody',
-  onValidate: validaApp,
+  onValidate: validateApp,
   async onSave(app, phase) {
-    await spegniModuli(app, phase)
+    await switchModulesOff(app, phase)
     await deleteTexts(app, phase, app.collDelTesto)
     deleteFiles(app, phase, 'Appl', app.Codice, [app.Logo, app.Logo2])
   },
   call: {
     getCollLingua: {
       by: 'everybody',
-      run: (session, codeApp) => lingueDellApp(session, readText(codeApp)),
+      run: (session, codeApp) => languagesOfApp(session, readText(codeApp)),
     },
     getCollCatNeg: {
       by: 'everybody',
-      run: (session, codApp, codLingua) => categorieNegozi(session, readText(codApp), readText(codLingua)),
+      run: (session, codApp, codLingua) => shopCategoriesOf(session, readText(codApp), readText(codLingua)),
     },
     loadCatNegoziSub: {
       by: 'everybody',
       run: (session, codAgenzia, codLingua) =>
-        categorieAgenzia(session, readKey(codAgenzia), readText(codLingua)),
+        categoriesOfAgency(session, readKey(codAgenzia), readText(codLingua)),
     },
     elencoNegozi: { by: 'everybody', run: elencoNegozi },
     getCollNegozi: {
       by: 'everybody',
       run: (session, codApp, strSearch, codLingua) =>
-        cercaNegozi(session, {
+        searchShops(session, {
           IDApp: readText(codApp),
           IDLingua: readText(codLingua),
           testo: readText(strSearch),
@@ -61,7 +61,7 @@ export const appl = cloudPart(Appl, {
     getCollNegoziNew: {
       by: 'everybody',
       run: (session, maxResults, numOffset, codApp, strSearch, codLingua, codCategoria) =>
-        cercaNegozi(
+        searchShops(
           session,
           {
             IDApp: readText(codApp),
@@ -76,20 +76,20 @@ export const appl = cloudPart(Appl, {
     loadNegoziSub: {
       by: 'everybody',
       run: async (session, codApp, strSearch, codLingua, objFilter, codCategoria) => {
-        const trovati = await cercaNegozi(session, {
+        const trovati = await searchShops(session, {
           IDApp: readText(codApp),
           IDLingua: readText(codLingua),
           testo: readText(strSearch),
           IDCategoria: isNull(codCategoria) ? undefined : readKey(codCategoria),
           vende: false,
         })
-        return nelCerchio(session, trovati, objFilter)
+        return inCircle(session, trovati, objFilter)
       },
     },
     getCollCatProd: {
       by: 'everybody',
       run: (session, codNeg, codLingua, bAttivo, MdlPrenotabile) =>
-        categorieProdotti(session, readKey(codNeg), readText(codLingua), {
+        productCategories(session, readKey(codNeg), readText(codLingua), {
           attivi: bAttivo === true,
           prenotabili: MdlPrenotabile === true,
         }),
@@ -97,7 +97,7 @@ export const appl = cloudPart(Appl, {
     getCollProdotti: {
       by: 'everybody',
       run: (session, codCategoria, codLingua, maxResults, numOffset, strFiltro, bAttivo, MdlPrenotabile) =>
-        prodotti(
+        productsOf(
           session,
           readKey(codCategoria),
           readText(codLingua),

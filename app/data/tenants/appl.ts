@@ -4,7 +4,7 @@
 import { onCloud } from '../../../runtime'
 import type { ListOf } from '../../../runtime'
 import { App, AppTesto } from '../../tables/tenantTables'
-import { premiInLingua } from './applQueries'
+import { translatedPrizes } from './applQueries'
 import type { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
 import type { VProdotto } from '../catalogue/vProdotto'
 import { dataClass } from '../base/dataClass'
@@ -12,17 +12,17 @@ import { textsOf, textForUser } from '../base/texts'
 import type { AppTesto as Testo } from './appTesto'
 import type { VCategoriaNegozio } from '../shops/categoriaNegozio'
 import type { Negozio } from '../shops/negozio'
-import type { Cerchio } from '../shops/zone'
+import type { Circle } from '../shops/zones'
 import type { Lingua } from './lingua'
 
 type Maybe<T> = T | null | undefined
 
 /** Which shops a list shows. An empty filter gives all active ones. */
-export interface FiltroNegozi {
+export interface ShopFilter {
   readonly IDCategoria?: Maybe<string>
   /** A text that the shop or one of its products must contain. */
   readonly testo?: string
-  readonly cerchio?: Cerchio
+  readonly cerchio?: Circle
 }
 
 export class Appl extends dataClass(App, {
@@ -46,7 +46,7 @@ export class Appl extends dataClass(App, {
   },
   collections: {
     ...textsOf('ZOVIR.AppTesto', AppTesto, 'IDApp'),
-    collPremi: { of: 'ZOVIR.VPremio', query: premiInLingua },
+    collPremi: { of: 'ZOVIR.VPremio', query: translatedPrizes },
     collZonaConsegna: { of: 'ZOVIR.ZoneConsegnaApp', keys: { IDApp: 'Codice' } },
   },
   relations: [{ name: 'Fk_App_Lingua', class: 'ZOVIR.Lingua', keys: { IDLinguaDefault: 'Codice' } }],
@@ -58,7 +58,7 @@ export class Appl extends dataClass(App, {
     /** The categories in which an agency has shops. */
     loadCatNegoziSub: onCloud<[codAgenzia: string, codLingua: string], ListOf<VCategoriaNegozio>>(),
     /** The shops of a list with their present state, sorted by name. */
-    elencoNegozi: onCloud<[filtro: FiltroNegozi], ListOf<Negozio>>(),
+    elencoNegozi: onCloud<[filtro: ShopFilter], ListOf<Negozio>>(),
     /**
      * The shops that sell something now, sorted by name. `strSearch`: a text that the shop or one of its products must
      * contain.
@@ -82,7 +82,7 @@ export class Appl extends dataClass(App, {
         codApp: string,
         strSearch: Maybe<string>,
         codLingua: string,
-        objFilter: Cerchio,
+        objFilter: Circle,
         codCategoria?: Maybe<string>,
       ],
       ListOf<Negozio>

@@ -29,7 +29,7 @@ const GESTORE_A_MANO = {
 const PERCENTUALI = ['PercDelivery', 'PercTakeAway', 'PercPrenotazione'] as const
 
 /** Checks the app. A new one without a code gets the next free code. */
-export async function validaApp(app: Appl, reason: ValidationReason): Promise<void> {
+export async function validateApp(app: Appl, reason: ValidationReason): Promise<void> {
   if (reason !== 'save' || app.deleted) return
   const { app: session } = app
   const translate = translatorOf(session)
@@ -56,16 +56,16 @@ const CON_IL_MODULO = {
   MdlWhatsapp: [],
 } as const
 
-export async function spegniModuli(app: Appl, phase: SavePhase): Promise<void> {
+export async function switchModulesOff(app: Appl, phase: SavePhase): Promise<void> {
   if (phase !== 'beforeSave' || app.deleted || !(app.inserted || app.updated)) return
   const isSwitchedOff = (name: keyof typeof CON_IL_MODULO): boolean =>
     !app[name] && (app.inserted || app.originalValues?.has(name) === true)
   for (const [name, switches] of Object.entries(CON_IL_MODULO))
     if (isSwitchedOff(name as keyof typeof CON_IL_MODULO)) for (const column of switches) app[column] = false
-  if (isSwitchedOff('MdlWhatsapp')) await toglieProdottiWhatsapp(app)
+  if (isSwitchedOff('MdlWhatsapp')) await removeWhatsappProducts(app)
 }
 
-async function toglieProdottiWhatsapp({ app: session, Codice }: Appl): Promise<void> {
+async function removeWhatsappProducts({ app: session, Codice }: Appl): Promise<void> {
   const product = source(catalogue.Prodotto, 'P')
   const shop = source(shops.Negozio, 'N')
   const products = await loadSelected(

@@ -4,14 +4,14 @@ import { isRecord } from '../../../common/values'
 import type { Collection, Session } from '../../../runtime'
 import { readKey, readText } from '../../library/sent'
 import { Negozio } from '../shops/negozio'
-import { statoNegozi } from '../shops/statoNegozi.cloud'
-import { nelCerchio } from '../shops/vicini.cloud'
-import { cercaNegozi } from './ricercaNegozi.cloud'
+import { statesOfShops } from '../shops/shopStates.cloud'
+import { inCircle } from '../shops/nearby.cloud'
+import { searchShops } from './shopSearch.cloud'
 
-/** `filtro`: a `FiltroNegozi`, as a phone has sent it. */
+/** `filtro`: a `ShopFilter`, as a phone has sent it. */
 export async function elencoNegozi(session: Session, filtro: unknown): Promise<Collection<Negozio>> {
-  const negozi = await trovaNegozi(session, isRecord(filtro) ? filtro : {})
-  const stati = await statoNegozi(
+  const negozi = await findShops(session, isRecord(filtro) ? filtro : {})
+  const stati = await statesOfShops(
     session,
     Array.from(negozi, ({ Codice }) => Codice!),
   )
@@ -20,7 +20,7 @@ export async function elencoNegozi(session: Session, filtro: unknown): Promise<C
   return negozi
 }
 
-async function trovaNegozi(
+async function findShops(
   session: Session,
   filtro: Readonly<Record<string, unknown>>,
 ): Promise<Collection<Negozio>> {
@@ -33,12 +33,12 @@ async function trovaNegozi(
       { IDApp, Attivo: true, ...(IDCategoria && { IDCategoria }) },
       { orderBy: 'Nome' },
     )
-  const trovati = await cercaNegozi(session, {
+  const trovati = await searchShops(session, {
     IDApp,
     IDLingua: session.utente?.IDLinguaApp ?? '',
     testo,
     IDCategoria,
     vende: !filtro.cerchio,
   })
-  return filtro.cerchio ? nelCerchio(session, trovati, filtro.cerchio) : trovati
+  return filtro.cerchio ? inCircle(session, trovati, filtro.cerchio) : trovati
 }

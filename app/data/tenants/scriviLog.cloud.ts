@@ -20,8 +20,9 @@ export function scriviLog(
 ): Promise<void> {
   return new Promise((resolve) => {
     inBackground(session, async () => {
-      const failure = await scrivi(session, tipo, oggetto, descrizione)
-      const again = failure && (await scrivi(session, vlTipoLog.ServerSession, 'ex scriviLog | ', failure))
+      const failure = await writeEntry(session, tipo, oggetto, descrizione)
+      const again =
+        failure && (await writeEntry(session, vlTipoLog.ServerSession, 'ex scriviLog | ', failure))
       if (again) session.application.log('WARN', `The diary can't be written: ${again}`, 'diary')
       resolve()
     })
@@ -39,7 +40,7 @@ export function scriviLogApp(session: Session, oggetto: string, descrizione: str
 }
 
 /** Writes the entry. Gives the error, if there was one. */
-async function scrivi(
+async function writeEntry(
   session: Session,
   Tipo: number,
   Oggetto: string,

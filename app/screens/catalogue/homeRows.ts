@@ -5,7 +5,7 @@ import type { Collection, Session } from '../../../runtime'
 import { deserializeObject, serializeObject } from '../../../runtime/channel/taggedValues'
 import { shopsAround } from '../../session/place'
 import { VBanner } from '../../data/promotions/banner'
-import { loadInCorso } from '../../data/promotions/inCorso'
+import { loadCurrent } from '../../data/promotions/current'
 import type { VCategoriaNegozio } from '../../data/shops/categoriaNegozio'
 import { Negozio } from '../../data/shops/negozio'
 import { Appl } from '../../data/tenants/appl'
@@ -29,7 +29,7 @@ export async function loadHomeRows(session: Session): Promise<HomeRows> {
 
 export async function loadBanner(session: Session): Promise<Collection<VBanner> | undefined> {
   return session.appAttiva?.MdlBanner && !session.closeBanner
-    ? loadInCorso(session, VBanner, { Attiva: true })
+    ? loadCurrent(session, VBanner, { Attiva: true })
     : undefined
 }
 

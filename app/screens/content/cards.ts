@@ -3,7 +3,7 @@
 import type { Session } from '../../../runtime'
 import { decodeHTML } from '../../library/texts'
 import { translatorOf } from '../../library/translation'
-import { loadInCorso } from '../../data/promotions/inCorso'
+import { loadCurrent } from '../../data/promotions/current'
 import { VNotifica } from '../../data/promotions/notifica'
 import { VOfferta } from '../../data/promotions/offerta'
 import { Ordine } from '../../data/orders/ordine'
@@ -39,7 +39,7 @@ export async function showOffer(session: Session): Promise<void> {
 /** Nobody has asked for it, so nobody reads that it can't come. */
 async function latestOffer(session: Session): Promise<VOfferta | undefined> {
   try {
-    return [...(await loadInCorso(session, VOfferta, { Attiva: true }))].at(-1)
+    return [...(await loadCurrent(session, VOfferta, { Attiva: true }))].at(-1)
   } catch (error) {
     session.dttobj.addWarning('', `The offer can't be shown: ${String(error)}`)
     return undefined

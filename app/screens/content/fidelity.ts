@@ -6,7 +6,7 @@ import { formatData } from '../../library/dates'
 import { formatNumToLocal } from '../../library/numbers'
 import { Utente } from '../../data/accounts/utente'
 import { PuntoOrdine } from '../../data/orders/puntoOrdine'
-import { regolaPunti, VPremio } from '../../data/promotions/premio'
+import { pointsRule, VPremio } from '../../data/promotions/premio'
 import { Actions } from '../shared/actions'
 import { emptyState, fillList, showLogo } from '../shared/emptyState'
 import { whileWaiting } from '../shared/messages'
@@ -81,7 +81,7 @@ export class FidelityCard extends screenOf('FidelityCard', {
     const { app } = this
     const { cntDesc, lblPremi, txtNoData } = this.page.content
     showLogo(app, cntDesc.imgLogo)
-    cntDesc.txtDescFidelity.innerText = regolaPunti(app)
+    cntDesc.txtDescFidelity.innerText = pointsRule(app)
     await this.actions.fill(this.page.content, () =>
       whileWaiting(app, CARICAMENTO, async () => {
         const [saldo, premi] = await Promise.all([Utente.getSaldoPunti(app), VPremio.inPalio(app)])

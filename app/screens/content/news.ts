@@ -2,7 +2,7 @@
 
 import { box, button, content, page, screenOf, text } from '../../../runtime'
 import type { Collection } from '../../../runtime'
-import { loadInCorso } from '../../data/promotions/inCorso'
+import { loadCurrent } from '../../data/promotions/current'
 import { VNews } from '../../data/promotions/news'
 import { Actions } from '../shared/actions'
 import { emptyState, fillList } from '../shared/emptyState'
@@ -59,7 +59,7 @@ export class NewsLista extends screenOf('NewsLista', {
   override async onLoad(): Promise<void> {
     const list = { rows: this.news, empty: this.page.content.cntNoNews, waiting: CARICAMENTO }
     await this.actions.fill(this.page.content, () =>
-      fillList(this.app, list, () => loadInCorso(this.app, VNews)),
+      fillList(this.app, list, () => loadCurrent(this.app, VNews)),
     )
   }
 }

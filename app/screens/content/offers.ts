@@ -3,7 +3,7 @@
 import { box, content, page, screenOf, text } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { formatData } from '../../library/dates'
-import { loadInCorso } from '../../data/promotions/inCorso'
+import { loadCurrent } from '../../data/promotions/current'
 import { VOfferta } from '../../data/promotions/offerta'
 import { Actions } from '../shared/actions'
 import { emptyState, fillList } from '../shared/emptyState'
@@ -61,7 +61,7 @@ export class OfferteLista extends screenOf('OfferteLista', {
   override async onLoad(): Promise<void> {
     const list = { rows: this.offerte, empty: this.page.content.cntNoOfferte, waiting: CARICAMENTO }
     await this.actions.fill(this.page.content, () =>
-      fillList(this.app, list, () => loadInCorso(this.app, VOfferta)),
+      fillList(this.app, list, () => loadCurrent(this.app, VOfferta)),
     )
   }
 }

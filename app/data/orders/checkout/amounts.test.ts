@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { randomNumbers } from '../../../../test/support/randomNumbers'
 import { toCents, toEuro } from '../../../library/money'
 import { vlTipoCoupon, vlTipoConsegna } from '../../../valueLists/app'
-import { controllaCoupon } from '../../promotions/regoleCoupon'
-import type { DatiCoupon } from '../../promotions/regoleCoupon'
+import { checkCoupon } from '../../promotions/couponRules'
+import type { CouponData } from '../../promotions/couponRules'
 import { percentFor, shareOfShop } from '../payment/fees'
 import { calculateAmounts, earnedPoints } from './amounts'
 import { priceLine } from '../cart/cartLines'
@@ -12,7 +12,7 @@ import { stateOfWhole } from '../orderState'
 const { Importo, Percentuale } = vlTipoCoupon
 const user = '0a6c1b1e-8f5e-4b0e-9c55-6f2a1f0f7a11'
 const now = new Date('2026-12-23T12:00Z')
-const coupon = (others: Partial<DatiCoupon>): DatiCoupon => ({
+const coupon = (others: Partial<CouponData>): CouponData => ({
   Usato: false,
   ValiditaDal: now,
   ValiditaAl: now,
@@ -95,7 +95,7 @@ test.each([
   [{ IDUtente: user.toUpperCase(), SpesaMinima: 20 }, ''],
 ])('a coupon with %o: %s', (values, Testo) => {
   const uso = { codice: 'ABC', utente: user, subTotale: 2000, now }
-  expect(controllaCoupon(values && coupon(values), uso)).toEqual({ EsitoBool: Testo === '', Testo })
+  expect(checkCoupon(values && coupon(values), uso)).toEqual({ EsitoBool: Testo === '', Testo })
 })
 
 test('points, and the shares of app and shop, are whole', () => {

@@ -1,9 +1,9 @@
 // The amounts of an order. All of them are in cents.
 
-import { costoConsegna } from '../../shops/costoConsegna'
-import type { Tariffa } from '../../shops/costoConsegna'
-import { valoreCoupon } from '../../promotions/regoleCoupon'
-import type { DatiCoupon } from '../../promotions/regoleCoupon'
+import { deliveryCost } from '../../shops/deliveryCost'
+import type { Tariff } from '../../shops/deliveryCost'
+import { couponValue } from '../../promotions/couponRules'
+import type { CouponData } from '../../promotions/couponRules'
 
 export interface Amounts {
   readonly subTotale: number
@@ -15,18 +15,18 @@ export interface Amounts {
 interface Ordered {
   readonly lines: readonly number[]
   /** A coupon that may be used. */
-  readonly coupon?: DatiCoupon | undefined
+  readonly coupon?: CouponData | undefined
   /** Nothing until a kind of delivery is chosen. */
-  readonly tariffa?: Tariffa | undefined
+  readonly tariffa?: Tariff | undefined
   readonly metri: number
 }
 
 /** A coupon only makes the goods cheaper. The delivery is priced by what the goods then cost. */
 export function calculateAmounts({ lines, coupon, tariffa, metri }: Ordered): Amounts {
   const subTotale = lines.reduce((sum, totale) => sum + totale, 0)
-  const sconto = coupon ? valoreCoupon(coupon, subTotale) : 0
+  const sconto = coupon ? couponValue(coupon, subTotale) : 0
   const importo = Math.max(0, subTotale - sconto)
-  const consegna = tariffa ? costoConsegna({ importo, metri }, tariffa) : 0
+  const consegna = tariffa ? deliveryCost({ importo, metri }, tariffa) : 0
   return { subTotale, sconto, consegna, totale: importo + consegna }
 }
 

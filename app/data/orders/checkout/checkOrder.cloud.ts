@@ -10,13 +10,13 @@ import { translatorOf } from '../../../library/translation'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import { productsOnSale } from '../../catalogue/onSale.cloud'
 import { VPremio } from '../../promotions/premio'
-import { chiusuraInCorso, NEGOZIO_CHIUSO } from '../../shops/apertura'
+import { currentClosure, NEGOZIO_CHIUSO } from '../../shops/opening'
 import { ChiusuraNegozio } from '../../shops/chiusuraNegozio'
-import { fasceOrdinabili } from '../../shops/fasceOrarie'
-import { fasceServite } from '../../shops/fasceServite.cloud'
+import { orderableBands } from '../../shops/timeBands'
+import { servedBands } from '../../shops/servedBands.cloud'
 import type { Negozio } from '../../shops/negozio'
 import { ZonaConsegna, ZoneConsegnaApp } from '../../shops/zonaConsegna'
-import { controllaDestinazione } from '../../shops/zone'
+import { checkDestination } from '../../shops/zones'
 import type { Appl } from '../../tenants/appl'
 import type { Cliente } from '../../accounts/cliente'
 import type { Carrello } from '../cart/carrello'
@@ -82,7 +82,7 @@ export async function checkOrder(
     checkProducts(session, lines),
     checkOpening(session, app, negozio, isReservation ? '' : scelte.Giorno),
     isReservation ? undefined : checkBand(session, negozio, scelte),
-    isDomicilio ? checkDestination(session, app, negozio, scelte) : undefined,
+    isDomicilio ? mustDeliverTo(session, app, negozio, scelte) : undefined,
   ])
   return { app, cliente, negozio, TipoConsegna, carta, premio }
 }
@@ -152,8 +152,8 @@ async function checkOpening(
   if (!app.MdlChiusura) return
   const translate = translatorOf(session)
   const chiusure = [...(await ChiusuraNegozio.loadCollection(session, { IDNegozio, Attivo: true }))]
-  if (chiusuraInCorso(chiusure)) throw new Refusal(translate(NEGOZIO_CHIUSO))
-  if (giorno && chiusuraInCorso(chiusure, giorno)) throw new Refusal(translate(FASCIA_PASSATA))
+  if (currentClosure(chiusure)) throw new Refusal(translate(NEGOZIO_CHIUSO))
+  if (giorno && currentClosure(chiusure, giorno)) throw new Refusal(translate(FASCIA_PASSATA))
 }
 
 async function checkBand(
@@ -162,12 +162,12 @@ async function checkBand(
   { Giorno, IDFasciaOraria }: OrderChoices,
 ): Promise<void> {
   const giorno = inTown(Giorno)
-  const offered = giorno.isValid() ? fasceOrdinabili(await fasceServite(session, Codice), giorno) : []
+  const offered = giorno.isValid() ? orderableBands(await servedBands(session, Codice), giorno) : []
   if (!offered.some((fascia) => sameKey(fascia.Codice, IDFasciaOraria)))
     throw new Refusal(translatorOf(session)(FASCIA_PASSATA))
 }
 
-async function checkDestination(
+async function mustDeliverTo(
   session: Session,
   app: Appl,
   { Codice: IDNegozio }: Negozio,
@@ -179,5 +179,5 @@ async function checkDestination(
   ])
   const { Latitudine, Longitudine, Raggio } = app
   const territorio = { Latitudine, Longitudine, Raggio, zone: [...zone] }
-  mustHold(controllaDestinazione(scelte, territorio, [...zoneNegozio], translatorOf(session)))
+  mustHold(checkDestination(scelte, territorio, [...zoneNegozio], translatorOf(session)))
 }

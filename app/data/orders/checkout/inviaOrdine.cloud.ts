@@ -18,7 +18,7 @@ import { vlTipoUtilizzo } from '../../../valueLists/app'
 import { Cliente } from '../../accounts/cliente'
 import { Utente } from '../../accounts/utente'
 import type { VCoupon } from '../../promotions/coupon'
-import { controllaCoupon } from '../../promotions/regoleCoupon'
+import { checkCoupon } from '../../promotions/couponRules'
 import { writeColumns } from '../../base/writeColumns.cloud'
 import { scriviLogApp } from '../../tenants/scriviLog.cloud'
 import type { Carrello } from '../cart/carrello'
@@ -256,7 +256,7 @@ async function useCoupon(session: Session, coupon: VCoupon): Promise<void> {
   )
   if (used === 1) return
   const uso = { codice: coupon.CodeCoupon ?? '', utente: undefined, subTotale: 0 }
-  throw new Refusal(controllaCoupon({ ...couponData(coupon), Usato: true }, uso, translatorOf(session)).Testo)
+  throw new Refusal(checkCoupon({ ...couponData(coupon), Usato: true }, uso, translatorOf(session)).Testo)
 }
 
 function couponData({ ValiditaDal, ValiditaAl, IDUtente, SpesaMinima, Tipo, Valore }: VCoupon) {

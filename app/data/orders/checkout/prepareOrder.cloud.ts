@@ -6,11 +6,11 @@ import type { Esito } from '../../../library/esitoFx'
 import { toCents, toEuro } from '../../../library/money'
 import { translatorOf } from '../../../library/translation'
 import { VCoupon } from '../../promotions/coupon'
-import { controllaCoupon } from '../../promotions/regoleCoupon'
+import { checkCoupon } from '../../promotions/couponRules'
 import { Negozio } from '../../shops/negozio'
 import type { NegozioTipoConsegna } from '../../shops/negozioTipoConsegna'
-import { caricaTariffa } from '../../shops/tariffa.cloud'
-import { distanza } from '../../shops/zone'
+import { loadTariff } from '../../shops/tariff.cloud'
+import { distanceBetween } from '../../shops/zones'
 import type { Carrello } from '../cart/carrello'
 import { cartLines } from '../cart/carrello.cloud'
 import { calculateAmounts } from './amounts'
@@ -41,13 +41,13 @@ export async function prepareOrder(session: Session, sent: OrderChoices): Promis
   const IDNegozio = lines[0]?.IDNegozio ?? null
   const [negozio, tariffa, found] = await Promise.all([
     Negozio.loadByKey(session, { Codice: IDNegozio }),
-    caricaTariffa(session, IDNegozio, scelte.IDNegozioTipoConsegna),
+    loadTariff(session, IDNegozio, scelte.IDNegozioTipoConsegna),
     findCoupon(session, IDNegozio, scelte.CodCoupon),
   ])
   const cents = lines.map(({ Totale }) => toCents(Totale))
-  const metri = negozio && hasPosition(scelte) ? distanza(negozio, scelte) : Number.NaN
+  const metri = negozio && hasPosition(scelte) ? distanceBetween(negozio, scelte) : Number.NaN
   const esitoCoupon = scelte.CodCoupon
-    ? controllaCoupon(
+    ? checkCoupon(
         found,
         {
           codice: scelte.CodCoupon,

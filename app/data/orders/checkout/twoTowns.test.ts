@@ -23,7 +23,7 @@ import { openStripe } from '../../../../runtime/connectors/stripe/stripe'
 import { definition } from '../../../tables/definition'
 import { inOwnSession } from '../../../../runtime/application/serverSessions'
 import { Utente } from '../../accounts/utente'
-import { generaNotifica } from '../../promotions/campagna.cloud'
+import { generaNotifica } from '../../promotions/campaign.cloud'
 import { Ordine } from '../ordine'
 
 const ORDERS = 3

@@ -6,7 +6,7 @@ import { usesTestAccounts } from '../../../../common/serviceSettings'
 import * as tables from '../../../tables/orderTables'
 import { vlTipoConsegna, vlTipoLog, vlTookanEsito } from '../../../valueLists/app'
 import { writeColumns } from '../../base/writeColumns.cloud'
-import { richiestaSpedizione } from '../../shops/spedizione'
+import { shipmentRequest } from '../../shops/shipment'
 import { Config } from '../../tenants/config'
 import { scriviLog } from '../../tenants/scriviLog.cloud'
 import { isPaymentFailed } from '../orderState'
@@ -25,7 +25,7 @@ export async function callRider(
   const { status, message, text } = key
     ? await createTask(
         session.application,
-        richiestaSpedizione(key, { app, ordine, negozio, cliente, fascia, isPaid }),
+        shipmentRequest(key, { app, ordine, negozio, cliente, fascia, isPaid }),
       )
     : { status: vlTookanEsito.INVALID_KEY, message: 'Chiave mancante', text: '' }
   // A service that hasn't answered may have received the request, so it isn't sent again.

@@ -17,7 +17,7 @@ import type { ChosenAddress } from '../../../data/accounts/indirizzo'
 import { hasAddress } from '../../../data/orders/checkout/checkoutChecks'
 import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'
 import { priceLine } from '../../../data/orders/cart/cartLines'
-import { chiusuraInCorso } from '../../../data/shops/apertura'
+import { currentClosure } from '../../../data/shops/opening'
 import { Negozio } from '../../../data/shops/negozio'
 import { NegozioTipoConsegna } from '../../../data/shops/negozioTipoConsegna'
 import { isReservation, loadCart } from '../../../session/cart'
@@ -280,7 +280,7 @@ export class Carrello extends screenOf('Carrello', design) {
   private async isClosedOn(day: Moment): Promise<boolean> {
     if (!this.app.appAttiva?.MdlChiusura) return false
     const shop = await this.findShop()
-    return chiusuraInCorso([...((await shop?.collChiusureAttive.load()) ?? [])], day) !== undefined
+    return currentClosure([...((await shop?.collChiusureAttive.load()) ?? [])], day) !== undefined
   }
 
   private async choosePayment(): Promise<void> {

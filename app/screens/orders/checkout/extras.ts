@@ -8,7 +8,7 @@ import { noteStep } from '../../../session/diary'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import { Utente } from '../../../data/accounts/utente'
 import { DatiOrdine } from '../../../data/orders/checkout/datiOrdine'
-import { regolaPunti, VPremio } from '../../../data/promotions/premio'
+import { pointsRule, VPremio } from '../../../data/promotions/premio'
 import type { Actions } from '../../shared/actions'
 import { choose } from '../../shared/choice'
 import { formField, pressWithEnter, switchRow } from '../../shared/forms'
@@ -182,7 +182,7 @@ export class Extras {
     const saldo = session.utente?.Codice ? await Utente.getSaldoPunti(session) : 0
     Premio.visible = true
     Premio.saldo.txtSaldoPunti.innerText = `${saldo} punti`
-    Premio.txtSogliaSpesa.innerText = regolaPunti(session)
+    Premio.txtSogliaSpesa.innerText = pointsRule(session)
     const isDomicilio = record.TipoConsegna === vlTipoConsegna.Domicilio
     const premi = isDomicilio ? await VPremio.inPalio(session) : []
     this.premi = [...premi].filter(({ Punti }) => (Punti ?? 0) <= saldo)

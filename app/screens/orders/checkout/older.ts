@@ -9,7 +9,7 @@ import type { SavedCard } from '../../../data/accounts/utente'
 import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'
 import { Negozio } from '../../../data/shops/negozio'
 import { NegozioTipoConsegna } from '../../../data/shops/negozioTipoConsegna'
-import { distanza, inZona } from '../../../data/shops/zone'
+import { distanceBetween, isInZone } from '../../../data/shops/zones'
 import { showMessage } from '../../shared/messages'
 import { showPlaced } from './lastOrder'
 import { placeOrder } from './sending'
@@ -42,7 +42,7 @@ export async function checkDistance(session: Session): Promise<boolean> {
   const ofShop = [...(await (dati.DoNegozio as Negozio).collZoneConsegna.load())]
   const ofTown = ofShop.length > 0 ? [] : [...(await app.collZonaConsegna.load())]
   const zones = ofShop.length > 0 ? ofShop : ofTown
-  const isInside = zones.length > 0 ? inZona(zones, dati) : distanza(app, dati) <= (app.Raggio ?? 0)
+  const isInside = zones.length > 0 ? isInZone(zones, dati) : distanceBetween(app, dati) <= (app.Raggio ?? 0)
   if (isInside) return true
   const refusal =
     ofShop.length > 0 ? FUORI_ZONA_NEGOZIO : ofTown.length > 0 ? FUORI_ZONA_APP : TROPPO_DISTANTE

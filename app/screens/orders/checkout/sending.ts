@@ -12,7 +12,7 @@ import { Ordine } from '../../../data/orders/ordine'
 import type { OrderRequest, OrderAnswer } from '../../../data/orders/checkout/orderRequest'
 import type { StripeHandler } from '../../../../runtime/view/widgets/stripe'
 import type { Negozio } from '../../../data/shops/negozio'
-import { controllaDestinazione } from '../../../data/shops/zone'
+import { checkDestination } from '../../../data/shops/zones'
 import { toCents } from '../../../library/money'
 import { translatorOf } from '../../../library/translation'
 import { vlTipoConsegna } from '../../../valueLists/app'
@@ -160,7 +160,7 @@ async function refusalOfPlace(session: Session): Promise<string> {
   ])
   const { Latitudine, Longitudine, Raggio } = app!
   const territorio = { Latitudine, Longitudine, Raggio, zone: [...zone] }
-  return controllaDestinazione(scelte, territorio, [...zoneNegozio], translatorOf(session)).Testo
+  return checkDestination(scelte, territorio, [...zoneNegozio], translatorOf(session)).Testo
 }
 
 /**

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { inTown } from '../../library/dates'
-import { richiestaSpedizione } from './spedizione'
-import type { Spedizione } from './spedizione'
+import { shipmentRequest } from './shipment'
+import type { Shipment } from './shipment'
 
 const time = (hour: string): Date => inTown(`1970-01-01 ${hour}`).toDate()
-const everything: Spedizione = {
+const everything: Shipment = {
   app: {
     TknTeamID: 7,
     TknAutoAssignment: true,
@@ -41,7 +41,7 @@ const everything: Spedizione = {
 }
 
 test('a request has the fields of the service in its order', () => {
-  expect(JSON.stringify(richiestaSpedizione('key', everything))).toBe(
+  expect(JSON.stringify(shipmentRequest('key', everything))).toBe(
     JSON.stringify({
       '@s.type': 'ZOVIR.Tookan',
       api_key: 'key',
@@ -78,7 +78,7 @@ test('a request has the fields of the service in its order', () => {
 
 test('what nobody has set is left out or empty, as the service expects it', () => {
   const { app, ordine, negozio } = everything
-  const request = richiestaSpedizione('key', {
+  const request = shipmentRequest('key', {
     ...everything,
     app: { ...app, TknTeamID: 0, TknFleetID: null, TknTags: null },
     ordine: { ...ordine, Nota: null, DataConsegna: inTown('2024-07-01').toDate() },

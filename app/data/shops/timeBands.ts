@@ -5,13 +5,13 @@ import { inTown, isSameDay, minuteOfDay, startOfDay } from '../../library/dates'
 import type { DateValue } from '../../library/dates'
 
 /** An active band of the app on a weekday on which the shop delivers in it. Sunday is 0. */
-export interface FasciaServita {
+export interface ServedBand {
   readonly Giorno: number | null
   readonly Dalle: Date | null
   readonly Alle: Date | null
 }
 
-export interface ProssimaFascia<Fascia extends FasciaServita = FasciaServita> {
+export interface NextBand<Fascia extends ServedBand = ServedBand> {
   readonly fascia: Fascia
   readonly data: Moment
 }
@@ -20,52 +20,52 @@ export interface ProssimaFascia<Fascia extends FasciaServita = FasciaServita> {
 const DAYS_AHEAD = 7
 
 /** The bands of a day, the earliest first. `now`: when the day is today, leaves out bands that have begun. */
-export function fasceDelGiorno<Fascia extends FasciaServita>(
+export function bandsOfDay<Fascia extends ServedBand>(
   fasce: readonly Fascia[],
   giorno: number,
   now?: DateValue,
 ): Fascia[] {
   return fasce
-    .filter((fascia) => fascia.Giorno === giorno && (now === undefined || !iniziata(fascia, now)))
+    .filter((fascia) => fascia.Giorno === giorno && (now === undefined || !hasBegun(fascia, now)))
     .toSorted((a, b) => startOf(a) - startOf(b))
 }
 
 /** A band that begins in this minute has begun. */
-export function iniziata(fascia: Pick<FasciaServita, 'Dalle'>, now: DateValue = Date.now()): boolean {
+export function hasBegun(fascia: Pick<ServedBand, 'Dalle'>, now: DateValue = Date.now()): boolean {
   return startOf(fascia) <= minuteOfDay(now)
 }
 
-function startOf({ Dalle }: Pick<FasciaServita, 'Dalle'>): number {
+function startOf({ Dalle }: Pick<ServedBand, 'Dalle'>): number {
   return Dalle ? minuteOfDay(Dalle) : 0
 }
 
 /** The bands of that day for an order that is placed now. */
-export function fasceOrdinabili<Fascia extends FasciaServita>(
+export function orderableBands<Fascia extends ServedBand>(
   fasce: readonly Fascia[],
   data: DateValue,
   now: DateValue = Date.now(),
 ): Fascia[] {
   const day = startOfDay(data)
   if (day.isBefore(startOfDay(now))) return []
-  return fasceDelGiorno(fasce, day.day(), isSameDay(day, now) ? now : undefined)
+  return bandsOfDay(fasce, day.day(), isSameDay(day, now) ? now : undefined)
 }
 
 /** The next band in which the shop delivers, and its day. `isChiuso`: whether the shop is closed on a day. */
-export function prossimaFascia<Fascia extends FasciaServita>(
+export function nextBand<Fascia extends ServedBand>(
   fasce: readonly Fascia[],
   now: DateValue = Date.now(),
   isChiuso: (data: Moment) => boolean = () => false,
-): ProssimaFascia<Fascia> | undefined {
+): NextBand<Fascia> | undefined {
   for (let days = 0; days < DAYS_AHEAD; days++) {
     const data = startOfDay(now).add(days, 'days')
-    const [fascia] = isChiuso(data) ? [] : fasceOrdinabili(fasce, data, now)
+    const [fascia] = isChiuso(data) ? [] : orderableBands(fasce, data, now)
     if (fascia) return { fascia, data }
   }
   return undefined
 }
 
 /** Whether a band is running at this moment. */
-export function consegnaAdesso(fasce: readonly FasciaServita[], now: DateValue = Date.now()): boolean {
+export function deliversNow(fasce: readonly ServedBand[], now: DateValue = Date.now()): boolean {
   const [today, minute] = [inTown(now).day(), minuteOfDay(now)]
   return fasce.some(
     ({ Giorno, Dalle, Alle }) =>

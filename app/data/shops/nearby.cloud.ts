@@ -6,33 +6,33 @@ import type { Session } from '../../../runtime'
 import { readNumber, readText } from '../../library/sent'
 import { loadSelected, narrowed } from '../base/queries'
 import { Negozio } from './negozio'
-import { negozi } from './negozioQueries'
-import { negoziVicini } from './zone'
-import type { Cerchio } from './zone'
+import { shopsQuery } from './negozioQueries'
+import { nearbyShops } from './zones'
+import type { Circle } from './zones'
 
 /** The active shops of an app around a point, each with its distance. */
 export async function getNegoziSub(session: Session, objFilter: unknown): Promise<Collection<Negozio>> {
   const IDApp = isRecord(objFilter) ? readText(objFilter.IDApp) : ''
-  const { shop, query } = negozi()
+  const { shop, query } = shopsQuery()
   const where = [op('=', shop.IDApp, value(IDApp)), op('=', shop.Attivo, value(true))]
-  return nelCerchio(session, await loadSelected(session, Negozio, narrowed(query, { where })), objFilter)
+  return inCircle(session, await loadSelected(session, Negozio, narrowed(query, { where })), objFilter)
 }
 
 /** `objFilter`: the centre and the radius, as a phone has sent them. Without them no shop is near. */
-export function nelCerchio(
+export function inCircle(
   session: Session,
   trovati: Collection<Negozio>,
   objFilter: unknown,
 ): Collection<Negozio> {
   const vicini = new Collection<Negozio>(session, Negozio)
-  for (const { negozio, distanza } of negoziVicini(trovati, readCerchio(objFilter))) {
+  for (const { negozio, distanceBetween: distanza } of nearbyShops(trovati, readCircle(objFilter))) {
     negozio.assignValue('Distanza', distanza)
     vicini.add(negozio)
   }
   return vicini
 }
 
-function readCerchio(sent: unknown): Cerchio {
+function readCircle(sent: unknown): Circle {
   const { Lat, Lng, Raggio } = isRecord(sent) ? sent : {}
   const read = (number: unknown): number => readNumber(number) ?? Number.NaN
   return { Lat: read(Lat), Lng: read(Lng), Raggio: read(Raggio) }

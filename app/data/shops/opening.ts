@@ -5,17 +5,17 @@ import type { DateValue } from '../../library/dates'
 import { toCapitalize } from '../../library/texts'
 import { inItalian } from '../../library/translation'
 import type { Translate } from '../../library/translation'
-import { prossimaFascia } from './fasceOrarie'
-import type { FasciaServita, ProssimaFascia } from './fasceOrarie'
+import { nextBand } from './timeBands'
+import type { ServedBand, NextBand } from './timeBands'
 
 /** A closure. The shop is closed on the first day, on the last day, and in between. */
-export interface Chiusura {
+export interface ClosedPeriod {
   readonly DataDal: Date | null
   readonly DataAl: Date | null
   readonly Attivo: boolean | null
 }
 
-export function chiusuraInCorso<C extends Chiusura>(
+export function currentClosure<C extends ClosedPeriod>(
   chiusure: readonly C[],
   now: DateValue = Date.now(),
 ): C | undefined {
@@ -25,26 +25,26 @@ export function chiusuraInCorso<C extends Chiusura>(
 }
 
 /** How many products a shop has, counting active ones in active categories. */
-export interface ContoProdotti {
+export interface ProductCounts {
   readonly nProd: number
   readonly nProdPren: number
   readonly nProdNonPren: number
   readonly nProdWhatsapp: number
 }
 
-export interface DatiApertura {
-  readonly chiusure: readonly Chiusura[]
-  readonly fasce: readonly FasciaServita[]
-  readonly prodotti: ContoProdotti
+export interface OpeningData {
+  readonly chiusure: readonly ClosedPeriod[]
+  readonly fasce: readonly ServedBand[]
+  readonly prodotti: ProductCounts
 }
 
 /** The modules that the tenant has switched on. */
-export interface Moduli {
+export interface Modules {
   readonly MdlChiusura: boolean | null
   readonly MdlOrarioPreordina: boolean | null
 }
 
-export interface Apertura {
+export interface Opening {
   Chiuso: boolean
   ConsegnaOggi: boolean
   /** May contain bold words. Missing when the tenant doesn't show such texts. */
@@ -63,15 +63,15 @@ const DOMANI = 'domani'
 const LABELS = [
   {
     text: { id: 'pNKFPf5fdfrnejAbjvO9cw==', t: 'SCOPRI ORA' },
-    fits: ({ nProd }: ContoProdotti) => nProd === 0,
+    fits: ({ nProd }: ProductCounts) => nProd === 0,
   },
   {
     text: { id: 'rxKXi7S7QY349vhATXcb+Q==', t: 'PRENOTA' },
-    fits: ({ nProdPren, nProdNonPren }: ContoProdotti) => nProdPren > 0 && nProdNonPren === 0,
+    fits: ({ nProdPren, nProdNonPren }: ProductCounts) => nProdPren > 0 && nProdNonPren === 0,
   },
   {
     text: { id: 'rqCDpiG4CslwGBos4nuZSg==', t: 'Chatta su Whatsapp' },
-    fits: ({ nProd, nProdWhatsapp }: ContoProdotti) => nProdWhatsapp === nProd,
+    fits: ({ nProd, nProdWhatsapp }: ProductCounts) => nProdWhatsapp === nProd,
   },
 ]
 
@@ -81,28 +81,28 @@ interface Reader {
   readonly language?: string
 }
 
-export function apertura(
-  { chiusure, fasce, prodotti }: DatiApertura,
-  { MdlChiusura, MdlOrarioPreordina }: Moduli,
+export function openingOf(
+  { chiusure, fasce, prodotti }: OpeningData,
+  { MdlChiusura, MdlOrarioPreordina }: Modules,
   now: DateValue = Date.now(),
   reader: Reader = {},
-): Apertura {
+): Opening {
   const { translate = inItalian } = reader
   const isChiuso = (data: DateValue): boolean =>
-    MdlChiusura === true && chiusuraInCorso(chiusure, data) !== undefined
+    MdlChiusura === true && currentClosure(chiusure, data) !== undefined
   if (isChiuso(now)) return { Chiuso: true, ConsegnaOggi: false, MsgApertura: translate(CHIUSO) }
   if (!MdlOrarioPreordina) return { Chiuso: false, ConsegnaOggi: false }
-  const prossima = prossimaFascia(fasce, now, isChiuso)
+  const prossima = nextBand(fasce, now, isChiuso)
   const label = LABELS.find(({ fits }) => fits(prodotti))
   return {
     Chiuso: false,
     ConsegnaOggi: prossima !== undefined && isSameDay(prossima.data, now),
-    MsgApertura: label ? translate(label.text) : prossima ? preordina(prossima, now, reader) : '',
+    MsgApertura: label ? translate(label.text) : prossima ? preorderFor(prossima, now, reader) : '',
   }
 }
 
-function preordina(
-  { fascia, data }: ProssimaFascia,
+function preorderFor(
+  { fascia, data }: NextBand,
   now: DateValue,
   { translate = inItalian, language = 'it' }: Reader,
 ): string {

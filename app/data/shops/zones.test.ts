@@ -1,19 +1,19 @@
 import { expect, test } from 'vitest'
-import { controllaDestinazione, inZona, negoziVicini } from './zone'
-import type { Territorio } from './zone'
+import { checkDestination, isInZone, nearbyShops } from './zones'
+import type { Territory } from './zones'
 
 const WEST = { FileXml: '45.0,12.0\n45.0,12.1\n45.1,12.1\n45.1,12.0' }
 const EAST = { FileXml: '45.0,12.1\n45.0,12.2\n45.1,12.2\n45.1,12.1' }
 const point = (Latitudine: number | null, Longitudine: number | null) => ({ Latitudine, Longitudine })
 
 test('one zone is enough, and a zone without a text is none', () => {
-  expect(inZona([{ FileXml: null }, WEST, EAST], point(45.05, 12.15))).toBe(true)
-  expect(inZona([WEST], point(45.05, 12.15))).toBe(false)
-  expect(inZona([WEST], point(null, null))).toBe(false)
-  expect(inZona([], point(45.05, 12.05))).toBe(false)
+  expect(isInZone([{ FileXml: null }, WEST, EAST], point(45.05, 12.15))).toBe(true)
+  expect(isInZone([WEST], point(45.05, 12.15))).toBe(false)
+  expect(isInZone([WEST], point(null, null))).toBe(false)
+  expect(isInZone([], point(45.05, 12.05))).toBe(false)
 })
 
-const app = (Raggio: number | null, ...zone: Territorio['zone']): Territorio => ({
+const app = (Raggio: number | null, ...zone: Territory['zone']): Territory => ({
   ...point(45, 12),
   Raggio,
   zone,
@@ -46,12 +46,12 @@ test.each([
   ],
   ['in both', point(45.05, 12.15), app(1, WEST, EAST), [EAST], ''],
 ] as const)('a delivery %s', (_name, to, tenant, shop, Testo) => {
-  expect(controllaDestinazione(to, tenant, shop)).toEqual({ EsitoBool: Testo === '', Testo })
+  expect(checkDestination(to, tenant, shop)).toEqual({ EsitoBool: Testo === '', Testo })
 })
 
 test('shops at the very radius are too far', () => {
   const shops = [point(45.01, 12), point(45, 12.01), point(null, null)]
   const near = (Raggio: number): number[] =>
-    negoziVicini(shops, { Lat: 45, Lng: 12, Raggio }).map(({ distanza }) => distanza)
+    nearbyShops(shops, { Lat: 45, Lng: 12, Raggio }).map(({ distanceBetween: distanza }) => distanza)
   expect([near(1112), near(1111), near(786)]).toEqual([[1111, 786], [786], []])
 })

@@ -12,7 +12,7 @@ import { containing, loadSelected, narrowed, select } from '../base/queries'
 import { VCategoriaNegozio } from '../shops/categoriaNegozio'
 import { Lingua } from './lingua'
 
-export function lingueDellApp(session: Session, IDApp: string): Promise<Collection<Lingua>> {
+export function languagesOfApp(session: Session, IDApp: string): Promise<Collection<Lingua>> {
   const language = source(tables.Lingua, 'L')
   const offered = source(tables.AppLingua, 'O')
   return loadSelected(
@@ -28,16 +28,16 @@ export function lingueDellApp(session: Session, IDApp: string): Promise<Collecti
 }
 
 /** All categories, even those without shops. */
-export function categorieNegozi(
+export function shopCategoriesOf(
   session: Session,
   IDApp: string,
   IDLingua: string,
 ): Promise<Collection<VCategoriaNegozio>> {
-  return categorie(session, IDLingua, ({ IDApp: app }) => op('=', app, value(IDApp)))
+  return categoriesWhere(session, IDLingua, ({ IDApp: app }) => op('=', app, value(IDApp)))
 }
 
 /** The categories of an agency's shops, in whatever app these are. */
-export function categorieAgenzia(
+export function categoriesOfAgency(
   session: Session,
   IDAgenzia: string,
   IDLingua: string,
@@ -48,10 +48,10 @@ export function categorieAgenzia(
     from: [tableOf(shop)],
     where: [op('=', shop.IDAgenzia, value(IDAgenzia))],
   })
-  return categorie(session, IDLingua, ({ Codice }) => op('in', Codice, subquery(ofAgency)))
+  return categoriesWhere(session, IDLingua, ({ Codice }) => op('in', Codice, subquery(ofAgency)))
 }
 
-function categorie(
+function categoriesWhere(
   session: Session,
   IDLingua: string,
   which: (category: { readonly Codice: QueryToken; readonly IDApp: QueryToken }) => QueryToken,
@@ -65,7 +65,7 @@ function categorie(
 }
 
 /** Which products are counted or listed. */
-export interface Offerta {
+export interface Offering {
   /** Only active ones. */
   readonly attivi: boolean
   /** Also products that can only be reserved. */
@@ -73,18 +73,18 @@ export interface Offerta {
 }
 
 /** The shop's active categories that have such products. */
-export function categorieProdotti(
+export function productCategories(
   session: Session,
   IDNegozio: string,
   IDLingua: string,
-  offerta: Offerta,
+  offerta: Offering,
 ): Promise<Collection<VCategoriaProdotto>> {
   const { master, text, query } = VCategoriaProdotto.viewQuery(IDLingua)
   const product = source(Prodotto, 'P')
   const filled = select({
     select: [product.IDCategoriaProdotto],
     from: [tableOf(product)],
-    where: inOfferta(product, offerta),
+    where: isOffered(product, offerta),
   })
   return loadSelected(
     session,
@@ -104,12 +104,12 @@ export function categorieProdotti(
  * Products in the order that the shop has chosen. `nome`: a text that their names must contain, in which "%" stands for
  * any text and "_" for any character.
  */
-export function prodotti(
+export function productsOf(
   session: Session,
   IDCategoriaProdotto: string,
   IDLingua: string,
   nome: string,
-  offerta: Offerta,
+  offerta: Offering,
   page: Pick<QueryObject, 'top' | 'offset'>,
 ): Promise<Collection<VProdotto>> {
   const { master, text, query } = VProdotto.viewQuery(IDLingua)
@@ -120,7 +120,7 @@ export function prodotti(
       where: [
         op('=', master.IDCategoriaProdotto, value(IDCategoriaProdotto)),
         ...containing(nome, [text.Nome]),
-        ...inOfferta(master, offerta),
+        ...isOffered(master, offerta),
       ],
       order: [asc(master.Posizione), asc(text.Nome), asc(master.Codice)],
       ...page,
@@ -128,9 +128,9 @@ export function prodotti(
   )
 }
 
-function inOfferta(
+function isOffered(
   { Attivo, Tipo }: Source<typeof Prodotto>,
-  { attivi, prenotabili }: Offerta,
+  { attivi, prenotabili }: Offering,
 ): QueryToken[] {
   const { Prenotabile } = vlTipoAssemblato
   return [

@@ -10,7 +10,7 @@ import { startMessageServices } from '../../../tools/standIns/messages'
 import type { MessageServices } from '../../../tools/standIns/messages'
 import { inOwnSession } from '../../../runtime/application/serverSessions'
 import { vlDestinatarioNotifica } from '../../valueLists/app'
-import { generaNotifica } from './campagna.cloud'
+import { generaNotifica } from './campaign.cloud'
 import { VNotifica } from './notifica'
 
 const outbox = new Outbox()

@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest'
 import { toCents, toEuro } from '../../library/money'
-import { checkValori, consegnaGratuita, costoConsegna, costoMinimo } from './costoConsegna'
-import type { Scaglione, ScaglioneDistanza, Tariffa } from './costoConsegna'
+import { checkValori, freeDelivery, deliveryCost, lowestCost } from './deliveryCost'
+import type { AmountTier, DistanceTier, Tariff } from './deliveryCost'
 
 type Tier = readonly [from: number, to: number, cost: number]
 
-function tariffa(byAmount: readonly Tier[], byDistance: readonly Tier[] = [], CostoFisso = 0): Tariffa {
+function tariffa(byAmount: readonly Tier[], byDistance: readonly Tier[] = [], CostoFisso = 0): Tariff {
   return {
     tipo: { CostoFisso },
-    scaglioni: byAmount.map(([DaEuro, AEuro, Costo]): Scaglione => ({ DaEuro, AEuro, Costo })),
-    scaglioniDistanza: byDistance.map(([DaMetri, AMetri, Costo]): ScaglioneDistanza => ({
+    scaglioni: byAmount.map(([DaEuro, AEuro, Costo]): AmountTier => ({ DaEuro, AEuro, Costo })),
+    scaglioniDistanza: byDistance.map(([DaMetri, AMetri, Costo]): DistanceTier => ({
       DaMetri,
       AMetri,
       Costo,
@@ -63,12 +63,12 @@ test.each([
   ],
   ['of a kind that is gone', 10, 0, { ...tariffa([], [], 9), tipo: null }, 0],
 ] as const)('a delivery %s', (_name, euro, metri, tariff, cost) => {
-  expect(toEuro(costoConsegna({ importo: toCents(euro), metri }, tariff))).toBe(cost)
+  expect(toEuro(deliveryCost({ importo: toCents(euro), metri }, tariff))).toBe(cost)
 })
 
 test('an order that adds up to 20 euro pays what 20 euro pay', () => {
   const importo = [0.08, 16.13, 3.79].map(toCents).reduce((sum, cents) => sum + cents)
-  expect(costoConsegna({ importo, metri: 0 }, tariffa(AMOUNTS))).toBe(300)
+  expect(deliveryCost({ importo, metri: 0 }, tariffa(AMOUNTS))).toBe(300)
 })
 
 test.each([
@@ -101,7 +101,7 @@ test.each([
   // Their sum isn't exact in euro.
   [tariffa([[0, 9, 0.1]], [[0, 9, 0.2]], 1234), 'da € 1.234,30', false],
 ])('the least cost %#', (tariff, TxtCostoMinimo, ConsegnaGratuita) => {
-  expect(costoMinimo(tariff)).toEqual({ TxtCostoMinimo, ConsegnaGratuita })
+  expect(lowestCost(tariff)).toEqual({ TxtCostoMinimo, ConsegnaGratuita })
 })
 
 const FREE_AMOUNT: Tier = [50, 500, 0]
@@ -121,8 +121,8 @@ test.each([
   [[DEAR], [FREE_WAY], true, `Consegna gratuita con ${WITHIN}`],
   [[DEAR], [DEAR], false, ''],
 ] as const)('free delivery %#', (amounts, distances, EsitoBool, Testo) => {
-  expect(consegnaGratuita(tariffa(amounts, distances))).toEqual({ EsitoBool, Testo })
-  expect(consegnaGratuita(tariffa(amounts, distances, 0.01))).toEqual({ EsitoBool: false, Testo: '' })
+  expect(freeDelivery(tariffa(amounts, distances))).toEqual({ EsitoBool, Testo })
+  expect(freeDelivery(tariffa(amounts, distances, 0.01))).toEqual({ EsitoBool: false, Testo: '' })
 })
 
 test('bounds of a tier', () => {

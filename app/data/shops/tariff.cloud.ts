@@ -1,20 +1,20 @@
 // Loads the costs of one kind of delivery of a shop.
 
 import type { Session } from '../../../runtime'
-import type { Tariffa } from './costoConsegna'
+import type { Tariff } from './deliveryCost'
 import { NegozioTipoConsegna } from './negozioTipoConsegna'
 import { Scaglione, ScaglioneDistanza } from './scaglione'
 
-export interface TariffaDelNegozio extends Tariffa {
+export interface TariffOfShop extends Tariff {
   readonly tipo: NegozioTipoConsegna | null
 }
 
 /** A kind of delivery of another shop counts as missing. */
-export async function caricaTariffa(
+export async function loadTariff(
   session: Session,
   IDNegozio: string | null,
   IDNegozioTipoConsegna: string | null,
-): Promise<TariffaDelNegozio | undefined> {
+): Promise<TariffOfShop | undefined> {
   if (!IDNegozio || !IDNegozioTipoConsegna) return undefined
   const sought = { IDNegozio, IDNegozioTipoConsegna }
   const [tipi, scaglioni, scaglioniDistanza] = await Promise.all([

@@ -8,7 +8,7 @@ type Text = string | null
 type Degrees = number | null
 type Switch = boolean | null
 
-export interface Spedizione {
+export interface Shipment {
   readonly app: {
     readonly TknTeamID: number | null
     readonly TknAutoAssignment: Switch
@@ -50,15 +50,15 @@ export interface Spedizione {
 }
 
 /** `apiKey`: the tenant's key. It must not appear in a log. */
-export function richiestaSpedizione(apiKey: string, spedizione: Spedizione): Record<string, unknown> {
-  const { app, ordine, negozio, cliente, fascia } = spedizione
+export function shipmentRequest(apiKey: string, shipment: Shipment): Record<string, unknown> {
+  const { app, ordine, negozio, cliente, fascia } = shipment
   const fields = {
     '@s.type': 'ZOVIR.Tookan',
     api_key: apiKey,
     order_id: ordine.Numero,
     team_id: app.TknTeamID || null,
     auto_assignment: flag(app.TknAutoAssignment),
-    job_description: description(spedizione),
+    job_description: description(shipment),
     job_pickup_phone: negozio.Telefono || '-',
     job_pickup_name: negozio.Nome,
     job_pickup_email: negozio.Email,
@@ -87,7 +87,7 @@ export function richiestaSpedizione(apiKey: string, spedizione: Spedizione): Rec
 }
 
 /** A sample task with which a tenant can try his account. */
-export function spedizioneDiProva(apiKey: string): Record<string, unknown> {
+export function sampleShipment(apiKey: string): Record<string, unknown> {
   return {
     '@s.type': 'ZOVIR.Tookan',
     api_key: apiKey,
@@ -134,12 +134,12 @@ function text(value: Degrees): Text {
   return value === null ? null : String(value)
 }
 
-function description({ ordine: { Numero, Totale, Nota }, isPaid }: Spedizione): string {
+function description({ ordine: { Numero, Totale, Nota }, isPaid }: Shipment): string {
   const number = `Ordine #${Numero ?? ''}${isPaid ? ' [P]' : ''}`
   return `${number} - €${formatNumToLocal(Totale, true)}${Nota ? ` Note:${Nota}` : ''}`
 }
 
-function address({ IndirizzoDest, CittaDest, PVDestinatario, CapDest }: Spedizione['ordine']): string {
+function address({ IndirizzoDest, CittaDest, PVDestinatario, CapDest }: Shipment['ordine']): string {
   // The service has always got two blanks after the comma, so they stay.
   return `${IndirizzoDest ?? ''},  ${CittaDest ?? ''} (${PVDestinatario ?? ''}) ${CapDest ?? ''}`
 }

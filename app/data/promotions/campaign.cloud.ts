@@ -36,10 +36,10 @@ const DESTINATARI: ReadonlyMap<number, QueryToken[]> = new Map([
 ])
 
 export const vNotifica = cloudPart(VNotifica, {
-  call: { apri: { by: 'everybody', run: (session, codice) => apriNotifica(session, readKey(codice)) } },
+  call: { apri: { by: 'everybody', run: (session, codice) => openNotice(session, readKey(codice)) } },
 })
 
-async function apriNotifica(session: Session, Codice: string): Promise<VNotifica | null> {
+async function openNotice(session: Session, Codice: string): Promise<VNotifica | null> {
   const { utente, appAttiva } = session
   for (const language of [utente?.IDLinguaApp, appAttiva?.IDLinguaDefault]) {
     const { master, query } = VNotifica.viewQuery(language ?? '')
@@ -51,10 +51,10 @@ async function apriNotifica(session: Session, Codice: string): Promise<VNotifica
 }
 
 /**
- * Sends the campaign in the town's language. Without a text in that language nothing is sent. `tokenDiProva`: only this
+ * Sends the campaign in the town's language. Without a text in that language nothing is sent. `testToken`: only this
  * device gets it.
  */
-export async function generaNotifica(session: Session, Codice: string, tokenDiProva?: string): Promise<void> {
+export async function generaNotifica(session: Session, Codice: string, testToken?: string): Promise<void> {
   const campagna = await Notifica.loadByKey(session, { Codice })
   const app = campagna && (await Appl.loadByKey(session, { Codice: campagna.IDApp }))
   if (!app) throw new Error(`There is no campaign ${Codice}, or it has no town`)
@@ -72,12 +72,12 @@ export async function generaNotifica(session: Session, Codice: string, tokenDiPr
     linkNotifica: campagna.Link,
     ...(testo.Immagine ? { imgNotifica: testo.Immagine } : {}),
   }
-  const tokens = tokenDiProva ? [tokenDiProva] : await tokensDi(session, campagna)
+  const tokens = testToken ? [testToken] : await tokensFor(session, campagna)
   await sendPush(session, editionOf(app), { title, body: body || NO_TEXT, payload }, tokens)
   await writeColumns(session, tables.Notifica, Codice, { DataInviata: new Date(), Inviata: true })
 }
 
-async function tokensDi(session: Session, { IDApp, Destinatario }: Notifica): Promise<string[]> {
+async function tokensFor(session: Session, { IDApp, Destinatario }: Notifica): Promise<string[]> {
   const conditions = DESTINATARI.get(Destinatario ?? 0)
   return conditions ? tokensWhere(session, op('=', dispositivo.IDApp, value(IDApp)), ...conditions) : []
 }

@@ -9,28 +9,28 @@ import { inItalian } from '../../library/translation'
 
 type Amount = number | null
 
-export interface Scaglione {
+export interface AmountTier {
   readonly DaEuro: Amount
   readonly AEuro: Amount
   readonly Costo: Amount
 }
 
-export interface ScaglioneDistanza {
+export interface DistanceTier {
   readonly DaMetri: Amount
   readonly AMetri: Amount
   readonly Costo: Amount
 }
 
 /** The costs of one kind of delivery. Tiers may overlap, and there may be gaps between them. */
-export interface Tariffa {
+export interface Tariff {
   /** Null when the kind of delivery no longer exists. */
   readonly tipo: { readonly CostoFisso: Amount } | null
-  readonly scaglioni: readonly Scaglione[]
-  readonly scaglioniDistanza: readonly ScaglioneDistanza[]
+  readonly scaglioni: readonly AmountTier[]
+  readonly scaglioniDistanza: readonly DistanceTier[]
 }
 
 /** `importo`: the price of the goods after the coupon. `metri`: NaN when the distance isn't known. */
-export interface Consegna {
+export interface Delivery {
   readonly importo: number
   readonly metri: number
 }
@@ -39,9 +39,9 @@ export interface Consegna {
  * The cost in cents. When several tiers fit the amount, the cheapest counts; when several fit the distance, the dearest
  * does. The same choice is made among all tiers when none fits.
  */
-export function costoConsegna(
-  { importo, metri }: Consegna,
-  { tipo, scaglioni, scaglioniDistanza }: Tariffa,
+export function deliveryCost(
+  { importo, metri }: Delivery,
+  { tipo, scaglioni, scaglioniDistanza }: Tariff,
 ): number {
   const forAmount = costs(
     scaglioni,
@@ -64,13 +64,11 @@ function costs<Tier extends { readonly Costo: Amount }>(
 }
 
 /** Two columns with the lowest cost of a delivery. Lists of shops show them. */
-export function costoMinimo({ tipo, scaglioni, scaglioniDistanza }: Tariffa): {
+export function lowestCost({ tipo, scaglioni, scaglioniDistanza }: Tariff): {
   TxtCostoMinimo: string
   ConsegnaGratuita: boolean
 } {
-  const least = [scaglioni, scaglioniDistanza].map(
-    (tiers) => costs<Scaglione | ScaglioneDistanza>(tiers)[0] ?? 0,
-  )
+  const least = [scaglioni, scaglioniDistanza].map((tiers) => costs<AmountTier | DistanceTier>(tiers)[0] ?? 0)
   const cents = least.reduce((sum, cost) => sum + cost, toCents(tipo?.CostoFisso))
   const prefix = scaglioni.length > 0 ? 'da € ' : '€ '
   return { TxtCostoMinimo: prefix + formatCents(cents), ConsegnaGratuita: cents === 0 }
@@ -82,10 +80,7 @@ const E_ANCHE = { id: '99a74Sgbkm07j0v9pVEurQ==', t: ' e ' }
 const ENTRO_DISTANZA = { id: 'SGhlB4b56B4X7Hx5c16sVQ==', t: 'distanza inferiore a <b>@sogliaKm</b> km' }
 
 /** Whether a delivery at home can be free, and from which amount or up to which distance. */
-export function consegnaGratuita(
-  { tipo, scaglioni, scaglioniDistanza }: Tariffa,
-  translate = inItalian,
-): Esito {
+export function freeDelivery({ tipo, scaglioni, scaglioniDistanza }: Tariff, translate = inItalian): Esito {
   const esito: Esito = { EsitoBool: tipo !== null && toCents(tipo.CostoFisso) === 0, Testo: '' }
   if (!esito.EsitoBool) return esito
   const isFree = ({ Costo }: { readonly Costo: Amount }): boolean => toCents(Costo) === 0

@@ -8,24 +8,24 @@ import { dbVyk } from '../../tables/dbVyk'
 import { translatorOf } from '../../library/translation'
 import { vlTipoAssemblato } from '../../valueLists/app'
 import { loadSelected, select } from '../base/queries'
-import { apertura } from './apertura'
-import type { Apertura, ContoProdotti, Moduli } from './apertura'
+import { openingOf } from './opening'
+import type { Opening, ProductCounts, Modules } from './opening'
 import { ChiusuraNegozio } from './chiusuraNegozio'
-import { fasceDeiNegozi } from './fasceServite.cloud'
+import { bandsOfShops } from './servedBands.cloud'
 import { NegozioTipoConsegna } from './negozioTipoConsegna'
 import type { StatoNegozio } from './negozio'
 
-const NO_PRODUCTS: ContoProdotti = { nProd: 0, nProdPren: 0, nProdNonPren: 0, nProdWhatsapp: 0 }
+const NO_PRODUCTS: ProductCounts = { nProd: 0, nProdPren: 0, nProdNonPren: 0, nProdWhatsapp: 0 }
 
 /** `codici`: the keys in capitals. Each gets an answer, even if there is no such shop. */
-export async function statoNegozi(
+export async function statesOfShops(
   session: Session,
   codici: readonly string[],
 ): Promise<ReadonlyMap<string, StatoNegozio>> {
   if (codici.length === 0) return new Map()
   const [aperture, tipi] = await Promise.all([
-    apertureDi(session, codici, session.appAttiva ?? NO_MODULES),
-    tipiConsegna(session, codici),
+    openingsOf(session, codici, session.appAttiva ?? NO_MODULES),
+    deliveryKinds(session, codici),
   ])
   return new Map(
     codici.map((codice) => {
@@ -41,17 +41,17 @@ export async function statoNegozi(
   )
 }
 
-const NO_MODULES: Moduli = { MdlChiusura: false, MdlOrarioPreordina: false }
+const NO_MODULES: Modules = { MdlChiusura: false, MdlOrarioPreordina: false }
 
-export async function apertureDi(
+export async function openingsOf(
   session: Session,
   codici: readonly string[],
-  moduli: Moduli,
-): Promise<ReadonlyMap<string, Apertura>> {
+  moduli: Modules,
+): Promise<ReadonlyMap<string, Opening>> {
   const [chiusure, fasce, prodotti] = await Promise.all([
-    chiusureDi(session, codici),
-    fasceDeiNegozi(session, codici),
-    contaProdotti(session, codici),
+    closuresOf(session, codici),
+    bandsOfShops(session, codici),
+    countProducts(session, codici),
   ])
   const now = Date.now()
   const reader = { translate: translatorOf(session), language: session.langCode ?? 'it' }
@@ -62,12 +62,12 @@ export async function apertureDi(
         fasce: fasce.get(Codice) ?? [],
         prodotti: prodotti.get(Codice) ?? NO_PRODUCTS,
       }
-      return [Codice, apertura(dati, moduli, now, reader)]
+      return [Codice, openingOf(dati, moduli, now, reader)]
     }),
   )
 }
 
-function chiusureDi(session: Session, codici: readonly string[]): Promise<Iterable<ChiusuraNegozio>> {
+function closuresOf(session: Session, codici: readonly string[]): Promise<Iterable<ChiusuraNegozio>> {
   const closure = source(tables.ChiusuraNegozio)
   return loadSelected(
     session,
@@ -81,7 +81,7 @@ function chiusureDi(session: Session, codici: readonly string[]): Promise<Iterab
 }
 
 /** The kinds of delivery that customers can choose. */
-function tipiConsegna(session: Session, codici: readonly string[]): Promise<Iterable<NegozioTipoConsegna>> {
+function deliveryKinds(session: Session, codici: readonly string[]): Promise<Iterable<NegozioTipoConsegna>> {
   const kind = source(tables.NegozioTipoConsegna)
   return loadSelected(
     session,
@@ -95,10 +95,10 @@ function tipiConsegna(session: Session, codici: readonly string[]): Promise<Iter
   )
 }
 
-async function contaProdotti(
+async function countProducts(
   session: Session,
   codici: readonly string[],
-): Promise<ReadonlyMap<string, ContoProdotti>> {
+): Promise<ReadonlyMap<string, ProductCounts>> {
   const product = source(Prodotto, 'P')
   const category = source(CategoriaProdotto, 'C')
   const { Prenotabile } = vlTipoAssemblato
@@ -123,7 +123,7 @@ async function contaProdotti(
   })
   return new Map(
     Array.from(counts, (row) => {
-      const count = (name: keyof ContoProdotti): number => Number(row.getColumn(name))
+      const count = (name: keyof ProductCounts): number => Number(row.getColumn(name))
       return [
         String(row.getColumn('IDNegozio')).toUpperCase(),
         {

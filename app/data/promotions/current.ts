@@ -6,7 +6,7 @@ import { formatData } from '../../library/dates'
 type Published = Document & Record<'IDApp' | 'DataInizio' | 'DataFine', unknown>
 
 /** The town's records whose time has begun and isn't over yet, the oldest first. */
-export function loadInCorso<D extends Published>(
+export function loadCurrent<D extends Published>(
   session: Session,
   PublishedClass: DocumentClass<D>,
   which: { readonly Attiva?: true } = {},

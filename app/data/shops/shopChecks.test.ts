@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { erroriNegozio, erroriTesti, testiCompleti } from './controlliNegozio'
-import type { TestiNegozio } from './controlliNegozio'
+import { errorsOfShop, errorsOfTexts, checkTexts } from './shopChecks'
+import type { ShopTexts } from './shopChecks'
 
 const SHOP = {
   Email: ' Gino@Town.test ',
@@ -25,10 +25,10 @@ test.each<[changes: object, errors: object]>([
     (CellulareSms): [object, object] => [{ CellulareSms }, { CellulareSms: 'Formato incorretto' }],
   ),
 ])('a shop with %j', (changes, errors) => {
-  expect(Object.fromEntries(erroriNegozio({ ...SHOP, ...changes }))).toEqual(errors)
+  expect(Object.fromEntries(errorsOfShop({ ...SHOP, ...changes }))).toEqual(errors)
 })
 
-const NOTHING: TestiNegozio = {
+const NOTHING: ShopTexts = {
   Titolo1: null,
   Descrizione1: null,
   Titolo2: '',
@@ -45,8 +45,8 @@ const HOURS = { OrariConsegna: 'a', OrariApertura: 'b', CostiConsegna: 'c' }
 const NO_TEXTS = 'É necessario inserire dei testi nella sezione TESTI E PDF'
 
 test('texts go in pairs, and all hours are told', () => {
-  const errors = (changes: Partial<TestiNegozio>): unknown =>
-    Object.fromEntries(erroriTesti({ ...NOTHING, ...changes }))
+  const errors = (changes: Partial<ShopTexts>): unknown =>
+    Object.fromEntries(errorsOfTexts({ ...NOTHING, ...changes }))
   expect(errors(HOURS)).toEqual({ Titolo1: NO_TEXTS })
   expect(errors({ ...HOURS, Titolo3: 'x' })).toEqual({ Descrizione3: 'Descrizione3' })
   expect(errors({ ...HOURS, Titolo1: ' ', Descrizione1: 'x', Descrizione4: 'x' })).toEqual({
@@ -61,12 +61,12 @@ test('texts go in pairs, and all hours are told', () => {
 })
 
 test('what is missing, as one message', () => {
-  expect(testiCompleti(undefined)).toEqual({ EsitoBool: false, Testo: NO_TEXTS })
-  expect(testiCompleti({ ...NOTHING, ...HOURS, Titolo1: 'a', Descrizione1: 'b' })).toEqual({
+  expect(checkTexts(undefined)).toEqual({ EsitoBool: false, Testo: NO_TEXTS })
+  expect(checkTexts({ ...NOTHING, ...HOURS, Titolo1: 'a', Descrizione1: 'b' })).toEqual({
     EsitoBool: true,
     Testo: '',
   })
-  expect(testiCompleti({ ...NOTHING, Titolo2: 'a', Descrizione3: 'b' }).Testo).toBe(
+  expect(checkTexts({ ...NOTHING, Titolo2: 'a', Descrizione3: 'b' }).Testo).toBe(
     'Descrizione 2<br>Titolo 3<br>Orari consegna<br>Orari apertura<br>Info consegna<br>',
   )
 })

@@ -6,7 +6,7 @@ import { inItalian } from '../../library/translation'
 
 type Text = string | null
 
-export interface DatiNegozio {
+export interface ShopData {
   readonly Email: Text
   readonly Nome: Text
   readonly CellulareSms: Text
@@ -16,7 +16,7 @@ export interface DatiNegozio {
 }
 
 /** For each column that is wrong, the reason. */
-export type Errori<Column extends string> = ReadonlyMap<Column, string>
+export type Errors<Column extends string> = ReadonlyMap<Column, string>
 
 /** An Italian mobile number. */
 const CELLULARE = /^(?:\+39|0039)?3[1-9]\d{8}$/
@@ -32,8 +32,8 @@ const OBBLIGATORI = [
 ] as const
 
 /** Checks the shop's own data. Only the cloud can check whether another shop has the same mail address. */
-export function erroriNegozio(negozio: DatiNegozio, translate = inItalian): Errori<keyof DatiNegozio> {
-  const errori = new Map<keyof DatiNegozio, string>()
+export function errorsOfShop(negozio: ShopData, translate = inItalian): Errors<keyof ShopData> {
+  const errori = new Map<keyof ShopData, string>()
   for (const { column, text } of OBBLIGATORI)
     if (!negozio[column]?.trim()) errori.set(column, translate(text))
   const [email, mobile] = [negozio.Email?.trim(), negozio.CellulareSms]
@@ -51,7 +51,7 @@ const INFO = [
   { column: 'CostiConsegna', text: { id: 'ne95XPduNlA9Hs34Wnrsmw==', t: 'Info consegna' } },
 ] as const
 
-export type TestiNegozio = Readonly<Record<BlockColumn | (typeof INFO)[number]['column'], Text>>
+export type ShopTexts = Readonly<Record<BlockColumn | (typeof INFO)[number]['column'], Text>>
 
 const NESSUN_TESTO = {
   id: '91hQovGBjjvx9BD1Xv/E7A==',
@@ -62,8 +62,8 @@ const NESSUN_TESTO = {
  * What is missing in an active shop's texts in one language. A title needs a description, and a description needs a
  * title.
  */
-export function erroriTesti(testi: TestiNegozio, translate = inItalian): Errori<keyof TestiNegozio> {
-  const errori = new Map<keyof TestiNegozio, string>()
+export function errorsOfTexts(testi: ShopTexts, translate = inItalian): Errors<keyof ShopTexts> {
+  const errori = new Map<keyof ShopTexts, string>()
   if (hasNoBlock(testi)) errori.set('Titolo1', translate(NESSUN_TESTO))
   for (const column of missingHalves(testi)) errori.set(column, translate({ t: column }))
   for (const { column, text } of INFO) if (!testi[column]) errori.set(column, translate(text))
@@ -71,7 +71,7 @@ export function erroriTesti(testi: TestiNegozio, translate = inItalian): Errori<
 }
 
 /** The same as a single message. `testi`: missing when the shop has no texts in the language. */
-export function testiCompleti(testi: TestiNegozio | undefined, translate = inItalian): Esito {
+export function checkTexts(testi: ShopTexts | undefined, translate = inItalian): Esito {
   if (!testi) return { EsitoBool: false, Testo: translate(NESSUN_TESTO) }
   const missing = [
     ...missingHalves(testi).map((column) => column.replace(/\d/, ' $&')),
@@ -82,11 +82,11 @@ export function testiCompleti(testi: TestiNegozio | undefined, translate = inIta
   return { EsitoBool: Testo === '', Testo }
 }
 
-function hasNoBlock(testi: TestiNegozio): boolean {
+function hasNoBlock(testi: ShopTexts): boolean {
   return BLOCKS.every((block) => !testi[`Titolo${block}`] && !testi[`Descrizione${block}`])
 }
 
-function missingHalves(testi: TestiNegozio): BlockColumn[] {
+function missingHalves(testi: ShopTexts): BlockColumn[] {
   return BLOCKS.flatMap((block): BlockColumn[] => {
     const [title, description] = [`Titolo${block}`, `Descrizione${block}`] as const
     if (Boolean(testi[title]) === Boolean(testi[description])) return []

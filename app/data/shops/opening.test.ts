@@ -2,22 +2,22 @@
 
 import { expect, test } from 'vitest'
 import { inTown } from '../../library/dates'
-import { apertura, chiusuraInCorso } from './apertura'
-import type { Chiusura, ContoProdotti } from './apertura'
-import { consegnaAdesso, fasceDelGiorno, fasceOrdinabili, prossimaFascia } from './fasceOrarie'
-import type { FasciaServita } from './fasceOrarie'
+import { openingOf, currentClosure } from './opening'
+import type { ClosedPeriod, ProductCounts } from './opening'
+import { deliversNow, bandsOfDay, orderableBands, nextBand } from './timeBands'
+import type { ServedBand } from './timeBands'
 
 const [SUNDAY, MONDAY, THURSDAY, SATURDAY] = [0, 1, 4, 6] as const
 
-function fascia(Giorno: number, from: string, to = '23:00'): FasciaServita {
+function fascia(Giorno: number, from: string, to = '23:00'): ServedBand {
   const [Dalle, Alle] = [from, to].map((time) => inTown(`1970-01-01 ${time}`).toDate())
   return { Giorno, Dalle: Dalle!, Alle: Alle! }
 }
 
-const starts = (fasce: readonly FasciaServita[]): string[] =>
+const starts = (fasce: readonly ServedBand[]): string[] =>
   fasce.map(({ Dalle }) => inTown(Dalle!).format('HH:mm'))
 
-function chiusura(from: string, to: string, Attivo = true): Chiusura {
+function chiusura(from: string, to: string, Attivo = true): ClosedPeriod {
   return { DataDal: inTown(from).toDate(), DataAl: inTown(to).toDate(), Attivo }
 }
 
@@ -25,33 +25,31 @@ function chiusura(from: string, to: string, Attivo = true): Chiusura {
 const bands = [fascia(MONDAY, '19:00'), fascia(MONDAY, '12:30', '14:00'), fascia(THURSDAY, '18:30')]
 
 test('a band that begins this minute has begun, and counts again next week', () => {
-  expect(starts(fasceDelGiorno(bands, MONDAY, '2024-05-06 12:30'))).toEqual(['19:00'])
-  expect(starts(fasceDelGiorno(bands, MONDAY, '2024-05-06 12:29'))).toEqual(['12:30', '19:00'])
-  expect(starts(fasceOrdinabili(bands, '2024-05-06', '2024-05-06 12:30'))).toEqual(['19:00'])
-  expect(starts(fasceOrdinabili(bands, '2024-05-13', '2024-05-06 12:30'))).toEqual(['12:30', '19:00'])
-  expect(fasceOrdinabili(bands, '2024-05-06', '2024-05-07 08:00')).toEqual([])
-  expect(fasceDelGiorno(bands, SUNDAY)).toEqual([])
-  const isDelivering = ['12:30', '12:31', '14:00'].map((time) => consegnaAdesso(bands, `2024-05-06 ${time}`))
+  expect(starts(bandsOfDay(bands, MONDAY, '2024-05-06 12:30'))).toEqual(['19:00'])
+  expect(starts(bandsOfDay(bands, MONDAY, '2024-05-06 12:29'))).toEqual(['12:30', '19:00'])
+  expect(starts(orderableBands(bands, '2024-05-06', '2024-05-06 12:30'))).toEqual(['19:00'])
+  expect(starts(orderableBands(bands, '2024-05-13', '2024-05-06 12:30'))).toEqual(['12:30', '19:00'])
+  expect(orderableBands(bands, '2024-05-06', '2024-05-07 08:00')).toEqual([])
+  expect(bandsOfDay(bands, SUNDAY)).toEqual([])
+  const isDelivering = ['12:30', '12:31', '14:00'].map((time) => deliversNow(bands, `2024-05-06 ${time}`))
   expect(isDelivering).toEqual([false, true, false])
 })
 
 test('the next band lies within seven days', () => {
   const next = (now: string): string | undefined =>
-    prossimaFascia([fascia(MONDAY, '12:00')], now)?.data.format('DD/MM')
+    nextBand([fascia(MONDAY, '12:00')], now)?.data.format('DD/MM')
   expect([next('2024-05-06 11:00'), next('2024-05-07 11:00'), next('2024-05-06 12:00')]).toEqual([
     '06/05',
     '13/05',
     undefined,
   ])
   // The night in which clocks change has 23 hours.
-  expect(prossimaFascia([fascia(SUNDAY, '12:00')], '2024-03-30 23:30')?.data.format('DD/MM HH')).toBe(
-    '31/03 00',
-  )
+  expect(nextBand([fascia(SUNDAY, '12:00')], '2024-03-30 23:30')?.data.format('DD/MM HH')).toBe('31/03 00')
 })
 
 test('a closure holds on its last day, by the clock of the town', () => {
   const weekend = [chiusura('2024-05-01', '2024-05-04', false), chiusura('2024-05-04', '2024-05-05')]
-  const isClosed = (moment: string): boolean => chiusuraInCorso(weekend, new Date(moment)) !== undefined
+  const isClosed = (moment: string): boolean => currentClosure(weekend, new Date(moment)) !== undefined
   expect(
     ['2024-05-03T21:59:00Z', '2024-05-03T22:01:00Z', '2024-05-05T21:59:00Z', '2024-05-05T22:01:00Z'].map(
       isClosed,
@@ -59,7 +57,7 @@ test('a closure holds on its last day, by the clock of the town', () => {
   ).toEqual([false, true, true, false])
 })
 
-const GOODS: ContoProdotti = { nProd: 5, nProdPren: 1, nProdNonPren: 4, nProdWhatsapp: 2 }
+const GOODS: ProductCounts = { nProd: 5, nProdPren: 1, nProdNonPren: 4, nProdWhatsapp: 2 }
 const ALL = { MdlChiusura: true, MdlOrarioPreordina: true }
 
 test.each([
@@ -70,7 +68,7 @@ test.each([
   ['only reservations', { ...GOODS, nProdNonPren: 0 }, '2024-05-06 18:00', 'PRENOTA', true],
   ['only enquiries', { ...GOODS, nProdWhatsapp: 5 }, '2024-05-06 18:00', 'Chatta su Whatsapp', true],
 ])('a shop that delivers: %s', (_name, prodotti, now, MsgApertura, ConsegnaOggi) => {
-  expect(apertura({ chiusure: [], fasce: bands, prodotti }, ALL, now)).toEqual({
+  expect(openingOf({ chiusure: [], fasce: bands, prodotti }, ALL, now)).toEqual({
     Chiuso: false,
     ConsegnaOggi,
     MsgApertura,
@@ -79,19 +77,21 @@ test.each([
 
 test('a Saturday’s tomorrow is Sunday; weekdays are named in the reader’s language', () => {
   const shop = { chiusure: [], fasce: [fascia(SUNDAY, '12:00'), fascia(SATURDAY, '09:00')], prodotti: GOODS }
-  expect(apertura(shop, ALL, '2024-05-04 10:00').MsgApertura).toMatch(/di domani$/)
-  expect(apertura(shop, ALL, '2024-05-05 13:00', { language: 'en' }).MsgApertura).toMatch(/di Saturday$/)
+  expect(openingOf(shop, ALL, '2024-05-04 10:00').MsgApertura).toMatch(/di domani$/)
+  expect(openingOf(shop, ALL, '2024-05-05 13:00', { language: 'en' }).MsgApertura).toMatch(/di Saturday$/)
 })
 
 test('closures and labels are modules of the tenant', () => {
   const shop = { chiusure: [chiusura('2024-05-06', '2024-05-06')], fasce: bands, prodotti: GOODS }
   const now = '2024-05-06 18:00'
-  expect(apertura(shop, ALL, now)).toEqual({ Chiuso: true, ConsegnaOggi: false, MsgApertura: 'CHIUSO' })
-  expect(apertura(shop, { ...ALL, MdlChiusura: null }, now).Chiuso).toBe(false)
-  expect(apertura(shop, ALL, '2024-05-05 18:00').MsgApertura).toBe('Preordina per le <b>18:30</b> di Giovedì')
-  expect(apertura(shop, { MdlChiusura: false, MdlOrarioPreordina: false }, now)).toEqual({
+  expect(openingOf(shop, ALL, now)).toEqual({ Chiuso: true, ConsegnaOggi: false, MsgApertura: 'CHIUSO' })
+  expect(openingOf(shop, { ...ALL, MdlChiusura: null }, now).Chiuso).toBe(false)
+  expect(openingOf(shop, ALL, '2024-05-05 18:00').MsgApertura).toBe(
+    'Preordina per le <b>18:30</b> di Giovedì',
+  )
+  expect(openingOf(shop, { MdlChiusura: false, MdlOrarioPreordina: false }, now)).toEqual({
     Chiuso: false,
     ConsegnaOggi: false,
   })
-  expect(apertura({ ...shop, fasce: [] }, { ...ALL, MdlChiusura: false }, now).MsgApertura).toBe('')
+  expect(openingOf({ ...shop, fasce: [] }, { ...ALL, MdlChiusura: false }, now).MsgApertura).toBe('')
 })

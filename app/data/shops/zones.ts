@@ -6,12 +6,12 @@ import { inItalian } from '../../library/translation'
 
 type Degrees = number | null
 
-export interface Punto {
+export interface Place {
   readonly Latitudine: Degrees
   readonly Longitudine: Degrees
 }
 
-export interface Zona {
+export interface Zone {
   /** One corner on each line, as latitude and longitude. */
   readonly FileXml: string | null
 }
@@ -19,20 +19,20 @@ export interface Zona {
 /**
  * The distance in whole metres. A point without coordinates counts as 0° north, 0° east, which is far from every town.
  */
-export function distanza(from: Punto, to: Punto): number {
+export function distanceBetween(from: Place, to: Place): number {
   return getDistance(from.Latitudine ?? 0, from.Longitudine ?? 0, to.Latitudine ?? 0, to.Longitudine ?? 0)
 }
 
 /** Whether the point lies in one of the zones. */
-export function inZona(zone: readonly Zona[], { Latitudine, Longitudine }: Punto): boolean {
+export function isInZone(zone: readonly Zone[], { Latitudine, Longitudine }: Place): boolean {
   const position = { latitude: Latitudine ?? 0, longitude: Longitudine ?? 0 }
   return zone.some(({ FileXml }) => FileXml && positionIsInside(position, getArrPolygon(FileXml)))
 }
 
 /** Where a tenant delivers. Its zones are used instead of its radius, which is in metres. */
-export interface Territorio extends Punto {
+export interface Territory extends Place {
   readonly Raggio: number | null
-  readonly zone: readonly Zona[]
+  readonly zone: readonly Zone[]
 }
 
 const FUORI_ZONA_APP = {
@@ -48,37 +48,38 @@ const FUORI_ZONA_NEGOZIO = { id: 'V0YCPMnPC+xStaN0ZHEhaQ==', t: 'Il negozio non 
 /**
  * Whether both the tenant and the shop deliver to the place. A shop without zones delivers wherever the tenant does.
  */
-export function controllaDestinazione(
-  punto: Punto,
-  app: Territorio,
-  zoneNegozio: readonly Zona[],
+export function checkDestination(
+  punto: Place,
+  app: Territory,
+  zoneNegozio: readonly Zone[],
   translate = inItalian,
 ): Esito {
   const refuse = (Testo: string): Esito => ({ EsitoBool: false, Testo })
   if (app.zone.length > 0) {
-    if (!inZona(app.zone, punto)) return refuse(translate(FUORI_ZONA_APP))
+    if (!isInZone(app.zone, punto)) return refuse(translate(FUORI_ZONA_APP))
   } else {
-    const dist = distanza(app, punto)
+    const dist = distanceBetween(app, punto)
     if (dist > (app.Raggio ?? 0)) return refuse(translate(TROPPO_DISTANTE, { dist }))
   }
-  if (zoneNegozio.length > 0 && !inZona(zoneNegozio, punto)) return refuse(translate(FUORI_ZONA_NEGOZIO))
+  if (zoneNegozio.length > 0 && !isInZone(zoneNegozio, punto)) return refuse(translate(FUORI_ZONA_NEGOZIO))
   return { EsitoBool: true, Testo: '' }
 }
 
 /** A centre, and a radius in metres. */
-export interface Cerchio {
+export interface Circle {
   readonly Lat: number
   readonly Lng: number
   readonly Raggio: number
 }
 
 /** The shops within the radius, each with its distance. */
-export function negoziVicini<Negozio extends Punto>(
+export function nearbyShops<Negozio extends Place>(
   negozi: Iterable<Negozio>,
-  { Lat, Lng, Raggio }: Cerchio,
-): { negozio: Negozio; distanza: number }[] {
+  { Lat, Lng, Raggio }: Circle,
+): { negozio: Negozio; distanceBetween: number }[] {
   const centro = { Latitudine: Lat, Longitudine: Lng }
-  return Array.from(negozi, (negozio) => ({ negozio, distanza: distanza(negozio, centro) })).filter(
-    ({ distanza }) => distanza < Raggio,
-  )
+  return Array.from(negozi, (negozio) => ({
+    negozio,
+    distanceBetween: distanceBetween(negozio, centro),
+  })).filter(({ distanceBetween }) => distanceBetween < Raggio)
 }

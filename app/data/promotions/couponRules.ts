@@ -9,7 +9,7 @@ import { formatNumToLocal } from '../../library/numbers'
 import { inItalian } from '../../library/translation'
 import { vlTipoCoupon } from '../../valueLists/app'
 
-export interface DatiCoupon {
+export interface CouponData {
   readonly Usato: boolean | null
   readonly ValiditaDal: Date | null
   readonly ValiditaAl: Date | null
@@ -23,7 +23,7 @@ export interface DatiCoupon {
 }
 
 /** `subTotale`: the price of the goods in cents. */
-interface Uso {
+interface CouponUse {
   readonly codice: string
   readonly utente: string | undefined
   readonly subTotale: number
@@ -43,15 +43,15 @@ const SPESA_MINIMA = {
   t: 'Il coupon non può essere applicato.<BR>Spesa minima: ',
 }
 
-export function controllaCoupon(coupon: DatiCoupon | undefined, uso: Uso, translate = inItalian): Esito {
-  const Testo = rifiuto(coupon, uso, translate)
+export function checkCoupon(coupon: CouponData | undefined, uso: CouponUse, translate = inItalian): Esito {
+  const Testo = refusalFor(coupon, uso, translate)
   return { EsitoBool: Testo === '', Testo }
 }
 
 /** Why the coupon can't be used. Empty when it can. */
-function rifiuto(
-  coupon: DatiCoupon | undefined,
-  { codice, utente, subTotale, now = Date.now() }: Uso,
+function refusalFor(
+  coupon: CouponData | undefined,
+  { codice, utente, subTotale, now = Date.now() }: CouponUse,
   translate: typeof inItalian,
 ): string {
   if (!coupon) return translate(COUPON) + codice + translate(NON_VALIDO)
@@ -68,6 +68,6 @@ function rifiuto(
 }
 
 /** The value in cents. It can be higher than the price of the goods. */
-export function valoreCoupon({ Tipo, Valore }: DatiCoupon, subTotale: number): number {
+export function couponValue({ Tipo, Valore }: CouponData, subTotale: number): number {
   return Tipo === vlTipoCoupon.Percentuale ? shareOf(subTotale, Valore ?? 0) : toCents(Valore)
 }

@@ -9,7 +9,7 @@ import { normalized } from '../accounts/profile'
 import { Utente } from '../accounts/utente'
 import { deleteFiles, deleteTexts } from '../base/leftovers.cloud'
 import { Appl } from '../tenants/appl'
-import { erroriNegozio, erroriTesti } from './controlliNegozio'
+import { errorsOfShop, errorsOfTexts } from './shopChecks'
 import { Negozio } from './negozio'
 import { NegozioLingua } from './negozioLingua'
 
@@ -18,12 +18,12 @@ const EMAIL_USATA = {
 }
 const EMAIL_DELL_APP = { t: "Impossibile utilizzare la mail generale dell'app come email del negozio" }
 
-export async function validaNegozio(negozio: Negozio, reason: ValidationReason): Promise<void> {
+export async function validateShop(negozio: Negozio, reason: ValidationReason): Promise<void> {
   if (reason !== 'save' || negozio.deleted) return
   const { app: session, IDApp } = negozio
   const translate = translatorOf(session)
   negozio.Email = normalized(negozio.Email)
-  for (const [column, text] of erroriNegozio(negozio, translate)) negozio.setError(text, column)
+  for (const [column, text] of errorsOfShop(negozio, translate)) negozio.setError(text, column)
   const { Email } = negozio
   if (!Email) return
   if (await isOfOtherMerchant(negozio, Email)) negozio.setError(translate(EMAIL_USATA), 'Email')
@@ -39,7 +39,7 @@ async function isOfOtherMerchant({ app: session, IDApp, Codice }: Negozio, Email
   return false
 }
 
-export async function seguiNegozio(negozio: Negozio, phase: SavePhase): Promise<void> {
+export async function followShop(negozio: Negozio, phase: SavePhase): Promise<void> {
   const { IDApp, Immagine1, Immagine2, Immagine3 } = negozio
   await deleteTexts(negozio, phase, negozio.collDelTesto)
   deleteFiles(negozio, phase, 'Negozio', IDApp, [Immagine1, Immagine2, Immagine3])
@@ -50,7 +50,7 @@ export const negozioLingua = cloudPart(NegozioLingua, {
   load: 'everybody',
   async onValidate(testo, reason) {
     if (reason !== 'save' || testo.deleted || !(await shopOf(testo))?.Attivo) return
-    for (const [column, text] of erroriTesti(testo, translatorOf(testo.app))) testo.setError(text, column)
+    for (const [column, text] of errorsOfTexts(testo, translatorOf(testo.app))) testo.setError(text, column)
   },
   async onSave(testo, phase) {
     if (phase === 'afterSave' && testo.deleted && testo.LinkPdf)

@@ -6,9 +6,9 @@ import * as catalogue from '../../tables/catalogueTables'
 import * as shops from '../../tables/shopTables'
 import { containing, loadSelected, narrowed, select } from '../base/queries'
 import { Negozio } from '../shops/negozio'
-import { negozi } from '../shops/negozioQueries'
+import { shopsQuery } from '../shops/negozioQueries'
 
-export interface Ricerca {
+export interface ShopSearch {
   readonly IDApp: string
   /** The language of the names. A shop isn't found when its category has no title in that language. */
   readonly IDLingua: string
@@ -20,14 +20,14 @@ export interface Ricerca {
 }
 
 /** The shops that fit, sorted by name. */
-export function cercaNegozi(
+export function searchShops(
   session: Session,
-  ricerca: Ricerca,
+  ricerca: ShopSearch,
   page: Pick<QueryObject, 'top' | 'offset'> = {},
 ): Promise<Collection<Negozio>> {
   const { IDApp, IDCategoria, testo } = ricerca
-  const { shop, query } = negozi()
-  const sells = (text: string): QueryToken => op('in', shop.Codice, subquery(assortimento(ricerca, text)))
+  const { shop, query } = shopsQuery()
+  const sells = (text: string): QueryToken => op('in', shop.Codice, subquery(assortmentQuery(ricerca, text)))
   return loadSelected(
     session,
     Negozio,
@@ -47,7 +47,7 @@ export function cercaNegozi(
 }
 
 /** The keys of shops with a product that contains the text. A key can come several times. */
-function assortimento({ IDLingua, vende }: Ricerca, testo: string): QueryObject {
+function assortmentQuery({ IDLingua, vende }: ShopSearch, testo: string): QueryObject {
   const shop = source(shops.Negozio, 'S')
   const kind = source(shops.CategoriaNegozioLingua, 'K')
   const category = source(catalogue.CategoriaProdotto, 'C')

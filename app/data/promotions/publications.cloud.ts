@@ -10,11 +10,11 @@ import { News, NewsLingua } from './news'
 import { Notifica, NotificaLingua } from './notifica'
 import { Offerta, OffertaLingua } from './offerta'
 
-export const pubblicazioni: readonly CloudPart[] = [
-  ...conTesti('Banner', Banner, BannerLingua, 'IDBanner'),
-  ...conTesti('News', News, NewsLingua, 'IDNews'),
-  ...conTesti('Offerta', Offerta, OffertaLingua, 'IDOfferta'),
-  ...conTesti('Notifica', Notifica, NotificaLingua, 'IDNotifica'),
+export const publicationRights: readonly CloudPart[] = [
+  ...withTexts('Banner', Banner, BannerLingua, 'IDBanner'),
+  ...withTexts('News', News, NewsLingua, 'IDNews'),
+  ...withTexts('Offerta', Offerta, OffertaLingua, 'IDOfferta'),
+  ...withTexts('Notifica', Notifica, NotificaLingua, 'IDNotifica'),
 ]
 
 const PICTURES = ['Immagine', 'Immagine1', 'Immagine2']
@@ -25,7 +25,7 @@ interface Master extends Document {
 }
 
 /** `by`: the column of the texts with the record's key. */
-function conTesti<M extends Master>(
+function withTexts<M extends Master>(
   kind: RecordKind,
   MasterClass: DocumentClass<M>,
   TextClass: DocumentClass,

@@ -7,28 +7,28 @@ import { dbVyk } from '../../tables/dbVyk'
 import { OrarioConsegnaNegozio as table } from '../../tables/shopTables'
 import { loadSelected, narrowed, select } from '../base/queries'
 import { VFasceOrarie } from './fasciaOraria'
-import { iniziata } from './fasceOrarie'
-import type { FasciaServita } from './fasceOrarie'
+import { hasBegun } from './timeBands'
+import type { ServedBand } from './timeBands'
 
-export interface FasciaDelNegozio extends FasciaServita {
+export interface BandOfShop extends ServedBand {
   readonly Codice: string | null
   readonly Descrizione: string | null
 }
 
 /** The active bands of a shop on all weekdays. */
-export async function fasceServite(
+export async function servedBands(
   session: Session,
   IDNegozio: string | null,
-): Promise<readonly FasciaDelNegozio[]> {
+): Promise<readonly BandOfShop[]> {
   const codice = IDNegozio?.toUpperCase()
-  return (codice && (await fasceDeiNegozi(session, [codice])).get(codice)) || []
+  return (codice && (await bandsOfShops(session, [codice])).get(codice)) || []
 }
 
 /** `codici`: the keys of the shops in capitals. */
-export async function fasceDeiNegozi(
+export async function bandsOfShops(
   session: Session,
   codici: readonly string[],
-): Promise<ReadonlyMap<string, readonly FasciaDelNegozio[]>> {
+): Promise<ReadonlyMap<string, readonly BandOfShop[]>> {
   const IDApp = session.appAttiva?.Codice
   if (!IDApp) return new Map()
   const orario = source(table)
@@ -42,7 +42,7 @@ export async function fasceDeiNegozi(
     VFasceOrarie.loadCollection(session, { IDApp, Attivo: true }),
   ])
   const byKey = new Map(Array.from(fasce, (fascia) => [fascia.Codice, fascia]))
-  const served = new Map(codici.map((codice): [string, FasciaDelNegozio[]] => [codice, []]))
+  const served = new Map(codici.map((codice): [string, BandOfShop[]] => [codice, []]))
   for (const { IDNegozio, Giorno, IDFasciaOraria } of orari) {
     const fascia = byKey.get(plainText(IDFasciaOraria))
     if (!fascia) continue
@@ -74,6 +74,6 @@ export async function getCollFasceOrarie(
       order: [asc(master.Dalle), asc(master.Codice)],
     }),
   )
-  if (oggi) for (const fascia of Array.from(fasce)) if (iniziata(fascia)) fasce.remove(fascia)
+  if (oggi) for (const fascia of Array.from(fasce)) if (hasBegun(fascia)) fasce.remove(fascia)
   return fasce
 }
