@@ -11,6 +11,8 @@ const FILES = {
   'runtime/documents/b.ts': 'export type B = number\n',
   'runtime/view/room.ts': "import type { B } from '../documents/b'\nexport type C = B\n",
   'client/border.ts': "import { a } from '../runtime/a'\nexport const b = a\n",
+  'app/a.cloud.ts': 'export const a = 1\n',
+  'app/screen.ts': "import { a } from './a.cloud'\nexport const b = a\n",
   'client/cycle1.ts': "import { two } from './cycle2'\nexport const one: () => number = () => two()\n",
   'client/cycle2.ts': "import { one } from './cycle1'\nexport const two: () => number = () => one()\n",
   'client/floating.ts': 'async function f(): Promise<void> {}\nexport const g = (): void => {\n  f()\n}\n',
@@ -29,6 +31,7 @@ test('imports across a border, cycles, unawaited promises and any are refused', 
   const output = await lint(folder)
   expect(output).toMatch(/client\/border\.ts.*no-restricted-imports/)
   expect(output).toMatch(/runtime\/view\/room\.ts.*no-restricted-imports/)
+  expect(output).toMatch(/app\/screen\.ts.*no-restricted-imports/)
   expect(output).toMatch(/client\/cycle1\.ts.*no-cycle/)
   expect(output).toMatch(/client\/floating\.ts.*no-floating-promises/)
   expect(output).toMatch(/client\/any\.ts.*no-explicit-any/)
@@ -39,6 +42,7 @@ function lint(folder: string): Promise<string> {
     resolve('node_modules/oxlint/bin/oxlint'),
     '--type-aware',
     '--format=unix',
+    'app',
     'client',
     'runtime',
   ]
