@@ -1,4 +1,4 @@
-// A customer opens the app's screens: on a slow line, and on a phone of little power.
+// A customer opens the app's screens: on a slow network, and on a phone of little power.
 
 import type { BrowserContext, Page } from 'playwright-core'
 import { installTown } from '../test/support/borgochiaro'

@@ -1,4 +1,4 @@
-// Somebody opens the app on a phone of little power with a slow line: for the first time, and again. A page written by hand
+// Somebody opens the app on a phone of little power with a slow network: for the first time, and again. A page written by hand
 // shows the same shops under the same conditions.
 
 import type { Browser, BrowserContext, Page } from 'playwright-core'

@@ -1,4 +1,5 @@
-// The renderer's utility functions in one place, for widgets and pages.
+// The renderer's utility functions in one place, for widgets and pages that others write. Our own import
+// the single files.
 
 export { capitalize } from '../common/texts'
 export * from './browser/addresses'

@@ -1,4 +1,4 @@
-// Brings documents up to date when they come a second time.
+// Brings documents up to date when they come a second time. Nothing of ours needs it yet.
 
 import { isRecord, parseObject } from '../../common/values'
 import type { Document } from '../../runtime'

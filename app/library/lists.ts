@@ -1,4 +1,4 @@
-// Finds the common elements of two lists, and joins lists without repetitions.
+// Finds the common elements of two lists, and joins lists without repetitions. Nothing of ours needs it yet.
 
 /** Also sorts both lists as texts, so that 10 comes before 9. */
 export function getMatchingArray<T extends string | number>(ary1: T[], ary2: T[]): T[] {

@@ -56,7 +56,7 @@ export async function startApp(session: Session): Promise<void> {
 
 /** Finds out who the user is, what is in his cart, and which town this is if the page hasn't said so. */
 async function greet(session: Session, claim: Claim, known?: Appl): Promise<Appl> {
-  // Together, so that a slow line is waited for once.
+  // Together, so that a slow network is waited for once.
   const [app, person] = await keepTrying(session, () =>
     Promise.all([
       known ?? findTenant(session, claim),

@@ -88,7 +88,7 @@ function startApp(showPictures?: () => void): void {
   const started = loadScripts(addScript)
   started.then(noteKept, reportError)
   if (!showPictures) return
-  // Where the line must bring the script, pictures begin while it runs.
+  // Where the script must come over the network, pictures begin while it runs.
   if (wereKept || !link) started.then(showPictures, reportError)
   else if (link.dataset.arrived) showPictures()
   else link.addEventListener('load', showPictures)

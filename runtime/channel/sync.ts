@@ -137,6 +137,7 @@ export class Sync {
 
   // --- The cloud's end ---
   isServer = false
+  /** The channel belongs to a session that a development preview shows as well. */
   febe = false
   /** The cloud refuses service to this phone. */
   serviceDisabled = false

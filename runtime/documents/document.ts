@@ -485,7 +485,7 @@ export class Document extends DataRow {
     return saving.isSaving(this, childLevel)
   }
 
-  /** Writes the document's own record, without hooks. */
+  /** Writes the document's own record, without hooks. Apps call it by this misspelt name. */
   savePhisically(): Promise<void> {
     return savePhisically(this)
   }

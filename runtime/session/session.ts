@@ -81,6 +81,7 @@ export class Session {
   readonly sync: Channel | null
   /** Parts of the runtime that may be missing. */
   analytics: Analytics | null = null
+  /** What screens hide or change for some users. */
   acs: AccessRules | null = null
   /** The cookies as the renderer sends them. The page or the native shell keeps them. */
   cookies: CookieMap = {}

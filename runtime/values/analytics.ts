@@ -1,4 +1,5 @@
-// The lists of the usage statistics: what can be asked for, and how it can be grouped.
+// The lists of the usage statistics: what can be asked for, and how it can be grouped. They are for the screens that will
+// show the statistics.
 
 import { bilingual, valueList, nameList } from './valueList'
 import type { NamedTexts } from './valueList'

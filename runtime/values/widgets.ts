@@ -1,4 +1,5 @@
 // The lists of the widgets: values that screens give to their properties, one record for each widget class.
+// Our screens write most of these values themselves. Applications and design tools find them here.
 
 import { LAYOUTS } from '../../common/screens'
 import { bilingual, nameList, valueList } from './valueList'

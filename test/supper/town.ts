@@ -1,4 +1,4 @@
-// The town with all its services on this machine, and a bad line to it.
+// The town with all its services on this machine, and a bad network between it and the phones.
 
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'

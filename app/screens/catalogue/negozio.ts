@@ -27,12 +27,12 @@ import { deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
 import { openDirections } from '../shared/outside'
 import { whileWaiting } from '../shared/messages'
 import { showPicture } from '../shared/pictures'
+import { BACK } from '../shared/topBar'
 import { categoriesOn, loadCategories, shopCategories } from './shopCategories'
 
 interface Options {
   readonly obj: Shop
 }
-import { BACK } from '../shared/topBar'
 
 const CARICAMENTO = { t: 'Caricamento dati...' }
 

@@ -1,4 +1,5 @@
-// Opens hidden options for testers, after seven taps and a password that only the cloud knows.
+// Opens hidden options for testers, after seven taps and a password that only the cloud knows. No
+// screen of ours counts taps yet. One that does calls this for each of them.
 
 import type { Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'

@@ -95,6 +95,7 @@ export class DatiOrdine extends documentClass(
     Object.assign(this, { IDCoupon: null, CodCoupon: null, CodApplicato: null, ImportoCoupon: 0 })
   }
 
+  /** Empties all fields. */
   resetFileds(): void {
     this.clear()
   }

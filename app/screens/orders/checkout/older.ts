@@ -1,4 +1,5 @@
-// Earlier forms of the checkout, with sheets that rise from the bottom. No screen uses them today.
+// Earlier forms of the checkout, with sheets that rise from the bottom. Our own checkout
+// doesn't call them: they are for a town whose app keeps the older one.
 
 import type { Session } from '../../../../runtime'
 import type { StripeHandler } from '../../../../runtime/view/widgets/stripe'
