@@ -261,6 +261,7 @@ function forgetReconnect(sync: Sync): void {
 function reportRefusal(sync: Sync, { error, cancelReason }: ConnectOutcome): void {
   const text = error
     ? `Connection failed due to an error: ${(error as Error).message}`
-    : `Connection refused by server: ${cancelReason ?? 'unwnown reason'}`
+    : // Whoever searches the logs knows it misspelt.
+      `Connection refused by server: ${cancelReason ?? 'unwnown reason'}`
   sync.app.dttobj.addWarning('', text)
 }
