@@ -81,21 +81,21 @@ export async function placeBareOrder(
       IDNegozio,
     )
     const totali = righe.map(({ Totale }) => toCents(Number(Totale)))
-    const uso = { codice: scelte.CodCoupon, utente: IDUtente, subTotale: totali.reduce((a, b) => a + b, 0) }
-    if (!checkCoupon(coupon, uso).EsitoBool) throw new Error('No coupon')
-    const { subTotale, sconto, consegna, totale } = calculateAmounts({
+    const use = { code: scelte.CodCoupon, user: IDUtente, subTotal: totali.reduce((a, b) => a + b, 0) }
+    if (!checkCoupon(coupon, use).EsitoBool) throw new Error('No coupon')
+    const { subTotal, discount, delivery, total } = calculateAmounts({
       lines: totali,
       coupon,
-      tariffa: { tipo: tipo ?? null, scaglioni, scaglioniDistanza: [] },
-      metri: 0,
+      tariff: { kind: tipo ?? null, amountTiers: scaglioni, distanceTiers: [] },
+      metres: 0,
     })
     const [ordine, parte, now] = [randomUUID(), randomUUID(), new Date()]
     const importi = {
       IDCoupon: coupon!.Codice,
-      Importo: subTotale / 100,
-      ImportoCoupon: sconto / 100,
-      CostoConsegna: consegna / 100,
-      Totale: totale / 100,
+      Importo: subTotal / 100,
+      ImportoCoupon: discount / 100,
+      CostoConsegna: delivery / 100,
+      Totale: total / 100,
     }
 
     await query('begin')
@@ -157,7 +157,7 @@ export async function placeBareOrder(
       DataOrdine: now,
       IDOrdine: ordine,
       IDUtente,
-      Punti: earnedPoints(subTotale, Number(chi!.FidelitySoglia)),
+      Punti: earnedPoints(subTotal, Number(chi!.FidelitySoglia)),
     })
     await query('select pg_advisory_xact_lock(hashtext($1))', IDApp)
     const [numbered] = await query<{ Numero: string }>(

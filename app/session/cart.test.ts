@@ -177,7 +177,7 @@ test('a cart holds the products of one shop, which takes orders', async () => {
   ])
   expect(await refusalOf(phone, other)).toEqual({
     testo: expect.stringContaining("Completa il tuo ordine da 'Da Gino'") as string,
-    apreCarrello: true,
+    opensCart: true,
   })
 
   await cloud.sql.query('update "Negozio" set "Attivo" = false where "Codice" = $1', [first!.IDNegozio])

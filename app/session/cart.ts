@@ -31,7 +31,7 @@ export interface CartRefusal {
   /** The reason, as markup. */
   readonly testo: string
   /** The customer must finish or empty his cart first. */
-  readonly apreCarrello?: boolean
+  readonly opensCart?: boolean
 }
 
 const CART_TO_TAKE = 'vykCartToTake'
@@ -132,7 +132,7 @@ export async function refusalOf(session: Session, prodotto: VProdotto): Promise<
   if (!sameKey(first.IDNegozio, prodotto.IDNegozio)) {
     const shop = await Negozio.loadByKey(session, { Codice: first.IDNegozio })
     const nome = htmlEscape(decodeHTML(shop?.Nome ?? ''))
-    return { testo: translate(ALTRO_NEGOZIO, { nome }), apreCarrello: true }
+    return { testo: translate(ALTRO_NEGOZIO, { nome }), opensCart: true }
   }
   if (isToReserve(first)) return { testo: translate(C_E_PRENOTABILE) }
   const isToBook = prodotto.Assemblato && prodotto.Tipo === vlTipoAssemblato.Prenotabile

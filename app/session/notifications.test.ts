@@ -7,7 +7,7 @@ import type { AppCloud } from '../../test/support/appCloud'
 import { installTown } from '../../test/support/borgochiaro'
 import { addLine, choose, findProducts, request, signIn, TOWN_LAUNCHER } from '../../test/support/customers'
 import { PATIENCE } from '../../test/support/patience'
-import { showNotifica } from '../screens/content/cards'
+import { showNotification } from '../screens/content/cards'
 import { Ordine } from '../data/orders/ordine'
 import { showNotifications } from './notifications'
 
@@ -29,7 +29,7 @@ test('a message about an order leads to it, but only whoever has to do with it',
   const asked: (string | undefined)[] = []
   for (const reader of [phone, shop, guest]) {
     const popup = vi.spyOn(reader, 'popup').mockResolvedValue(0)
-    await showNotifica(reader, sent.Codice)
+    await showNotification(reader, sent.Codice)
     asked.push(popup.mock.lastCall?.[0] && JSON.stringify(popup.mock.lastCall[0]))
   }
   const question = expect.stringMatching(/novità per l'ordine #\d{8}/) as string

@@ -3,7 +3,7 @@
 import { isRecord, parseObject } from '../../common/values'
 import { inBackground } from '../../runtime'
 import type { Session } from '../../runtime'
-import { showNotifica } from '../screens/content/cards'
+import { showNotification } from '../screens/content/cards'
 import { Actions } from '../screens/shared/actions'
 
 export function showNotifications(session: Session, firstScreen: Promise<void>): void {
@@ -13,7 +13,7 @@ export function showNotifications(session: Session, firstScreen: Promise<void>):
     if (id === undefined) return
     inBackground(session, async () => {
       await firstScreen
-      await new Actions(session).run(() => showNotifica(session, id))
+      await new Actions(session).run(() => showNotification(session, id))
     })
   }
   notification.onClick = show

@@ -127,7 +127,7 @@ function addDeliveries(rows: Rows, shop: Shop, IDNegozio: string): void {
       Attivo: TipoConsegna === Prenotazione ? shop.takesBookingsOnly === true : !shop.takesBookingsOnly,
       CostoFisso,
       PercCommissione: 0,
-      ...lowestCost({ tipo: { CostoFisso }, scaglioni, scaglioniDistanza }),
+      ...lowestCost({ kind: { CostoFisso }, amountTiers: scaglioni, distanceTiers: scaglioniDistanza }),
     })
     const owner = { IDNegozioTipoConsegna, IDNegozio, TipoConsegna }
     for (const tier of scaglioni) rows.add('Scaglione', `${shop.name} ${tier.DaEuro}`, { ...owner, ...tier })

@@ -19,37 +19,37 @@ type Method = Awaited<ReturnType<Stripe['getPaymentMethodsList']>>['data'][numbe
 /** Stores a new card, or chooses a stored one. The next orders are paid with it. */
 export async function setCartaCredito(session: Session, paymentMethodId: string): Promise<Esito> {
   // Even if the service refuses the card, it keeps the customer.
-  const esito = await changeCards(session, 'setCartaCredito CUS', async (carte, cliente) => {
-    cliente.StripeCustomerID ||= await createCustomer(carte, cliente)
+  const esito = await changeCards(session, 'setCartaCredito CUS', async (stripe, cliente) => {
+    cliente.StripeCustomerID ||= await createCustomer(stripe, cliente)
     await store(cliente)
   })
   if (!esito.EsitoBool) return esito
-  return changeCards(session, 'setCartaCredito CARTA', async (carte, cliente) => {
+  return changeCards(session, 'setCartaCredito CARTA', async (stripe, cliente) => {
     const customer = cliente.StripeCustomerID ?? ''
-    const card = await carte.getPaymentMethod(paymentMethodId)
-    if (card.customer !== customer) await carte.attachPaymentMethod(paymentMethodId, { customer })
+    const card = await stripe.getPaymentMethod(paymentMethodId)
+    if (card.customer !== customer) await stripe.attachPaymentMethod(paymentMethodId, { customer })
     cliente.StripeCardID = paymentMethodId
     await store(cliente)
   })
 }
 
 export function eliminaCarta(session: Session, paymentMethodId: string): Promise<Esito> {
-  return changeCards(session, 'eliminaCarta', (carte, cliente) =>
-    detach(carte, cliente, ({ id }) => id === paymentMethodId),
+  return changeCards(session, 'eliminaCarta', (stripe, cliente) =>
+    detach(stripe, cliente, ({ id }) => id === paymentMethodId),
   )
 }
 
 export function deleteOtherCreditCards(session: Session, cardId: string): Promise<Esito> {
-  return changeCards(session, 'deleteOtherCreditCards', (carte, cliente) =>
-    detach(carte, cliente, ({ id }) => id !== cardId),
+  return changeCards(session, 'deleteOtherCreditCards', (stripe, cliente) =>
+    detach(stripe, cliente, ({ id }) => id !== cardId),
   )
 }
 
 /** The stored cards, the newest first. */
 export async function carteSalvate(session: Session): Promise<SavedCards> {
   const carte: SavedCard[] = []
-  const esito = await withCardService(session, 'carteSalvate', async (servizio, cliente) => {
-    for (const { id, card } of await cardsOf(servizio, cliente)) {
+  const esito = await withCardService(session, 'carteSalvate', async (stripe, cliente) => {
+    for (const { id, card } of await cardsOf(stripe, cliente)) {
       if (!card) continue
       const { brand, last4, exp_month, exp_year } = card
       carte.push({ id, inUso: id === cliente.StripeCardID, card: { brand, last4, exp_month, exp_year } })
@@ -65,7 +65,7 @@ function changeCards(session: Session, name: string, work: CardWork): Promise<Es
   )
 }
 
-type CardWork = (carte: Stripe, cliente: Cliente) => Promise<void>
+type CardWork = (stripe: Stripe, cliente: Cliente) => Promise<void>
 
 /** When the service refuses, its reason is the answer. */
 async function withCardService(session: Session, name: string, work: CardWork): Promise<Esito> {
@@ -80,22 +80,22 @@ async function withCardService(session: Session, name: string, work: CardWork): 
   }
 }
 
-async function createCustomer(carte: Stripe, { Username, Email }: Cliente): Promise<string> {
-  const { id } = await carte.createCustomer({ description: Username ?? '', email: Email ?? '' })
+async function createCustomer(stripe: Stripe, { Username, Email }: Cliente): Promise<string> {
+  const { id } = await stripe.createCustomer({ description: Username ?? '', email: Email ?? '' })
   return id
 }
 
-async function detach(carte: Stripe, cliente: Cliente, which: (card: Method) => boolean): Promise<void> {
-  for (const card of (await cardsOf(carte, cliente)).filter(which)) {
-    await carte.detachPaymentMethod(card.id)
+async function detach(stripe: Stripe, cliente: Cliente, which: (card: Method) => boolean): Promise<void> {
+  for (const card of (await cardsOf(stripe, cliente)).filter(which)) {
+    await stripe.detachPaymentMethod(card.id)
     if (card.id === cliente.StripeCardID) cliente.StripeCardID = null
   }
   await store(cliente)
 }
 
-async function cardsOf(carte: Stripe, { StripeCustomerID: customer }: Cliente): Promise<Method[]> {
+async function cardsOf(stripe: Stripe, { StripeCustomerID: customer }: Cliente): Promise<Method[]> {
   if (!customer) return []
-  return everyEntry((page) => carte.getPaymentMethodsList({ customer, type: 'card', ...page }))
+  return everyEntry((page) => stripe.getPaymentMethodsList({ customer, type: 'card', ...page }))
 }
 
 async function profileOf(session: Session): Promise<Cliente> {

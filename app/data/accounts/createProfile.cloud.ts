@@ -8,10 +8,10 @@ import { Utente } from './utente'
 
 const EMAIL_USATA = { t: "Esiste già un utente con questa email per quest'app" }
 
-/** `aMano`: the message when somebody else has the user name. The profile then has to be made by hand. */
+/** `byHand`: the message when somebody else has the user name. The profile then has to be made by hand. */
 export async function createProfile(
   profilo: Profile,
-  { generato, aMano }: { readonly generato: TranslatableText; readonly aMano: TranslatableText },
+  { created, byHand }: { readonly created: TranslatableText; readonly byHand: TranslatableText },
 ): Promise<Esito> {
   const { app: session, IDApp, Email } = profilo
   const translate = translatorOf(session)
@@ -20,5 +20,5 @@ export async function createProfile(
   profilo.Username = (Email ?? '').split('@')[0]!
   profilo.inserted = true
   const EsitoBool = await profilo.save()
-  return { EsitoBool, Testo: translate(EsitoBool ? generato : aMano) }
+  return { EsitoBool, Testo: translate(EsitoBool ? created : byHand) }
 }

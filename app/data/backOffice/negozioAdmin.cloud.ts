@@ -38,17 +38,17 @@ export function creaTipoConsegna(negozio: Negozio): void {
 
 /** Lists of shops show the lowest cost of a delivery. This stores it after the tiers have changed. */
 export async function setScaglioneMinimo(tipo: NegozioTipoConsegna): Promise<void> {
-  const [scaglioni, scaglioniDistanza] = await Promise.all([
+  const [amountTiers, distanceTiers] = await Promise.all([
     tipo.collScaglione.load(),
     tipo.collScaglioneDistanza.load(),
   ])
   const isKept = ({ deleted }: Document): boolean => !deleted
-  const tariffa = {
-    tipo,
-    scaglioni: [...scaglioni].filter(isKept),
-    scaglioniDistanza: [...scaglioniDistanza].filter(isKept),
+  const tariff = {
+    kind: tipo,
+    amountTiers: [...amountTiers].filter(isKept),
+    distanceTiers: [...distanceTiers].filter(isKept),
   }
-  Object.assign(tipo, lowestCost(tariffa))
+  Object.assign(tipo, lowestCost(tariff))
   if (!(await tipo.save())) throw new Error(tipo.getDocErrors())
 }
 
@@ -56,8 +56,8 @@ export async function getConsegnaGratuita(negozio: Negozio): Promise<Esito> {
   const { app: session, Codice: IDNegozio } = negozio
   const sought = { IDNegozio, Attivo: true, TipoConsegna: vlTipoConsegna.Domicilio }
   const [tipo] = await NegozioTipoConsegna.loadCollection(session, sought)
-  const tariffa = tipo && (await loadTariff(session, IDNegozio, tipo.Codice))
-  return freeDelivery(tariffa ?? { tipo: null, scaglioni: [], scaglioniDistanza: [] }, translatorOf(session))
+  const tariff = tipo && (await loadTariff(session, IDNegozio, tipo.Codice))
+  return freeDelivery(tariff ?? { kind: null, amountTiers: [], distanceTiers: [] }, translatorOf(session))
 }
 
 export async function checkTipoConsegna(negozio: Negozio): Promise<boolean> {
@@ -83,7 +83,7 @@ export async function addEsercente(negozio: Negozio): Promise<Esito> {
   const { app: session, IDApp, Email, Codice: IDNegozio, Nome } = negozio
   const { IDLinguaDefault: IDLingua } = await appOf(negozio)
   const esercente = new Esercente(session, { IDApp, Email, IDLingua, IDNegozio, Nome, Cognome: '.' })
-  return createProfile(esercente, { generato: ESERCENTE_GENERATO, aMano: ESERCENTE_A_MANO })
+  return createProfile(esercente, { created: ESERCENTE_GENERATO, byHand: ESERCENTE_A_MANO })
 }
 
 /** A row of the table in which a shop chooses its bands. It has all bands of the app, and marks those of the day. */

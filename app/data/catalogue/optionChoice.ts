@@ -42,15 +42,15 @@ const MANCANO_OPZIONI = { id: '2bH1xftSuPAHi+XuAi44lQ==', t: 'Compila tutte le o
 /** The answer has no text when the choice is impossible: no customer has made it in the app. */
 export function checkChoice(
   prodotto: PricedProduct,
-  gruppi: readonly OptionGroup[],
+  groups: readonly OptionGroup[],
   scelte: readonly SentChoice[],
   { translate = inItalian, varianti = false }: Manner = {},
 ): Esito {
-  const offered = prodotto.Assemblato ? gruppi.filter(({ Nome }) => Nome) : []
-  const chosen = offered.map((gruppo) => choicesIn(gruppo, scelte))
+  const offered = prodotto.Assemblato ? groups.filter(({ Nome }) => Nome) : []
+  const chosen = offered.map((group) => choicesIn(group, scelte))
   const isPossible =
     chosen.flat().length === scelte.length &&
-    offered.every((gruppo, index) => canBeChosen(prodotto, gruppo, chosen[index]!, varianti))
+    offered.every((group, index) => canBeChosen(prodotto, group, chosen[index]!, varianti))
   if (!isPossible) return { EsitoBool: false, Testo: '' }
   const isMissing = offered.some(({ Obbligatorio }, index) => Obbligatorio && chosen[index]!.length === 0)
   return isMissing ? { EsitoBool: false, Testo: translate(MANCANO_OPZIONI) } : { EsitoBool: true, Testo: '' }

@@ -22,11 +22,11 @@ export interface CouponData {
   readonly Valore: number | null
 }
 
-/** `subTotale`: the price of the goods in cents. */
+/** `subTotal`: the price of the goods in cents. */
 interface CouponUse {
-  readonly codice: string
-  readonly utente: string | undefined
-  readonly subTotale: number
+  readonly code: string
+  readonly user: string | undefined
+  readonly subTotal: number
   readonly now?: DateValue
 }
 
@@ -43,31 +43,31 @@ const SPESA_MINIMA = {
   t: 'Il coupon non può essere applicato.<BR>Spesa minima: ',
 }
 
-export function checkCoupon(coupon: CouponData | undefined, uso: CouponUse, translate = inItalian): Esito {
-  const Testo = refusalFor(coupon, uso, translate)
+export function checkCoupon(coupon: CouponData | undefined, use: CouponUse, translate = inItalian): Esito {
+  const Testo = refusalFor(coupon, use, translate)
   return { EsitoBool: Testo === '', Testo }
 }
 
 /** Why the coupon can't be used. Empty when it can. */
 function refusalFor(
   coupon: CouponData | undefined,
-  { codice, utente, subTotale, now = Date.now() }: CouponUse,
+  { code, user, subTotal, now = Date.now() }: CouponUse,
   translate: typeof inItalian,
 ): string {
-  if (!coupon) return translate(COUPON) + codice + translate(NON_VALIDO)
+  if (!coupon) return translate(COUPON) + code + translate(NON_VALIDO)
   const { Usato, ValiditaDal, ValiditaAl, IDUtente, SpesaMinima } = coupon
-  if (Usato) return translate(IL_COUPON_USATO) + codice + translate(USATO)
+  if (Usato) return translate(IL_COUPON_USATO) + code + translate(USATO)
   if (!ValiditaDal || !ValiditaAl || !isBetWeen(now, ValiditaDal, ValiditaAl)) {
     const period = [ValiditaDal, ValiditaAl].map((day) => (day ? formatData(day) : '')).join(' - ')
-    return translate(IL_COUPON_SCADUTO) + codice + translate(SCADUTO) + period
+    return translate(IL_COUPON_SCADUTO) + code + translate(SCADUTO) + period
   }
-  if (IDUtente && !sameKey(IDUtente, utente)) return translate(IL_COUPON_ALTRUI) + codice + translate(ALTRUI)
-  if (toCents(SpesaMinima) > subTotale)
+  if (IDUtente && !sameKey(IDUtente, user)) return translate(IL_COUPON_ALTRUI) + code + translate(ALTRUI)
+  if (toCents(SpesaMinima) > subTotal)
     return `${translate(SPESA_MINIMA)}${formatNumToLocal(SpesaMinima, true)}€`
   return ''
 }
 
 /** The value in cents. It can be higher than the price of the goods. */
-export function couponValue({ Tipo, Valore }: CouponData, subTotale: number): number {
-  return Tipo === vlTipoCoupon.Percentuale ? shareOf(subTotale, Valore ?? 0) : toCents(Valore)
+export function couponValue({ Tipo, Valore }: CouponData, subTotal: number): number {
+  return Tipo === vlTipoCoupon.Percentuale ? shareOf(subTotal, Valore ?? 0) : toCents(Valore)
 }

@@ -23,7 +23,7 @@ export class VPremio extends languageView('ZOVIR.VPremio', tables.Premio, {
   show: ['Descrizione'],
 }) {
   /** The rewards that can be chosen today, the cheapest first. */
-  static inPalio(session: Session): Promise<Collection<VPremio>> {
+  static offered(session: Session): Promise<Collection<VPremio>> {
     const today = formatData(new Date(), 'YYYY-MM-DD')
     const template = {
       IDApp: `=${session.appAttiva?.Codice ?? ''}`,

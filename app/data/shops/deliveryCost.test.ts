@@ -7,9 +7,9 @@ type Tier = readonly [from: number, to: number, cost: number]
 
 function tariffa(byAmount: readonly Tier[], byDistance: readonly Tier[] = [], CostoFisso = 0): Tariff {
   return {
-    tipo: { CostoFisso },
-    scaglioni: byAmount.map(([DaEuro, AEuro, Costo]): AmountTier => ({ DaEuro, AEuro, Costo })),
-    scaglioniDistanza: byDistance.map(([DaMetri, AMetri, Costo]): DistanceTier => ({
+    kind: { CostoFisso },
+    amountTiers: byAmount.map(([DaEuro, AEuro, Costo]): AmountTier => ({ DaEuro, AEuro, Costo })),
+    distanceTiers: byDistance.map(([DaMetri, AMetri, Costo]): DistanceTier => ({
       DaMetri,
       AMetri,
       Costo,
@@ -61,14 +61,14 @@ test.each([
     ),
     3,
   ],
-  ['of a kind that is gone', 10, 0, { ...tariffa([], [], 9), tipo: null }, 0],
+  ['of a kind that is gone', 10, 0, { ...tariffa([], [], 9), kind: null }, 0],
 ] as const)('a delivery %s', (_name, euro, metri, tariff, cost) => {
-  expect(toEuro(deliveryCost({ importo: toCents(euro), metri }, tariff))).toBe(cost)
+  expect(toEuro(deliveryCost({ price: toCents(euro), metres: metri }, tariff))).toBe(cost)
 })
 
 test('an order that adds up to 20 euro pays what 20 euro pay', () => {
   const importo = [0.08, 16.13, 3.79].map(toCents).reduce((sum, cents) => sum + cents)
-  expect(deliveryCost({ importo, metri: 0 }, tariffa(AMOUNTS))).toBe(300)
+  expect(deliveryCost({ price: importo, metres: 0 }, tariffa(AMOUNTS))).toBe(300)
 })
 
 test.each([

@@ -24,15 +24,15 @@ export interface DistanceTier {
 /** The costs of one kind of delivery. Tiers may overlap, and there may be gaps between them. */
 export interface Tariff {
   /** Null when the kind of delivery no longer exists. */
-  readonly tipo: { readonly CostoFisso: Amount } | null
-  readonly scaglioni: readonly AmountTier[]
-  readonly scaglioniDistanza: readonly DistanceTier[]
+  readonly kind: { readonly CostoFisso: Amount } | null
+  readonly amountTiers: readonly AmountTier[]
+  readonly distanceTiers: readonly DistanceTier[]
 }
 
-/** `importo`: the price of the goods after the coupon. `metri`: NaN when the distance isn't known. */
+/** `price`: the price of the goods after the coupon. `metres`: NaN when the distance isn't known. */
 export interface Delivery {
-  readonly importo: number
-  readonly metri: number
+  readonly price: number
+  readonly metres: number
 }
 
 /**
@@ -40,18 +40,18 @@ export interface Delivery {
  * does. The same choice is made among all tiers when none fits.
  */
 export function deliveryCost(
-  { importo, metri }: Delivery,
-  { tipo, scaglioni, scaglioniDistanza }: Tariff,
+  { price, metres }: Delivery,
+  { kind, amountTiers, distanceTiers }: Tariff,
 ): number {
   const forAmount = costs(
-    scaglioni,
-    ({ DaEuro, AEuro }) => toCents(DaEuro) <= importo && importo <= toCents(AEuro),
+    amountTiers,
+    ({ DaEuro, AEuro }) => toCents(DaEuro) <= price && price <= toCents(AEuro),
   )
   const forDistance = costs(
-    scaglioniDistanza,
-    ({ DaMetri, AMetri }) => (DaMetri ?? 0) <= metri && metri <= (AMetri ?? 0),
+    distanceTiers,
+    ({ DaMetri, AMetri }) => (DaMetri ?? 0) <= metres && metres <= (AMetri ?? 0),
   )
-  return (forAmount.at(0) ?? 0) + (forDistance.at(-1) ?? 0) + toCents(tipo?.CostoFisso)
+  return (forAmount.at(0) ?? 0) + (forDistance.at(-1) ?? 0) + toCents(kind?.CostoFisso)
 }
 
 /** The costs of all tiers that fit, or of all tiers when none does. The cheapest comes first. */
@@ -64,13 +64,13 @@ function costs<Tier extends { readonly Costo: Amount }>(
 }
 
 /** Two columns with the lowest cost of a delivery. Lists of shops show them. */
-export function lowestCost({ tipo, scaglioni, scaglioniDistanza }: Tariff): {
+export function lowestCost({ kind, amountTiers, distanceTiers }: Tariff): {
   TxtCostoMinimo: string
   ConsegnaGratuita: boolean
 } {
-  const least = [scaglioni, scaglioniDistanza].map((tiers) => costs<AmountTier | DistanceTier>(tiers)[0] ?? 0)
-  const cents = least.reduce((sum, cost) => sum + cost, toCents(tipo?.CostoFisso))
-  const prefix = scaglioni.length > 0 ? 'da € ' : '€ '
+  const least = [amountTiers, distanceTiers].map((tiers) => costs<AmountTier | DistanceTier>(tiers)[0] ?? 0)
+  const cents = least.reduce((sum, cost) => sum + cost, toCents(kind?.CostoFisso))
+  const prefix = amountTiers.length > 0 ? 'da € ' : '€ '
   return { TxtCostoMinimo: prefix + formatCents(cents), ConsegnaGratuita: cents === 0 }
 }
 
@@ -80,19 +80,19 @@ const E_ANCHE = { id: '99a74Sgbkm07j0v9pVEurQ==', t: ' e ' }
 const ENTRO_DISTANZA = { id: 'SGhlB4b56B4X7Hx5c16sVQ==', t: 'distanza inferiore a <b>@sogliaKm</b> km' }
 
 /** Whether a delivery at home can be free, and from which amount or up to which distance. */
-export function freeDelivery({ tipo, scaglioni, scaglioniDistanza }: Tariff, translate = inItalian): Esito {
-  const esito: Esito = { EsitoBool: tipo !== null && toCents(tipo.CostoFisso) === 0, Testo: '' }
+export function freeDelivery({ kind, amountTiers, distanceTiers }: Tariff, translate = inItalian): Esito {
+  const esito: Esito = { EsitoBool: kind !== null && toCents(kind.CostoFisso) === 0, Testo: '' }
   if (!esito.EsitoBool) return esito
   const isFree = ({ Costo }: { readonly Costo: Amount }): boolean => toCents(Costo) === 0
-  if (scaglioni.length > 0) {
-    const free = scaglioni.find(isFree)
+  if (amountTiers.length > 0) {
+    const free = amountTiers.find(isFree)
     esito.EsitoBool = free !== undefined
     if (free)
       esito.Testo =
         translate(GRATUITA) + translate(DA_IMPORTO, { sogliaEuro: formatNumToLocal(free.DaEuro, true) })
   }
-  if (scaglioniDistanza.length > 0) {
-    const free = scaglioniDistanza.find(isFree)
+  if (distanceTiers.length > 0) {
+    const free = distanceTiers.find(isFree)
     esito.EsitoBool = free !== undefined
     if (free) {
       esito.Testo += esito.Testo ? translate(E_ANCHE) : 'Consegna gratuita con '

@@ -21,12 +21,12 @@ export async function getNegoziSub(session: Session, objFilter: unknown): Promis
 /** `objFilter`: the centre and the radius, as a phone has sent them. Without them no shop is near. */
 export function inCircle(
   session: Session,
-  trovati: Collection<Negozio>,
+  found: Collection<Negozio>,
   objFilter: unknown,
 ): Collection<Negozio> {
   const vicini = new Collection<Negozio>(session, Negozio)
-  for (const { negozio, distanceBetween: distanza } of nearbyShops(trovati, readCircle(objFilter))) {
-    negozio.assignValue('Distanza', distanza)
+  for (const { negozio, distance } of nearbyShops(found, readCircle(objFilter))) {
+    negozio.assignValue('Distanza', distance)
     vicini.add(negozio)
   }
   return vicini

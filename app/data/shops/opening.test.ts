@@ -37,14 +37,14 @@ test('a band that begins this minute has begun, and counts again next week', () 
 
 test('the next band lies within seven days', () => {
   const next = (now: string): string | undefined =>
-    nextBand([fascia(MONDAY, '12:00')], now)?.data.format('DD/MM')
+    nextBand([fascia(MONDAY, '12:00')], now)?.date.format('DD/MM')
   expect([next('2024-05-06 11:00'), next('2024-05-07 11:00'), next('2024-05-06 12:00')]).toEqual([
     '06/05',
     '13/05',
     undefined,
   ])
   // The night in which clocks change has 23 hours.
-  expect(nextBand([fascia(SUNDAY, '12:00')], '2024-03-30 23:30')?.data.format('DD/MM HH')).toBe('31/03 00')
+  expect(nextBand([fascia(SUNDAY, '12:00')], '2024-03-30 23:30')?.date.format('DD/MM HH')).toBe('31/03 00')
 })
 
 test('a closure holds on its last day, by the clock of the town', () => {
@@ -67,8 +67,8 @@ test.each([
   ['nothing to sell', { ...GOODS, nProd: 0 }, '2024-05-06 18:00', 'SCOPRI ORA', true],
   ['only reservations', { ...GOODS, nProdNonPren: 0 }, '2024-05-06 18:00', 'PRENOTA', true],
   ['only enquiries', { ...GOODS, nProdWhatsapp: 5 }, '2024-05-06 18:00', 'Chatta su Whatsapp', true],
-])('a shop that delivers: %s', (_name, prodotti, now, MsgApertura, ConsegnaOggi) => {
-  expect(openingOf({ chiusure: [], fasce: bands, prodotti }, ALL, now)).toEqual({
+])('a shop that delivers: %s', (_name, products, now, MsgApertura, ConsegnaOggi) => {
+  expect(openingOf({ closures: [], bands, products }, ALL, now)).toEqual({
     Chiuso: false,
     ConsegnaOggi,
     MsgApertura,
@@ -76,13 +76,13 @@ test.each([
 })
 
 test('a Saturday’s tomorrow is Sunday; weekdays are named in the reader’s language', () => {
-  const shop = { chiusure: [], fasce: [fascia(SUNDAY, '12:00'), fascia(SATURDAY, '09:00')], prodotti: GOODS }
+  const shop = { closures: [], bands: [fascia(SUNDAY, '12:00'), fascia(SATURDAY, '09:00')], products: GOODS }
   expect(openingOf(shop, ALL, '2024-05-04 10:00').MsgApertura).toMatch(/di domani$/)
   expect(openingOf(shop, ALL, '2024-05-05 13:00', { language: 'en' }).MsgApertura).toMatch(/di Saturday$/)
 })
 
 test('closures and labels are modules of the tenant', () => {
-  const shop = { chiusure: [chiusura('2024-05-06', '2024-05-06')], fasce: bands, prodotti: GOODS }
+  const shop = { closures: [chiusura('2024-05-06', '2024-05-06')], bands, products: GOODS }
   const now = '2024-05-06 18:00'
   expect(openingOf(shop, ALL, now)).toEqual({ Chiuso: true, ConsegnaOggi: false, MsgApertura: 'CHIUSO' })
   expect(openingOf(shop, { ...ALL, MdlChiusura: null }, now).Chiuso).toBe(false)
@@ -93,5 +93,5 @@ test('closures and labels are modules of the tenant', () => {
     Chiuso: false,
     ConsegnaOggi: false,
   })
-  expect(openingOf({ ...shop, fasce: [] }, { ...ALL, MdlChiusura: false }, now).MsgApertura).toBe('')
+  expect(openingOf({ ...shop, bands: [] }, { ...ALL, MdlChiusura: false }, now).MsgApertura).toBe('')
 })

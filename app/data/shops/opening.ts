@@ -16,10 +16,10 @@ export interface ClosedPeriod {
 }
 
 export function currentClosure<C extends ClosedPeriod>(
-  chiusure: readonly C[],
+  closures: readonly C[],
   now: DateValue = Date.now(),
 ): C | undefined {
-  return chiusure.find(
+  return closures.find(
     ({ DataDal, DataAl, Attivo }) => Attivo && DataDal && DataAl && isBetWeen(now, DataDal, DataAl),
   )
 }
@@ -33,9 +33,9 @@ export interface ProductCounts {
 }
 
 export interface OpeningData {
-  readonly chiusure: readonly ClosedPeriod[]
-  readonly fasce: readonly ServedBand[]
-  readonly prodotti: ProductCounts
+  readonly closures: readonly ClosedPeriod[]
+  readonly bands: readonly ServedBand[]
+  readonly products: ProductCounts
 }
 
 /** The modules that the tenant has switched on. */
@@ -82,34 +82,34 @@ interface Reader {
 }
 
 export function openingOf(
-  { chiusure, fasce, prodotti }: OpeningData,
+  { closures, bands, products }: OpeningData,
   { MdlChiusura, MdlOrarioPreordina }: Modules,
   now: DateValue = Date.now(),
   reader: Reader = {},
 ): Opening {
   const { translate = inItalian } = reader
-  const isChiuso = (data: DateValue): boolean =>
-    MdlChiusura === true && currentClosure(chiusure, data) !== undefined
-  if (isChiuso(now)) return { Chiuso: true, ConsegnaOggi: false, MsgApertura: translate(CHIUSO) }
+  const isClosed = (data: DateValue): boolean =>
+    MdlChiusura === true && currentClosure(closures, data) !== undefined
+  if (isClosed(now)) return { Chiuso: true, ConsegnaOggi: false, MsgApertura: translate(CHIUSO) }
   if (!MdlOrarioPreordina) return { Chiuso: false, ConsegnaOggi: false }
-  const prossima = nextBand(fasce, now, isChiuso)
-  const label = LABELS.find(({ fits }) => fits(prodotti))
+  const next = nextBand(bands, now, isClosed)
+  const label = LABELS.find(({ fits }) => fits(products))
   return {
     Chiuso: false,
-    ConsegnaOggi: prossima !== undefined && isSameDay(prossima.data, now),
-    MsgApertura: label ? translate(label.text) : prossima ? preorderFor(prossima, now, reader) : '',
+    ConsegnaOggi: next !== undefined && isSameDay(next.date, now),
+    MsgApertura: label ? translate(label.text) : next ? preorderFor(next, now, reader) : '',
   }
 }
 
 function preorderFor(
-  { fascia, data }: NextBand,
+  { band, date: data }: NextBand,
   now: DateValue,
   { translate = inItalian, language = 'it' }: Reader,
 ): string {
   const tomorrow = startOfDay(now).add(1, 'day')
-  const quando = isSameDay(data, tomorrow) ? DOMANI : toCapitalize(formatData(data, 'dddd', language))
+  const when = isSameDay(data, tomorrow) ? DOMANI : toCapitalize(formatData(data, 'dddd', language))
   return translate(PREORDINA, {
-    dalle: formatData(fascia.Dalle!, 'HH:mm'),
-    giorno: isSameDay(data, now) ? '' : translate(DI_GIORNO, { quando }),
+    dalle: formatData(band.Dalle!, 'HH:mm'),
+    giorno: isSameDay(data, now) ? '' : translate(DI_GIORNO, { quando: when }),
   })
 }

@@ -31,14 +31,14 @@ test('a phone in New York works out what one in the town does', async () => {
   await vesuvio.collTipoConsegna.load()
   const [tipo] = [...vesuvio.collTipoConsegna]
   const own = { IDNegozioTipoConsegna: tipo!.Codice }
-  const tariffa = {
-    tipo: tipo!,
-    scaglioni: [...(await Scaglione.loadCollection(phone, own))],
-    scaglioniDistanza: [...(await ScaglioneDistanza.loadCollection(phone, own))],
+  const tariff = {
+    kind: tipo!,
+    amountTiers: [...(await Scaglione.loadCollection(phone, own))],
+    distanceTiers: [...(await ScaglioneDistanza.loadCollection(phone, own))],
   }
   const station = { Latitudine: 44.499, Longitudine: 10.4914 }
-  const metri = distanceBetween(vesuvio, station)
-  const fees = [24.99, 25].map((euro) => deliveryCost({ importo: toCents(euro), metri }, tariffa))
+  const metres = distanceBetween(vesuvio, station)
+  const fees = [24.99, 25].map((euro) => deliveryCost({ price: toCents(euro), metres }, tariff))
   expect([tipo!.TxtCostoMinimo, ...fees]).toEqual(['da € 0,50', 250, 50])
 
   const bands = [...(await FasciaOraria.loadCollection(phone, {}))]

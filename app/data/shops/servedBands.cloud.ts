@@ -32,7 +32,7 @@ export async function bandsOfShops(
   const IDApp = session.appAttiva?.Codice
   if (!IDApp) return new Map()
   const orario = source(table)
-  const [orari, fasce] = await Promise.all([
+  const [hours, bands] = await Promise.all([
     // A town has thousands of these, so no documents are made of them.
     dbVyk(session).rows({
       select: [orario.IDNegozio, orario.Giorno, orario.IDFasciaOraria],
@@ -41,12 +41,12 @@ export async function bandsOfShops(
     }),
     VFasceOrarie.loadCollection(session, { IDApp, Attivo: true }),
   ])
-  const byKey = new Map(Array.from(fasce, (fascia) => [fascia.Codice, fascia]))
+  const byKey = new Map(Array.from(bands, (band) => [band.Codice, band]))
   const served = new Map(codici.map((codice): [string, BandOfShop[]] => [codice, []]))
-  for (const { IDNegozio, Giorno, IDFasciaOraria } of orari) {
-    const fascia = byKey.get(plainText(IDFasciaOraria))
-    if (!fascia) continue
-    const { Codice, Descrizione, Dalle, Alle } = fascia
+  for (const { IDNegozio, Giorno, IDFasciaOraria } of hours) {
+    const band = byKey.get(plainText(IDFasciaOraria))
+    if (!band) continue
+    const { Codice, Descrizione, Dalle, Alle } = band
     served.get(plainText(IDNegozio))?.push({ Codice, Descrizione, Dalle, Alle, Giorno: Number(Giorno) })
   }
   return served
@@ -66,7 +66,7 @@ export async function getCollFasceOrarie(
     from: [tableOf(orario)],
     where: [op('=', orario.IDNegozio, value(IDNegozio)), op('=', orario.Giorno, value(giorno))],
   })
-  const fasce = await loadSelected(
+  const bands = await loadSelected(
     session,
     VFasceOrarie,
     narrowed(query, {
@@ -74,6 +74,6 @@ export async function getCollFasceOrarie(
       order: [asc(master.Dalle), asc(master.Codice)],
     }),
   )
-  if (oggi) for (const fascia of Array.from(fasce)) if (hasBegun(fascia)) fasce.remove(fascia)
-  return fasce
+  if (oggi) for (const band of Array.from(bands)) if (hasBegun(band)) bands.remove(band)
+  return bands
 }

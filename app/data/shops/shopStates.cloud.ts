@@ -23,20 +23,20 @@ export async function statesOfShops(
   codici: readonly string[],
 ): Promise<ReadonlyMap<string, StatoNegozio>> {
   if (codici.length === 0) return new Map()
-  const [aperture, tipi] = await Promise.all([
+  const [openings, kinds] = await Promise.all([
     openingsOf(session, codici, session.appAttiva ?? NO_MODULES),
     deliveryKinds(session, codici),
   ])
   return new Map(
     codici.map((codice) => {
-      const TipiConsegna = [...tipi]
+      const TipiConsegna = [...kinds]
         .filter(({ IDNegozio }) => IDNegozio === codice)
         .map(({ TipoConsegna, TxtCostoMinimo, ConsegnaGratuita }) => ({
           TipoConsegna,
           TxtCostoMinimo,
           ConsegnaGratuita,
         }))
-      return [codice, { ...aperture.get(codice)!, TipiConsegna }]
+      return [codice, { ...openings.get(codice)!, TipiConsegna }]
     }),
   )
 }
@@ -46,9 +46,9 @@ const NO_MODULES: Modules = { MdlChiusura: false, MdlOrarioPreordina: false }
 export async function openingsOf(
   session: Session,
   codici: readonly string[],
-  moduli: Modules,
+  modules: Modules,
 ): Promise<ReadonlyMap<string, Opening>> {
-  const [chiusure, fasce, prodotti] = await Promise.all([
+  const [closures, bands, products] = await Promise.all([
     closuresOf(session, codici),
     bandsOfShops(session, codici),
     countProducts(session, codici),
@@ -57,12 +57,12 @@ export async function openingsOf(
   const reader = { translate: translatorOf(session), language: session.langCode ?? 'it' }
   return new Map(
     codici.map((Codice) => {
-      const dati = {
-        chiusure: [...chiusure].filter(({ IDNegozio }) => IDNegozio === Codice),
-        fasce: fasce.get(Codice) ?? [],
-        prodotti: prodotti.get(Codice) ?? NO_PRODUCTS,
+      const data = {
+        closures: [...closures].filter(({ IDNegozio }) => IDNegozio === Codice),
+        bands: bands.get(Codice) ?? [],
+        products: products.get(Codice) ?? NO_PRODUCTS,
       }
-      return [Codice, openingOf(dati, moduli, now, reader)]
+      return [Codice, openingOf(data, modules, now, reader)]
     }),
   )
 }

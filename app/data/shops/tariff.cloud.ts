@@ -6,7 +6,7 @@ import { NegozioTipoConsegna } from './negozioTipoConsegna'
 import { Scaglione, ScaglioneDistanza } from './scaglione'
 
 export interface TariffOfShop extends Tariff {
-  readonly tipo: NegozioTipoConsegna | null
+  readonly kind: NegozioTipoConsegna | null
 }
 
 /** A kind of delivery of another shop counts as missing. */
@@ -17,11 +17,11 @@ export async function loadTariff(
 ): Promise<TariffOfShop | undefined> {
   if (!IDNegozio || !IDNegozioTipoConsegna) return undefined
   const sought = { IDNegozio, IDNegozioTipoConsegna }
-  const [tipi, scaglioni, scaglioniDistanza] = await Promise.all([
+  const [kinds, amountTiers, distanceTiers] = await Promise.all([
     NegozioTipoConsegna.loadCollection(session, { Codice: IDNegozioTipoConsegna, IDNegozio }),
     Scaglione.loadCollection(session, sought),
     ScaglioneDistanza.loadCollection(session, sought),
   ])
-  const [tipo] = tipi
-  return tipo && { tipo, scaglioni: [...scaglioni], scaglioniDistanza: [...scaglioniDistanza] }
+  const [kind] = kinds
+  return kind && { kind, amountTiers: [...amountTiers], distanceTiers: [...distanceTiers] }
 }

@@ -12,8 +12,8 @@ export interface ServedBand {
 }
 
 export interface NextBand<Fascia extends ServedBand = ServedBand> {
-  readonly fascia: Fascia
-  readonly data: Moment
+  readonly band: Fascia
+  readonly date: Moment
 }
 
 /** How many days the search for the next band covers, beginning with today. */
@@ -21,18 +21,18 @@ const DAYS_AHEAD = 7
 
 /** The bands of a day, the earliest first. `now`: when the day is today, leaves out bands that have begun. */
 export function bandsOfDay<Fascia extends ServedBand>(
-  fasce: readonly Fascia[],
-  giorno: number,
+  bands: readonly Fascia[],
+  weekday: number,
   now?: DateValue,
 ): Fascia[] {
-  return fasce
-    .filter((fascia) => fascia.Giorno === giorno && (now === undefined || !hasBegun(fascia, now)))
+  return bands
+    .filter((band) => band.Giorno === weekday && (now === undefined || !hasBegun(band, now)))
     .toSorted((a, b) => startOf(a) - startOf(b))
 }
 
 /** A band that begins in this minute has begun. */
-export function hasBegun(fascia: Pick<ServedBand, 'Dalle'>, now: DateValue = Date.now()): boolean {
-  return startOf(fascia) <= minuteOfDay(now)
+export function hasBegun(band: Pick<ServedBand, 'Dalle'>, now: DateValue = Date.now()): boolean {
+  return startOf(band) <= minuteOfDay(now)
 }
 
 function startOf({ Dalle }: Pick<ServedBand, 'Dalle'>): number {
@@ -41,33 +41,33 @@ function startOf({ Dalle }: Pick<ServedBand, 'Dalle'>): number {
 
 /** The bands of that day for an order that is placed now. */
 export function orderableBands<Fascia extends ServedBand>(
-  fasce: readonly Fascia[],
-  data: DateValue,
+  bands: readonly Fascia[],
+  date: DateValue,
   now: DateValue = Date.now(),
 ): Fascia[] {
-  const day = startOfDay(data)
+  const day = startOfDay(date)
   if (day.isBefore(startOfDay(now))) return []
-  return bandsOfDay(fasce, day.day(), isSameDay(day, now) ? now : undefined)
+  return bandsOfDay(bands, day.day(), isSameDay(day, now) ? now : undefined)
 }
 
-/** The next band in which the shop delivers, and its day. `isChiuso`: whether the shop is closed on a day. */
+/** The next band in which the shop delivers, and its day. `isClosed`: whether the shop is closed on a day. */
 export function nextBand<Fascia extends ServedBand>(
-  fasce: readonly Fascia[],
+  bands: readonly Fascia[],
   now: DateValue = Date.now(),
-  isChiuso: (data: Moment) => boolean = () => false,
+  isClosed: (date: Moment) => boolean = () => false,
 ): NextBand<Fascia> | undefined {
   for (let days = 0; days < DAYS_AHEAD; days++) {
-    const data = startOfDay(now).add(days, 'days')
-    const [fascia] = isChiuso(data) ? [] : orderableBands(fasce, data, now)
-    if (fascia) return { fascia, data }
+    const date = startOfDay(now).add(days, 'days')
+    const [band] = isClosed(date) ? [] : orderableBands(bands, date, now)
+    if (band) return { band, date }
   }
   return undefined
 }
 
 /** Whether a band is running at this moment. */
-export function deliversNow(fasce: readonly ServedBand[], now: DateValue = Date.now()): boolean {
+export function deliversNow(bands: readonly ServedBand[], now: DateValue = Date.now()): boolean {
   const [today, minute] = [inTown(now).day(), minuteOfDay(now)]
-  return fasce.some(
+  return bands.some(
     ({ Giorno, Dalle, Alle }) =>
       Giorno === today && Dalle && Alle && minuteOfDay(Dalle) < minute && minute < minuteOfDay(Alle),
   )

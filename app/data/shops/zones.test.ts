@@ -13,10 +13,10 @@ test('one zone is enough, and a zone without a text is none', () => {
   expect(isInZone([], point(45.05, 12.05))).toBe(false)
 })
 
-const app = (Raggio: number | null, ...zone: Territory['zone']): Territory => ({
+const app = (Raggio: number | null, ...zone: Territory['zones']): Territory => ({
   ...point(45, 12),
   Raggio,
-  zone,
+  zones: zone,
 })
 
 test.each([
@@ -52,6 +52,6 @@ test.each([
 test('shops at the very radius are too far', () => {
   const shops = [point(45.01, 12), point(45, 12.01), point(null, null)]
   const near = (Raggio: number): number[] =>
-    nearbyShops(shops, { Lat: 45, Lng: 12, Raggio }).map(({ distanceBetween: distanza }) => distanza)
+    nearbyShops(shops, { Lat: 45, Lng: 12, Raggio }).map(({ distance }) => distance)
   expect([near(1112), near(1111), near(786)]).toEqual([[1111, 786], [786], []])
 })

@@ -24,15 +24,15 @@ export function distanceBetween(from: Place, to: Place): number {
 }
 
 /** Whether the point lies in one of the zones. */
-export function isInZone(zone: readonly Zone[], { Latitudine, Longitudine }: Place): boolean {
+export function isInZone(zones: readonly Zone[], { Latitudine, Longitudine }: Place): boolean {
   const position = { latitude: Latitudine ?? 0, longitude: Longitudine ?? 0 }
-  return zone.some(({ FileXml }) => FileXml && positionIsInside(position, getArrPolygon(FileXml)))
+  return zones.some(({ FileXml }) => FileXml && positionIsInside(position, getArrPolygon(FileXml)))
 }
 
 /** Where a tenant delivers. Its zones are used instead of its radius, which is in metres. */
 export interface Territory extends Place {
   readonly Raggio: number | null
-  readonly zone: readonly Zone[]
+  readonly zones: readonly Zone[]
 }
 
 const FUORI_ZONA_APP = {
@@ -49,19 +49,19 @@ const FUORI_ZONA_NEGOZIO = { id: 'V0YCPMnPC+xStaN0ZHEhaQ==', t: 'Il negozio non 
  * Whether both the tenant and the shop deliver to the place. A shop without zones delivers wherever the tenant does.
  */
 export function checkDestination(
-  punto: Place,
+  place: Place,
   app: Territory,
-  zoneNegozio: readonly Zone[],
+  shopZones: readonly Zone[],
   translate = inItalian,
 ): Esito {
   const refuse = (Testo: string): Esito => ({ EsitoBool: false, Testo })
-  if (app.zone.length > 0) {
-    if (!isInZone(app.zone, punto)) return refuse(translate(FUORI_ZONA_APP))
+  if (app.zones.length > 0) {
+    if (!isInZone(app.zones, place)) return refuse(translate(FUORI_ZONA_APP))
   } else {
-    const dist = distanceBetween(app, punto)
+    const dist = distanceBetween(app, place)
     if (dist > (app.Raggio ?? 0)) return refuse(translate(TROPPO_DISTANTE, { dist }))
   }
-  if (zoneNegozio.length > 0 && !isInZone(zoneNegozio, punto)) return refuse(translate(FUORI_ZONA_NEGOZIO))
+  if (shopZones.length > 0 && !isInZone(shopZones, place)) return refuse(translate(FUORI_ZONA_NEGOZIO))
   return { EsitoBool: true, Testo: '' }
 }
 
@@ -74,12 +74,12 @@ export interface Circle {
 
 /** The shops within the radius, each with its distance. */
 export function nearbyShops<Negozio extends Place>(
-  negozi: Iterable<Negozio>,
+  shops: Iterable<Negozio>,
   { Lat, Lng, Raggio }: Circle,
-): { negozio: Negozio; distanceBetween: number }[] {
-  const centro = { Latitudine: Lat, Longitudine: Lng }
-  return Array.from(negozi, (negozio) => ({
+): { negozio: Negozio; distance: number }[] {
+  const centre = { Latitudine: Lat, Longitudine: Lng }
+  return Array.from(shops, (negozio) => ({
     negozio,
-    distanceBetween: distanceBetween(negozio, centro),
-  })).filter(({ distanceBetween }) => distanceBetween < Raggio)
+    distance: distanceBetween(negozio, centre),
+  })).filter(({ distance }) => distance < Raggio)
 }

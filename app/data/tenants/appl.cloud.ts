@@ -76,22 +76,22 @@ export const appl = cloudPart(Appl, {
     loadNegoziSub: {
       by: 'everybody',
       run: async (session, codApp, strSearch, codLingua, objFilter, codCategoria) => {
-        const trovati = await searchShops(session, {
+        const found = await searchShops(session, {
           IDApp: readText(codApp),
           IDLingua: readText(codLingua),
           testo: readText(strSearch),
           IDCategoria: isNull(codCategoria) ? undefined : readKey(codCategoria),
           vende: false,
         })
-        return inCircle(session, trovati, objFilter)
+        return inCircle(session, found, objFilter)
       },
     },
     getCollCatProd: {
       by: 'everybody',
       run: (session, codNeg, codLingua, bAttivo, MdlPrenotabile) =>
         productCategories(session, readKey(codNeg), readText(codLingua), {
-          attivi: bAttivo === true,
-          prenotabili: MdlPrenotabile === true,
+          activeOnly: bAttivo === true,
+          withBookable: MdlPrenotabile === true,
         }),
     },
     getCollProdotti: {
@@ -102,7 +102,7 @@ export const appl = cloudPart(Appl, {
           readKey(codCategoria),
           readText(codLingua),
           readText(strFiltro),
-          { attivi: bAttivo === true, prenotabili: MdlPrenotabile === true },
+          { activeOnly: bAttivo === true, withBookable: MdlPrenotabile === true },
           pageOf(readCount(maxResults), readCount(numOffset)),
         ),
     },

@@ -4,7 +4,7 @@
 import { onCloud } from '../../../runtime'
 import type { ListOf } from '../../../runtime'
 import { App, AppTesto } from '../../tables/tenantTables'
-import { translatedPrizes } from './applQueries'
+import { translatedRewards } from './applQueries'
 import type { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
 import type { VProdotto } from '../catalogue/vProdotto'
 import { dataClass } from '../base/dataClass'
@@ -46,7 +46,7 @@ export class Appl extends dataClass(App, {
   },
   collections: {
     ...textsOf('ZOVIR.AppTesto', AppTesto, 'IDApp'),
-    collPremi: { of: 'ZOVIR.VPremio', query: translatedPrizes },
+    collPremi: { of: 'ZOVIR.VPremio', query: translatedRewards },
     collZonaConsegna: { of: 'ZOVIR.ZoneConsegnaApp', keys: { IDApp: 'Codice' } },
   },
   relations: [{ name: 'Fk_App_Lingua', class: 'ZOVIR.Lingua', keys: { IDLinguaDefault: 'Codice' } }],

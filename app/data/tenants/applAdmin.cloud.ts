@@ -100,5 +100,5 @@ export async function addLanguage({ app: session, Codice: IDApp }: Appl, IDLingu
 /** Makes the account of the app's first manager. He gets his password by mail. */
 export function addGestore({ app: session, Codice: IDApp, Email, IDLinguaDefault }: Appl): Promise<Esito> {
   const gestore = new GestoreApp(session, { IDApp, Email, IDLingua: IDLinguaDefault })
-  return createProfile(gestore, { generato: GESTORE_GENERATO, aMano: GESTORE_A_MANO })
+  return createProfile(gestore, { created: GESTORE_GENERATO, byHand: GESTORE_A_MANO })
 }

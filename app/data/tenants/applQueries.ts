@@ -5,7 +5,7 @@ import { VPremio } from '../promotions/premio'
 import { narrowed, ofParent } from '../base/queries'
 
 /** Rewards that customers can choose, with their texts. */
-export function translatedPrizes(): QueryObject {
+export function translatedRewards(): QueryObject {
   const { master, query } = VPremio.viewQuery()
   return narrowed(query, { where: [ofParent(master.IDApp)] })
 }

@@ -33,12 +33,12 @@ async function findShops(
       { IDApp, Attivo: true, ...(IDCategoria && { IDCategoria }) },
       { orderBy: 'Nome' },
     )
-  const trovati = await searchShops(session, {
+  const found = await searchShops(session, {
     IDApp,
     IDLingua: session.utente?.IDLinguaApp ?? '',
     testo,
     IDCategoria,
     vende: !filtro.cerchio,
   })
-  return filtro.cerchio ? inCircle(session, trovati, filtro.cerchio) : trovati
+  return filtro.cerchio ? inCircle(session, found, filtro.cerchio) : found
 }

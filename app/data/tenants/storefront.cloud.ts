@@ -67,9 +67,9 @@ function categoriesWhere(
 /** Which products are counted or listed. */
 export interface Offering {
   /** Only active ones. */
-  readonly attivi: boolean
+  readonly activeOnly: boolean
   /** Also products that can only be reserved. */
-  readonly prenotabili: boolean
+  readonly withBookable: boolean
 }
 
 /** The shop's active categories that have such products. */
@@ -77,14 +77,14 @@ export function productCategories(
   session: Session,
   IDNegozio: string,
   IDLingua: string,
-  offerta: Offering,
+  offering: Offering,
 ): Promise<Collection<VCategoriaProdotto>> {
   const { master, text, query } = VCategoriaProdotto.viewQuery(IDLingua)
   const product = source(Prodotto, 'P')
   const filled = select({
     select: [product.IDCategoriaProdotto],
     from: [tableOf(product)],
-    where: isOffered(product, offerta),
+    where: isOffered(product, offering),
   })
   return loadSelected(
     session,
@@ -109,7 +109,7 @@ export function productsOf(
   IDCategoriaProdotto: string,
   IDLingua: string,
   nome: string,
-  offerta: Offering,
+  offering: Offering,
   page: Pick<QueryObject, 'top' | 'offset'>,
 ): Promise<Collection<VProdotto>> {
   const { master, text, query } = VProdotto.viewQuery(IDLingua)
@@ -120,7 +120,7 @@ export function productsOf(
       where: [
         op('=', master.IDCategoriaProdotto, value(IDCategoriaProdotto)),
         ...containing(nome, [text.Nome]),
-        ...isOffered(master, offerta),
+        ...isOffered(master, offering),
       ],
       order: [asc(master.Posizione), asc(text.Nome), asc(master.Codice)],
       ...page,
@@ -130,11 +130,11 @@ export function productsOf(
 
 function isOffered(
   { Attivo, Tipo }: Source<typeof Prodotto>,
-  { attivi, prenotabili }: Offering,
+  { activeOnly, withBookable }: Offering,
 ): QueryToken[] {
   const { Prenotabile } = vlTipoAssemblato
   return [
-    ...(attivi ? [op('=', Attivo, value(true))] : []),
-    ...(prenotabili ? [] : [op('or', op('is null', Tipo), op('<>', Tipo, value(Prenotabile)))]),
+    ...(activeOnly ? [op('=', Attivo, value(true))] : []),
+    ...(withBookable ? [] : [op('or', op('is null', Tipo), op('<>', Tipo, value(Prenotabile)))]),
   ]
 }

@@ -21,7 +21,7 @@ export async function loadHomeRows(session: Session): Promise<HomeRows> {
   const { appAttiva, utente } = session
   const [categorie, negozi, banner] = await Promise.all([
     Appl.getCollCatNeg(session, appAttiva!.Codice!, utente?.IDLinguaApp ?? ''),
-    loadVetrina(session),
+    loadStorefront(session),
     loadBanner(session),
   ])
   return { categorie, negozi, banner }
@@ -51,7 +51,7 @@ export function rowsOfPage(session: Session): { app: Appl; home: HomeRows } | un
   return { app, home: { categorie, negozi, banner: banner ?? undefined } }
 }
 
-function loadVetrina(session: Session): Promise<Collection<Negozio>> {
+function loadStorefront(session: Session): Promise<Collection<Negozio>> {
   const { Codice: IDApp, MdlAgenzia } = session.appAttiva!
   if (MdlAgenzia) return shopsAround(session)
   return Negozio.loadCollection(session, { IDApp, Attivo: true, Evidenza: true }, { orderBy: 'Nome' })

@@ -14,7 +14,7 @@ import { putIntoCart } from '../shared/addToCart'
 import { openCarrello, showCart } from '../shared/cartButton'
 import { deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
 import { whileWaiting } from '../shared/messages'
-import { chiediInformazioni } from '../shared/outside'
+import { askShop } from '../shared/outside'
 import { showPicture } from '../shared/pictures'
 import { listOn } from '../shared/rows'
 import { searchField } from '../shared/searchField'
@@ -211,7 +211,7 @@ export class ProdottiList extends screenOf('ProdottiList', {
     btnAggiungi.visible = isCustomer && !prodotto.Whatsapp
     btnWhatsapp.visible = isCustomer && prodotto.Whatsapp === true
     element.onClick = () => this.actions.open('ProdottoDettaglio', { objPro: prodotto })
-    btnWhatsapp.onClick = () => this.actions.run(() => chiediInformazioni(this.app, prodotto))
+    btnWhatsapp.onClick = () => this.actions.run(() => askShop(this.app, prodotto))
     btnAggiungi.onClick = () =>
       isSimple
         ? this.actions.run(() => this.add(prodotto))

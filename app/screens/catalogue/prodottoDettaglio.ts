@@ -30,7 +30,7 @@ import { putIntoCart } from '../shared/addToCart'
 import { openCarrello, showCart } from '../shared/cartButton'
 import { choose } from '../shared/choice'
 import { showMessage, whileWaiting } from '../shared/messages'
-import { chiediInformazioni } from '../shared/outside'
+import { askShop } from '../shared/outside'
 import { pictureOf } from '../shared/pictures'
 import { quantityButtons } from '../shared/quantity'
 import { listOn } from '../shared/rows'
@@ -151,8 +151,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     const { header: top, content: shown, footer: bottom } = this.page
     top.navbar.buttons.cart.btnCarrello.onClick = () => openCarrello(this.app, this.actions)
     bottom.container.btnAggiungi.onClick = () => this.actions.run(() => this.add())
-    bottom.container.btnWhatsapp.onClick = () =>
-      this.actions.run(() => chiediInformazioni(this.app, this.prodotto))
+    bottom.container.btnWhatsapp.onClick = () => this.actions.run(() => askShop(this.app, this.prodotto))
     shown.QuantitaSemplice.btnAggiungi.onClick = () => this.changeQuantity(1)
     shown.QuantitaSemplice.btnSottrai.onClick = () => this.changeQuantity(-1)
     shown.cntBundle.btnPdf.onClick = () => this.openDocument()

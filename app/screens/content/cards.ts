@@ -47,7 +47,7 @@ async function latestOffer(session: Session): Promise<VOfferta | undefined> {
 }
 
 /** `Codice`: the key of the campaign, or of the order that the message is about. */
-export async function showNotifica(session: Session, Codice: string): Promise<void> {
+export async function showNotification(session: Session, Codice: string): Promise<void> {
   const card = await VNotifica.apri(session, Codice)
   if (card) return showCard(session, 'Notifica', card)
   const ordine = session.utente?.Codice ? await Ordine.apri(session, Codice) : null

@@ -84,7 +84,7 @@ export class FidelityCard extends screenOf('FidelityCard', {
     cntDesc.txtDescFidelity.innerText = pointsRule(app)
     await this.actions.fill(this.page.content, () =>
       whileWaiting(app, CARICAMENTO, async () => {
-        const [saldo, premi] = await Promise.all([Utente.getSaldoPunti(app), VPremio.inPalio(app)])
+        const [saldo, premi] = await Promise.all([Utente.getSaldoPunti(app), VPremio.offered(app)])
         cntDesc.lblSaldoPunti.visible = true
         lblPremi.visible = true
         cntDesc.txtSaldoPunti.innerText = `${saldo} punti`

@@ -101,7 +101,7 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
   private async load(): Promise<void> {
     const [aperti, ultimi] = await Promise.all([
       this.app.esercente ? this.aperti.load() : [],
-      this.loadOrdini(0),
+      this.loadOrders(0),
     ])
     this.loaded = [...ultimi, ...without(this.loaded, ultimi)]
     while (!this.isComplete && without(this.loaded, aperti).length < ROWS) await this.loadPage()
@@ -135,12 +135,12 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
 
   /** The next orders. New ones may have moved them to a later place, so some can come twice. */
   private async loadPage(): Promise<readonly Ordine[]> {
-    const next = without(await this.loadOrdini(this.loaded.length), this.loaded)
+    const next = without(await this.loadOrders(this.loaded.length), this.loaded)
     this.loaded = [...this.loaded, ...next]
     return next
   }
 
-  private async loadOrdini(offset: number): Promise<readonly Ordine[]> {
+  private async loadOrders(offset: number): Promise<readonly Ordine[]> {
     const found = [...(await Ordine.getOrdiniWhere(this.app, null, '', PAGE, offset, false))]
     this.isComplete ||= found.length < PAGE
     return found

@@ -38,7 +38,7 @@ export class OpenOrders {
       ;(element as typeof giorno).text.innerText = headingOf(value as Date | null)
     }
     rows.onRowComposition = (ordine: Ordine, element: typeof tplOrdine) => {
-      showOrderRow(this.session, element, ordine, this.consegnaDi(ordine))
+      showOrderRow(this.session, element, ordine, this.deliveryOf(ordine))
       element.onClick = () => open(ordine)
     }
     this.rows = rows
@@ -69,17 +69,17 @@ export class OpenOrders {
     return this.view.app
   }
 
-  private fasciaDi({ IDFasciaOraria }: Ordine): VFasceOrarie | undefined {
+  private bandOf({ IDFasciaOraria }: Ordine): VFasceOrarie | undefined {
     return this.fasce.find(({ Codice }) => sameKey(Codice, IDFasciaOraria))
   }
 
   private startOf(ordine: Ordine): number {
-    const from = this.fasciaDi(ordine)?.Dalle
+    const from = this.bandOf(ordine)?.Dalle
     return from ? minuteOfDay(from) : 0
   }
 
-  private consegnaDi(ordine: Ordine): { text: string; icon: string } {
-    const fascia = this.fasciaDi(ordine)
+  private deliveryOf(ordine: Ordine): { text: string; icon: string } {
+    const fascia = this.bandOf(ordine)
     const isToBook = isOfReservation(ordine.StatoNegozio)
     const tipo = isToBook ? vlTipoConsegna.Prenotazione : ordine.TipoConsegna
     const { n = '', d = '' } = vlTipoConsegna.decodeValue(tipo) ?? {}

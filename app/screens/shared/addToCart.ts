@@ -22,7 +22,7 @@ export async function putIntoCart(session: Session, prodotto: VProdotto, aggiunt
   })
   if (refusal) {
     await showMessage(session, refusal.testo)
-    if (refusal.apreCarrello) Main.push(session, 'Carrello')
+    if (refusal.opensCart) Main.push(session, 'Carrello')
     return
   }
   const translate = translatorOf(session)

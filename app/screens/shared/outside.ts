@@ -19,7 +19,7 @@ export async function callNumber(session: Session, number: string): Promise<void
 }
 
 /** Opens a chat with the shop. If the shop has no number, the chat is with the app's office. */
-export async function chiediInformazioni(session: Session, { IDNegozio, Nome }: VProdotto): Promise<void> {
+export async function askShop(session: Session, { IDNegozio, Nome }: VProdotto): Promise<void> {
   const shop = await Negozio.loadByKey(session, { Codice: IDNegozio })
   const phone = shop?.NumeroWhatsapp || session.appAttiva?.NumeroWhatsapp || ''
   const message = translatorOf(session)(SALVE, { nome: Nome ?? '' })

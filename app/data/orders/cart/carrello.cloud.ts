@@ -37,8 +37,8 @@ export const carrello = cloudPart(Carrello, {
   async onValidate(line, reason) {
     if (reason === 'change' || line.deleted) return
     if (line.inserted) await fillNewLine(line)
-    const quantita = line.Quantita ?? 0
-    if (!Number.isSafeInteger(quantita) || quantita < 1 || quantita > MOST_PIECES)
+    const quantity = line.Quantita ?? 0
+    if (!Number.isSafeInteger(quantity) || quantity < 1 || quantity > MOST_PIECES)
       line.setError('La quantità non è valida', 'Quantita')
     else if (line.inserted || line.updated) priceLine(line)
   },
@@ -97,12 +97,12 @@ async function fillNewLine(line: Carrello): Promise<void> {
   if (!prodotto || !negozio || !isOffered) return line.setError(translate(NON_DISPONIBILE), 'IDProdotto')
   if (!negozio.Attivo) return line.setError(translate(NEGOZIO_CHIUSO), 'IDProdotto')
   const scelte = readChoices(line.Scelte)
-  const gruppi = prodotto.Assemblato ? await groupsOf(session, prodotto) : []
-  const esito = checkChoice(prodotto, gruppi, scelte, { translate, varianti: line.Varianti === true })
+  const groups = prodotto.Assemblato ? await groupsOf(session, prodotto) : []
+  const esito = checkChoice(prodotto, groups, scelte, { translate, varianti: line.Varianti === true })
   if (!esito.EsitoBool) return line.setError(esito.Testo || translate(SCELTA_IMPOSSIBILE), 'Scelte')
   line.IDApp = negozio.IDApp
   line.Tipo = session.visitor.user ? vlTipoCarrello.Utente : vlTipoCarrello.Ospite
-  fillLine(line, prodotto, describeChoices(gruppi, scelte))
+  fillLine(line, prodotto, describeChoices(groups, scelte))
   line.setError(errorOfLine(line, translate), 'DescOpzioni')
 }
 
@@ -119,20 +119,20 @@ interface PricedGroup extends OptionGroup {
 }
 
 async function groupsOf(session: Session, { Codice }: VProdotto): Promise<PricedGroup[]> {
-  const gruppi = await VCategoriaOpzioni.loadCollection(session, { IDProdotto: Codice })
+  const groups = await VCategoriaOpzioni.loadCollection(session, { IDProdotto: Codice })
   return Promise.all(
-    Array.from(gruppi, async (gruppo) => ({
-      Codice: gruppo.Codice,
-      Nome: gruppo.Nome,
-      Obbligatorio: gruppo.Obbligatorio,
-      QtaVisibile: gruppo.QtaVisibile,
-      opzioni: [...(await VOpzione.loadCollection(session, { IDCategoriaOpzione: gruppo.Codice }))],
+    Array.from(groups, async (group) => ({
+      Codice: group.Codice,
+      Nome: group.Nome,
+      Obbligatorio: group.Obbligatorio,
+      QtaVisibile: group.QtaVisibile,
+      opzioni: [...(await VOpzione.loadCollection(session, { IDCategoriaOpzione: group.Codice }))],
     })),
   )
 }
 
-function describeChoices(gruppi: readonly PricedGroup[], scelte: readonly SentChoice[]): DescribedOption[] {
-  return gruppi.flatMap(({ Nome: DescCategoria, opzioni }) =>
+function describeChoices(groups: readonly PricedGroup[], scelte: readonly SentChoice[]): DescribedOption[] {
+  return groups.flatMap(({ Nome: DescCategoria, opzioni }) =>
     opzioni.flatMap(({ Codice, Nome, Prezzo }) => {
       const scelta = scelte.find(({ IDOpzione }) => sameKey(IDOpzione, Codice))
       return scelta ? [{ DescCategoria, Nome, Prezzo, Quantita: scelta.Quantita }] : []

@@ -23,13 +23,13 @@ const coupon = (others: Partial<CouponData>): CouponData => ({
   ...others,
 })
 /** Free from 20 euro on. */
-const tariffa = {
-  tipo: { CostoFisso: 0 },
-  scaglioni: [
+const tariff = {
+  kind: { CostoFisso: 0 },
+  amountTiers: [
     { DaEuro: 0, AEuro: 19.99, Costo: 3 },
     { DaEuro: 20, AEuro: 500, Costo: 0 },
   ],
-  scaglioniDistanza: [],
+  distanceTiers: [],
 }
 
 test.each([
@@ -38,13 +38,13 @@ test.each([
   ['it takes nothing off the delivery', [4], coupon({}), [4, 5, 3, 3]],
   ['a share is rounded half up', [0.7], coupon({ Tipo: Percentuale, Valore: 35 }), [0.7, 0.25, 3, 3.45]],
 ])('%s', (_, lines, used, expected) => {
-  const { subTotale, sconto, consegna, totale } = calculateAmounts({
+  const { subTotal, discount, delivery, total } = calculateAmounts({
     lines: lines.map(toCents),
     coupon: used,
-    tariffa,
-    metri: 0,
+    tariff,
+    metres: 0,
   })
-  expect([subTotale, sconto, consegna, totale]).toEqual(expected.map(toCents))
+  expect([subTotal, discount, delivery, total]).toEqual(expected.map(toCents))
 })
 
 test('1,000 carts cost what they cost on paper', () => {
@@ -71,15 +71,18 @@ test('1,000 carts cost what they cost on paper', () => {
     const left = goods > discount ? goods - discount : 0n
     const fee = left < 20_000n ? 3000n : 0n
 
-    const { subTotale, sconto, consegna, totale } = calculateAmounts({
+    const amounts = calculateAmounts({
       lines: lines.map(({ Totale }) => toCents(Totale)),
       coupon: used,
-      tariffa: { ...tariffa, scaglioni: [tariffa.scaglioni[0]!, { DaEuro: 20, AEuro: 99_999, Costo: 0 }] },
-      metri: 0,
+      tariff: { ...tariff, amountTiers: [tariff.amountTiers[0]!, { DaEuro: 20, AEuro: 99_999, Costo: 0 }] },
+      metres: 0,
     })
-    expect([cart, ...[subTotale, sconto, consegna, totale].map((cents) => toEuro(cents).toFixed(2))]).toEqual(
-      [cart, ...[goods, discount, fee, left + fee].map(euro)],
-    )
+    expect([
+      cart,
+      ...[amounts.subTotal, amounts.discount, amounts.delivery, amounts.total].map((cents) =>
+        toEuro(cents).toFixed(2),
+      ),
+    ]).toEqual([cart, ...[goods, discount, fee, left + fee].map(euro)])
   }
 })
 
@@ -94,8 +97,8 @@ test.each([
   [{ SpesaMinima: 20.01 }, 'Il coupon non può essere applicato.<BR>Spesa minima: 20,01€'],
   [{ IDUtente: user.toUpperCase(), SpesaMinima: 20 }, ''],
 ])('a coupon with %o: %s', (values, Testo) => {
-  const uso = { codice: 'ABC', utente: user, subTotale: 2000, now }
-  expect(checkCoupon(values && coupon(values), uso)).toEqual({ EsitoBool: Testo === '', Testo })
+  const use = { code: 'ABC', user, subTotal: 2000, now }
+  expect(checkCoupon(values && coupon(values), use)).toEqual({ EsitoBool: Testo === '', Testo })
 })
 
 test('points, and the shares of app and shop, are whole', () => {

@@ -6,10 +6,10 @@ import { couponValue } from '../../promotions/couponRules'
 import type { CouponData } from '../../promotions/couponRules'
 
 export interface Amounts {
-  readonly subTotale: number
-  readonly sconto: number
-  readonly consegna: number
-  readonly totale: number
+  readonly subTotal: number
+  readonly discount: number
+  readonly delivery: number
+  readonly total: number
 }
 
 interface Ordered {
@@ -17,20 +17,20 @@ interface Ordered {
   /** A coupon that may be used. */
   readonly coupon?: CouponData | undefined
   /** Nothing until a kind of delivery is chosen. */
-  readonly tariffa?: Tariff | undefined
-  readonly metri: number
+  readonly tariff?: Tariff | undefined
+  readonly metres: number
 }
 
 /** A coupon only makes the goods cheaper. The delivery is priced by what the goods then cost. */
-export function calculateAmounts({ lines, coupon, tariffa, metri }: Ordered): Amounts {
-  const subTotale = lines.reduce((sum, totale) => sum + totale, 0)
-  const sconto = coupon ? couponValue(coupon, subTotale) : 0
-  const importo = Math.max(0, subTotale - sconto)
-  const consegna = tariffa ? deliveryCost({ importo, metri }, tariffa) : 0
-  return { subTotale, sconto, consegna, totale: importo + consegna }
+export function calculateAmounts({ lines, coupon, tariff, metres }: Ordered): Amounts {
+  const subTotal = lines.reduce((sum, total) => sum + total, 0)
+  const discount = coupon ? couponValue(coupon, subTotal) : 0
+  const price = Math.max(0, subTotal - discount)
+  const delivery = tariff ? deliveryCost({ price, metres }, tariff) : 0
+  return { subTotal, discount, delivery, total: price + delivery }
 }
 
-/** The points for goods of this price, without coupon and delivery. None when `soglia` is missing or 0. */
-export function earnedPoints(subTotale: number, soglia: number | null): number {
-  return soglia && soglia > 0 ? Math.floor(subTotale / (soglia * 100)) : 0
+/** The points for goods of this price, without coupon and delivery. None when `euroForPoint` is missing or 0. */
+export function earnedPoints(subTotal: number, euroForPoint: number | null): number {
+  return euroForPoint && euroForPoint > 0 ? Math.floor(subTotal / (euroForPoint * 100)) : 0
 }

@@ -52,16 +52,16 @@ export async function checkOrder(
   prepared: PreparedOrder,
 ): Promise<CheckedOrder> {
   const translate = translatorOf(session)
-  const { lines, isReservation, scelte, negozio, tipo, importi } = prepared
+  const { lines, isReservation, scelte, negozio, tipo, amounts } = prepared
   const { appAttiva: app } = session
   const TipoConsegna = tipo?.TipoConsegna ?? null
   mustHold(
     verificaDati(
       {
         scelte,
-        subTotale: importi.subTotale,
-        righe: lines.length,
-        prenotazione: isReservation,
+        subTotal: amounts.subTotal,
+        lineCount: lines.length,
+        isReservation,
         OrdineMinimo: negozio?.OrdineMinimo ?? null,
         TipoConsegna,
       },
@@ -71,14 +71,14 @@ export async function checkOrder(
   if (!app || !negozio || !isOneCart(lines)) throw new Refusal(translate(NON_DISPONIBILE))
   if (!negozio.Attivo) throw new Refusal(translate(NEGOZIO_CHIUSO))
   if (!isReservation && !tipo?.Attivo) throw new Refusal(translate(TIPO_TOLTO))
-  if (importi.totale !== toCents(Totale) || !isAsShown(lines, shown))
+  if (amounts.total !== toCents(Totale) || !isAsShown(lines, shown))
     throw new Refusal(translate(TOTALE_CAMBIATO))
   const isDomicilio = TipoConsegna === vlTipoConsegna.Domicilio
   const missing = missingInProfile({ scelte, TipoConsegna }, cliente, translate)
   if (missing) throw new Refusal(missing)
   const [carta, premio] = await Promise.all([
     isReservation ? false : checkPayment(session, scelte),
-    checkPrize(session, app, scelte.IDPremio, isDomicilio),
+    checkReward(session, app, scelte.IDPremio, isDomicilio),
     checkProducts(session, lines),
     checkOpening(session, app, negozio, isReservation ? '' : scelte.Giorno),
     isReservation ? undefined : checkBand(session, negozio, scelte),
@@ -121,7 +121,7 @@ async function checkPayment(session: Session, { IDMetodoPagamento }: OrderChoice
 }
 
 /** Riders bring the rewards, so there must be a delivery at home. */
-async function checkPrize(
+async function checkReward(
   session: Session,
   app: Appl,
   Codice: string,
@@ -173,11 +173,11 @@ async function mustDeliverTo(
   { Codice: IDNegozio }: Negozio,
   scelte: OrderChoices,
 ): Promise<void> {
-  const [zone, zoneNegozio] = await Promise.all([
+  const [zones, shopZones] = await Promise.all([
     ZoneConsegnaApp.loadCollection(session, { IDApp: app.Codice }),
     ZonaConsegna.loadCollection(session, { IDNegozio }),
   ])
   const { Latitudine, Longitudine, Raggio } = app
-  const territorio = { Latitudine, Longitudine, Raggio, zone: [...zone] }
-  mustHold(checkDestination(scelte, territorio, [...zoneNegozio], translatorOf(session)))
+  const territory = { Latitudine, Longitudine, Raggio, zones: [...zones] }
+  mustHold(checkDestination(scelte, territory, [...shopZones], translatorOf(session)))
 }

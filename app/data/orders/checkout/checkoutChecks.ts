@@ -12,10 +12,10 @@ import type { OrderChoices } from './orderRequest'
 export interface CheckoutState {
   readonly scelte: OrderChoices
   /** The price of the goods in cents. */
-  readonly subTotale: number
-  readonly righe: number
+  readonly subTotal: number
+  readonly lineCount: number
   /** True when the cart is a request for a reservation. */
-  readonly prenotazione: boolean
+  readonly isReservation: boolean
   readonly OrdineMinimo: number | null
   /** `vlTipoConsegna` */
   readonly TipoConsegna: number | null
@@ -35,14 +35,15 @@ const CAMPI_INDIRIZZO = { t: "Campi mancanti per l'indirizzo<br>È necessario in
 
 /** Gives the first thing that is missing. */
 export function verificaDati(checkout: CheckoutState, translate = inItalian): Esito {
-  const { scelte, subTotale, righe: lines, prenotazione, OrdineMinimo, TipoConsegna } = checkout
+  const { scelte, subTotal, lineCount, isReservation, OrdineMinimo, TipoConsegna } = checkout
   const refuse = (Testo: string): Esito => ({ EsitoBool: false, Testo })
-  if (!prenotazione && subTotale < toCents(OrdineMinimo))
+  if (!isReservation && subTotal < toCents(OrdineMinimo))
     return refuse(translate(ORDINE_MINIMO, { ordMin: OrdineMinimo ?? 0 }))
   if (scelte.Fattura && DATI_FATTURAZIONE.some((name) => !scelte[name]))
     return refuse(translate(DATI_FATTURA))
-  if (lines === 0) return refuse(translate(VUOTO))
-  if (!prenotazione && !hasDeliveryDetails(scelte, TipoConsegna)) return refuse(translate(DETTAGLIO_CONSEGNA))
+  if (lineCount === 0) return refuse(translate(VUOTO))
+  if (!isReservation && !hasDeliveryDetails(scelte, TipoConsegna))
+    return refuse(translate(DETTAGLIO_CONSEGNA))
   if (!hasRecipient(scelte)) return refuse(translate(DESTINATARIO))
   if (TipoConsegna === vlTipoConsegna.Domicilio && !(scelte.Latitudine && scelte.Longitudine))
     return refuse(translate(INDIRIZZO))

@@ -25,7 +25,7 @@ export interface OrderInput {
   /** `vlTipoConsegna` */
   readonly TipoConsegna: number | null
   readonly IDCoupon: string | null
-  readonly importi: Amounts
+  readonly amounts: Amounts
   /** How many euro earn a point. Nothing when the town gives no points. */
   readonly soglia?: number | null | undefined
   readonly premio?: { readonly Codice: string | null; readonly Punti: number | null } | undefined
@@ -33,7 +33,7 @@ export interface OrderInput {
 }
 
 export function composeOrder(session: Session, dati: OrderInput): Ordine {
-  const { Codice, scelte, cliente, importi, isReservation, TipoConsegna } = dati
+  const { Codice, scelte, cliente, amounts, isReservation, TipoConsegna } = dati
   const ordine = fill(new Ordine(session), {
     Codice,
     IDApp: dati.IDApp,
@@ -49,10 +49,10 @@ export function composeOrder(session: Session, dati: OrderInput): Ordine {
     ...(TipoConsegna === vlTipoConsegna.Domicilio ? destinationOf(scelte) : {}),
     IDCoupon: dati.IDCoupon,
     ...(scelte.Fattura ? invoiceOf(scelte) : { Fattura: false }),
-    Importo: toEuro(importi.subTotale),
-    ImportoCoupon: toEuro(importi.sconto),
-    CostoConsegna: toEuro(importi.consegna),
-    Totale: toEuro(importi.totale),
+    Importo: toEuro(amounts.subTotal),
+    ImportoCoupon: toEuro(amounts.discount),
+    CostoConsegna: toEuro(amounts.delivery),
+    Totale: toEuro(amounts.total),
     Regalo: scelte.Regalo,
     MessaggioRegalo: scelte.MessaggioRegalo || null,
     Nota: scelte.NotaOrdine || null,
@@ -138,10 +138,10 @@ function composeLine(ordine: Ordine, line: Carrello): OrdineDettaglio {
 }
 
 /** The points that the order earns, and those that its reward costs. */
-function composePoints(ordine: Ordine, { importi, soglia, premio }: OrderInput): PuntoOrdine[] {
+function composePoints(ordine: Ordine, { amounts, soglia, premio }: OrderInput): PuntoOrdine[] {
   if (soglia === undefined) return []
   const rows = [
-    { Tipo: vlTipoPunto.Punto, Punti: earnedPoints(importi.subTotale, soglia), IDPremio: null },
+    { Tipo: vlTipoPunto.Punto, Punti: earnedPoints(amounts.subTotal, soglia), IDPremio: null },
     ...(premio ? [{ Tipo: vlTipoPunto.Premio, Punti: -(premio.Punti ?? 0), IDPremio: premio.Codice }] : []),
   ]
   const { app: session, Codice: IDOrdine, DataOrdine, IDUtente } = ordine

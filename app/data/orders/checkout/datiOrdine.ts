@@ -91,7 +91,7 @@ export class DatiOrdine extends documentClass(
   }
 
   /** The next calculation has no coupon. */
-  togliCoupon(): void {
+  removeCoupon(): void {
     Object.assign(this, { IDCoupon: null, CodCoupon: null, CodApplicato: null, ImportoCoupon: 0 })
   }
 

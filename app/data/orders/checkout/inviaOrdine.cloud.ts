@@ -42,17 +42,16 @@ const POCHI_PUNTI = { t: 'I punti non bastano per il premio scelto' }
 
 export async function inviaOrdine(session: Session, sent: unknown): Promise<OrderAnswer> {
   const { user } = session.visitor
-  const richiesta = readOrderRequest(sent)
-  if (!user || !isGuid(richiesta.Codice)) throw new Error('An order needs a customer and a key')
+  const request = readOrderRequest(sent)
+  if (!user || !isGuid(request.Codice)) throw new Error('An order needs a customer and a key')
   return dbVyk(session).exclusively(paymentLock(user), async () => {
     try {
-      const risposta =
-        (await findPlaced(session, richiesta.Codice)) ?? (await placeOrder(session, user, richiesta))
-      noteAnswer(session, richiesta, risposta)
-      return risposta
+      const answer = (await findPlaced(session, request.Codice)) ?? (await placeOrder(session, user, request))
+      noteAnswer(session, request, answer)
+      return answer
     } catch (error) {
       const isRefused = error instanceof Refusal
-      noteAnswer(session, richiesta, {
+      noteAnswer(session, request, {
         EsitoBool: false,
         Testo: isRefused ? error.message : `ex: ${String(error)}`,
       })
@@ -63,11 +62,11 @@ export async function inviaOrdine(session: Session, sent: unknown): Promise<Orde
 }
 
 /** Notes the request and its answer in the diary. The secret for the bank's question to the customer is left out. */
-function noteAnswer(session: Session, richiesta: OrderRequest, risposta: OrderAnswer): void {
-  const { clientSecret, ...esito } = risposta
+function noteAnswer(session: Session, request: OrderRequest, answer: OrderAnswer): void {
+  const { clientSecret, ...esito } = answer
   const stato = clientSecret ? { stato: 'requires_action' } : {}
   inBackground(session, () =>
-    scriviLogApp(session, 'inviaOrdine()', JSON.stringify({ ...esito, ...stato, richiesta })),
+    scriviLogApp(session, 'inviaOrdine()', JSON.stringify({ ...esito, ...stato, richiesta: request })),
   )
 }
 
@@ -100,17 +99,17 @@ async function findOrder(session: Session, key: string) {
   return found
 }
 
-async function placeOrder(session: Session, IDUtente: string, richiesta: OrderRequest): Promise<OrderAnswer> {
+async function placeOrder(session: Session, IDUtente: string, request: OrderRequest): Promise<OrderAnswer> {
   const [prepared, cliente] = await Promise.all([
-    prepareOrder(session, richiesta.scelte),
+    prepareOrder(session, request.scelte),
     Cliente.loadByKey(session, { Codice: session.visitor.customer }),
   ])
   if (!cliente) throw new Error('The customer has no profile')
-  const checked = await checkOrder(session, cliente, richiesta, prepared)
+  const checked = await checkOrder(session, cliente, request, prepared)
   const { app, TipoConsegna, premio } = checked
-  const { scelte, lines, isReservation, importi } = prepared
+  const { scelte, lines, isReservation, amounts } = prepared
   const ordine = composeOrder(session, {
-    Codice: richiesta.Codice,
+    Codice: request.Codice,
     IDApp: app.Codice,
     IDUtente,
     cliente,
@@ -119,28 +118,28 @@ async function placeOrder(session: Session, IDUtente: string, richiesta: OrderRe
     isReservation,
     TipoConsegna,
     IDCoupon: prepared.coupon?.Codice ?? null,
-    importi,
+    amounts,
     soglia: app.FidelityAttiva ? app.FidelitySoglia : undefined,
     premio,
-    VersioneApp: richiesta.VersioneApp ?? '',
+    VersioneApp: request.VersioneApp ?? '',
   })
   checkLengths(session, ordine.getAllDocuments())
-  const isCharged = checked.carta && importi.totale > 0
+  const isCharged = checked.carta && amounts.total > 0
   if (isCharged) {
-    const { clientSecret } = await reserveMoney(session, richiesta, prepared, checked)
+    const { clientSecret } = await reserveMoney(session, request, prepared, checked)
     if (clientSecret) return { EsitoBool: false, Testo: '', clientSecret }
     // This changes when the money is taken.
     ordine.EsitoPagBool = false
   }
   const stored = await storeOrder(session, ordine, prepared, isCharged ? cliente.StripeCustomerID : null)
-  startFollowUp(session.application, richiesta.Codice)
+  startFollowUp(session.application, request.Codice)
   return stored
 }
 
 async function reserveMoney(
   session: Session,
   { carta, Codice }: OrderRequest,
-  { importi, tipo }: PreparedOrder,
+  { amounts, tipo }: PreparedOrder,
   { app, cliente, negozio, TipoConsegna }: CheckedOrder,
 ): Promise<{ clientSecret?: string | undefined }> {
   const translate = translatorOf(session)
@@ -158,12 +157,12 @@ async function reserveMoney(
   } = await reserve(stripe, {
     ordine: Codice,
     utente: session.visitor.user!,
-    amount: importi.totale,
+    amount: amounts.total,
     customer,
     card: carta,
     description: `Ordine #${user?.Username ?? ''}${shop}`,
     share: isConnected
-      ? { destination: negozio.ConnectID!, amount: shareOfShop(importi.totale, percent) }
+      ? { destination: negozio.ConnectID!, amount: shareOfShop(amounts.total, percent) }
       : undefined,
   })
   if (!intent && !clientSecret) {
@@ -255,8 +254,8 @@ async function useCoupon(session: Session, coupon: VCoupon): Promise<void> {
     }),
   )
   if (used === 1) return
-  const uso = { codice: coupon.CodeCoupon ?? '', utente: undefined, subTotale: 0 }
-  throw new Refusal(checkCoupon({ ...couponData(coupon), Usato: true }, uso, translatorOf(session)).Testo)
+  const use = { code: coupon.CodeCoupon ?? '', user: undefined, subTotal: 0 }
+  throw new Refusal(checkCoupon({ ...couponData(coupon), Usato: true }, use, translatorOf(session)).Testo)
 }
 
 function couponData({ ValiditaDal, ValiditaAl, IDUtente, SpesaMinima, Tipo, Valore }: VCoupon) {

@@ -31,7 +31,7 @@ export interface PreparedOrder {
   /** A coupon that may be used. */
   readonly coupon: VCoupon | undefined
   readonly esitoCoupon: Esito
-  readonly importi: Amounts
+  readonly amounts: Amounts
 }
 
 export async function prepareOrder(session: Session, sent: OrderChoices): Promise<PreparedOrder> {
@@ -39,20 +39,20 @@ export async function prepareOrder(session: Session, sent: OrderChoices): Promis
   const isReservation = lines.some(isToReserve)
   const scelte = isReservation ? choicesOfReservation(sent) : sent
   const IDNegozio = lines[0]?.IDNegozio ?? null
-  const [negozio, tariffa, found] = await Promise.all([
+  const [negozio, tariff, found] = await Promise.all([
     Negozio.loadByKey(session, { Codice: IDNegozio }),
     loadTariff(session, IDNegozio, scelte.IDNegozioTipoConsegna),
     findCoupon(session, IDNegozio, scelte.CodCoupon),
   ])
   const cents = lines.map(({ Totale }) => toCents(Totale))
-  const metri = negozio && hasPosition(scelte) ? distanceBetween(negozio, scelte) : Number.NaN
+  const metres = negozio && hasPosition(scelte) ? distanceBetween(negozio, scelte) : Number.NaN
   const esitoCoupon = scelte.CodCoupon
     ? checkCoupon(
         found,
         {
-          codice: scelte.CodCoupon,
-          utente: session.visitor.user,
-          subTotale: cents.reduce((sum, totale) => sum + totale, 0),
+          code: scelte.CodCoupon,
+          user: session.visitor.user,
+          subTotal: cents.reduce((sum, total) => sum + total, 0),
         },
         translatorOf(session),
       )
@@ -63,10 +63,10 @@ export async function prepareOrder(session: Session, sent: OrderChoices): Promis
     isReservation,
     scelte,
     negozio,
-    tipo: tariffa?.tipo ?? null,
+    tipo: tariff?.kind ?? null,
     coupon,
     esitoCoupon,
-    importi: calculateAmounts({ lines: cents, coupon, tariffa, metri }),
+    amounts: calculateAmounts({ lines: cents, coupon, tariff, metres }),
   }
 }
 
@@ -74,12 +74,12 @@ export async function calcolaTotali(session: Session, scelte: OrderChoices): Pro
   return totalsOf(await prepareOrder(session, scelte))
 }
 
-export function totalsOf({ importi, coupon, esitoCoupon }: PreparedOrder): OrderTotals {
+export function totalsOf({ amounts, coupon, esitoCoupon }: PreparedOrder): OrderTotals {
   return {
-    SubTotale: toEuro(importi.subTotale),
-    ImportoCoupon: toEuro(importi.sconto),
-    CostoConsegna: toEuro(importi.consegna),
-    Totale: toEuro(importi.totale),
+    SubTotale: toEuro(amounts.subTotal),
+    ImportoCoupon: toEuro(amounts.discount),
+    CostoConsegna: toEuro(amounts.delivery),
+    Totale: toEuro(amounts.total),
     IDCoupon: coupon?.Codice ?? '',
     CodCoupon: coupon?.CodeCoupon ?? '',
     DescCoupon: coupon?.Descrizione ?? '',

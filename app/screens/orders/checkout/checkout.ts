@@ -109,7 +109,7 @@ export class Carrello extends screenOf('Carrello', design) {
       await this.refresh()
       // Rewards depend on the kind of delivery, so they are offered once that is chosen.
       if (!this.app.carrello?.length) await this.leave(VUOTO)
-      else if (this.app.doDatiOrdine!.TipoConsegna) await this.extras.showPremi()
+      else if (this.app.doDatiOrdine!.TipoConsegna) await this.extras.showRewards()
     })
   }
 

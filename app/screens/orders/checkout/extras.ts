@@ -154,8 +154,8 @@ export class Extras {
       Fattura.cntDatiFatturazione.visible = this.record.Fattura === true
       this.clearUnless('Fattura', FATTURAZIONE)
     }
-    Premio.itmScegliPremio.onClick = () => actions.run(() => this.choosePremio())
-    Premio.btnClearPremio.onClick = () => this.usePremio(null)
+    Premio.itmScegliPremio.onClick = () => actions.run(() => this.chooseReward())
+    Premio.btnClearPremio.onClick = () => this.useReward(null)
     fldCoupon.onInput = () => this.offerCoupon()
     btnApplicaCoupon.onClick = () => actions.run(() => this.applyCoupon())
     pressWithEnter(fldCoupon, btnApplicaCoupon)
@@ -175,7 +175,7 @@ export class Extras {
   }
 
   /** Rewards can only be chosen with a delivery at home. The customer's points are always shown. */
-  async showPremi(): Promise<void> {
+  async showRewards(): Promise<void> {
     const { session, record } = this
     if (!session.appAttiva?.FidelityAttiva || isReservation(session)) return
     const { Premio } = this.shown
@@ -184,10 +184,10 @@ export class Extras {
     Premio.saldo.txtSaldoPunti.innerText = `${saldo} punti`
     Premio.txtSogliaSpesa.innerText = pointsRule(session)
     const isDomicilio = record.TipoConsegna === vlTipoConsegna.Domicilio
-    const premi = isDomicilio ? await VPremio.inPalio(session) : []
+    const premi = isDomicilio ? await VPremio.offered(session) : []
     this.premi = [...premi].filter(({ Punti }) => (Punti ?? 0) <= saldo)
     Premio.itmScegliPremio.visible = this.premi.length > 0
-    this.usePremio(this.premi.find(({ Codice }) => Codice === this.record.IDPremio) ?? null)
+    this.useReward(this.premi.find(({ Codice }) => Codice === this.record.IDPremio) ?? null)
   }
 
   /** A typed code counts without a tap on "Applica". False when it was refused, and the customer has read why. */
@@ -229,7 +229,7 @@ export class Extras {
 
   // --- Rewards ---
 
-  private async choosePremio(): Promise<void> {
+  private async chooseReward(): Promise<void> {
     const premio = await choose(this.session, {
       title: PREMI,
       rows: this.premi,
@@ -238,11 +238,11 @@ export class Extras {
       empty: NESSUN_PREMIO,
     })
     if (!premio) return
-    this.usePremio(premio)
+    this.useReward(premio)
     noteStep(this.session, 'Premio', describe(premio))
   }
 
-  private usePremio(premio: VPremio | null): void {
+  private useReward(premio: VPremio | null): void {
     const { itmScegliPremio, btnClearPremio } = this.shown.Premio
     this.record.IDPremio = premio?.Codice ?? null
     this.record.DescPremio = premio && describe(premio)
@@ -264,7 +264,7 @@ export class Extras {
     const { session, record } = this
     const { btnApplicaCoupon } = this.shown.Coupon.itmCoupon
     if (!record.CodCoupon?.trim()) {
-      record.togliCoupon()
+      record.removeCoupon()
       btnApplicaCoupon.visible = false
       return this.checkout.refresh()
     }

@@ -138,9 +138,9 @@ function missing(session: Session): string {
   const { Testo } = verificaDati(
     {
       scelte,
-      subTotale: toCents(SubTotale),
-      righe: session.carrello?.length ?? 0,
-      prenotazione: isReservation(session),
+      subTotal: toCents(SubTotale),
+      lineCount: session.carrello?.length ?? 0,
+      isReservation: isReservation(session),
       OrdineMinimo: (DoNegozio as Negozio | null)?.OrdineMinimo ?? null,
       TipoConsegna,
     },
@@ -154,13 +154,13 @@ async function refusalOfPlace(session: Session): Promise<string> {
   const { scelte, TipoConsegna, DoNegozio } = session.doDatiOrdine!
   if (TipoConsegna !== vlTipoConsegna.Domicilio) return ''
   const { appAttiva: app } = session
-  const [zone, zoneNegozio] = await Promise.all([
+  const [zones, shopZones] = await Promise.all([
     app!.collZonaConsegna.load(),
     (DoNegozio as Negozio).collZoneConsegna.load(),
   ])
   const { Latitudine, Longitudine, Raggio } = app!
-  const territorio = { Latitudine, Longitudine, Raggio, zone: [...zone] }
-  return checkDestination(scelte, territorio, [...zoneNegozio], translatorOf(session)).Testo
+  const territory = { Latitudine, Longitudine, Raggio, zones: [...zones] }
+  return checkDestination(scelte, territory, [...shopZones], translatorOf(session)).Testo
 }
 
 /**

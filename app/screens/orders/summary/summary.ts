@@ -108,7 +108,7 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     shown.Totale.Subtotale.visible = !isToBook
     shown.Totale.CostoConsegna.visible = !isToBook
     if (esercente && parte) await this.work.show(ordine, parte)
-    await this.showPremio(ordine, !bMyOrder && !isToBook)
+    await this.showReward(ordine, !bMyOrder && !isToBook)
   }
 
   /** Shows the state of a reservation, and the reason for a refusal. */
@@ -161,7 +161,7 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
     ].join('\n')
   }
 
-  private async showPremio({ IDPremio, DescPremio }: Ordine, isNew: boolean): Promise<void> {
+  private async showReward({ IDPremio, DescPremio }: Ordine, isNew: boolean): Promise<void> {
     const { Premio } = this.page.content
     const hasBalance = isNew && this.app.appAttiva?.FidelityAttiva === true
     Premio.visible = hasBalance || IDPremio !== null
