@@ -28,6 +28,8 @@ import { ServerSessions } from './serverSessions'
 import type { HostSettings } from './settings'
 import { guardSocket, openSockets } from './sockets'
 import { firstMessages, sendConfiguration, startParameters } from './startValues'
+import { TemporaryFiles } from './temporaryFiles'
+import { Uploads } from './uploads'
 import { WorkerPool } from './workerPool'
 
 const PHONE_PAGE = '/index.html'
@@ -90,14 +92,15 @@ export async function startHost(
   const serverSessions = new ServerSessions(workers)
   serverSessions.start(HOUSEKEEPING)
   const renderers = new Renderers(workers, ONLINE_ADDRESS, settings.databaseUrl)
+  const temporaryFiles = new TemporaryFiles(join(appRoot, 'files/temp'), settings.databaseUrl)
   const rest = new RestRequests(
     workers,
     (sid, request) => renderers.workerFor(sid, browserOf(request)) ?? phones.worker(sid),
-    {
-      folder: join(appRoot, 'files/temp'),
+    new Uploads({
+      files: temporaryFiles,
       publicUrl: `${publicUrl}/files/temp`,
       limit: settings.uploadLimit,
-    },
+    }),
     resolve(appRoot),
   )
   const pageHeaders = {
@@ -161,6 +164,7 @@ export async function startHost(
     async stop() {
       stopping = true
       await parameters.stop()
+      temporaryFiles.stop()
       // Phones are cut off first, so that each session can end what it has begun while its process still runs.
       io.disconnectSockets(true)
       renderers.endAll()

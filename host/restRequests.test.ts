@@ -2,6 +2,8 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { Readable } from 'node:stream'
 import { afterEach, expect, test, vi } from 'vitest'
 import { RestRequests } from './restRequests'
+import type { TemporaryFiles } from './temporaryFiles'
+import { Uploads } from './uploads'
 import type { AppWorker } from './worker'
 import type { WorkerPool } from './workerPool'
 
@@ -26,8 +28,8 @@ afterEach(() => void vi.useRealTimers())
 test('an answer that comes after its request gave up does not go to the next request', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const worker = { send: () => true } as Partial<AppWorker> as AppWorker
-  const target = { folder: '', publicUrl: '', limit: 1000 }
-  const requests = new RestRequests({} as WorkerPool, () => worker, target, '/app')
+  const uploads = new Uploads({ files: {} as TemporaryFiles, publicUrl: '', limit: 1000 })
+  const requests = new RestRequests({} as WorkerPool, () => worker, uploads, '/app')
   const ask = async (): Promise<FakeResponse> => {
     const response = new FakeResponse()
     const request = Object.assign(Readable.from([]), { headers: {} }) as unknown as IncomingMessage

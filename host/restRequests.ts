@@ -9,8 +9,8 @@ import type { RestAnswer } from '../common/hostProtocol'
 import { base64ToBuffer } from '../common/buffers'
 import { generateUID36 } from '../common/ids'
 import { log } from './log'
-import { receiveBody, TooLargeError } from './uploads'
-import type { UploadTarget } from './uploads'
+import { TooLargeError } from './temporaryFiles'
+import type { Uploads } from './uploads'
 import type { AppWorker } from './worker'
 import type { WorkerPool } from './workerPool'
 
@@ -32,7 +32,7 @@ export class RestRequests {
     private readonly workers: WorkerPool,
     /** Finds the process that runs the session, if the request may reach it. */
     private readonly findWorker: (sid: string, request: IncomingMessage) => AppWorker | undefined,
-    private readonly uploads: UploadTarget,
+    private readonly uploads: Uploads,
     /** The folder of the files that the application may answer with. */
     private readonly fileRoot: string,
   ) {}
@@ -52,7 +52,7 @@ export class RestRequests {
       return
     }
     try {
-      const received = await receiveBody(request, this.uploads)
+      const received = await this.uploads.receive(request, remoteAddress)
       const sid = asked ?? generateUID36()
       this.wait(sid, worker, response)
       const sent = worker.send({

@@ -1,20 +1,22 @@
-// Takes the files and fields of a form into the temporary folder of the app.
+// Takes what HTTP requests bring: files into the temporary folder of the app, all else into memory.
 
 import busboy from 'busboy'
 import { createWriteStream } from 'node:fs'
-import { mkdir, rm } from 'node:fs/promises'
 import type { IncomingMessage } from 'node:http'
 import { extname, join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { text } from 'node:stream/consumers'
 import { pipeline } from 'node:stream/promises'
-import { generateUID36 } from '../common/ids'
 import type { UploadedFile } from '../common/protocol'
+import { TooLargeError } from './temporaryFiles'
+import type { TemporaryFiles } from './temporaryFiles'
 
 const MOST_FILES = 20
 const MOST_FIELDS = 1000
 /** Most bytes of all fields of a form together. Unlike files they stay in memory. */
 const MOST_FIELD_BYTES = 1024 * 1024
+/** Most bytes of all bodies that are in memory at a time. */
+const MOST_IN_MEMORY = 64 * 1024 * 1024
 
 const FORM_TOO_LARGE = 'Il modulo è troppo grande.'
 
@@ -23,28 +25,65 @@ export interface ReceivedBody {
   body: unknown
 }
 
-export class TooLargeError extends Error {}
-
 export interface UploadTarget {
-  folder: string
-  /** Public address of the folder. */
+  files: TemporaryFiles
+  /** Public address of the folder with these files. */
   publicUrl: string
+  /** Most bytes of one file or body. */
   limit: number
 }
 
-export async function receiveBody(request: IncomingMessage, target: UploadTarget): Promise<ReceivedBody> {
-  const type = request.headers['content-type'] ?? ''
-  if (type.startsWith('multipart/form-data')) return receiveForm(request, target)
-  return { files: [], body: await text(limited(request, target.limit)) }
+/** What one request has in memory. */
+interface Share {
+  bytes: number
+}
+
+export class Uploads {
+  private inMemory = 0
+
+  constructor(private readonly target: UploadTarget) {}
+
+  async receive(request: IncomingMessage, remoteAddress: string): Promise<ReceivedBody> {
+    const share: Share = { bytes: 0 }
+    const hasRoom = (bytes: number): boolean => this.hasRoom(share, bytes)
+    const isForm = request.headers['content-type']?.startsWith('multipart/form-data')
+    try {
+      return isForm
+        ? await receiveForm(request, remoteAddress, this.target, hasRoom)
+        : { files: [], body: await text(limited(request, hasRoom)) }
+    } finally {
+      this.inMemory -= share.bytes
+    }
+  }
+
+  private hasRoom(share: Share, bytes: number): boolean {
+    if (share.bytes + bytes > this.target.limit || this.inMemory + bytes > MOST_IN_MEMORY) return false
+    share.bytes += bytes
+    this.inMemory += bytes
+    return true
+  }
+}
+
+/**
+ * Passes on the content up to the limit. It reads to the end in any case, because a sender who is cut off doesn't get the
+ * answer.
+ */
+async function* limited(content: Readable, hasRoom: (bytes: number) => boolean): AsyncGenerator<Uint8Array> {
+  let isTooLarge = false
+  for await (const piece of content as AsyncIterable<Uint8Array>) {
+    isTooLarge ||= !hasRoom(piece.length)
+    if (!isTooLarge) yield piece
+  }
+  if (isTooLarge) throw new TooLargeError('La richiesta è troppo grande.')
 }
 
 async function receiveForm(
   request: IncomingMessage,
-  { folder, publicUrl, limit }: UploadTarget,
+  remoteAddress: string,
+  { files, publicUrl, limit }: UploadTarget,
+  hasRoom: (bytes: number) => boolean,
 ): Promise<ReceivedBody> {
-  await mkdir(folder, { recursive: true })
   const fields: Record<string, string> = {}
-  const names: string[] = []
   const storing: Promise<UploadedFile>[] = []
   const form = busboy({
     headers: request.headers,
@@ -57,19 +96,25 @@ async function receiveForm(
   form.on('fieldsLimit', () => (refusal = FORM_TOO_LARGE))
   let fieldsLength = 0
   form.on('field', (name, value, { valueTruncated }) => {
-    fieldsLength += valueTruncated ? MOST_FIELD_BYTES + 1 : name.length + value.length
-    if (fieldsLength > MOST_FIELD_BYTES) refusal = FORM_TOO_LARGE
+    const length = name.length + value.length
+    fieldsLength += valueTruncated ? MOST_FIELD_BYTES + 1 : length
+    if (fieldsLength > MOST_FIELD_BYTES || !hasRoom(length)) refusal = FORM_TOO_LARGE
     else Object.defineProperty(fields, name, { value, enumerable: true, configurable: true })
   })
+  const names: string[] = []
+  const store = async (content: FileContent, filename: string): Promise<UploadedFile> => {
+    try {
+      const name = await files.create(remoteAddress, safeExtension(filename))
+      names.push(name)
+      await pipeline(content, createWriteStream(join(files.folder, name)))
+      if (content.truncated) throw new TooLargeError('Il file è troppo grande.')
+      return { path: name, type: 'temp', publicUrl: `${publicUrl}/${name}`, originalName: filename }
+    } finally {
+      content.resume()
+    }
+  }
   form.on('file', (_field, content, { filename = '' }) => {
-    const name = generateUID36() + safeExtension(filename)
-    names.push(name)
-    const stored = store(content, join(folder, name)).then(() => ({
-      path: name,
-      type: 'temp',
-      publicUrl: `${publicUrl}/${name}`,
-      originalName: filename,
-    }))
+    const stored = store(content, filename)
     // The result is looked at when the whole form has come. Until then a failure must not count as unhandled.
     stored.catch(() => {})
     storing.push(stored)
@@ -80,31 +125,15 @@ async function receiveForm(
     return { files: await Promise.all(storing), body: fields }
   } catch (error) {
     await Promise.allSettled(storing)
-    await Promise.all(names.map((name) => rm(join(folder, name), { force: true })))
+    await Promise.all(names.map((name) => files.remove(name)))
     throw error
   }
 }
 
-async function store(content: Readable & { truncated?: boolean }, path: string): Promise<void> {
-  await pipeline(content, createWriteStream(path))
-  if (content.truncated) throw new TooLargeError('Il file è troppo grande.')
-}
+type FileContent = Readable & { truncated?: boolean }
 
 /** The sender's name gives only the extension, and only a plain one: it decides as what the file is served. */
 function safeExtension(filename: string): string {
   const extension = extname(filename).toLowerCase()
   return /^\.[a-z0-9]{1,8}$/.test(extension) ? extension : ''
-}
-
-/**
- * Passes on the content up to the limit. It reads to the end in any case, because a sender who is cut off doesn't get
- * the answer.
- */
-async function* limited(content: Readable, limit: number): AsyncGenerator<Uint8Array> {
-  let size = 0
-  for await (const piece of content as AsyncIterable<Uint8Array>) {
-    size += piece.length
-    if (size <= limit) yield piece
-  }
-  if (size > limit) throw new TooLargeError('La richiesta è troppo grande.')
 }

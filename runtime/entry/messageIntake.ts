@@ -16,7 +16,9 @@ export function processAppMessage(application: Application, received: ClientMess
   const message = { ...received, content: readEvents(received.content) }
   const { sid, request } = message
   const isRest = request?.query?.mode === 'rest'
-  if (isRest && request.query?.msgType !== undefined) {
+  // A phone sends files here and asks all else on its channel. The answer to another request would end its session.
+  const isPhone = application.sessionMap.get(sid)?.servesPhone
+  if (isRest && (isPhone || request.query?.msgType !== undefined)) {
     handleUpload(application, sid, request)
     return
   }

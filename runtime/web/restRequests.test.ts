@@ -4,6 +4,7 @@ import { openSession } from '../../test/support/session'
 import type { TestSession } from '../../test/support/session'
 import { PATIENCE } from '../../test/support/patience'
 import type { FileDriver } from '../fs/driver'
+import type { Channel } from '../session/neighbours'
 import { input, box, screenOf } from '../view/design'
 import { Session } from '../session/session'
 import type { AppRequest, ResponseBody } from '../session/answers'
@@ -79,6 +80,28 @@ test.each<[string, () => void]>([
   expect(taken).not.toHaveBeenCalled()
   expect(deleted).toEqual(['a.jpg'])
   expect([...opened.application.sessionMap.keys()]).toEqual(['S1'])
+})
+
+test.each([{}, { class: 'Shop' }])('files that no session of the app wants are deleted: %o', async (more) => {
+  const { application, session } = opened
+  const files = [{ path: 'b.jpg', type: 'temp', publicUrl: 'http://x/b.jpg', originalName: 'b.jpg' }]
+  processAppMessage(application, {
+    sid: 'new',
+    content: [],
+    request: { query: { mode: 'rest' }, files, ...more },
+  })
+  await vi.waitFor(() => expect(deleted).toEqual(['b.jpg']), PATIENCE)
+  expect(answers()).toMatchObject([{ sid: 'new', code: 500 }])
+  expect([...application.sessionMap.values()]).toEqual([session])
+})
+
+test("a request under a phone's id doesn't end the phone's session", () => {
+  const { application } = opened
+  application.createSync = () => ({ isServer: true }) as Channel
+  const phone = application.createSession('phone')
+  processAppMessage(application, { sid: 'phone', content: [], request: { query: { mode: 'rest' } } })
+  expect(answers()).toMatchObject([{ sid: 'phone', code: 400 }])
+  expect(application.sessionMap.get('phone')).toBe(phone)
 })
 
 test('a drop zone gets the list of the stored files', () => {

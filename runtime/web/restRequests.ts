@@ -22,10 +22,12 @@ function isAnswered({ application, id, runningSession }: Session): boolean {
 /** Gives the request to the app. */
 export function handleRestRequest(session: Session, request: HostRequest): void {
   limitTime(session)
+  // They go with the session, also when nobody wants them.
+  const files = receivedFiles(session, request)
   inBackground(session, async () => {
     if (!session.onCommand) return session.sendResponse(500, 'REST handler not implemented')
     try {
-      await session.onCommand({ ...request, files: receivedFiles(session, request) })
+      await session.onCommand({ ...request, files })
     } catch (thrown) {
       const error = toError(thrown)
       logFailure(session, error)
@@ -38,9 +40,10 @@ export function handleRestRequest(session: Session, request: HostRequest): void 
 export function handleWebApiRequest(session: Session, request: HostRequest): void {
   session.isWebApi = true
   limitTime(session)
+  const files = receivedFiles(session, request)
   inBackground(session, async () => {
     try {
-      await session.onCommand?.({ ...request, files: receivedFiles(session, request) })
+      await session.onCommand?.({ ...request, files })
       if (isAnswered(session)) return
       const asked: (AnyClass & WebApiClass) | undefined = session.application.classes.get(request.class ?? '')
       if (!asked?.webApiService) {

@@ -1,0 +1,23 @@
+// Tells whose network an address belongs to. What strangers may do is limited by network: in IPv6 everybody has more
+// addresses than anyone could count.
+
+const IPV4 = /^(?:::ffff:)?(\d+\.\d+\.\d+\.\d+)(?::\d+)?$/i
+/** Of the eight groups of an IPv6 address, the first ones name the line of a house. */
+const GROUPS_OF_LINE = 4
+
+/** Balancers may write the port behind the address. */
+export function networkOf(address: string): string {
+  const [, ipv4] = IPV4.exec(address) ?? []
+  if (ipv4 || !address.includes(':')) return ipv4 ?? address
+  const [start = '', end] = address
+    .replace(/^\[|\].*$/g, '')
+    .toLowerCase()
+    .split('::')
+  const groups = (text: string): string[] => text.split(':').filter(Boolean)
+  const [first, last] = [groups(start), groups(end ?? '')]
+  const all = [...first, ...Array<string>(Math.max(0, 8 - first.length - last.length)).fill('0'), ...last]
+  return `${all
+    .slice(0, GROUPS_OF_LINE)
+    .map((group) => group.replace(/^0+(?=.)/, ''))
+    .join(':')}::/64`
+}
