@@ -1,6 +1,8 @@
 // Widgets that are no more than a tag, class words and attributes, as data: the renderer builds them from their rows,
 // and designs get their properties from the same rows.
 
+import type { ClickEvent, PageChange, PageEvent } from './events'
+import { answers, does, given, told } from './widgetMembers'
 import type { Call, Given, Told } from './widgetMembers'
 
 /** How a property shows on the node. */
@@ -108,7 +110,16 @@ const bar = {
   noBorderTop: { flag: 'no-border-top' },
 } as const
 
-const switched = { color: colour, label: { own: 'text' } } as const
+const switched = { color: colour, label: { own: 'text' }, checked: { own: 'flag' } } as const
+
+const onOrOff = {
+  reports: { checked: 'input' },
+  shows: 'checked',
+  events: { onChange: told<PageEvent>() },
+} as const
+
+/** The value of a choice. */
+const chosen = given<string | number | boolean>()
 
 /** A widget that does more than its row says has a class, which is used in place of the row. */
 export const mobileWidgets = {
@@ -137,6 +148,12 @@ export const mobileWidgets = {
        */
       backButtonText: { own: 'text' },
       menuButton: { own: 'flag' },
+    },
+    events: {
+      /** Told for each step back from the page, whichever button takes it. The page then doesn't go back by itself. */
+      onBackButton: told<PageEvent>(),
+      /** Told when the menu's button is tapped. The menu then doesn't open by itself. */
+      onMenuButton: told<ClickEvent>(),
     },
   },
   IonTitle: { tag: 'ion-title' },
@@ -190,10 +207,11 @@ export const mobileWidgets = {
       /** The checkbox shows that it has no value yet. */
       indeterminate: { own: 'flag' },
     },
+    ...onOrOff,
   },
-  IonToggle: { tag: 'ion-toggle', properties: switched },
-  /** Of the radio buttons in one list with `radioGroup`, one is chosen. */
-  IonRadio: { tag: 'ion-radio', properties: switched },
+  IonToggle: { tag: 'ion-toggle', properties: switched, ...onOrOff },
+  /** Of the radio buttons in one list with `radioGroup`, one is chosen. The list gets its value. */
+  IonRadio: { tag: 'ion-radio', properties: { ...switched, value: chosen }, ...onOrOff },
 
   // --- Texts ---
   IonLabel: { tag: 'ion-label', properties: { color: colour } },
@@ -224,7 +242,16 @@ export const mobileWidgets = {
       refresher: { own: 'flag' },
       pullText: { own: 'text' },
       refreshText: { own: 'text' },
+      /** For a radio group: the value of the chosen button. */
+      value: chosen,
     },
+    reports: { value: 'input', errorText: 'input' },
+    events: {
+      onChange: told<PageEvent>(),
+      /** The user has pulled the list down. The list shows that it is loading until `refreshCompleted`. */
+      onRefresh: told<object>(),
+    },
+    methods: { refreshCompleted: does() },
   },
   IonItem: {
     tag: 'ion-item',
@@ -256,10 +283,21 @@ export const mobileWidgets = {
       /** The menu slides over the page, or pushes it aside. */
       type: { own: ['overlay', 'reveal'] },
     },
+    /** The user can also open and close the menu. */
+    reports: { visible: 'state' },
+    events: { onVisibilityChange: told<PageEvent>() },
   },
   IonSplitPane: {
     tag: 'ion-split-pane',
-    properties: { sidePaneMaxWidth: { own: 'number' } },
+    properties: {
+      sidePaneMaxWidth: { own: 'number' },
+      /** From this width on the menu stands beside the page. In pixels, or by name. */
+      when: given<'xs' | 'sm' | 'md' | 'lg' | 'xl' | 'never' | number>(),
+    },
+    reports: { exposed: 'state' },
+    events: { onChange: told<PageEvent>() },
+    /** Whether the menu stands beside the page now. */
+    methods: { isExposed: answers<boolean>() },
   },
 
   // --- Pictures ---
@@ -288,7 +326,20 @@ export const mobileWidgets = {
   IonGrid: {
     tag: 'ion-grid',
     words: 'grid',
-    properties: { fixed: { flag: 'fixed' }, noPadding: { flag: 'no-padding' } },
+    properties: {
+      fixed: { flag: 'fixed' },
+      noPadding: { flag: 'no-padding' },
+      /** Lets the user go from cell to cell with keys. A number leaves out so many rows at the top. */
+      navigation: given<boolean | number>(),
+    },
+    events: {
+      /** The ids of the two cells, and the direction from one to the other. */
+      onNavigation: told<{
+        from: string
+        to: string
+        dir: 'next' | 'prev' | 'down' | 'up' | 'edit' | 'abort'
+      }>(),
+    },
   },
   IonRow: {
     tag: 'ion-row',
@@ -322,9 +373,15 @@ export const mobileWidgets = {
 
 /** The app's own screens use none of these widgets. They are loaded with the first screen that does. */
 export const rareWidgets = {
+  /** Options that appear behind an item when the user swipes it. */
   IonSwipe: {
     tag: 'ion-item-options',
     properties: {
+      /**
+       * Entries of a value list, or records with `icon`, `label`, `code` and `style`. A full swipe chooses the one with
+       * the style "default".
+       */
+      commands: given<readonly object[] | string>(),
       side: { own: ['left', 'right'] },
       /** A choice closes the item. */
       autoClose: { own: 'flag' },
@@ -332,6 +389,9 @@ export const rareWidgets = {
       longPress: { own: 'flag' },
       iconPosition: { own: ['left', 'top', 'only'] },
     },
+    /** The code of the chosen option. */
+    events: { onSwipeSelected: told<unknown>() },
+    methods: { show: does<[isOpen: boolean]>() },
   },
   IonTabs: {
     tag: 'ion-tabs',
@@ -339,7 +399,11 @@ export const rareWidgets = {
       color: colour,
       placement: { own: ['top', 'bottom'] },
       layout: { own: ['icon-top', 'icon-bottom', 'icon-left', 'icon-right', 'icon-hide', 'title-hide'] },
+      /** From 0. */
+      selectedPage: { own: 'number' },
     },
+    reports: { selectedPage: 'state' },
+    events: { onChangePage: told<PageChange>() },
   },
   IonTab: {
     tag: 'ion-tab',
@@ -350,10 +414,21 @@ export const rareWidgets = {
     },
   },
   /** One of its buttons is chosen. */
-  IonSegment: { tag: 'ion-segment', properties: { color: colour } },
+  IonSegment: {
+    tag: 'ion-segment',
+    properties: {
+      color: colour,
+      /** The value of the chosen button. */
+      value: chosen,
+    },
+    reports: { value: 'input' },
+    shows: 'value',
+    events: { onChange: told() },
+  },
   IonSegmentButton: {
     tag: 'button',
     properties: {
+      value: chosen,
       label: { own: 'text' },
       icon: { own: 'text' },
       /** The key that chooses it. */
@@ -377,6 +452,15 @@ export const rareWidgets = {
       rightLabel: { own: 'text' },
       leftIcon: { own: 'text' },
       rightIcon: { own: 'text' },
+      /** With `dualKnobs` it holds both ends. */
+      value: given<number | { lower: number; upper: number }>(),
+    },
+    reports: { value: 'input' },
+    shows: 'value',
+    events: {
+      /** Told while the user pulls the knob. */
+      onInput: told<PageEvent>(),
+      onChange: told<PageEvent>(),
     },
   },
 } as const satisfies WidgetRows

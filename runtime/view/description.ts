@@ -3,6 +3,7 @@
 
 import type { AnimationDefinition } from '../../common/animations'
 import type { RequirementList, ViewOptions } from '../../common/screens'
+import type { RemElem } from './remElem'
 
 /** CSS properties, in dashed or camel-case form. */
 export type StyleRecord = Record<string, string | number>
@@ -12,6 +13,9 @@ export interface TranslatableEntry {
   t: string
   id?: string
 }
+
+/** The widget's class, in designs of a set that the runtime doesn't know by itself. */
+export const widgetOfSet = Symbol('widget')
 
 /** One element of a design. A name that begins with "&" holds a translatable text. */
 export interface ElementDescription {
@@ -27,6 +31,7 @@ export interface ElementDescription {
   oid?: string
   /** For such a design: its entries replace those of the element. */
   _xc?: boolean
+  readonly [widgetOfSet]?: typeof RemElem
   readonly [property: string]: unknown
 }
 

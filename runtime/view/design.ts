@@ -59,10 +59,15 @@ interface AnyDesign {
   readonly children?: Readonly<Record<string, Design>>
 }
 
-/** The design function of a widget, by the widget's name. */
+/** The design function of a widget that the runtime knows by its name. */
 export function designOf<Name extends WidgetName>(widget: Name): DesignFunction<Widget<Name>> {
+  return designWith({ class: widget })
+}
+
+/** `widget`: what all designs of the widget say. */
+export function designWith<W>(widget: ElementDescription): DesignFunction<W> {
   return ({ text, children, ...properties }: AnyDesign = {}) => ({
-    class: widget,
+    ...widget,
     ...properties,
     ...(text !== undefined && { '&innerText': { t: text } }),
     ...(children && { children: named(children) }),

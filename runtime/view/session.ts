@@ -9,11 +9,14 @@ import type { Trace } from '../trace/trace'
 import type { ElementDescription, OpenOptions } from './description'
 import type { ElementChanges } from './elementChanges'
 import type { Observer } from './observer'
+import type { RemElem } from './remElem'
 import type { View } from './view'
 
 export interface Application {
   readonly i18m: LanguageMap
   readonly observer: Observer
+  /** The classes of further sets whose widgets some screen has shown. */
+  widgets?: Map<string, typeof RemElem>
   isOffline(): boolean
 }
 

@@ -142,7 +142,7 @@ export class View extends TreeNode {
       return view
     }
     if (description.class === 'Timer') return new Timer(this, description, parent)
-    return new (widgetClass(description.class))(this, parent).build(description)
+    return new (widgetClass(this.app.application, description))(this, parent).build(description)
   }
 
   /** Opens the screen, or makes it visible again. Null when it has closed itself before it opened. */

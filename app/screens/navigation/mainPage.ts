@@ -16,7 +16,7 @@ import {
 import type { View } from '../../../runtime'
 import { RemElem } from '../../../runtime/view/remElem'
 import type { TreeNode } from '../../../runtime/view/treeNode'
-import { IonNavBar } from '../../../runtime/view/widgets/ionic/navBar'
+import { widgetClasses } from '../../../runtime/view/widgets'
 import { NavigationStack } from './navigationStack'
 
 /** `bc`: for all open screens. The other fields depend on the type. */
@@ -25,6 +25,8 @@ export interface ScreenMessage {
   readonly bc?: boolean
   readonly [field: string]: unknown
 }
+
+const { IonNavBar } = widgetClasses
 
 export class MainPage extends screenOf('Ionic.MainPage', {
   split: splitPane({
@@ -126,8 +128,10 @@ export class MainPage extends screenOf('Ionic.MainPage', {
   }
 }
 
-function navBarOf(view: View): IonNavBar | undefined {
+type NavBar = InstanceType<typeof IonNavBar>
+
+function navBarOf(view: View): NavBar | undefined {
   const elements: TreeNode[] = []
   view.allElements(elements)
-  return elements.find((element) => element instanceof IonNavBar)
+  return elements.find((element): element is NavBar => element instanceof IonNavBar)
 }

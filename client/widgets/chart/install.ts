@@ -1,9 +1,11 @@
 // Charts.
 
 import '../kit/shared'
+import { chartWidgets } from '../../../common/widgets/chart'
 import type { Client } from '../../widget'
+import { registerRows } from '../kit/tableWidgets'
 import { ChartWidget } from './chart'
 
-export function installCharts({ widgets }: Client): void {
-  widgets.register('ChartJs', ChartWidget)
+export function installCharts(client: Client): void {
+  registerRows(client, chartWidgets, { ChartJs: ChartWidget })
 }

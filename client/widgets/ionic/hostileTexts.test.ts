@@ -2,6 +2,7 @@
 
 import { expect, onTestFinished, test } from 'vitest'
 import { mobileWidgets, rareWidgets } from '../../../common/widgetTable'
+import type { Shown, WidgetRows } from '../../../common/widgetTable'
 import type { Fixture } from '../../client.fixture'
 import { launchBrowser } from '../../../test/support/browser'
 import { openMobileWidgets } from '../../../test/support/widgetsPage'
@@ -44,8 +45,10 @@ test('no text property of any widget runs a script', async () => {
     fixture.run([{ id: 'openView', cnt: { id: 'first', elements: [{ id: 'rare', class: name }] } }])
   }, Object.keys(rareWidgets)[0])
   await page.locator('#rare').waitFor({ state: 'attached' })
-  const widgets = Object.entries({ ...mobileWidgets, ...rareWidgets }).map(([name, row]) => {
-    const own = 'properties' in row ? Object.keys(row.properties) : []
+  const rows: WidgetRows = { ...mobileWidgets, ...rareWidgets }
+  const widgets = Object.entries(rows).map(([name, { properties = {} }]) => {
+    // Properties with any other type never get a text from a user.
+    const own = Object.keys(properties).filter((property) => !isAny(properties[property]!))
     return [name, [...EVERYWHERE, ...own]] as const
   })
   for (const [name, own] of Object.entries(OTHERS)) widgets.push([name, [...EVERYWHERE, ...own]])
@@ -72,3 +75,7 @@ test('no text property of any widget runs a script', async () => {
     isHit: false,
   })
 })
+
+function isAny(shown: Shown): boolean {
+  return 'own' in shown && shown.own === 'any'
+}

@@ -1,14 +1,14 @@
 // Installs the mobile widgets that few apps need.
 
 import '../kit/shared'
+import { rareWidgets } from '../../../common/widgetTable'
 import type { Client } from '../../widget'
+import { registerRows } from '../kit/tableWidgets'
 import { IonRange } from './range'
 import { IonSegment, IonSegmentButton } from './segment'
 import { IonSwipe } from './swipe'
 import { IonTab, IonTabs } from './tabs'
 
-const classes = { IonRange, IonSegment, IonSegmentButton, IonSwipe, IonTab, IonTabs }
-
-export function installRareWidgets({ widgets }: Client): void {
-  for (const [name, widget] of Object.entries(classes)) widgets.register(name, widget)
+export function installRareWidgets(client: Client): void {
+  registerRows(client, rareWidgets, { IonRange, IonSegment, IonSegmentButton, IonSwipe, IonTab, IonTabs })
 }

@@ -5,17 +5,17 @@ import type { WidgetRows } from '../../../common/widgetTable'
 import type { Client, PropertySet } from '../../widget'
 import type { Container } from '../base/container'
 import { registerRows } from './tableWidgets'
+import type { ClassesOf } from './tableWidgets'
 
 type WidgetClass = NonNullable<ReturnType<Client['widgets']['get']>>
 
-export function installSet(
+export function installSet<const Rows extends WidgetRows>(
   client: Client,
   kit: string,
-  rows: WidgetRows,
-  classes: Readonly<Record<string, WidgetClass>> = {},
+  rows: Rows,
+  classes: ClassesOf<Rows>,
 ): void {
-  registerRows(client, rows)
-  for (const [name, widget] of Object.entries(classes)) client.widgets.register(name, widget)
+  registerRows(client, rows, classes)
   for (const name of Object.keys(rows)) client.widgets.register(name, marked(client.widgets.get(name)!, kit))
 }
 

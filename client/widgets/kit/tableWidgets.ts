@@ -9,8 +9,31 @@ import type { Client, Element, ElementDescription, PropertyTable } from '../../w
 import { Container } from '../base/container'
 import { setWords } from './classWords'
 
-export function registerRows({ widgets }: Client, rows: WidgetRows): void {
+type WidgetClass = NonNullable<ReturnType<Client['widgets']['get']>>
+
+/** The widgets whose rows leave something to a class: a property of their own, an event or a method. */
+type WithClass<Rows> = {
+  [Name in keyof Rows]: Rows[Name] extends { readonly events: unknown } | { readonly methods: unknown }
+    ? Name
+    : Rows[Name] extends { readonly properties: infer Properties }
+      ? Extract<Properties[keyof Properties], { readonly own: unknown }> extends never
+        ? never
+        : Name
+      : never
+}[keyof Rows]
+
+export type ClassesOf<Rows> = Readonly<Record<string, WidgetClass>> & {
+  readonly [Name in WithClass<Rows>]: WidgetClass
+}
+
+/** `classes`: the widgets that do more than their rows say. */
+export function registerRows<const Rows extends WidgetRows>(
+  { widgets }: Client,
+  rows: Rows,
+  classes: ClassesOf<Rows>,
+): void {
   for (const [name, row] of Object.entries(rows)) widgets.register(name, fromRow(row))
+  for (const [name, widget] of Object.entries(classes)) widgets.register(name, widget)
 }
 
 function fromRow(row: WidgetRow): typeof Container {

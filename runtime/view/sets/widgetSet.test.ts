@@ -49,3 +49,14 @@ test.each([
   send([{ obj: plan[name].id, id: 'chgData', content: change }])
   expect(plan.shifts.rows[0]?.getColumn('Titolo')).toBe(title)
 })
+
+test('a design can name a widget once a screen has shown its set, and no other', () => {
+  const { session } = openSession()
+  const named = (name: string) =>
+    session.createView({ class: 'Named', child: { elements: [{ class: name }] } })
+  session.application.classes.register('Named', screenOf('Named', {}))
+  expect(() => named('Calendar')).toThrow('No table of widgets has "Calendar"')
+  session.application.classes.register('Plan', Plan)
+  session.createView('Plan')
+  expect(named('Calendar').elements).toHaveLength(1)
+})

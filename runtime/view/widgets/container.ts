@@ -2,7 +2,7 @@
 
 import type { Layout } from '../../../common/screens'
 import { callClient } from '../clientMethods'
-import type { PageEvent } from '../events'
+import type { PageEvent } from '../../../common/events'
 import { RemElem } from '../remElem'
 
 /** Where the user wants to go in a list: a key's name, or a position. */

@@ -1,7 +1,7 @@
 // Widgets that show one thing each.
 
 import type { Reports } from '../../../common/widgetTable'
-import type { PageEvent } from '../events'
+import type { PageEvent } from '../../../common/events'
 import { RemElem, shownBy } from '../remElem'
 
 export class Image extends RemElem {

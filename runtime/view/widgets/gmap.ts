@@ -1,6 +1,6 @@
 import type { Reports } from '../../../common/widgetTable'
 import { askClient, callClient } from '../clientMethods'
-import type { PageEvent } from '../events'
+import type { PageEvent } from '../../../common/events'
 import { Container } from './container'
 
 export interface MapPosition {

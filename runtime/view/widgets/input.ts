@@ -4,7 +4,7 @@ import type { ListItem } from '../../../common/screens'
 import type { Reports } from '../../../common/widgetTable'
 import { askClient, callClient } from '../clientMethods'
 import type { File } from '../../fs/file'
-import type { PageEvent } from '../events'
+import type { PageEvent } from '../../../common/events'
 import { RemElem } from '../remElem'
 import type { Showing } from '../remElem'
 

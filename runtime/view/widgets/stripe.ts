@@ -2,7 +2,7 @@
 
 import type { Reports } from '../../../common/widgetTable'
 import { askUser, callClient } from '../clientMethods'
-import type { PageEvent } from '../events'
+import type { PageEvent } from '../../../common/events'
 import { RemElem } from '../remElem'
 import { Button } from './button'
 

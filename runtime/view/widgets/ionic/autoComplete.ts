@@ -1,7 +1,7 @@
 import type { ListItem } from '../../../../common/screens'
 import type { Reports } from '../../../../common/widgetTable'
 import { callClient } from '../../clientMethods'
-import type { PageEvent } from '../../events'
+import type { PageEvent } from '../../../../common/events'
 import { RemElem, shownBy } from '../../remElem'
 import type { WithField } from './field'
 

@@ -1,4 +1,4 @@
-import type { PageEvent } from '../../events'
+import type { PageEvent } from '../../../../common/events'
 import { AltContainer } from '../altContainer'
 
 export class IonNavController extends AltContainer {

@@ -1,6 +1,6 @@
 import type { ListItem } from '../../../../common/screens'
 import type { Reports } from '../../../../common/widgetTable'
-import type { PageEvent } from '../../events'
+import type { PageEvent } from '../../../../common/events'
 import { RemElem, shownBy } from '../../remElem'
 import type { WithField } from './field'
 

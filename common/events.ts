@@ -58,3 +58,9 @@ export interface GestureEvent extends ClickEvent {
   rotation?: number
   [measure: string]: unknown
 }
+
+/** The indexes of the two pages. The first selection has no old one. */
+export interface PageChange {
+  oldPage?: number
+  newPage: number
+}
