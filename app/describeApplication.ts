@@ -1,6 +1,6 @@
 // Tells an application what it is: which build of the app, with which databases, in which languages.
 
-import type { Application } from '../runtime/application/application'
+import type { Application } from '../runtime'
 
 /** What the build says of itself. Analytics, trace and feedback read it, and so does the choice of the tenant. */
 export interface BuildRecord {

@@ -1,9 +1,26 @@
-// All that the app's classes and screens take from the runtime.
+// The runtime's door for code that runs on phones and on the cloud. What only the cloud has comes through `cloud.ts`, and
+// each further set of widgets through its file in `view/sets/`.
 
+// --- The application and its sessions ---
 export type { Application } from './application/application'
+export { EndedError, toError } from './application/exceptions'
+export { inBackground } from './application/inBackground'
+export { WorkPlaces } from './application/workPlaces'
+export { createTheme, STYLE_MAP } from './device/theme'
+export { File } from './fs/file'
+export { folderOf, lastSegment } from './fs/location'
+export type { AppRequest } from './session/answers'
+export { Session } from './session/session'
+export type { StylePayload } from './session/sessionStyle'
+export type { Visitor } from './session/visitor'
+export { Locale } from './values/locale'
+export { valueList } from './values/valueList'
+export type { ListOperations } from './values/valueList'
+
+// --- Documents and rows ---
+export { dataMapLists } from './values/runtime'
 export { DataMap } from './dataMaps/dataMap'
 export type { DataRow } from './dataMaps/dataRow'
-export { Collection } from './documents/collection'
 export { cloudPart, onCloud, registerCloudParts, runOperation } from './documents/cloudPart'
 export type {
   CloudHooks,
@@ -13,11 +30,10 @@ export type {
   NoOperations,
   OperationsOf,
 } from './documents/cloudPart'
-export type { Document } from './documents/document'
+export { Collection } from './documents/collection'
+export { Document } from './documents/document'
 export { documentClass, registerDocuments } from './documents/documentClass'
 export type { DocumentClass } from './documents/documentClass'
-export { findByKey } from './documents/loading/documentLoading'
-export type { DocumentKey, DocumentLoadOptions } from './documents/loading/documentLoading'
 export { columnsOf, defineSchema } from './documents/documentSchema'
 export type {
   CollectionDefinition,
@@ -27,15 +43,29 @@ export type {
   RelationDefinition,
   SchemaDefinition,
 } from './documents/documentSchema'
+export { findByKey } from './documents/loading/documentLoading'
+export type { DocumentKey, DocumentLoadOptions } from './documents/loading/documentLoading'
 export type { SavePhase, SaveStep } from './documents/saving/documentSaving'
 export type { Validation, ValidationReason } from './documents/saving/validation'
+
+// --- The database and its queries ---
+export { Database } from './database/database'
 export * from './database/query'
+export type {
+  DataModelSchema,
+  FieldDefinition,
+  IndexDefinition,
+  TableDefinition,
+} from './database/schema/definition'
 export * from './database/source'
-export type { FieldDefinition, TableDefinition } from './database/schema/definition'
-export { File } from './fs/file'
-export { folderOf, lastSegment } from './fs/location'
-export { inBackground } from './application/inBackground'
-export type { Session } from './session/session'
+
+// --- The channel between phone and cloud ---
+export { InterruptedError } from './channel/syncCmd'
+export { deserializeObject, serializeObject } from './channel/taggedValues'
+export { autoConnectTypes } from './channel/types'
+export type { SyncMessage } from './channel/types'
+
+// --- Screens ---
 export {
   box,
   button as plainButton,
@@ -51,9 +81,18 @@ export {
   subview,
   timer,
 } from './view/design'
+export type { OpenOptions } from './view/description'
+export type { Design, Designs, InputProperties } from './view/design'
+export { RemElem } from './view/remElem'
+export type { TreeNode } from './view/treeNode'
+export type { View, ViewClass } from './view/view'
+export { widgetClasses } from './view/widgets'
+export type { FoundPlace, MapPlace } from './view/widgets/gmap'
 export * from './view/widgets/ionic/designs'
 // Queries have a `list`, too, but no app writes that itself. This one is the widget.
 export { list } from './view/widgets/ionic/designs'
+export type { IonInput } from './view/widgets/ionic/input'
+export type { IonNavController } from './view/widgets/ionic/navController'
+export { IonSelect } from './view/widgets/ionic/select'
 export { widgetSheets } from './view/widgets/ionic/sheets'
-export type { Design, Designs, InputProperties } from './view/design'
-export type { View, ViewClass } from './view/view'
+export type { StripeHandler } from './view/widgets/stripe'

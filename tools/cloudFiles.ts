@@ -27,7 +27,7 @@ export const cloudFiles: Plugin = {
 export const noCloudFiles: Plugin = {
   name: 'no cloud files',
   setup(bundle) {
-    bundle.onResolve({ filter: /\.cloud(\.ts)?$/ }, ({ path }) => ({
+    bundle.onResolve({ filter: /(\.|\/runtime\/)cloud(\.ts)?$/ }, ({ path }) => ({
       errors: [{ text: `Phones would load "${path}", which is for the cloud alone` }],
     }))
   },

@@ -1,4 +1,4 @@
-// The sets of widgets that no screen of the app uses cost its first visit nothing.
+// The first visit pays for nothing that only others use.
 
 import { build } from 'esbuild'
 import type { Metafile, Plugin } from 'esbuild'
@@ -8,31 +8,54 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { bundles } from './build'
 
-const withoutSets: Plugin = {
-  name: 'without other sets',
-  setup(bundle) {
-    bundle.onLoad({ filter: /client\/widgets\/others\.ts$/ }, () => ({ contents: 'export const setOf = 0' }))
-  },
-}
+/** So many bytes may stay of a module that nobody uses. */
+const LEFTOVER = 30
 
-test('the first page starts with the same files as without them', async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'visit-'))
-  onTestFinished(() => rm(folder, { recursive: true }))
-  const [, whole] = bundles({ folder })
-  const start = async (...more: Plugin[]): Promise<string[]> => {
-    const plugins = [...more, ...whole.plugins!]
-    const { metafile } = await build({ ...whole, plugins, metafile: true })
-    return startFiles(metafile)
-  }
-  const withSets = await start()
-  expect(withSets).toEqual(await start(withoutSets))
+const without = (file: RegExp, name: string): Plugin => ({
+  name: `without ${name}`,
+  setup(bundle) {
+    bundle.onLoad({ filter: file }, () => ({ contents: `export const ${name} = 0` }))
+  },
+})
+
+test('the first page starts with the same files as without the sets of widgets that no screen of the app uses', async () => {
+  const withSets = await startFiles()
+  expect(withSets).toEqual(await startFiles(without(/client\/widgets\/others\.ts$/, 'setOf')))
+})
+
+// If this fails, the runtime's door exports something that only later screens need. Let them import it through a door of its
+// own, as sets of widgets have.
+test('it starts with no module of the runtime that only screens need which are loaded later', async () => {
+  const withScreens = await startFiles()
+  const files = await startFiles(without(/screens\/laterScreens\.ts$/, 'laterScreens'))
+  const modules = (listed: string[]): string[] =>
+    listed
+      .join('\n')
+      .match(/^runtime\/.*/gm)!
+      .toSorted()
+  expect(modules(withScreens)).toEqual(modules(files))
 })
 
 /** The modules in each file that the page needs at its start. */
-function startFiles({ outputs }: Metafile): string[] {
+async function startFiles(...more: Plugin[]): Promise<string[]> {
+  const folder = await mkdtemp(join(tmpdir(), 'visit-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  const [, whole] = bundles({ folder })
+  const plugins = [...more, ...whole.plugins!]
+  const { metafile } = await build({ ...whole, plugins, metafile: true })
+  return modulesAtStart(metafile)
+}
+
+function modulesAtStart({ outputs }: Metafile): string[] {
   const found = new Set(Object.keys(outputs).filter((path) => outputs[path]!.entryPoint?.startsWith('whole')))
   for (const path of found)
     for (const { path: next, kind } of outputs[path]!.imports)
       if (kind === 'import-statement') found.add(next)
-  return [...found].map((path) => Object.keys(outputs[path]!.inputs).toSorted().join('\n')).toSorted()
+  const modules = (path: string): string =>
+    Object.entries(outputs[path]!.inputs)
+      .filter(([, { bytesInOutput }]) => bytesInOutput > LEFTOVER)
+      .map(([name]) => name)
+      .toSorted()
+      .join('\n')
+  return [...found].map(modules).toSorted()
 }

@@ -10,6 +10,10 @@ const FILES = {
   'runtime/a.ts': 'export const a = 1\n',
   'runtime/documents/b.ts': 'export type B = number\n',
   'runtime/view/room.ts': "import type { B } from '../documents/b'\nexport type C = B\n",
+  'runtime/cloud.ts': 'export const d = 1\n',
+  'app/door.ts': "import { a } from '../runtime/fs/a'\nexport const e = a\n",
+  'app/phone.ts': "import { d } from '../runtime/cloud'\nexport const f = d\n",
+  'app/part.cloud.ts': "import { d } from '../runtime/cloud'\nexport const f = d\n",
   'client/border.ts': "import { a } from '../runtime/a'\nexport const b = a\n",
   'app/a.cloud.ts': 'export const a = 1\n',
   'app/screen.ts': "import { a } from './a.cloud'\nexport const b = a\n",
@@ -30,6 +34,9 @@ test('imports across a border, cycles, unawaited promises and any are refused', 
   }
   const output = await lint(folder)
   expect(output).toMatch(/client\/border\.ts.*no-restricted-imports/)
+  expect(output).toMatch(/app\/door\.ts.*no-restricted-imports/)
+  expect(output).toMatch(/app\/phone\.ts.*no-restricted-imports/)
+  expect(output).not.toMatch(/app\/part\.cloud\.ts.*no-restricted-imports/)
   expect(output).toMatch(/runtime\/view\/room\.ts.*no-restricted-imports/)
   expect(output).toMatch(/app\/screen\.ts.*no-restricted-imports/)
   expect(output).toMatch(/client\/cycle1\.ts.*no-cycle/)

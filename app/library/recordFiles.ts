@@ -3,10 +3,9 @@
 
 import { generateUID36 } from '../../common/ids'
 import { folderOf, lastSegment } from '../../runtime'
-import type { File, Session } from '../../runtime'
+import type { File, ListOperations, Session } from '../../runtime'
 import { dbVyk } from '../tables/dbVyk'
 import { vlPathFiles } from '../valueLists/app'
-import type { ListOperations } from '../../runtime/values/valueList'
 
 export type RecordKind = Exclude<keyof typeof vlPathFiles, keyof ListOperations>
 

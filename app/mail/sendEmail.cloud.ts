@@ -1,8 +1,8 @@
 // Sends a mail with a title and a text to one person. All such mails of the app have the same frame.
 
 import { htmlEscape } from '../../common/texts'
-import { Mailer } from '../../runtime/connectors/mailer'
 import type { Session } from '../../runtime'
+import { Mailer } from '../../runtime/cloud'
 import { recordFileAddress } from '../library/recordFiles'
 import type { Appl } from '../data/tenants/appl'
 import { fillTemplate } from './templates.cloud'

@@ -2,8 +2,8 @@
 
 import { setTimeout as delay } from 'node:timers/promises'
 import { parseObject } from '../../common/values'
-import { push } from '../../runtime/connectors/push/push'
 import type { Session } from '../../runtime'
+import { push } from '../../runtime/cloud'
 import { scriviLog } from '../data/tenants/scriviLog.cloud'
 import type { Appl } from '../data/tenants/appl'
 import { vlAppID, vlTipoLog } from '../valueLists/app'

@@ -1,12 +1,8 @@
 // The app's session on phone and cloud. It has what every screen and operation needs.
 
 import type { HostRequest } from '../../common/protocol'
-import { Locale } from '../../runtime/values/locale'
-import { Session } from '../../runtime/session/session'
-import type { StylePayload } from '../../runtime/session/sessionStyle'
-import { WorkPlaces } from '../../runtime/application/workPlaces'
-import { STYLE_MAP, createTheme } from '../../runtime/device/theme'
-import type { Collection } from '../../runtime/documents/collection'
+import { createTheme, Locale, Session, STYLE_MAP, WorkPlaces } from '../../runtime'
+import type { Collection, StylePayload } from '../../runtime'
 import { TOWN_TIME_ZONE } from '../library/dates'
 import type { HomeRows } from '../screens/catalogue/homeRows'
 import type { Parametri } from '../library/parametri'

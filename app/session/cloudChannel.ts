@@ -1,8 +1,8 @@
 // Connects the app's session to the cloud, which keeps its documents.
 
 import { APP_NAME } from '../../common/hostProtocol'
-import type { Session } from '../../runtime/session/session'
-import { autoConnectTypes } from '../../runtime/channel/types'
+import { autoConnectTypes } from '../../runtime'
+import type { Session } from '../../runtime'
 import type { Claim } from './visitor'
 
 const TIMEOUT = 30_000

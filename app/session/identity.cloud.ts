@@ -3,8 +3,8 @@
 
 import { isGuid } from '../../common/ids'
 import { plainText } from '../../common/texts'
-import { hashPassword } from '../../runtime/fs/crypt'
-import type { Visitor } from '../../runtime/session/visitor'
+import type { Session, Visitor } from '../../runtime'
+import { hashPassword } from '../../runtime/cloud'
 import { Esercente } from '../data/accounts/esercente'
 import { SubAgente } from '../data/accounts/subAgente'
 import { Utente } from '../data/accounts/utente'
@@ -12,7 +12,6 @@ import { Appl } from '../data/tenants/appl'
 import { AppLingua } from '../data/tenants/lingua'
 import { languageCodeOf } from '../library/translation'
 import { vlRuolo } from '../valueLists/app'
-import type { Session } from '../../runtime/session/session'
 import { LOGIN_ENDED } from './visitor'
 import type { Claim } from './visitor'
 

@@ -1,8 +1,7 @@
 // The app's session for a user with a screen.
 
-import { inBackground } from '../../runtime/application/inBackground'
-import type { StylePayload } from '../../runtime/session/sessionStyle'
-import { widgetSheets } from '../../runtime/view/widgets/ionic/sheets'
+import { inBackground, widgetSheets } from '../../runtime'
+import type { StylePayload } from '../../runtime'
 import { setNorbexParameters } from '../library/parametri'
 import type { SessionList } from '../screens/trace/viewer'
 import { AppSession } from './appSession'

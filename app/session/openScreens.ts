@@ -1,6 +1,6 @@
 // Remembers which screens are open, for when the page is loaded again.
 
-import { Document } from '../../runtime/documents/document'
+import { Document } from '../../runtime'
 import type { Session } from '../../runtime'
 import { ELSEWHERE } from './firstLookCookies'
 import { DAYS, keepState, keptState } from './keptState'

@@ -1,8 +1,7 @@
 // Tells the phones of a shop, and those of the customer, that an order has changed.
 
 import { sameKey } from '../../common/ids'
-import type { Session } from '../../runtime'
-import type { SyncMessage } from '../../runtime/channel/types'
+import type { Session, SyncMessage } from '../../runtime'
 import { dbVyk } from '../tables/dbVyk'
 import { ORDERS_CHANGED } from './orderNews'
 

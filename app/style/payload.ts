@@ -1,6 +1,6 @@
 // The app's look as the renderer gets it. The `.scss` files in this folder contain the style sheet.
 
-import type { StylePayload } from '../../runtime/session/sessionStyle'
+import type { StylePayload } from '../../runtime'
 import sheet from './app.scss?inline'
 import { iconFontRules } from './iconFont'
 

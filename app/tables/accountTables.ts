@@ -1,6 +1,6 @@
 // Logins, the profiles of their roles, and the devices they are used on.
 
-import type { TableDefinition } from '../../runtime/database/schema/definition'
+import type { TableDefinition } from '../../runtime'
 
 /** A login: the person who may enter and his role. `IDCodice` is the key of the profile for that role. */
 export const Utente = {

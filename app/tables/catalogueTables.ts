@@ -1,6 +1,6 @@
 // Products with their categories, texts and options.
 
-import type { TableDefinition } from '../../runtime/database/schema/definition'
+import type { TableDefinition } from '../../runtime'
 
 /** A goods category. */
 export const Categoria = {

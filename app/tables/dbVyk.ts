@@ -1,9 +1,8 @@
 // The app's database: PostgreSQL on the cloud, SQLite on the phone. The entry module of each side binds the definition
 // to its driver and registers the class as "DBVyk".
 
-import { Database } from '../../runtime/database/database'
-import type { DataModelSchema } from '../../runtime/database/schema/definition'
-import type { Session } from '../../runtime/session/session'
+import { Database } from '../../runtime'
+import type { DataModelSchema, Session } from '../../runtime'
 import { definition } from './definition'
 
 type DatabaseClass<T extends Database> = new (app?: Session) => T

@@ -1,6 +1,6 @@
 // The whole definition of the app's data: every table that these files export.
 
-import type { DataModelSchema, TableDefinition } from '../../runtime/database/schema/definition'
+import type { DataModelSchema, TableDefinition } from '../../runtime'
 import * as account from './accountTables'
 import * as catalogue from './catalogueTables'
 import { withIndexes } from './indexes'

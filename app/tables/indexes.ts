@@ -1,7 +1,7 @@
 // Columns by which rows are searched and joined, besides keys. Without an index the database would read the whole
 // table. None of these indexes is unique, because stored rows may have the same values.
 
-import type { IndexDefinition, TableDefinition } from '../../runtime/database/schema/definition'
+import type { IndexDefinition, TableDefinition } from '../../runtime'
 import type { ColumnName, TableName } from './definition'
 
 /** Foreign keys get an index without being listed here. */

@@ -1,6 +1,6 @@
 // Carts, payment methods, orders and the points that they earn.
 
-import type { TableDefinition } from '../../runtime/database/schema/definition'
+import type { TableDefinition } from '../../runtime'
 
 /** One line of a cart. */
 export const Carrello = {

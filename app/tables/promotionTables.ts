@@ -1,6 +1,6 @@
 // Banners, news, offers, push campaigns, coupons and rewards.
 
-import type { TableDefinition } from '../../runtime/database/schema/definition'
+import type { TableDefinition } from '../../runtime'
 
 /** A banner of the home screen. `Link` leads to what `Tipo` names. */
 export const Banner = {

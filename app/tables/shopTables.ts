@@ -1,6 +1,6 @@
 // Shops, their categories and tags, and how, when and where they deliver.
 
-import type { TableDefinition } from '../../runtime/database/schema/definition'
+import type { TableDefinition } from '../../runtime'
 
 /** A shop of an app. */
 export const Negozio = {

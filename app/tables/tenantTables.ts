@@ -1,6 +1,6 @@
 // The app of a town with its texts and languages, and tables that all others use.
 
-import type { TableDefinition } from '../../runtime/database/schema/definition'
+import type { TableDefinition } from '../../runtime'
 
 /** An app of a town or a brand: its identity, its keys at outside services and its modules (`Mdl…`). */
 export const App = {

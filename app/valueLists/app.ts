@@ -1,7 +1,7 @@
 // The value lists for the app's data. Their values are stored in the database and sent between phone and cloud, so they
 // must never change.
 
-import { valueList } from '../../runtime/values/valueList'
+import { valueList } from '../../runtime'
 
 /**
  * The editions of the app: the tenant's code, and in the detail the bundle identifier, which is also the topic of push

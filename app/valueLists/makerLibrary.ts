@@ -1,6 +1,6 @@
 // The value lists that both screens and data classes use.
 
-import { valueList } from '../../runtime/values/valueList'
+import { valueList } from '../../runtime'
 
 /** Patterns of the date formatter. */
 export const vlDateFormat = valueList({

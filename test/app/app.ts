@@ -1,9 +1,9 @@
 // A small app that shows and tests what the runtime does: all kinds of fields, a list, popups, and a screen that needs
 // scripts. The browser tests use it.
 
-import type { Application } from '../../runtime/application/application'
+import { registerDocuments } from '../../runtime'
+import type { Application } from '../../runtime'
 import { registerDataClasses } from '../../app/data/register'
-import { registerDocuments } from '../../runtime/documents/documentClass'
 import { Bottega } from './bottega'
 import { Basket } from './screens/basket'
 import { Fields } from './screens/fields'

@@ -1,7 +1,7 @@
 // The sample's shops on the cloud, and what phones may do with them.
 
 import { becomeUser, loginKeyOf } from '../../app/session/identity.cloud'
-import { comparePassword } from '../../app/data/accounts/password'
+import { comparePassword } from '../../app/data/accounts/password.cloud'
 import { Utente } from '../../app/data/accounts/utente'
 import { cloudPart, File } from '../../runtime'
 import { Bottega } from './bottega'

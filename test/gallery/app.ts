@@ -1,7 +1,7 @@
 // Shows every mobile widget in all its states. In the development build it is "client/gallery.html", with four looks
 // side by side. "client/gallery.html?group=Buttons&platform=ios&dark=true" shows one group in one look.
 
-import type { Application } from '../../runtime/application/application'
+import type { Application } from '../../runtime'
 import { MobileSession } from '../../app/session/mobileSession'
 import { groups, openedScreens } from './groups'
 import { SERVICES } from './services'

@@ -1,6 +1,6 @@
 // Two people of the town who can sign in: Ada, a customer, and Gino, who runs a pizzeria.
 
-import { storePassword } from '../../app/data/accounts/password'
+import { storePassword } from '../../app/data/accounts/password.cloud'
 import { vlRuolo, vlTipoLogin, vlTipoPunto } from '../../app/valueLists/app'
 import { addressAt } from './addresses'
 import { keyOf } from './rows'

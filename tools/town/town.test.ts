@@ -6,7 +6,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { createTestDatabase } from '../../test/support/postgres'
 import { resMap } from '../../app/resMap'
 import { vlPathFiles } from '../../app/valueLists/app'
-import { comparePassword } from '../../app/data/accounts/password'
+import { comparePassword } from '../../app/data/accounts/password.cloud'
 import { installDatabase } from '../installDatabase'
 import { fillTown } from './town'
 

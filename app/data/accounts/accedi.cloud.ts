@@ -1,11 +1,11 @@
 // Signs people in with a password. Every refusal has its own text, and after too many failures nobody may try for a
 // while.
 
-import { hashPassword } from '../../../runtime/fs/crypt'
 import type { Session } from '../../../runtime'
+import { hashPassword } from '../../../runtime/cloud'
 import { becomeUser, loginKeyOf } from '../../session/identity.cloud'
 import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
-import { comparePassword } from './password'
+import { comparePassword } from './password.cloud'
 import { normalized } from './profile'
 import { Utente } from './utente'
 import type { LoginAnswer, SignedIn } from './utente'

@@ -1,16 +1,15 @@
 // Signs people in with their login of the social network. Somebody without an account gets one. An account with the
 // same mail address is changed to this kind of login.
 
-import { findFacebookUser } from '../../../runtime/connectors/facebook'
-import type { FacebookUser } from '../../../runtime/connectors/facebook'
-import { hashPassword } from '../../../runtime/fs/crypt'
 import type { Session } from '../../../runtime'
+import { findFacebookUser, hashPassword } from '../../../runtime/cloud'
+import type { FacebookUser } from '../../../runtime/cloud'
 import { decodeHTML } from '../../library/texts'
 import { translatorOf } from '../../library/translation'
 import { vlMessage, vlRuolo, vlTipoLogin } from '../../valueLists/app'
 import { findUser, limited, refusal, signIn } from './accedi.cloud'
 import { Cliente } from './cliente'
-import { comparePassword, storePassword } from './password'
+import { comparePassword, storePassword } from './password.cloud'
 import { normalized } from './profile'
 import { Utente } from './utente'
 import type { LoginAnswer } from './utente'

@@ -1,8 +1,8 @@
 // The mails about an account: its welcome by role, a new password, and a forgotten one.
 
 import { htmlEscape } from '../../../common/texts'
-import { MailError } from '../../../runtime/connectors/mailer'
 import type { Session } from '../../../runtime'
+import { MailError } from '../../../runtime/cloud'
 import { sendEmail } from '../../mail/sendEmail.cloud'
 import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
 import { Negozio } from '../shops/negozio'

@@ -1,13 +1,12 @@
 // The cards that a customer has stored at the card service, in the account of his town. His profile has the service's
 // ids of the customer and of the card that he used last.
 
-import { everyEntry } from '../../../runtime/connectors/stripe/stripeUtils'
-import { StripeFailure } from '../../../runtime/connectors/stripe/failure'
-import type { Stripe } from '../../../runtime/connectors/stripe/stripe'
 import type { Session } from '../../../runtime'
+import { everyEntry, StripeFailure } from '../../../runtime/cloud'
+import type { Stripe } from '../../../runtime/cloud'
 import { dbVyk } from '../../tables/dbVyk'
 import type { Esito } from '../../library/esitoFx'
-import { cardRefusal } from '../../library/cardRefusal'
+import { cardRefusal } from '../../library/cardRefusal.cloud'
 import { vlTipoLog } from '../../valueLists/app'
 import { openCardService } from '../orders/payment/payments.cloud'
 import { scriviLog } from '../tenants/scriviLog.cloud'

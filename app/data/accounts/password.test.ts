@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { generateKey } from '../../../runtime/fs/crypt'
 import type { FieldDefinition } from '../../../runtime/database/schema/definition'
 import { Utente } from '../../tables/accountTables'
-import { comparePassword, isStorable, storePassword } from './password'
+import { comparePassword, isStorable, storePassword } from './password.cloud'
 
 const fields: readonly FieldDefinition[] = Utente.fields
 const columnLength = fields.find(({ name }) => name === 'Pwd')?.maxlen

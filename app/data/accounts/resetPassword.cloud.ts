@@ -2,7 +2,7 @@
 
 import { getRandomPwd } from '../../library/codes'
 import { sendNewPassword } from './accountMails.cloud'
-import { storePassword } from './password'
+import { storePassword } from './password.cloud'
 import type { Utente } from './utente'
 
 /** False when the mail can't be sent. The old password then stays, because nobody would know the new one. */

@@ -1,10 +1,9 @@
 // Sends the welcome mail of a new account. The user was told that it will come, so it is tried again until it has left.
 
 import { setTimeout as delay } from 'node:timers/promises'
-import { MailError } from '../../../runtime/connectors/mailer'
+import { inBackground } from '../../../runtime'
 import type { Application, Session } from '../../../runtime'
-import { inBackground } from '../../../runtime/application/inBackground'
-import { inOwnSession } from '../../../runtime/application/serverSessions'
+import { inOwnSession, MailError } from '../../../runtime/cloud'
 import { sendWelcome } from './accountMails.cloud'
 import { Utente } from './utente'
 

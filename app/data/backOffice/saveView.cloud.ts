@@ -2,7 +2,7 @@
 // office uses this, because phones can only read views.
 
 import type { Document, DocumentClass, Session } from '../../../runtime'
-import { findDocumentClass } from '../../../runtime/documents/documentClasses'
+import { findDocumentClass } from '../../../runtime/cloud'
 import { dbVyk } from '../../tables/dbVyk'
 import { classNameOf } from '../classNames'
 import type { TextsOfView } from '../base/languageView'

@@ -1,9 +1,8 @@
 // Writes the app's diary. People in the town read it when an order or a message hasn't arrived.
 
 import { generateUID36 } from '../../../common/ids'
-import { cloudPart, set, value } from '../../../runtime'
+import { cloudPart, inBackground, set, value } from '../../../runtime'
 import type { Session } from '../../../runtime'
-import { inBackground } from '../../../runtime/application/inBackground'
 import { dbVyk } from '../../tables/dbVyk'
 import { LogTable } from '../../tables/tenantTables'
 import { perConnection } from '../../library/perConnection'

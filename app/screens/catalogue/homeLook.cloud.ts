@@ -3,7 +3,7 @@
 
 import type { FirstLooks } from '../../../common/hostProtocol'
 import type { Application, Session } from '../../../runtime'
-import { inOwnSession } from '../../../runtime/application/serverSessions'
+import { inOwnSession } from '../../../runtime/cloud'
 import { resMap } from '../../resMap'
 import { joinCloud } from '../../session/cloudChannel'
 import { becomePerson } from '../../session/identity'

@@ -1,8 +1,8 @@
 // What the home screen shows: the kinds of shops, some shops, and banners. The cloud loads it as a guest's phone would, and
 // the page brings it to the phones: see homeLook.cloud.ts.
 
+import { deserializeObject, serializeObject } from '../../../runtime'
 import type { Collection, Session } from '../../../runtime'
-import { deserializeObject, serializeObject } from '../../../runtime/channel/taggedValues'
 import { shopsAround } from '../../session/place'
 import { VBanner } from '../../data/promotions/banner'
 import { loadCurrent } from '../../data/promotions/current'

@@ -8,15 +8,14 @@ import {
   navBar,
   navController,
   page,
+  RemElem,
   screenOf,
   splitPane,
   title,
   toolbar,
+  widgetClasses,
 } from '../../../runtime'
-import type { View } from '../../../runtime'
-import { RemElem } from '../../../runtime/view/remElem'
-import type { TreeNode } from '../../../runtime/view/treeNode'
-import { widgetClasses } from '../../../runtime/view/widgets'
+import type { TreeNode, View } from '../../../runtime'
 import { NavigationStack } from './navigationStack'
 
 /** `bc`: for all open screens. The other fields depend on the type. */

@@ -1,9 +1,7 @@
 // The stack of open screens, and the steps between them. Each step waits until the one before has ended.
 
-import { inBackground } from '../../../runtime'
-import type { Session, View } from '../../../runtime'
-import { toError } from '../../../runtime/application/exceptions'
-import type { IonNavController } from '../../../runtime/view/widgets/ionic/navController'
+import { inBackground, toError } from '../../../runtime'
+import type { IonNavController, Session, View } from '../../../runtime'
 import { hasOldPage, loadNewPage } from '../../session/newVersion'
 import { keepScreens } from '../../session/openScreens'
 import type { OpenScreen } from '../../session/openScreens'

@@ -1,8 +1,7 @@
 // The orders of a customer, or those that a merchant's shop has received. The merchant's open orders come first, and
 // the list updates itself.
 
-import { content, list, page, screenOf, text, timer } from '../../../runtime'
-import { Collection } from '../../../runtime/documents/collection'
+import { Collection, content, list, page, screenOf, text, timer } from '../../../runtime'
 import { startOfDay } from '../../library/dates'
 import { isOrderNews } from '../../session/orderNews'
 import { Ordine } from '../../data/orders/ordine'

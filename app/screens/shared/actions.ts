@@ -1,12 +1,9 @@
 // Runs what a screen's buttons ask for and fills its page, one thing at a time. Whatever goes wrong, the user hears of it.
 
-import { box, button, inBackground, text } from '../../../runtime'
-import type { Design, Session } from '../../../runtime'
-import { EndedError, toError } from '../../../runtime/application/exceptions'
-import type { RemElem } from '../../../runtime/view/remElem'
+import { box, button, EndedError, inBackground, InterruptedError, text, toError } from '../../../runtime'
+import type { Design, RemElem, Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
 import { hasOldPage, loadNewPage } from '../../session/newVersion'
-import { InterruptedError } from '../../../runtime/channel/syncCmd'
 import { frameOf, Main } from '../navigation/main'
 import type { OptionsOf, ScreenName } from '../navigation/screens'
 import { failureText, retePresente, showMessage } from './messages'

@@ -20,7 +20,7 @@ import {
   text,
   title,
 } from '../../../runtime'
-import type { FoundPlace, MapPlace } from '../../../runtime/view/widgets/gmap'
+import type { FoundPlace, MapPlace } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
 import { getIndirizzoFromLocation, Indirizzo, SENZA_NUMERO, addressText } from '../../data/accounts/indirizzo'
 import type { ChosenAddress } from '../../data/accounts/indirizzo'

@@ -1,9 +1,7 @@
 // Fields with their captions, as the app's forms have them.
 
 import { box, button, buttons, icon, input, item, label as itemLabel, text, toggle } from '../../../runtime'
-import type { Design, Designs } from '../../../runtime'
-import type { RemElem } from '../../../runtime/view/remElem'
-import type { IonInput } from '../../../runtime/view/widgets/ionic/input'
+import type { Design, Designs, IonInput, RemElem } from '../../../runtime'
 
 interface FieldProperties {
   readonly label: string

@@ -2,9 +2,8 @@
 
 import type { LoadingOptions } from '../../../common/popups'
 import type { TranslatableText } from '../../../common/texts'
-import { inBackground } from '../../../runtime'
+import { inBackground, InterruptedError } from '../../../runtime'
 import type { Session } from '../../../runtime'
-import { InterruptedError } from '../../../runtime/channel/syncCmd'
 import { translatorOf } from '../../library/translation'
 
 const ANNULLA = { t: 'Annulla' }

@@ -2,10 +2,8 @@
 // value when the user edits it.
 
 import { isRecord } from '../../../common/values'
-import { button, buttons, Collection, input, select } from '../../../runtime'
-import type { Design, Document, DocumentClass, Session, View } from '../../../runtime'
-import type { IonInput } from '../../../runtime/view/widgets/ionic/input'
-import { IonSelect } from '../../../runtime/view/widgets/ionic/select'
+import { button, buttons, Collection, input, IonSelect, select } from '../../../runtime'
+import type { Design, Document, DocumentClass, IonInput, Session, View } from '../../../runtime'
 import { forgetState, keepState, keptState } from '../../session/keptState'
 import { vlMessage } from '../../valueLists/app'
 import { ADDRESS_COLUMNS, addressOf, takeAddress } from '../../data/accounts/indirizzo'

@@ -1,7 +1,7 @@
 // A dialog that changes the text of one row.
 
-import type { OpenOptions } from '../../../runtime/view/description'
-import { box, plainInput, plainButton, screenOf } from '../../../runtime'
+import { box, plainButton, plainInput, screenOf } from '../../../runtime'
+import type { OpenOptions } from '../../../runtime'
 
 export class ItemDialog extends screenOf('ItemDialog', {
   box: box({

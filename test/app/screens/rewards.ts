@@ -1,10 +1,8 @@
 // A list from the database. It grows while the user scrolls. A change in a row and a change above the list reach the
 // same record.
 
-import { DataMap } from '../../../runtime/dataMaps/dataMap'
 import { dbVyk } from '../../../app/tables/dbVyk'
-import { field, table } from '../../../runtime/database/query'
-import { box, plainInput, plainButton, screenOf } from '../../../runtime'
+import { box, DataMap, field, plainButton, plainInput, screenOf, table } from '../../../runtime'
 
 const COUNT = 45
 

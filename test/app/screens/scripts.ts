@@ -2,8 +2,8 @@
 // application side answers the requests for them.
 
 import type { RequirementList } from '../../../common/screens'
-import type { Session } from '../../../runtime/session/session'
 import { box, screenOf } from '../../../runtime'
+import type { Session } from '../../../runtime'
 
 export class Scripts extends screenOf('Scripts', {
   card: box({

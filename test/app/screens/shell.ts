@@ -1,7 +1,7 @@
 // The frame around all pages: a bar with a button for each page, and the chosen page.
 
 import { box, plainButton, screenOf, widgetSheets } from '../../../runtime'
-import type { View } from '../../../runtime/view/view'
+import type { View } from '../../../runtime'
 
 const pageNames = ['Welcome', 'Basket', 'Shops', 'Rewards', 'Fields', 'Scripts'] as const
 

@@ -2,9 +2,7 @@
 // its shops.
 
 import { claimIdentity, launcherOf } from '../../../app/session/cloudChannel'
-import { dataMapLists } from '../../../runtime/values/runtime'
-import { Collection } from '../../../runtime/documents/collection'
-import { box, plainInput, plainButton, screenOf } from '../../../runtime'
+import { box, Collection, dataMapLists, plainButton, plainInput, screenOf } from '../../../runtime'
 import { Bottega } from '../bottega'
 
 const PAGE = 20

@@ -1,9 +1,9 @@
 // What happens after an order is stored: the money is taken, and everybody is told. All of it can be repeated. The
 // sweep does that when a process was lost or a service didn't answer.
 
+import { inBackground } from '../../../../runtime'
 import type { Application, Session } from '../../../../runtime'
-import { inBackground } from '../../../../runtime/application/inBackground'
-import { inOwnSession } from '../../../../runtime/application/serverSessions'
+import { inOwnSession } from '../../../../runtime/cloud'
 import { dbVyk } from '../../../tables/dbVyk'
 import * as tables from '../../../tables/orderTables'
 import { actFor } from '../../../session/identity.cloud'

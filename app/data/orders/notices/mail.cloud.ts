@@ -3,9 +3,9 @@
 // otherwise the mail service's status.
 
 import { htmlEscape } from '../../../../common/texts'
-import { Mailer, MailError } from '../../../../runtime/connectors/mailer'
 import { op, source, value } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
+import { Mailer, MailError } from '../../../../runtime/cloud'
 import * as tables from '../../../tables/orderTables'
 import { translatorOf } from '../../../library/translation'
 import { logoAddress, sendEmail } from '../../../mail/sendEmail.cloud'

@@ -1,8 +1,8 @@
 // Tells a customer whether a shop has accepted his reservation.
 
+import { inBackground } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
-import { inBackground } from '../../../../runtime/application/inBackground'
-import { inOwnSession } from '../../../../runtime/application/serverSessions'
+import { inOwnSession } from '../../../../runtime/cloud'
 import { dbVyk } from '../../../tables/dbVyk'
 import { translatorOf } from '../../../library/translation'
 import { OrdineNegozio } from '../ordineNegozio'

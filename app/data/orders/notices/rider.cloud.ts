@@ -1,7 +1,7 @@
 // Orders a courier for each shop of an order that is delivered to the customer's door.
 
-import { createTask } from '../../../../runtime/connectors/dispatch'
 import type { Session } from '../../../../runtime'
+import { createTask } from '../../../../runtime/cloud'
 import { usesTestAccounts } from '../../../../common/serviceSettings'
 import * as tables from '../../../tables/orderTables'
 import { vlTipoConsegna, vlTipoLog, vlTookanEsito } from '../../../valueLists/app'

@@ -1,8 +1,8 @@
 // The text message about a new order, for shops that aren't looking at a screen.
 
 import { usesTestAccounts } from '../../../../common/serviceSettings'
-import { sendSms } from '../../../../runtime/connectors/sms'
 import type { Session } from '../../../../runtime'
+import { sendSms } from '../../../../runtime/cloud'
 import * as tables from '../../../tables/orderTables'
 import { formatData } from '../../../library/dates'
 import { formatNumToLocal } from '../../../library/numbers'

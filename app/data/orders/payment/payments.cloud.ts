@@ -4,10 +4,8 @@
 import { sameKey } from '../../../../common/ids'
 import { usesTestAccounts } from '../../../../common/serviceSettings'
 import type { Application } from '../../../../runtime'
-import { openStripe } from '../../../../runtime/connectors/stripe/stripe'
-import type { Stripe } from '../../../../runtime/connectors/stripe/stripe'
-import { everyEntry } from '../../../../runtime/connectors/stripe/stripeUtils'
-import { StripeFailure } from '../../../../runtime/connectors/stripe/failure'
+import { everyEntry, openStripe, StripeFailure } from '../../../../runtime/cloud'
+import type { Stripe } from '../../../../runtime/cloud'
 import type { Esito } from '../../../library/esitoFx'
 import type { Appl } from '../../tenants/appl'
 

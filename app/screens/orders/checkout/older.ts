@@ -1,8 +1,7 @@
 // Earlier forms of the checkout, with sheets that rise from the bottom. Our own checkout
 // doesn't call them: they are for a town whose app keeps the older one.
 
-import type { Session } from '../../../../runtime'
-import type { StripeHandler } from '../../../../runtime/view/widgets/stripe'
+import type { Session, StripeHandler } from '../../../../runtime'
 import { formatData, inTown, startOfDay } from '../../../library/dates'
 import { translatorOf } from '../../../library/translation'
 import { vlTipoConsegna } from '../../../valueLists/app'

@@ -1,6 +1,6 @@
 // Why a bank has refused a card, in the customer's language. The card service tells it in English.
 
-import type { StripeFailure } from '../../runtime/connectors/stripe/failure'
+import type { StripeFailure } from '../../runtime/cloud'
 
 const RIFIUTATA = 'La carta è stata rifiutata.'
 

@@ -2,7 +2,7 @@
 // setting CIPHER_KEY.
 
 import { stringToBuffer } from '../../../common/buffers'
-import { encrypt } from '../../../runtime/fs/crypt'
+import { encrypt } from '../../../runtime/cloud'
 
 /** The cipher of a longer password wouldn't fit into the column. */
 const MOST_BYTES = 63

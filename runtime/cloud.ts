@@ -1,0 +1,15 @@
+// The runtime's second door, for what only the cloud has. Files named `*.cloud.ts` may use it.
+
+export { inOwnSession } from './application/serverSessions'
+export { createTask } from './connectors/dispatch'
+export { findFacebookUser } from './connectors/facebook'
+export type { FacebookUser } from './connectors/facebook'
+export { Mailer, MailError } from './connectors/mailer'
+export { push } from './connectors/push/push'
+export { sendSms } from './connectors/sms'
+export { StripeFailure } from './connectors/stripe/failure'
+export { openStripe } from './connectors/stripe/stripe'
+export type { Stripe } from './connectors/stripe/stripe'
+export { everyEntry } from './connectors/stripe/stripeUtils'
+export { findDocumentClass } from './documents/documentClasses'
+export { encrypt, hashPassword } from './fs/crypt'
