@@ -39,7 +39,7 @@ test('the lines of a cart stay in their places when a quantity changes', async (
   const added: unknown[] = []
   for (const { Codice } of (await findProducts(cloud)).slice(0, 3)) {
     const pizza = (await VProdotto.loadByKey(phone, { Codice }))!
-    await addToCarrello(phone, pizza, { Quantita: 1, opzioni: [] })
+    await addToCarrello(phone, pizza, { Quantita: 1, options: [] })
     added.push(pizza.Nome)
   }
 
@@ -106,7 +106,7 @@ test('what somebody adds while he signs in or out is in his cart once, also when
   const pizzas = await Promise.all(
     (await findProducts(cloud)).slice(0, 6).map(({ Codice }) => VProdotto.loadByKey(phone, { Codice })),
   )
-  const add = (pizza: number) => addToCarrello(phone, pizzas[pizza]!, { Quantita: 1, opzioni: [] })
+  const add = (pizza: number) => addToCarrello(phone, pizzas[pizza]!, { Quantita: 1, options: [] })
   const enter = () => signIn(phone, () => Utente.accedi(phone, names[2]!, PASSWORDS.ada, vlRuolo.Cliente))
   const shown = (): number[] =>
     Array.from(phone.carrello!, ({ IDProdotto }) => pizzas.findIndex((pizza) => pizza!.Codice === IDProdotto))
@@ -135,7 +135,7 @@ test('whoever hears nothing and adds the same again has it once', async () => {
   const { DO } = phone.sync!
   const [product] = await findProducts(cloud)
   const pizza = (await VProdotto.loadByKey(phone, { Codice: product!.Codice }))!
-  const add = () => addToCarrello(phone, pizza, { Quantita: 1, opzioni: [] })
+  const add = () => addToCarrello(phone, pizza, { Quantita: 1, options: [] })
   const addInVain = async (): Promise<void> => {
     DO.commandTimeout = 100
     link.deaf = true
@@ -167,7 +167,7 @@ test('a cart holds the products of one shop, which takes orders', async () => {
     [first!.IDNegozio],
   )
   const [pizza, other] = [await load(first!.Codice), await load(rows[0]!.Codice)]
-  const one = { Quantita: 1, opzioni: [] }
+  const one = { Quantita: 1, options: [] }
   await restoreCart(phone)
 
   expect(await refusalOf(phone, pizza)).toBeUndefined()
@@ -176,12 +176,12 @@ test('a cart holds the products of one shop, which takes orders', async () => {
     [2, first!.Prezzo * 2],
   ])
   expect(await refusalOf(phone, other)).toEqual({
-    testo: expect.stringContaining("Completa il tuo ordine da 'Da Gino'") as string,
+    text: expect.stringContaining("Completa il tuo ordine da 'Da Gino'") as string,
     opensCart: true,
   })
 
   await cloud.sql.query('update "Negozio" set "Attivo" = false where "Codice" = $1', [first!.IDNegozio])
-  const closed = { testo: 'Questo negozio è chiuso attualmente.' }
+  const closed = { text: 'Questo negozio è chiuso attualmente.' }
   expect(await addToCarrello(phone, pizza, one)).toEqual(closed)
   await restoreCart(phone)
   expect(phone.carrello!.length).toBe(0)

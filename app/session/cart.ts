@@ -17,10 +17,10 @@ import { Negozio } from '../data/shops/negozio'
 import { newCheckout } from './checkout'
 import { noteStep } from './diary'
 
-/** `opzioni`: the chosen options with their keys. */
+/** `options`: the chosen options with their keys. */
 export interface Addition {
   readonly Quantita: number
-  readonly opzioni: readonly (DescribedOption & { readonly Codice: string | null })[]
+  readonly options: readonly (DescribedOption & { readonly Codice: string | null })[]
   /** The customer's own text, for products that are only described in a document. */
   readonly TestoBundle?: string
   /** True when the customer could tick any number of options. */
@@ -29,7 +29,7 @@ export interface Addition {
 
 export interface CartRefusal {
   /** The reason, as markup. */
-  readonly testo: string
+  readonly text: string
   /** The customer must finish or empty his cart first. */
   readonly opensCart?: boolean
 }
@@ -123,20 +123,20 @@ export async function refusalOf(session: Session, prodotto: VProdotto): Promise<
   const [first] = session.carrello ?? []
   if (!first) {
     const shop = await Negozio.loadByKey(session, { Codice: prodotto.IDNegozio })
-    if (!shop?.Attivo) return { testo: translate(NEGOZIO_CHIUSO) }
+    if (!shop?.Attivo) return { text: translate(NEGOZIO_CHIUSO) }
     const closure = await closureOf(session, shop)
     if (!closure) return undefined
     const data = formatData(inTown(closure.DataAl!).add(1, 'day'), 'DD MMMM', session.langCode ?? 'it')
-    return { testo: translate(CHIUSO_FINO_A, { data }) }
+    return { text: translate(CHIUSO_FINO_A, { data }) }
   }
   if (!sameKey(first.IDNegozio, prodotto.IDNegozio)) {
     const shop = await Negozio.loadByKey(session, { Codice: first.IDNegozio })
     const nome = htmlEscape(decodeHTML(shop?.Nome ?? ''))
-    return { testo: translate(ALTRO_NEGOZIO, { nome }), opensCart: true }
+    return { text: translate(ALTRO_NEGOZIO, { nome }), opensCart: true }
   }
-  if (isToReserve(first)) return { testo: translate(C_E_PRENOTABILE) }
+  if (isToReserve(first)) return { text: translate(C_E_PRENOTABILE) }
   const isToBook = prodotto.Assemblato && prodotto.Tipo === vlTipoAssemblato.Prenotabile
-  return isToBook ? { testo: translate(E_PRENOTABILE) } : undefined
+  return isToBook ? { text: translate(E_PRENOTABILE) } : undefined
 }
 
 /** Adds a product to the cart. Tells why the cloud refuses. */
@@ -171,7 +171,7 @@ async function add(
     return undefined
   }
   // Another phone of the customer may have changed the cart meanwhile.
-  return (await refusalOf(session, prodotto)) ?? { testo: reason ?? translatorOf(session)(ERRORE) }
+  return (await refusalOf(session, prodotto)) ?? { text: reason ?? translatorOf(session)(ERRORE) }
 }
 
 async function closureOf(session: Session, shop: Negozio): Promise<ChiusuraNegozio | undefined> {
@@ -186,7 +186,7 @@ function wishOf({ IDUtente, IDProdotto, Quantita, Scelte, TestoBundle }: Carrell
 function newLine(
   session: Session,
   prodotto: VProdotto,
-  { Quantita, opzioni, TestoBundle, Varianti }: Addition,
+  { Quantita, options, TestoBundle, Varianti }: Addition,
 ): Carrello {
   const { utente, appAttiva, idGuest } = session
   const line = new Carrello(session)
@@ -197,7 +197,7 @@ function newLine(
   line.Quantita = Quantita
   line.TestoBundle = TestoBundle ?? null
   line.Varianti = Varianti === true
-  line.Scelte = opzioni.map((opzione) => ({ IDOpzione: opzione.Codice ?? '', Quantita: opzione.Quantita }))
-  fillLine(line, prodotto, opzioni)
+  line.Scelte = options.map((option) => ({ IDOpzione: option.Codice ?? '', Quantita: option.Quantita }))
+  fillLine(line, prodotto, options)
   return line
 }

@@ -10,15 +10,15 @@ const EMAIL_USATA = { t: "Esiste già un utente con questa email per quest'app" 
 
 /** `byHand`: the message when somebody else has the user name. The profile then has to be made by hand. */
 export async function createProfile(
-  profilo: Profile,
+  profile: Profile,
   { created, byHand }: { readonly created: TranslatableText; readonly byHand: TranslatableText },
 ): Promise<Esito> {
-  const { app: session, IDApp, Email } = profilo
+  const { app: session, IDApp, Email } = profile
   const translate = translatorOf(session)
   if ((await Utente.loadCollection(session, { IDApp, Email })).length > 0)
     return { EsitoBool: false, Testo: translate(EMAIL_USATA) }
-  profilo.Username = (Email ?? '').split('@')[0]!
-  profilo.inserted = true
-  const EsitoBool = await profilo.save()
+  profile.Username = (Email ?? '').split('@')[0]!
+  profile.inserted = true
+  const EsitoBool = await profile.save()
   return { EsitoBool, Testo: translate(EsitoBool ? created : byHand) }
 }

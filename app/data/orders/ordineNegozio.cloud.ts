@@ -69,12 +69,12 @@ async function updateWholeOrder({ app: session, IDOrdine, IDNegozio, Stato }: Or
   const ordine = await Ordine.loadByKey(session, { Codice: IDOrdine })
   if (!ordine) throw new Error(`There is no order ${IDOrdine}`)
   announceOrder(session, { ordine: IDOrdine, shop: IDNegozio, user: ordine.IDUtente })
-  const parti = await OrdineNegozio.loadCollection(session, { IDOrdine })
+  const parts = await OrdineNegozio.loadCollection(session, { IDOrdine })
   const current = ordine.StatoAttuale ?? ''
   const stato = stateOfWhole(
     Stato ?? '',
     current,
-    Array.from(parti, (parte) => parte.Stato ?? ''),
+    Array.from(parts, (parte) => parte.Stato ?? ''),
   )
   if (stato === current) return
   await writeColumns(session, tables.Ordine, IDOrdine, { StatoAttuale: stato })

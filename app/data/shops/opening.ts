@@ -88,8 +88,8 @@ export function openingOf(
   reader: Reader = {},
 ): Opening {
   const { translate = inItalian } = reader
-  const isClosed = (data: DateValue): boolean =>
-    MdlChiusura === true && currentClosure(closures, data) !== undefined
+  const isClosed = (date: DateValue): boolean =>
+    MdlChiusura === true && currentClosure(closures, date) !== undefined
   if (isClosed(now)) return { Chiuso: true, ConsegnaOggi: false, MsgApertura: translate(CHIUSO) }
   if (!MdlOrarioPreordina) return { Chiuso: false, ConsegnaOggi: false }
   const next = nextBand(bands, now, isClosed)
@@ -102,14 +102,14 @@ export function openingOf(
 }
 
 function preorderFor(
-  { band, date: data }: NextBand,
+  { band, date }: NextBand,
   now: DateValue,
   { translate = inItalian, language = 'it' }: Reader,
 ): string {
   const tomorrow = startOfDay(now).add(1, 'day')
-  const when = isSameDay(data, tomorrow) ? DOMANI : toCapitalize(formatData(data, 'dddd', language))
+  const when = isSameDay(date, tomorrow) ? DOMANI : toCapitalize(formatData(date, 'dddd', language))
   return translate(PREORDINA, {
     dalle: formatData(band.Dalle!, 'HH:mm'),
-    giorno: isSameDay(data, now) ? '' : translate(DI_GIORNO, { quando: when }),
+    giorno: isSameDay(date, now) ? '' : translate(DI_GIORNO, { quando: when }),
   })
 }

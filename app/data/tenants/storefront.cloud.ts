@@ -108,7 +108,7 @@ export function productsOf(
   session: Session,
   IDCategoriaProdotto: string,
   IDLingua: string,
-  nome: string,
+  name: string,
   offering: Offering,
   page: Pick<QueryObject, 'top' | 'offset'>,
 ): Promise<Collection<VProdotto>> {
@@ -119,7 +119,7 @@ export function productsOf(
     narrowed(query, {
       where: [
         op('=', master.IDCategoriaProdotto, value(IDCategoriaProdotto)),
-        ...containing(nome, [text.Nome]),
+        ...containing(name, [text.Nome]),
         ...isOffered(master, offering),
       ],
       order: [asc(master.Posizione), asc(text.Nome), asc(master.Codice)],

@@ -219,7 +219,7 @@ export class ProdottiList extends screenOf('ProdottiList', {
   }
 
   private async add(prodotto: VProdotto): Promise<void> {
-    await putIntoCart(this.app, prodotto, { Quantita: 1, opzioni: [] })
+    await putIntoCart(this.app, prodotto, { Quantita: 1, options: [] })
     this.onBack()
   }
 }

@@ -329,7 +329,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     if (!prodotto.FilePdf && isMissing) return showMessage(app, MANCANO_OPZIONI)
     await putIntoCart(app, prodotto, {
       Quantita: prodotto.Quantita ?? 1,
-      opzioni: chosenOptions(prodotto),
+      options: chosenOptions(prodotto),
       Varianti: this.hasVariants,
       ...(prodotto.FilePdf ? { TestoBundle: testo } : {}),
     })
@@ -337,7 +337,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
   }
 }
 
-export function chosenOptions({ collOptSelected }: VProdotto): Addition['opzioni'] {
+export function chosenOptions({ collOptSelected }: VProdotto): Addition['options'] {
   return Array.from(collOptSelected, ({ Codice, Nome, Prezzo, DescCategoria, Quantita }) => ({
     Codice,
     Nome,

@@ -16,12 +16,12 @@ const VAI = { t: 'Vai al Carrello' }
 const GO_ON = 1
 const TO_CART = 3
 
-export async function putIntoCart(session: Session, prodotto: VProdotto, aggiunta: Addition): Promise<void> {
+export async function putIntoCart(session: Session, prodotto: VProdotto, addition: Addition): Promise<void> {
   const refusal = await whileWaiting(session, ATTENDI, async () => {
-    return (await refusalOf(session, prodotto)) ?? addToCarrello(session, prodotto, aggiunta)
+    return (await refusalOf(session, prodotto)) ?? addToCarrello(session, prodotto, addition)
   })
   if (refusal) {
-    await showMessage(session, refusal.testo)
+    await showMessage(session, refusal.text)
     if (refusal.opensCart) Main.push(session, 'Carrello')
     return
   }

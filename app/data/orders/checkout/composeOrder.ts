@@ -27,17 +27,17 @@ export interface OrderInput {
   readonly IDCoupon: string | null
   readonly amounts: Amounts
   /** How many euro earn a point. Nothing when the town gives no points. */
-  readonly soglia?: number | null | undefined
+  readonly euroForPoint?: number | null | undefined
   readonly premio?: { readonly Codice: string | null; readonly Punti: number | null } | undefined
   readonly VersioneApp: string
 }
 
-export function composeOrder(session: Session, dati: OrderInput): Ordine {
-  const { Codice, scelte, cliente, amounts, isReservation, TipoConsegna } = dati
+export function composeOrder(session: Session, input: OrderInput): Ordine {
+  const { Codice, scelte, cliente, amounts, isReservation, TipoConsegna } = input
   const ordine = fill(new Ordine(session), {
     Codice,
-    IDApp: dati.IDApp,
-    IDUtente: dati.IDUtente,
+    IDApp: input.IDApp,
+    IDUtente: input.IDUtente,
     StatoAttuale: isReservation ? vlStatoOrdine.PrenotazioneAperta : vlStatoOrdine.Nuovo,
     DataConsegna: scelte.Giorno ? inTown(scelte.Giorno).toDate() : null,
     IDMetdotoPagamento: scelte.IDMetodoPagamento || null,
@@ -47,7 +47,7 @@ export function composeOrder(session: Session, dati: OrderInput): Ordine {
     CognomeDestinatario: scelte.Regalo ? scelte.CognomeRegalo : cliente.Cognome,
     Telefono: scelte.Telefono || cliente.Telefono,
     ...(TipoConsegna === vlTipoConsegna.Domicilio ? destinationOf(scelte) : {}),
-    IDCoupon: dati.IDCoupon,
+    IDCoupon: input.IDCoupon,
     ...(scelte.Fattura ? invoiceOf(scelte) : { Fattura: false }),
     Importo: toEuro(amounts.subTotal),
     ImportoCoupon: toEuro(amounts.discount),
@@ -57,11 +57,11 @@ export function composeOrder(session: Session, dati: OrderInput): Ordine {
     MessaggioRegalo: scelte.MessaggioRegalo || null,
     Nota: scelte.NotaOrdine || null,
     NotaAltriProdotti: scelte.NotaAltriProdotti || null,
-    IDPremio: dati.premio?.Codice ?? null,
-    VersioneApp: dati.VersioneApp,
+    IDPremio: input.premio?.Codice ?? null,
+    VersioneApp: input.VersioneApp,
   })
-  ordine.getColl('collOrdNegozio').add(composePart(ordine, dati))
-  for (const punti of composePoints(ordine, dati)) ordine.getColl('collPunti').add(punti)
+  ordine.getColl('collOrdNegozio').add(composePart(ordine, input))
+  for (const punti of composePoints(ordine, input)) ordine.getColl('collPunti').add(punti)
   return ordine
 }
 
@@ -138,10 +138,10 @@ function composeLine(ordine: Ordine, line: Carrello): OrdineDettaglio {
 }
 
 /** The points that the order earns, and those that its reward costs. */
-function composePoints(ordine: Ordine, { amounts, soglia, premio }: OrderInput): PuntoOrdine[] {
-  if (soglia === undefined) return []
+function composePoints(ordine: Ordine, { amounts, euroForPoint, premio }: OrderInput): PuntoOrdine[] {
+  if (euroForPoint === undefined) return []
   const rows = [
-    { Tipo: vlTipoPunto.Punto, Punti: earnedPoints(amounts.subTotal, soglia), IDPremio: null },
+    { Tipo: vlTipoPunto.Punto, Punti: earnedPoints(amounts.subTotal, euroForPoint), IDPremio: null },
     ...(premio ? [{ Tipo: vlTipoPunto.Premio, Punti: -(premio.Punti ?? 0), IDPremio: premio.Codice }] : []),
   ]
   const { app: session, Codice: IDOrdine, DataOrdine, IDUtente } = ordine

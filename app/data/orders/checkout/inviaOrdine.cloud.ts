@@ -118,7 +118,7 @@ async function placeOrder(session: Session, IDUtente: string, request: OrderRequ
     TipoConsegna,
     IDCoupon: prepared.coupon?.Codice ?? null,
     amounts,
-    soglia: app.FidelityAttiva ? app.FidelitySoglia : undefined,
+    euroForPoint: app.FidelityAttiva ? app.FidelitySoglia : undefined,
     premio,
     VersioneApp: request.VersioneApp ?? '',
   })
@@ -149,11 +149,7 @@ async function reserveMoney(
   const isConnected = app.MdlStripeConnect && negozio.ConnectID
   const percent = percentFor(app, negozio, TipoConsegna, tipo)
   const shop = isConnected ? ` - ${negozio.Nome}` : ''
-  const {
-    intent,
-    clientSecret,
-    refusal: rifiuto,
-  } = await reserve(stripe, {
+  const { intent, clientSecret, refusal } = await reserve(stripe, {
     ordine: Codice,
     utente: session.visitor.user!,
     amount: amounts.total,
@@ -166,9 +162,9 @@ async function reserveMoney(
   })
   if (!intent && !clientSecret) {
     // The customer won't be asked whether he wants to use this card again.
-    if (rifiuto?.type === 'card_error')
+    if (refusal?.type === 'card_error')
       await writeColumns(session, ClienteTable, cliente.Codice, { StripeCardID: null })
-    throw new Refusal((rifiuto ? cardRefusal(rifiuto, session.langCode) : '') + translate(ALTRA_CARTA))
+    throw new Refusal((refusal ? cardRefusal(refusal, session.langCode) : '') + translate(ALTRA_CARTA))
   }
   return { clientSecret }
 }

@@ -27,7 +27,7 @@ export interface Dossier {
   readonly app: Appl
   /** Null when the customer has deleted his account since. */
   readonly cliente: Cliente | null
-  readonly parti: readonly ShopPart[]
+  readonly parts: readonly ShopPart[]
   /** The products that are still in the catalogue, as they are described there now. */
   readonly prodotti: readonly VProdotto[]
   /** The order is paid by card. */
@@ -38,7 +38,7 @@ export interface Dossier {
 /** The session must act for the order's customer. */
 export async function openDossier(session: Session, ordine: Ordine): Promise<Dossier> {
   const { Codice: IDOrdine, IDCoupon, IDMetdotoPagamento, IDFasciaOraria, CodCliente } = ordine
-  const parti = Array.from(await ordine.getColl('collOrdNegozio').load()).filter(
+  const parts = Array.from(await ordine.getColl('collOrdNegozio').load()).filter(
     (parte) => parte instanceof OrdineNegozio,
   )
   const [cliente, lines, read] = await Promise.all([
@@ -60,8 +60,8 @@ export async function openDossier(session: Session, ordine: Ordine): Promise<Dos
     ordine,
     app: session.appAttiva!,
     cliente,
-    parti: await Promise.all(
-      parti.map(async (parte) => ({
+    parts: await Promise.all(
+      parts.map(async (parte) => ({
         parte,
         negozio: await Negozio.loadByKey(session, { Codice: parte.IDNegozio }),
         lines: [...lines].filter(({ IDOrdineNegozio }) => sameKey(IDOrdineNegozio, parte.Codice)),

@@ -30,9 +30,9 @@ import {
 import type { OrderMail } from './orderMails'
 
 export async function mailCustomer(session: Session, dossier: Dossier): Promise<void> {
-  const { ordine, parti } = dossier
+  const { ordine, parts } = dossier
   if (ordine.EsitoMail) return
-  const mail = parti[0]?.parte.Prenotazione ? PRENOTAZIONE_AL_CLIENTE : ORDINE_AL_CLIENTE
+  const mail = parts[0]?.parte.Prenotazione ? PRENOTAZIONE_AL_CLIENTE : ORDINE_AL_CLIENTE
   const esito = await sendLetter(session, dossier, { mail })
   const EsitoMail = isLastTry(esito) ? esito : ''
   await writeColumns(session, tables.Ordine, ordine.Codice, { EsitoMail })

@@ -24,7 +24,7 @@ export interface MailBody extends Dossier {
 
 /** The value for each place of the templates. The greeting, the logo and the town's own texts are added elsewhere. */
 export function valuesOf(body: MailBody): Record<string, string> {
-  const { ordine, app, cliente, parti, reader, template } = body
+  const { ordine, app, cliente, parts, reader, template } = body
   const mittente = reader ? reader.negozio : app
   const isOrdine = template === 'emailOrdine'
   const testi: Record<string, Text> = {
@@ -56,7 +56,7 @@ export function valuesOf(body: MailBody): Record<string, string> {
     msgRegalo: labelled('Messaggio regalo:', ordine.MessaggioRegalo),
     premio: ordine.IDPremio ? labelled('Premio selezionato:', ordine.DescPremio || '-') : '',
     modalitaPagamento: paymentOf(body),
-    tplOrdineDettaglio: (reader ? [reader] : parti).map((parte) => linesOf(body, parte)).join(''),
+    tplOrdineDettaglio: (reader ? [reader] : parts).map((parte) => linesOf(body, parte)).join(''),
     ftrTotali: reader ? '' : totalRows(ordine, ordine.DescCoupon),
     divFattura: isOrdine && ordine.Fattura ? invoice(ordine) : '',
   }

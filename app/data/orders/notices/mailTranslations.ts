@@ -6,14 +6,14 @@ import type { OrderMail } from './orderMails'
 import { ACCETTATA, ESITO, RIFIUTATA, TUA_PRENOTAZIONE } from './answerTexts'
 
 function inEnglish(
-  { subject: oggetto, greeting: saluto, sentence: frase }: OrderMail,
-  subject: string,
+  { subject, greeting, sentence }: OrderMail,
+  subjectText: string,
   text: string,
 ): [string, string][] {
   return [
-    [oggetto.id!, subject],
-    [saluto.id!, 'Dear '],
-    [frase!.id!, text],
+    [subject.id!, subjectText],
+    [greeting.id!, 'Dear '],
+    [sentence!.id!, text],
   ]
 }
 

@@ -16,7 +16,7 @@ export async function tellEverybody(session: Session, ordine: Ordine): Promise<v
   const dossier = await openDossier(session, ordine)
   const notices = [
     () => mailCustomer(session, dossier),
-    ...dossier.parti.flatMap((parte) => FOR_EACH_SHOP.map((notice) => () => notice(session, dossier, parte))),
+    ...dossier.parts.flatMap((parte) => FOR_EACH_SHOP.map((notice) => () => notice(session, dossier, parte))),
   ]
   await sendAll(session, ordine, notices)
 }
