@@ -219,7 +219,7 @@ function register(application: Application): void {
     appl,
     negozio,
     cloudPart(Bottega, { load: 'everybody', insert: own, update: own, delete: own.rows, methods: RIGHTS }),
-    cloudPart(Guardata, { load: 'everybody' }),
+    cloudPart(Guardata, { load: 'everybody', insert: { rows: own.rows, columns: ['Nome'] } }),
     cloudPart(Etichetta, { load: 'parent', insert: withParent, update: withParent, delete: 'parent' }),
   ])
   application.remoteDBurls = { DBVyk: database.url }
@@ -480,6 +480,16 @@ test('a method that saves what it gets takes no changes from who may not make th
   own.Nome = 'Forno Rossi'
   expect(await own.rfc('vota')).toBe(true)
   expect(await stored(codes[0]!)).toMatchObject({ Nome: 'Forno Rossi' })
+})
+
+test('a new document stays its visitor’s own, and names what phones may not write', async () => {
+  const { phone } = await connect(LOGIN)
+  const values = { IDApp: TOWN, Nome: 'Forno', IDCategoria: 'x', DataInserimento: new Date() }
+  const shop = new Guardata(phone, { ...values, Evidenza: false, Attivo: true })
+  shop.inserted = true
+  expect(await shop.save()).toBe(false)
+  expect(shop.getError('IDCategoria')).toMatch(/: no right to insert it$/)
+  expect(shop.getError('IDApp') + shop.getError('Nome')).toBe('')
 })
 
 test('a document that an operation reads from a text or a record is as much the phone’s as any other', async () => {

@@ -115,7 +115,7 @@ test('names that no table has, and missing rights, are errors of the compiler', 
   // @ts-expect-error The children lack the column by which they are found.
   dataClass(table, { collections: { ordini: { of: 'ZOVIR.Ordine', keys: { IDPunt: 'Codice' } } } })
   // @ts-expect-error The list of classes lacks this one.
-  const unlisted: object = dataClass({ ...table, name: 'Recensione' })
+  const unlisted: object = dataClass({ ...table, name: 'Nuova' })
   expect(unlisted).toBeDefined()
 
   class Premiato extends dataClass(table, { cloud: { conta: onCloud<[], number>() } }) {}

@@ -177,6 +177,15 @@ async function keepToColumns(
   if (operation === 'insert') document.initDefaults(true)
 }
 
+/** Says which values a new document lacks because phones may not write them. A hook may have filled others. */
+export function explainMissing(session: Session, document: Document): void {
+  const columns = findPart(session, document.schema)?.insert?.columns
+  if (!document.inserted || columns === undefined || columns === 'all') return
+  for (const [name, text] of document.columnsErrors)
+    if (!columns.includes(name) && isNull(document.getColumn(name)))
+      document.setError(`${text}: no right to insert it`, name)
+}
+
 /** The columns that make a new document the visitor's own. Their values were checked already. */
 function owningColumns(session: Session, document: Document): string[] {
   return (findRows(session, document.schema, 'insert') ?? [])

@@ -11,7 +11,7 @@ import type { JsonOptions } from '../../documents/json/documentJson'
 import { ALL_LEVELS } from '../../documents/levels'
 import type { Session } from '../../session/session'
 import { answerOnce, answerOrForget } from './answerOnce'
-import { mayWrite, mustAllowSave, RefusedError } from './documentAccess'
+import { explainMissing, mayWrite, mustAllowSave, RefusedError } from './documentAccess'
 import { visibleJson } from './documentFilter'
 import type { Command, CommandResult } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
@@ -35,6 +35,7 @@ export function handleRemoteSave(plugin: SyncDO, command: Command): Promise<Comm
     const given = await plugin.fireOnRemoteCall(document, 'save', [options])
     if (given) return { result: given, isStored: true }
     const isStored = await document.save(options)
+    if (!isStored) for (const saved of document.getAllDocuments()) explainMissing(session, saved)
     // The phone takes a document without errors for stored, also when a hook has stopped the save.
     if (!isStored && document.getDocErrors() === '') document.setError('The document was not saved')
     const result = visibleJson(session, document.intoJSON(ANSWERED))
