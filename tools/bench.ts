@@ -1,5 +1,5 @@
-// Runs all benchmarks in bench/ and prints their results beside those of their yardsticks. It only measures, and never
-// fails because of a ratio.
+// Runs the benchmarks in bench/ and prints their results beside those of their yardsticks. It only measures, and never
+// fails because of a ratio. `npm run bench lists documents` runs only those.
 
 import { readdir } from 'node:fs/promises'
 import { resolve } from 'node:path'
@@ -8,7 +8,11 @@ import type { Benchmark } from '../bench/benchmark'
 
 const FOLDER = 'bench'
 
-const files = (await readdir(FOLDER)).filter((name) => name.endsWith('.bench.ts')).sort()
+const wanted = process.argv.slice(2)
+const files = (await readdir(FOLDER))
+  .filter((name) => name.endsWith('.bench.ts'))
+  .filter((name) => wanted.length === 0 || wanted.includes(name.replace('.bench.ts', '')))
+  .sort()
 for (const file of files) {
   console.log(file)
   try {
