@@ -1,6 +1,6 @@
 // Fills a map with the rows of another one.
 
-import type { DataMap } from './dataMap'
+import type { RowSet } from './rowSet'
 
 export interface CopyOptions {
   /** False: the map keeps its own query. */
@@ -14,7 +14,7 @@ export interface CollectionOptions extends CopyOptions {
 
 /** The parts of a collection that are needed here. The documents register the class under this name. */
 export interface CopiedCollection {
-  copyFrom(source: DataMap, options?: CopyOptions): Promise<void>
+  copyFrom(source: RowSet, options?: CopyOptions): Promise<void>
 }
 
 /** The parts of a document class that are needed here. */
@@ -22,7 +22,7 @@ interface DocumentClass {
   readonly schema?: { readonly columns: ReadonlyMap<string, { readonly unbound: boolean }> }
 }
 
-export async function copyFrom(map: DataMap, source: DataMap, options: CopyOptions): Promise<void> {
+export async function copyFrom(map: RowSet, source: RowSet, options: CopyOptions): Promise<void> {
   if (options.copyQuery !== false && source.query) map.query = source.query
   map.schema ??= source.schema
   const RowClass = map.getRowClass()
@@ -32,7 +32,7 @@ export async function copyFrom(map: DataMap, source: DataMap, options: CopyOptio
 }
 
 export async function toCollection(
-  map: DataMap,
+  map: RowSet,
   documentClass: object,
   { noWarning = false, ...options }: CollectionOptions,
 ): Promise<CopiedCollection> {
@@ -46,7 +46,7 @@ export async function toCollection(
   return collection
 }
 
-function warnOfMissingColumn(map: DataMap, { schema }: DocumentClass): void {
+function warnOfMissingColumn(map: RowSet, { schema }: DocumentClass): void {
   const missing = [...(schema?.columns ?? [])].find(
     ([name, { unbound }]) => !unbound && !map.schema?.columns.has(name),
   )
@@ -55,7 +55,7 @@ function warnOfMissingColumn(map: DataMap, { schema }: DocumentClass): void {
   map.app.dttobj.addWarning('', text)
 }
 
-function valuesOf(map: DataMap, row: { getColumn(name: string): unknown }): Record<string, unknown> {
+function valuesOf(map: RowSet, row: { getColumn(name: string): unknown }): Record<string, unknown> {
   const names = [...(map.schema?.columns.keys() ?? [])]
   return Object.fromEntries(names.map((name) => [name, row.getColumn(name)]))
 }

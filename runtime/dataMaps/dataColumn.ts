@@ -10,7 +10,7 @@ import type { DataType } from '../values/convert'
 import type { Session } from '../session/session'
 import { showingOf } from '../view/remElem'
 import type { RemElem } from '../view/remElem'
-import type { DataMap } from './dataMap'
+import type { RowSet } from './rowSet'
 import type { DataRow, RowClass } from './dataRow'
 import type { DataSchema } from './dataSchema'
 
@@ -112,7 +112,7 @@ export class DataColumn {
   }
 
   /** Whether the column is a field of the table that the map writes to. */
-  isMaster(map: DataMap): boolean {
+  isMaster(map: RowSet): boolean {
     if (this.unbound) return false
     const table = map.query?.from?.[0]
     const token = table && map.getSelectToken(this.name)

@@ -12,6 +12,7 @@ import type { DataColumn } from './dataColumn'
 import type { DataGroup } from './groups/dataGroup'
 import type { DataMap } from './dataMap'
 import type { DataSchema } from './dataSchema'
+import type { RowSet } from './rowSet'
 import * as edits from './rows/rowEdits'
 import * as elements from './shown/rowElement'
 import type { CachedElement } from './shown/rowElement'
@@ -26,7 +27,7 @@ import * as values from './rows/rowValues'
 export type RowValues = Record<string, unknown>
 
 export interface RowClass<R extends DataRow = DataRow> {
-  new (owner: DataMap | Session, data?: DataRow | RowValues): R
+  new (owner: RowSet | Session, data?: DataRow | RowValues): R
   readonly prototype: R
 }
 
@@ -65,8 +66,8 @@ export class DataRow implements BoundDataRow {
   /** Somebody watches the row itself. */
   observed?: boolean
 
-  constructor(owner: DataMap | Session, data?: DataRow | RowValues) {
-    const datamap = owner instanceof TreeNode ? owner : undefined
+  constructor(owner: RowSet | Session, data?: DataRow | RowValues) {
+    const datamap = owner instanceof TreeNode ? (owner as DataMap) : undefined
     this.intProps = { app: datamap ? datamap.app : (owner as Session), values: {} }
     this.uiProps = { datamap }
     if (data) values.assignAll(this, data)
@@ -110,8 +111,8 @@ export class DataRow implements BoundDataRow {
     return this.uiProps.datamap
   }
 
-  set datamap(map: DataMap | undefined) {
-    this.uiProps.datamap = map
+  set datamap(map: RowSet | undefined) {
+    this.uiProps.datamap = map as DataMap | undefined
   }
 
   get subDataMaps(): DataMap[] | undefined {

@@ -6,6 +6,7 @@ import type { ResultTimes } from '../database/driver'
 import type { QueryObject, QueryToken } from '../database/query'
 import { copyQuery } from './loading/copyQuery'
 import type { DataMap } from './dataMap'
+import type { RowSet } from './rowSet'
 import { DataSchema } from './dataSchema'
 import type { SchemaJson } from './dataSchema'
 import type { RowJsonOptions } from './rows/rowJson'
@@ -29,7 +30,7 @@ export interface MapJsonOptions {
   skipUnbounds?: boolean
 }
 
-export function intoJSON(map: DataMap, options: MapJsonOptions): MapJson | string {
+export function intoJSON(map: RowSet, options: MapJsonOptions): MapJson | string {
   const { skipMetaInfo = true, rowAsArray: asArray = false, asString = true, skipUnbounds = false } = options
   const rowOptions: RowJsonOptions = { asArray, skipUnbounds }
   const rows = [...map].map((row) => row.intoJSON(rowOptions))
@@ -37,7 +38,7 @@ export function intoJSON(map: DataMap, options: MapJsonOptions): MapJson | strin
   return asString ? JSON.stringify(json) : json
 }
 
-export function loadFromJSON(map: DataMap, json: unknown): void {
+export function loadFromJSON(map: RowSet, json: unknown): void {
   if (!isRecord(json) || !isRecord(json.md) || !Array.isArray(json.rows))
     throw new Error('The data map came without its columns or rows')
   const { query, partial, ts, md, rows } = json as unknown as Required<MapJson>
@@ -59,13 +60,13 @@ export function loadFromJSON(map: DataMap, json: unknown): void {
 /** For the debug trace. */
 export function getDebugInfo(map: DataMap, childLevel: number): object {
   const { name, length, count, loaded, position, orderBy, groupBy } = map
-  const info = { _class: 'DataMap', _name: name, length, count, loaded, position, orderBy, groupBy }
+  const info = { _class: 'RowSet', _name: name, length, count, loaded, position, orderBy, groupBy }
   if (childLevel <= 0) return info
   const describe = (rows: typeof map.rows): object[] => rows.flatMap((row) => row?.getDebugInfo() ?? [])
   return { ...info, rows: describe(map.rows), uiRows: describe(map.uiRows) }
 }
 
-function metaInfo({ query, partial, elapsedTimes: ts, schema }: DataMap): Omit<MapJson, 'rows'> {
+function metaInfo({ query, partial, elapsedTimes: ts, schema }: RowSet): Omit<MapJson, 'rows'> {
   return { query, partial, ts, md: schema?.toJSON() }
 }
 

@@ -8,7 +8,7 @@ import { DataMap } from '../dataMaps/dataMap'
 import type { ColumnDefinition } from '../dataMaps/dataColumn'
 import type { RowClass, RowValues } from '../dataMaps/dataRow'
 import type { CopyOptions } from '../dataMaps/copying'
-import * as dataLoading from '../dataMaps/loading/loading'
+import * as loadedRows from '../dataMaps/shown/loadedRows'
 import type { LoadOptions, LoadResult } from '../dataMaps/loading/loading'
 import * as listPaging from '../dataMaps/shown/listPaging'
 import type { AddOptions } from '../dataMaps/rows/rowList'
@@ -338,7 +338,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
 
   override clear(): void {
     if (this.innerCollection) this.innerCollection.clear()
-    else this.updateUI((map) => dataLoading.clear(map))
+    else this.updateUI((map) => loadedRows.clear(map))
   }
 
   override sort(force = false): void {

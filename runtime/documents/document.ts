@@ -11,6 +11,7 @@ import type { DataColumn } from '../dataMaps/dataColumn'
 import type { DataMap } from '../dataMaps/dataMap'
 import { DataRow } from '../dataMaps/dataRow'
 import type { DisplayState, InternalState, RowValues } from '../dataMaps/dataRow'
+import type { RowSet } from '../dataMaps/rowSet'
 import type { Database } from '../database/database'
 import type { QueryObject } from '../database/query'
 import type { Session } from '../session/session'
@@ -144,7 +145,7 @@ export class Document extends DataRow {
   /** Called on the cloud when a phone wants all documents of the class anew. */
   onResyncClient?(options: object): unknown
 
-  constructor(owner: DataMap | Session, data?: DataRow | RowValues) {
+  constructor(owner: RowSet | Session, data?: DataRow | RowValues) {
     // The collection is only needed for its session. The document belongs to the collection once it is added.
     super(owner instanceof TreeNode ? owner.app : owner, data)
     if (this.onInit) inBackground(this.app, () => this.onInit?.())

@@ -2,7 +2,7 @@
 // member for each property and each collection of the schema.
 
 import type { Application } from '../application/application'
-import type { DataMap } from '../dataMaps/dataMap'
+import type { RowSet } from '../dataMaps/rowSet'
 import type { DataRow } from '../dataMaps/dataRow'
 import type { Session } from '../session/session'
 import { Collection } from './collection'
@@ -18,7 +18,7 @@ export type ValuesOf<D extends Document> = { readonly [Name in keyof D]?: unknow
 
 /** A class of documents, the general one included. */
 export type DocumentClass<D extends Document = Document> = Statics & {
-  new (owner: DataMap | Session, data?: DataRow | ValuesOf<D>): D
+  new (owner: RowSet | Session, data?: DataRow | ValuesOf<D>): D
   readonly prototype: D
 }
 

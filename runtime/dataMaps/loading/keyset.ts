@@ -8,7 +8,7 @@ import type { QueryObject, QueryToken } from '../../database/query'
 import type { DataType } from '../../values/convert'
 import { copyToken } from './copyQuery'
 import type { DataColumn } from '../dataColumn'
-import type { DataMap } from '../dataMap'
+import type { RowSet } from '../rowSet'
 import type { DataRow, RowValues } from '../dataRow'
 import type { LoadResult } from './loading'
 
@@ -26,7 +26,7 @@ interface Key {
  * Adds columns until no two rows are equal in the order. Otherwise the database could swap equal rows between two
  * pages.
  */
-export function completeOrder(map: DataMap, query: QueryObject): void {
+export function completeOrder(map: RowSet, query: QueryObject): void {
   const columns = map.schema?.getColumns() ?? []
   const identifying = columns.filter(({ pk }) => pk)
   // The direction is always written. Only then do all databases put nulls in the same place.
@@ -43,14 +43,14 @@ export function completeOrder(map: DataMap, query: QueryObject): void {
 }
 
 /** Adds the columns that tell where a page ends. */
-export function selectExactKeys(map: DataMap, query: QueryObject): void {
+export function selectExactKeys(map: RowSet, query: QueryObject): void {
   for (const { column, operand } of keysOf(map, query))
     if (INEXACT.has(column.datatype)) query.select?.push(as(fn('exactText', operand), EXACT + column.index))
 }
 
 /** The query of the next page. `last`: the last row of the page before; without it the first page is read. */
 export function continueAfter(
-  map: DataMap,
+  map: RowSet,
   query: QueryObject,
   store: Database,
   last: RowValues | undefined,
@@ -66,7 +66,7 @@ export function continueAfter(
 
 /** The values of the last row that the next page needs, as exactly as the database has them. */
 export function lastKeys(
-  map: DataMap,
+  map: RowSet,
   query: QueryObject,
   result: LoadResult,
   last: Pick<DataRow, 'getColumn'>,
@@ -81,7 +81,7 @@ export function lastKeys(
   )
 }
 
-function keysOf(map: DataMap, { order = [], select = [] }: QueryObject): Key[] {
+function keysOf(map: RowSet, { order = [], select = [] }: QueryObject): Key[] {
   return order.map((token) => {
     const isPosition = token.from === undefined && /^\d+$/.test(String(token.expr))
     const item = isPosition ? select[Number(token.expr) - 1] : select.find((known) => isSame(token, known))

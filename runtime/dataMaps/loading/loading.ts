@@ -1,6 +1,5 @@
 // Loading a map: a full load replaces all rows, a page load adds those of one data page.
 
-import { nextTurn } from '../../../common/turns'
 import type { Database } from '../../database/database'
 import type { StatementResult } from '../../database/driver'
 import { sql } from '../../database/query'
@@ -8,7 +7,7 @@ import type { QueryObject } from '../../database/query'
 import { dataMapLists } from '../../values/runtime'
 import { toError } from '../../application/exceptions'
 import { copyQuery } from './copyQuery'
-import type { DataMap } from '../dataMap'
+import type { RowSet } from '../rowSet'
 import { DataRow } from '../dataRow'
 import type { RowValues } from '../dataRow'
 import { completeOrder, lastKeys, selectExactKeys } from './keyset'
@@ -50,12 +49,12 @@ export interface LoadOptions {
 }
 
 /** The result of a load: rows from a database, or a map whose rows are finished. */
-export type LoadResult = StatementResult | DataMap
+export type LoadResult = StatementResult | RowSet
 
 /** The options of a load while it runs. */
 export type RunningOptions = LoadOptions & { page: number }
 
-export async function load(map: DataMap, given: LoadOptions): Promise<void> {
+export async function load(map: RowSet, given: LoadOptions): Promise<void> {
   const options = { ...given, page: given.page ?? 0 }
   while (map.loadingData) await fullLoadEnded(map)
   const { page } = options
@@ -66,7 +65,7 @@ export async function load(map: DataMap, given: LoadOptions): Promise<void> {
   } else if (!map.loaded || options.reload) await run(map, options)
 }
 
-async function fullLoadEnded(map: DataMap): Promise<void> {
+async function fullLoadEnded(map: RowSet): Promise<void> {
   try {
     await map.hooks.wait(map.pages.fullLoadEnded())
   } catch (thrown) {
@@ -75,7 +74,7 @@ async function fullLoadEnded(map: DataMap): Promise<void> {
   }
 }
 
-async function run(map: DataMap, options: RunningOptions): Promise<void> {
+async function run(map: RowSet, options: RunningOptions): Promise<void> {
   const isPage = options.page > 0
   const { fullLoads } = map.pages
   const { source } = map
@@ -94,7 +93,8 @@ async function run(map: DataMap, options: RunningOptions): Promise<void> {
   }
   try {
     if (isLate()) return
-    complete(map, isPage)
+    if (!isPage) map.loadingData = false
+    map.showLoaded(isPage)
   } catch (thrown) {
     failure ??= toError(thrown)
   } finally {
@@ -106,49 +106,12 @@ async function run(map: DataMap, options: RunningOptions): Promise<void> {
   throw failure
 }
 
-export function clear(map: DataMap): void {
-  for (const row of map) {
-    row.removeElement()
-    row.close()
-  }
-  map.rows = []
-  map.uiRows = []
-  map.loaded = false
-  map.isInLoadOrder = true
-  if (!map.loadingData) map.rowGroups.clear()
-  map.rowMaps.clear()
-  map.rowUpdates.clear()
-  map.pages.restart(map.dataPageSize)
-  if (map.loadingData) return
-  map.fireOnDataChange()
-  map.updatePageLimit()
-  map.setPosition()
-  map.initElement()
-}
-
-export function startAutoload(map: DataMap): void {
-  map.needReload = map.autoLoad
-  // A map inside a row loads when it is copied for that row.
-  if (map.autoLoad && !(map.templateDataMap && map.parentDatamap)) nextTurn(() => map.refreshData())
-}
-
-export function refreshData(map: DataMap): void {
-  if (!map.needReload || map.isClosed) return
-  if (map.template && map.listBox && !map.listBox.isVisible()) {
-    map.clientRefs.watchVisibility(map.listBox)
-    return
-  }
-  map.clientRefs.stopWatchingVisibility()
-  // Nobody waits for this load. Its error has already reached the map's hook or the trace.
-  map.reload().catch(() => undefined)
-}
-
 export function getResultCount(result: LoadResult): number {
   return 'affectedRows' in result ? result.rows.length : result.length
 }
 
 export function getResultRow(
-  map: DataMap,
+  map: RowSet,
   result: LoadResult,
   index: number,
   store = map.dataStore,
@@ -158,7 +121,7 @@ export function getResultRow(
 }
 
 /** For a query written as text, only the result tells the columns. */
-export function checkSchema(map: DataMap, result: LoadResult, store = map.dataStore): void {
+export function checkSchema(map: RowSet, result: LoadResult, store = map.dataStore): void {
   if (map.schema && map.schema.columns.size > 0) return
   if (!('affectedRows' in result) || !store) return
   const selected = new Set(map.query?.select?.map(({ alias, expr }) => alias ?? expr))
@@ -169,7 +132,7 @@ export function checkSchema(map: DataMap, result: LoadResult, store = map.dataSt
   }
 }
 
-function takeOptions(map: DataMap, options: LoadOptions): void {
+function takeOptions(map: RowSet, options: LoadOptions): void {
   const { maxRows = -1, orderBy, groupBy, preCount, pagingMode, pageSize } = options
   if (maxRows >= 0) map.maxRows = maxRows
   if (orderBy !== undefined) map.orderBy = orderBy
@@ -180,13 +143,13 @@ function takeOptions(map: DataMap, options: LoadOptions): void {
   if (pageSize !== undefined) map.dataPageSize = pageSize
 }
 
-function startFullLoad(map: DataMap): void {
+function startFullLoad(map: RowSet): void {
   map.loadingData = true
   map.reuseElements()
   map.clear()
 }
 
-async function bringRows(map: DataMap, options: RunningOptions, isLate: () => boolean): Promise<void> {
+async function bringRows(map: RowSet, options: RunningOptions, isLate: () => boolean): Promise<void> {
   if (!options.dataStore || !map.goodDataStore(options.dataStore)) options.dataStore = map.dataStore
   const store = options.dataStore
   map.needReload = false
@@ -215,7 +178,7 @@ async function bringRows(map: DataMap, options: RunningOptions, isLate: () => bo
   await map.hooks.run(() => map.fireAfterLoad(options))
 }
 
-function completeSelect(map: DataMap, query: QueryObject, options: RunningOptions): void {
+function completeSelect(map: RowSet, query: QueryObject, options: RunningOptions): void {
   map.applyFilters(query, options.dataStore)
   map.pages.sortBy ??= map.sortBy
   const order = map.getSortConditions(map.pages.sortBy)
@@ -234,7 +197,7 @@ function completeSelect(map: DataMap, query: QueryObject, options: RunningOption
 
 /** Gives the rows to the caller who wants them himself, and the last one back. The map only knows their number. */
 function handOver(
-  map: DataMap,
+  map: RowSet,
   result: LoadResult,
   { takeRows, clientSort, dataStore: store, page, pagingCount = 0 }: RunningOptions,
 ): Pick<DataRow, 'getColumn'> | undefined {
@@ -247,7 +210,7 @@ function handOver(
 
 /** Adds the rows of the result, and gives the last one. */
 async function addRows(
-  map: DataMap,
+  map: RowSet,
   result: LoadResult,
   options: RunningOptions,
 ): Promise<DataRow | undefined> {
@@ -278,14 +241,14 @@ async function addRows(
 }
 
 /** Where the rows of a page belong in the list. */
-function placeOfPage({ rows, uiRows, isInLoadOrder }: DataMap, start: number): number {
+function placeOfPage({ rows, uiRows, isInLoadOrder }: RowSet, start: number): number {
   if (isInLoadOrder) return start - invisibleBefore(rows, start)
   // When the list is sorted in another way than the pages, the missing rows stand at its end.
   const empty = uiRows.findIndex((row) => !row)
   return empty < 0 ? uiRows.length : empty
 }
 
-function newRow(map: DataMap, read: RowValues, unset: readonly string[]): DataRow {
+function newRow(map: RowSet, read: RowValues, unset: readonly string[]): DataRow {
   for (const name of unset) read[name] = undefined
   const row = map.createRow()
   row.takeValues(read)
@@ -293,7 +256,7 @@ function newRow(map: DataMap, read: RowValues, unset: readonly string[]): DataRo
 }
 
 /** Columns that the result lacks. They get their defaults. */
-function unsetColumns(map: DataMap, result: LoadResult): string[] {
+function unsetColumns(map: RowSet, result: LoadResult): string[] {
   if (!('affectedRows' in result)) return []
   const present = new Set(Object.keys(result.rows[0] ?? {}).map((name) => name.toLowerCase()))
   return [...(map.schema?.columns.values() ?? [])]
@@ -301,20 +264,8 @@ function unsetColumns(map: DataMap, result: LoadResult): string[] {
     .map(({ name }) => name)
 }
 
-function dropEmptyEnd(map: DataMap, end: number): void {
+function dropEmptyEnd(map: RowSet, end: number): void {
   if (map.rows.length <= end || map.rows.slice(end).some((row) => row)) return
   map.uiRows.length -= map.rows.length - end
   map.rows.length = end
-}
-
-function complete(map: DataMap, isPage: boolean): void {
-  if (!isPage) {
-    map.loadingData = false
-    map.initElement()
-    map.removeUnusedElements()
-  } else map.updateMoreRows()
-  // When a single page was loaded, the first row may still be missing.
-  if (map.uiRows[0]) map.position = map.position ?? 0
-  else if (!isPage) map.setPosition()
-  map.fireOnDataChange()
 }

@@ -4,7 +4,7 @@ import type { Database } from '../../database/database'
 import { dataMapLists } from '../../values/runtime'
 import type { QueryObject } from '../../database/query'
 import { inBackground } from '../../application/inBackground'
-import type { DataMap } from '../dataMap'
+import type { RowSet } from '../rowSet'
 import type { DataRow } from '../dataRow'
 import { continueAfter } from './keyset'
 import type { LoadOptions, LoadResult } from './loading'
@@ -13,7 +13,7 @@ const { none, offset, keyset } = dataMapLists.dataPagingModes
 const NO_PAGING = 'Attempt to load a page without dataPagingMode'
 
 /** Runs the query in the map's paging mode. If all rows are counted, `options.pagingCount` gets their number. */
-export async function execQuery(map: DataMap, query: QueryObject, options: LoadOptions): Promise<LoadResult> {
+export async function execQuery(map: RowSet, query: QueryObject, options: LoadOptions): Promise<LoadResult> {
   const { dataStore: store = map.dataStore, page = 0 } = options
   if (Object.keys(query).length === 0) throw new Error('Unable to load data without query')
   if (!store) throw new Error(`${map.name ?? 'The data map'} has no database to load from`)
@@ -23,7 +23,7 @@ export async function execQuery(map: DataMap, query: QueryObject, options: LoadO
   return result
 }
 
-export async function calcRowCount(map: DataMap, query: QueryObject, store = map.dataStore): Promise<number> {
+export async function calcRowCount(map: RowSet, query: QueryObject, store = map.dataStore): Promise<number> {
   const parameters: unknown[] = []
   const { order: _order, ...unordered } = query
   const text = store!.createSqlStatement(unordered, parameters)
@@ -31,12 +31,12 @@ export async function calcRowCount(map: DataMap, query: QueryObject, store = map
   return Number(rows[0]?.['count'])
 }
 
-export function isPageLoaded(map: DataMap, page: number): boolean {
+export function isPageLoaded(map: RowSet, page: number): boolean {
   if (map.dataPagingMode === none) return map.loaded
   return map.pages.get(page) !== undefined || map.pages.endBefore(page)
 }
 
-export async function loadPage(map: DataMap, page: number): Promise<number> {
+export async function loadPage(map: RowSet, page: number): Promise<number> {
   if (map.isPageLoaded(page)) return 0
   if (map.dataPagingMode === none) throw new Error(NO_PAGING)
   if (page > 0 && map.dataPagingMode === keyset && !map.isPageLoaded(page - 1)) {
@@ -47,20 +47,20 @@ export async function loadPage(map: DataMap, page: number): Promise<number> {
   return map.pages.get(page)?.brought ?? 0
 }
 
-export async function loadNextPage(map: DataMap): Promise<number> {
+export async function loadNextPage(map: RowSet): Promise<number> {
   if (map.dataPagingMode === none) throw new Error(NO_PAGING)
   const firstMissing = map.dataPagingPreCount ? map.rows.findIndex((row) => !row) : -1
   // Rows may have been added since they were counted, and have moved others behind the counted end.
   return map.loadPage(firstMissing < 0 ? map.pages.last + 1 : map.pages.pageOf(firstMissing))
 }
 
-export async function getRow(map: DataMap, index: number): Promise<DataRow | undefined> {
+export async function getRow(map: RowSet, index: number): Promise<DataRow | undefined> {
   if (!map.rows[index]) await map.loadPage(map.pages.pageOf(index))
   return map.rows[index]
 }
 
 /** Runs the action when the row at that place is loaded. That may be at once. */
-export function whenLoaded(map: DataMap, position: number, action: () => void): void {
+export function whenLoaded(map: RowSet, position: number, action: () => void): void {
   if (map.uiRows[position] || map.dataPagingMode === none || map.count === 0) {
     action()
     return
@@ -72,25 +72,25 @@ export function whenLoaded(map: DataMap, position: number, action: () => void): 
 }
 
 /** How many loaded rows before the index aren't visible. */
-export function invisibleBefore(rows: DataMap['rows'], index: number): number {
+export function invisibleBefore(rows: RowSet['rows'], index: number): number {
   let count = 0
   for (let i = 0; i < index; i++) if (rows[i]?.isVisible() === false) count++
   return count
 }
 
 /** The page to which a place in the list belongs. */
-export function pageOfPosition(map: DataMap, position: number): number {
+export function pageOfPosition(map: RowSet, position: number): number {
   return map.dataPagingMode === none ? 0 : map.pages.pageOf(indexOf(map, position))
 }
 
-function indexOf(map: DataMap, position: number): number {
+function indexOf(map: RowSet, position: number): number {
   let index = position
   for (let i = 0; i <= index && i < map.rows.length; i++) if (map.rows[i]?.isVisible() === false) index++
   return index
 }
 
 function runPage(
-  map: DataMap,
+  map: RowSet,
   query: QueryObject,
   { page = 0, lastRow }: LoadOptions,
   store: Database,

@@ -7,7 +7,7 @@ import { toError } from '../../application/exceptions'
 import type { QueryObject } from '../../database/query'
 import type { Scope } from '../../database/scope'
 import { keepChanges, whenUndone } from './undoneSaves'
-import type { DataMap } from '../dataMap'
+import type { RowSet } from '../rowSet'
 import type { DataRow } from '../dataRow'
 
 export interface SaveOptions {
@@ -23,7 +23,7 @@ const STEPS = {
 
 /** A running save, and the save whose hook has started it. */
 export interface ListSave {
-  readonly map: DataMap
+  readonly map: RowSet
   readonly outer: ListSave | undefined
 }
 
@@ -45,7 +45,7 @@ export type SaveTurns = 'all' | 'transaction'
  * fail.
  */
 export async function inTurn(
-  map: DataMap,
+  map: RowSet,
   routine: () => Promise<boolean>,
   turns: SaveTurns = 'all',
 ): Promise<boolean> {
@@ -71,7 +71,7 @@ export async function inTurn(
  * they would find rows that count as stored and may still be undone. The transaction's own saves wait only for the save that
  * is running, because the others are waiting for the transaction.
  */
-export function saveInTurn(map: DataMap, options: SaveOptions): Promise<boolean> {
+export function saveInTurn(map: RowSet, options: SaveOptions): Promise<boolean> {
   const store = options.dataStore ?? map.dataStore
   // Only the cloud can tell to which transaction a caller belongs.
   if (map.app.application.listSaves && store?.isInTransaction()) {
@@ -86,7 +86,7 @@ export function saveInTurn(map: DataMap, options: SaveOptions): Promise<boolean>
   })
 }
 
-function keepOthersOut({ openParts }: DataMap, store: Database): void {
+function keepOthersOut({ openParts }: RowSet, store: Database): void {
   let tellEnd = (): void => {}
   const end = new Promise<void>((resolve) => (tellEnd = resolve))
   openParts.add(end)
@@ -96,7 +96,7 @@ function keepOthersOut({ openParts }: DataMap, store: Database): void {
   })
 }
 
-async function save(map: DataMap, { dataStore }: SaveOptions): Promise<boolean> {
+async function save(map: RowSet, { dataStore }: SaveOptions): Promise<boolean> {
   let current: DataRow | undefined
   try {
     if (!map.query?.from?.length) throw new Error('Datamap not updatable')
@@ -119,7 +119,7 @@ async function save(map: DataMap, { dataStore }: SaveOptions): Promise<boolean> 
 }
 
 /** New rows that were deleted again simply leave the map. */
-function nextModified(map: DataMap): DataRow | undefined {
+function nextModified(map: RowSet): DataRow | undefined {
   for (const row of Array.from(map)) {
     if (row.inserted && row.deleted) map.remove(row)
     else if (row.isModified()) return row
@@ -127,7 +127,7 @@ function nextModified(map: DataMap): DataRow | undefined {
   return undefined
 }
 
-async function saveRow(map: DataMap, row: DataRow, store: Database): Promise<void> {
+async function saveRow(map: RowSet, row: DataRow, store: Database): Promise<void> {
   const kind = row.inserted ? 'insert' : row.deleted ? 'delete' : 'update'
   const { before, getQuery, after } = STEPS[kind]
   const mustSkip = (await map.hooks.run(() => map[before]?.(row))) === true

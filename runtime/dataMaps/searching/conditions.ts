@@ -10,7 +10,7 @@ import { parsePartialDate } from '../../values/partialDate'
 import type { Session } from '../../session/session'
 import { copyToken } from '../loading/copyQuery'
 import type { DataColumn, LikeType } from '../dataColumn'
-import type { DataMap } from '../dataMap'
+import type { RowSet } from '../rowSet'
 import type { Filter } from './filters'
 
 const { likeTypes } = dataMapLists
@@ -21,7 +21,7 @@ const COMPLETE_DATE_TIME = /^\d{4}-\d\d-\d\dT\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:Z|[
 const ONE_DATE_TIME = /^[^\s:]+[\s,]+\d{1,2}:\d\d(?::\d\d(?:\.\d+)?)?$/
 
 export function createCondition(
-  map: DataMap,
+  map: RowSet,
   name: string,
   { v, qbe }: Filter,
   store = map.dataStore,

@@ -7,7 +7,7 @@ import type { Database } from '../../database/database'
 import { op, sql } from '../../database/query'
 import type { QueryObject, QueryToken } from '../../database/query'
 import { copyQuery } from '../loading/copyQuery'
-import type { DataMap } from '../dataMap'
+import type { RowSet } from '../rowSet'
 
 export type FilterValue = unknown
 
@@ -23,7 +23,7 @@ export interface Filter {
 const IS_NULL = '!'
 
 export function addFilter(
-  map: DataMap,
+  map: RowSet,
   name: string,
   value: FilterValue,
   or?: boolean,
@@ -36,13 +36,13 @@ export function addFilter(
   return filter
 }
 
-export function clearFilters(map: DataMap, name?: string): void {
+export function clearFilters(map: RowSet, name?: string): void {
   const cleared = name === undefined ? [...map.columnsData.values()] : [map.columnsData.get(name)]
   for (const data of cleared) if (data) data.filters = []
 }
 
 export function getAllFilterConditions(
-  map: DataMap,
+  map: RowSet,
   name: string,
   or: boolean,
   store?: Database,
@@ -51,7 +51,7 @@ export function getAllFilterConditions(
   return filters.flatMap((filter) => map.createCondition(name, filter, store) ?? [])
 }
 
-export function applyFilters(map: DataMap, query: QueryObject, store = map.dataStore): void {
+export function applyFilters(map: RowSet, query: QueryObject, store = map.dataStore): void {
   const alternatives = { where: [] as QueryToken[], having: [] as QueryToken[] }
   for (const name of map.schema?.columns.keys() ?? []) {
     if (!map.columnsData.get(name)?.filters.length) continue
@@ -66,7 +66,7 @@ export function applyFilters(map: DataMap, query: QueryObject, store = map.dataS
       addConditions(query, part, [alternatives[part].reduce((left, right) => op('or', left, right))])
 }
 
-export function filterBy(map: DataMap, condition: string, queryIndex: number): void {
+export function filterBy(map: RowSet, condition: string, queryIndex: number): void {
   const query = map.query && copyQuery(map.query)
   if (!query) return
   // Other maps may use the same query, so it is copied.
@@ -84,7 +84,7 @@ function addConditions(
   if (conditions.length > 0) query[part] = [...(query[part] ?? []), ...conditions]
 }
 
-function toText(map: DataMap, name: string, value: FilterValue): Filter['v'] {
+function toText(map: RowSet, name: string, value: FilterValue): Filter['v'] {
   if (isNull(value)) return IS_NULL
   if (Array.isArray(value)) return value as unknown[]
   const isDate = value instanceof Date || moment.isMoment(value)

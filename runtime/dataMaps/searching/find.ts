@@ -3,7 +3,7 @@
 import { plainText } from '../../../common/texts'
 import { isNull } from '../../../common/values'
 import { DATA_TYPE_CLASSES } from '../../values/convert'
-import type { DataMap } from '../dataMap'
+import type { RowSet } from '../rowSet'
 import type { DataRow, RowValues } from '../dataRow'
 import { isBooleanRowCol, parseFindExpression, ROW_STATES } from './findExpression'
 import type { Comparator } from './findExpression'
@@ -19,7 +19,7 @@ export type FindFilter = RowValues & {
 /** A state without a boolean is set on every row: true if the row was found, false if not. */
 export type FindSetters = RowValues
 
-export function find(map: DataMap, filter?: FindFilter | string, update?: FindSetters | string): DataRow[] {
+export function find(map: RowSet, filter?: FindFilter | string, update?: FindSetters | string): DataRow[] {
   const {
     op,
     cmp = '=',
@@ -51,16 +51,11 @@ export function find(map: DataMap, filter?: FindFilter | string, update?: FindSe
       isShownAnew ||= row.hidden !== wasHidden
     }
   }
-  if (isShownAnew) {
-    map.updatePageLimit()
-    map.position = null
-    map.position = 0
-    map.updateElements()
-  }
+  if (isShownAnew) map.showFound()
   return found
 }
 
-function matches(map: DataMap, row: DataRow, name: string, value: unknown, comparator: Comparator): boolean {
+function matches(map: RowSet, row: DataRow, name: string, value: unknown, comparator: Comparator): boolean {
   const column = map.schema?.columns.get(name)
   if (!column) return ROW_STATES.has(name) && stateOf(row, name) === value
   const current = row.getColumn(name)
@@ -77,7 +72,7 @@ function stateOf(row: DataRow, name: string): boolean {
   return row[name as 'inserted' | 'updated' | 'deleted' | 'hidden']
 }
 
-function setOn(map: DataMap, row: DataRow, name: string, value: unknown, isFound: boolean): void {
+function setOn(map: RowSet, row: DataRow, name: string, value: unknown, isFound: boolean): void {
   const marksAll = typeof value !== 'boolean' && isBooleanRowCol(map, name)
   if (!marksAll && !isFound) return
   const given = marksAll ? isFound : value
@@ -105,7 +100,7 @@ function matchesExpression(text: string, pattern: string): boolean {
   }
 }
 
-function hasWholeKey(map: DataMap, filter: RowValues): boolean {
+function hasWholeKey(map: RowSet, filter: RowValues): boolean {
   const keys = (map.schema?.getColumns() ?? []).filter(({ pk }) => pk)
   return keys.length > 0 && keys.every(({ name }) => name in filter)
 }

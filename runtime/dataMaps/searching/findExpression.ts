@@ -1,6 +1,6 @@
 // Reads the short form of a search: "Nome like '%abc%'", "a=1 or b=2", "hidden".
 
-import type { DataMap } from '../dataMap'
+import type { RowSet } from '../rowSet'
 import type { FindFilter } from './find'
 
 export type Comparator = '=' | 'like' | 'regexp'
@@ -22,12 +22,12 @@ export const ROW_STATES: ReadonlySet<string> = new Set([
   'error',
 ])
 
-export function isBooleanRowCol(map: DataMap, name: string): boolean {
+export function isBooleanRowCol(map: RowSet, name: string): boolean {
   return ROW_STATES.has(name) || map.schema?.columns.get(name)?.datatype === 'b'
 }
 
 /** `forUpdate`: a state without a value then means "whether the row was found". */
-export function parseFindExpression(map: DataMap, expression: string, forUpdate: boolean): FindFilter {
+export function parseFindExpression(map: RowSet, expression: string, forUpdate: boolean): FindFilter {
   const result: FindFilter = {}
   if (expression.trim() === '') return result
   const plain = expression.replaceAll(/"[^"]*"|'[^']*'/g, (quoted) => '_'.repeat(quoted.length))
@@ -56,7 +56,7 @@ function pieces(text: string, separator = '\n'): [number, number][] {
   })
 }
 
-function readValue(map: DataMap, name: string, written: string, forUpdate: boolean): unknown {
+function readValue(map: RowSet, name: string, written: string, forUpdate: boolean): unknown {
   const text = /^(["']).*\1$/s.test(written) ? written.slice(1, -1) : written
   if (isBooleanRowCol(map, name)) {
     if (text === '' && !forUpdate) return true

@@ -7,6 +7,7 @@ import { asc, desc } from '../../database/query'
 import type { QueryToken } from '../../database/query'
 import { copyToken } from '../loading/copyQuery'
 import type { DataMap } from '../dataMap'
+import type { RowSet } from '../rowSet'
 import type { DataRow } from '../dataRow'
 
 /**
@@ -28,7 +29,7 @@ export interface SortCriteria {
 type CriteriaName = 'orderBy' | 'groupBy'
 
 export function parseOrderCriteria(
-  map: DataMap,
+  map: RowSet,
   given: GivenCriteria | null | undefined,
   property: CriteriaName,
 ): SortCriteria | null {
@@ -44,7 +45,7 @@ export function parseOrderCriteria(
 }
 
 /** Criteria may name a column by its place in the schema, counted from 1. This puts its name there. */
-export function nameColumns(map: DataMap, criteria: SortCriteria | null, property: CriteriaName): void {
+export function nameColumns(map: RowSet, criteria: SortCriteria | null, property: CriteriaName): void {
   const columns = map.schema?.getColumns()
   if (!columns || !criteria) return
   for (const criterion of criteria.list) {
@@ -58,7 +59,7 @@ export function nameColumns(map: DataMap, criteria: SortCriteria | null, propert
   }
 }
 
-export function getSortConditions(map: DataMap, sortBy: readonly SortCriterion[]): QueryToken[] {
+export function getSortConditions(map: RowSet, sortBy: readonly SortCriterion[]): QueryToken[] {
   const tokens: QueryToken[] = []
   for (const { column, isDescending } of sortBy) {
     const token = map.getSelectToken(column)
@@ -92,7 +93,7 @@ export function sort(map: DataMap, force: boolean): void {
   map.initElement()
 }
 
-export function compareRows(map: DataMap, first: DataRow | undefined, second: DataRow | undefined): number {
+export function compareRows(map: RowSet, first: DataRow | undefined, second: DataRow | undefined): number {
   if (!first || !second) return first ? -1 : second ? 1 : 0
   for (const { column, isDescending } of map.sortBy) {
     const result = compareColumn(...comparedValues(map, column, first, second))
@@ -102,7 +103,7 @@ export function compareRows(map: DataMap, first: DataRow | undefined, second: Da
 }
 
 /** Rows whose values belong to different spans are sorted by the order of the spans. */
-function comparedValues(map: DataMap, column: string, first: DataRow, second: DataRow): [unknown, unknown] {
+function comparedValues(map: RowSet, column: string, first: DataRow, second: DataRow): [unknown, unknown] {
   const rows = [first, second] as const
   const [one, other] = rows.map((row) => map.findGroupCluster(row, column))
   if (one === other) return [first.getColumn(column), second.getColumn(column)]
@@ -118,7 +119,7 @@ export function isSameOrder(first: readonly SortCriterion[], second: readonly So
   )
 }
 
-export function findRowPosition(map: DataMap, row: DataRow): number {
+export function findRowPosition(map: RowSet, row: DataRow): number {
   const index = map.rows.indexOf(row)
   if (index >= 0 && (map.isInLoadOrder || map.sortBy.length === 0)) return placeByLoadOrder(map, index)
   let low = 0
@@ -132,7 +133,7 @@ export function findRowPosition(map: DataMap, row: DataRow): number {
 }
 
 /** The place after the nearest earlier row that is visible. */
-function placeByLoadOrder(map: DataMap, index: number): number {
+function placeByLoadOrder(map: RowSet, index: number): number {
   for (let i = index - 1; i >= 0; i--) {
     const position = map.rows[i]?.position ?? -1
     if (position >= 0) return position + 1
@@ -161,6 +162,6 @@ function comparable(value: unknown): number | string {
   return typeof value === 'number' ? value : plainText(value)
 }
 
-function warn(map: DataMap, message: string): void {
+function warn(map: RowSet, message: string): void {
   map.app.dttobj.addWarning(map.pid ?? '', message)
 }
