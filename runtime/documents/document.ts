@@ -23,8 +23,7 @@ import { markAsChanged, processChange } from './changes/changeNotice'
 import type { ChangeNotice } from './changes/changeNotice'
 import * as children from './tree/childCollections'
 import type { ChildChoice, Collection, CollectionLoadOptions } from './collection'
-import * as stores from './dataStores'
-import type { LentStore } from './dataStores'
+import type { LentStore } from './lentStores'
 import type { DocumentClass, ValuesOf } from './documentClass'
 import * as copies from './tree/documentCopies'
 import type { ApplyOptions, CopyFromOptions } from './tree/documentCopies'
@@ -421,8 +420,13 @@ export class Document extends DataRow {
     this.intProps.remote = remote
   }
 
+  /** The document's own database. Without one it is that of its collection, and at last the session's. */
   get dataStore(): Database | undefined {
-    return stores.getDataStore(this)
+    const { lentStores, dataStore } = this.intProps
+    const known = lentStores?.at(-1)?.store ?? dataStore ?? this.collection?.dataStore
+    if (known) return known
+    const model = this.getDataModel()
+    return model ? (this.app.getDefaultInstance(model) as Database | undefined) : undefined
   }
 
   set dataStore(store: Database | undefined) {
@@ -430,11 +434,15 @@ export class Document extends DataRow {
   }
 
   getDataModel(): string | undefined {
-    return stores.getDataModel(this)
+    let schema: DocumentSchema | undefined = this.schema
+    while (schema && !schema.datamodel) schema = schema.baseMD
+    return schema?.datamodel
   }
 
+  /** Whether the database holds the document's data model. */
   goodDataStore(store: Database | undefined): boolean {
-    return stores.goodDataStore(this, store)
+    const model = this.getDataModel()
+    return !store || !model || store.schema.name === model
   }
 
   // --- Loading ---

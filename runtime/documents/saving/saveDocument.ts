@@ -4,7 +4,7 @@
 import { textForOthers, toError } from '../../application/exceptions'
 import { childDocuments, withDescendants } from '../tree/childCollections'
 import { saveOnCloud } from './cloudSaves'
-import { lendStore } from '../dataStores'
+import { lendStore } from '../lentStores'
 import type { Document } from '../document'
 import { documentPlugin } from '../documentPlugin'
 import type { DocumentSaveOptions } from './documentSaving'
