@@ -26,7 +26,7 @@ import { copyResources } from './resourceFiles'
 import { RestRequests } from './restRequests'
 import { ServerSessions } from './serverSessions'
 import type { HostSettings } from './settings'
-import { guardSocket, openSockets } from './sockets'
+import { openSockets } from './sockets'
 import { firstMessages, sendConfiguration, startParameters } from './startValues'
 import { TemporaryFiles } from './temporaryFiles'
 import { Uploads } from './uploads'
@@ -125,7 +125,6 @@ export async function startHost(
   })
 
   io.on('connection', (socket: Socket) => {
-    guardSocket(socket)
     const remoteAddress = remoteAddressOf(socket.request, settings.trustProxy)
     phones.accept(socket, remoteAddress)
     renderers.accept(socket, browserOf(socket.request), remoteAddress, cookiesOf(socket.request))

@@ -1,31 +1,39 @@
 import { once } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { Server } from 'socket.io'
 import type { Socket } from 'socket.io'
 import { io as connect } from 'socket.io-client'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { guardSocket, textParser } from './sockets'
+import { Outflow } from './outflow'
+import { openSockets } from './sockets'
 
 const PIECE = 'x'.repeat(100_000)
 
-async function openPair(): Promise<{ served: Socket; client: ReturnType<typeof connect> }> {
+interface Pair {
+  served: Socket
+  client: ReturnType<typeof connect>
+}
+
+/** `outflow`: limits that are small enough for a test. */
+async function openServer(outflow?: Outflow): Promise<() => Promise<Pair>> {
   const http = createServer()
-  const server = new Server(http, { transports: ['websocket'], parser: textParser })
+  const server = openSockets(http, () => true)
+  server.engine.on('connection', (connection) => outflow?.guard(connection))
   await new Promise<void>((done) => http.listen(0, '127.0.0.1', done))
-  const arrived = once(server, 'connection')
+  onTestFinished(() => server.close())
   const { port } = http.address() as AddressInfo
-  const client = connect(`http://127.0.0.1:${port}`, { transports: ['websocket'], reconnection: false })
-  onTestFinished(async () => {
-    client.disconnect()
-    await server.close()
-  })
-  return { served: (await arrived)[0] as Socket, client }
+  return async () => {
+    const arrived = once(server, 'connection')
+    const options = { transports: ['websocket'], reconnection: false, forceNew: true }
+    const client = connect(`http://127.0.0.1:${port}`, options)
+    onTestFinished(() => void client.disconnect())
+    return { served: (await arrived)[0] as Socket, client }
+  }
 }
 
 test('who reads gets any amount, who does not is cut', async () => {
-  const { served, client } = await openPair()
-  guardSocket(served, 5 * PIECE.length)
+  vi.spyOn(console, 'log').mockImplementation(() => undefined)
+  const { served, client } = await (await openServer(new Outflow(5 * PIECE.length)))()
   let received = 0
   client.on('piece', () => received++)
   for (let i = 1; i <= 100; i++) {
@@ -38,10 +46,22 @@ test('who reads gets any amount, who does not is cut', async () => {
   await ended
 })
 
+test('when too much is waiting for all together, whoever has most is cut', async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => undefined)
+  const open = await openServer(new Outflow(Infinity, 10 * PIECE.length))
+  const pairs = [await open(), await open(), await open()]
+  const received = pairs.map(() => 0)
+  for (const [i, { client }] of pairs.entries()) client.on('piece', () => received[i]!++)
+  const amounts = [3, 6, 2]
+  for (const [i, { served }] of pairs.entries())
+    for (let piece = 0; piece < amounts[i]!; piece++) served.emit('piece', PIECE)
+  await expect.poll(() => pairs.map(({ client }) => client.connected)).toEqual([true, false, true])
+  await expect.poll(() => [received[0], received[2]]).toEqual([3, 2])
+})
+
 test('a message with attachments ends the connection', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => undefined)
-  const { served, client } = await openPair()
-  guardSocket(served)
+  const { served, client } = await (await openServer())()
   const ended = new Promise((resolve) => served.once('disconnect', resolve))
   client.emit('x', new Uint8Array(5))
   await ended

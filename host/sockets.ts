@@ -1,17 +1,15 @@
-// Rules for every socket, whoever is at its other end: only texts come in, and what a peer doesn't take can't fill this
-// process's memory.
+// Rules for every socket, whoever is at its other end: only texts come in, and nobody can keep this process busy or fill
+// its memory.
 
 import type { Server as HttpServer } from 'node:http'
 import { Server } from 'socket.io'
-import type { Socket } from 'socket.io'
 import { Decoder, Encoder, protocol } from 'socket.io-parser'
 import { Intake } from './intake'
 import { log } from './log'
+import { Outflow } from './outflow'
 
 /** Files come by uploads, and a long message would keep all processes that it passes busy. */
 const MOST_MESSAGE_BYTES = 1024 * 1024
-/** So many characters may wait for a slow connection. Several of the largest answers fit. */
-const MOST_WAITING = 32 * 1024 * 1024
 
 /** Refuses attachments: a message can name one in many places, and each would be written out for the application. */
 class TextDecoder extends Decoder {
@@ -34,21 +32,14 @@ export function openSockets(http: HttpServer, isOpen: () => boolean): Server {
     parser: textParser,
     serveClient: false,
   })
-  const intake = new Intake()
-  io.engine.on('connection', (connection) => intake.guard(connection))
-  return io
-}
-
-/** Cuts off a peer that asks and doesn't read. */
-export function guardSocket(socket: Socket, limit = MOST_WAITING): void {
-  const { conn } = socket
-  // A message that can't be read ends the connection.
-  socket.on('error', (error) => log('WARN', `A socket sent nonsense: ${error.message}`))
-  let waiting = 0
-  conn.on('packetCreate', ({ data }: { data?: string }) => {
-    waiting += data?.length ?? 0
-    // A normal close would wait until the peer has taken everything.
-    if (waiting > limit) conn.close(true)
+  const [intake, outflow] = [new Intake(), new Outflow()]
+  io.engine.on('connection', (connection) => {
+    intake.guard(connection)
+    outflow.guard(connection)
   })
-  conn.on('drain', () => (waiting = 0))
+  // A message that can't be read ends the connection.
+  io.on('connection', (socket) =>
+    socket.on('error', (error) => log('WARN', `A socket sent nonsense: ${error.message}`)),
+  )
+  return io
 }
