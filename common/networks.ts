@@ -2,7 +2,7 @@
 // addresses than anyone could count.
 
 const IPV4 = /^(?:::ffff:)?(\d+\.\d+\.\d+\.\d+)(?::\d+)?$/i
-/** Of the eight groups of an IPv6 address, the first ones name the line of a house. */
+/** Of the eight groups of an IPv6 address, the first ones name the connection of a house. */
 const GROUPS_OF_LINE = 4
 
 /** Balancers may write the port behind the address. */

@@ -1,5 +1,5 @@
 // `npx tsx test/supper/run.ts [seed] [orders] [storm]`: people order supper through the page, and all sums are compared to
-// the cent. In a storm their lines break, processes of the cloud die, and they themselves reload, go back and tap twice.
+// the cent. In a storm their connections break, processes of the cloud die, and they themselves reload, go back and tap twice.
 
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
