@@ -175,8 +175,12 @@ export function dataClass<const T extends TableDefinition, const A extends Addit
   return DataClassOfTable as unknown as Listed<T, A>
 }
 
-function relationsOf({ fields, fks = [] }: TableDefinition): RelationDefinition[] {
-  const nameOf = (id: string): string => fields.find((field) => field.id === id)!.name
+function relationsOf({ name: table, fields, fks = [] }: TableDefinition): RelationDefinition[] {
+  const nameOf = (id: string): string => {
+    const field = fields.find((field) => field.id === id)
+    if (!field) throw new Error(`${table} has no column with the id "${id}"`)
+    return field.name
+  }
   return fks.map(({ name, t, refs }) => ({
     name,
     class: classNameOf(t),

@@ -20,6 +20,8 @@ interface PartChanges<T> {
 }
 
 export function schemaChanges(before: Tables, after: Tables, ddl: Ddl): string[] {
+  mustDiffer('The tables', after)
+  for (const { name, fields } of after) mustDiffer(`In ${name} the columns`, fields)
   const tables = compare(before, after)
   const rebuilt = new Set(
     tables.kept.filter(([old, table]) => ddl.mustRebuild(old, table)).map(([old]) => old),
@@ -49,6 +51,16 @@ export function schemaChanges(before: Tables, after: Tables, ddl: Ddl): string[]
     ...indexes.created.map(({ table, part }) => ddl.createIndex(table, part)),
     ...keys.created.flatMap(({ table, part }) => ddl.createKey(table, part)),
   ]
+}
+
+/** A copied line often keeps its id. The rows of the one would go to the other. */
+function mustDiffer(kind: string, objects: readonly Identified[]): void {
+  const names = new Map<string, string>()
+  for (const { id, name } of objects) {
+    const other = names.get(id)
+    if (other !== undefined) throw new Error(`${kind} ${other} and ${name} have the same id`)
+    names.set(id, name)
+  }
 }
 
 /** Parts that are no longer the same are dropped and created again. */

@@ -144,6 +144,17 @@ describe.each(Object.entries(stores))('%s', (kind, openStore) => {
     expect(await store.open(changed).updateSchema()).toBe(false)
   })
 
+  test('a copied table or column that has kept its id takes no rows from the other', async () => {
+    const database = await fill()
+    const copied = store.open(model({ ...shop, name: 'Copy' }, shop, product))
+    await expect(copied.updateSchema()).rejects.toThrow('The tables Copy and Shop have the same id')
+    const fields = [...shop.fields, column('Rank', 'i', { name: 'Place' })]
+    await expect(store.open(model({ ...shop, fields }, product)).updateSchema()).rejects.toThrow(
+      'In Shop the columns Rank and Place have the same id',
+    )
+    expect(await rowsOf(database, shop)).toHaveLength(2)
+  })
+
   test('identifiers can be asked for, also of rows that have none', async () => {
     await fill()
     const wanted: TableDefinition = {
