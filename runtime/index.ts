@@ -60,7 +60,7 @@ export type {
 export * from './database/source'
 
 // --- The channel between phone and cloud ---
-export { InterruptedError } from './channel/syncCmd'
+export { InterruptedError } from './channel/phone/askedCommands'
 export { deserializeObject, serializeObject } from './channel/taggedValues'
 export { autoConnectTypes } from './channel/types'
 export type { SyncMessage } from './channel/types'

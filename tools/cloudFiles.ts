@@ -24,11 +24,15 @@ export const cloudFiles: Plugin = {
   },
 }
 
+/** Files named `*.cloud.ts`, the runtime's door for them, and the cloud's end of the channel. */
+const FOR_THE_CLOUD = /[./\\]cloud(\.ts)?$|[/\\]channel[/\\]cloud[/\\]/
+
 export const noCloudFiles: Plugin = {
   name: 'no cloud files',
   setup(bundle) {
-    bundle.onResolve({ filter: /(\.|\/runtime\/)cloud(\.ts)?$/ }, ({ path }) => ({
-      errors: [{ text: `Phones would load "${path}", which is for the cloud alone` }],
-    }))
+    bundle.onResolve({ filter: /cloud/ }, ({ path, resolveDir }) => {
+      if (!FOR_THE_CLOUD.test(join(resolveDir, path))) return undefined
+      return { errors: [{ text: `Phones would load "${path}", which is for the cloud alone` }] }
+    })
   },
 }

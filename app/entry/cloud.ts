@@ -15,6 +15,7 @@ import { NodeDriver } from '../../runtime/fs/node/nodeDriver'
 import { handleMessage } from '../../runtime/entry/hostLink'
 import type { HostedPlatform } from '../../runtime/entry/hostLink'
 import { systemClock } from '../../runtime/channel/clock'
+import { cloudSide } from '../../runtime/channel/cloud/cloudSide'
 import { innerSocket } from '../../runtime/channel/phone/innerSocket'
 import { Sync } from '../../runtime/channel/sync'
 import { TraceFiles } from '../../runtime/trace/traceFiles'
@@ -47,7 +48,7 @@ application.createSync = (session) => {
   const openSocket = innerSocket(session, (envelope) =>
     handleMessage(application, { type: 'sync', ...envelope }, platform),
   )
-  const channel = new Sync(session, { openSocket, clock: systemClock })
+  const channel = new Sync(session, { openSocket, clock: systemClock, cloudSide })
   channel.dataStore = 'DBVyk'
   return channel
 }

@@ -27,13 +27,12 @@ export class PerformanceLog {
 
   constructor(private readonly sync: Sync) {}
 
-  connectAttempt(): void {
+  connectAttempt(number = 0, delay = 0): void {
     if (!this.enabled) return
-    const { autoReconnectAttempts, autoReconnectTimeout, ports } = this.sync
     // All attempts of one series of reconnections belong to one record.
-    if (autoReconnectAttempts <= 1) this.log = { connectTS: ports.clock.now() }
-    this.log.connectAttempts = autoReconnectAttempts
-    this.log.connectAttemptDelay = autoReconnectTimeout ?? 0
+    if (number <= 1) this.log = { connectTS: this.sync.ports.clock.now() }
+    this.log.connectAttempts = number
+    this.log.connectAttemptDelay = delay
   }
 
   connected({ cancel, cancelReason, error }: ConnectOutcome): void {

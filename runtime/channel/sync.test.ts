@@ -107,7 +107,7 @@ test.each([
     },
   })
   await vi.waitFor(
-    () => expect([traffic, sync.connectTimer !== undefined]).toEqual([['> connect'], true]),
+    () => expect([traffic, sync.connection.connectTimer !== undefined]).toEqual([['> connect'], true]),
     PATIENCE,
   )
   answer = () => Promise.resolve()
@@ -124,30 +124,30 @@ test.each([
   const { sync, phone, traffic, cloud } = connectAlways()
   phone.device.networkState = 'wifi'
   await sync.connect()
-  const { socket } = sync
+  const { socket } = sync.connection
   const { host } = cloud
   if (isDead) cloud.host = { send: () => undefined, exit: () => undefined }
   phone.device.networkState = 'cell_4g'
-  sync.networkWatcher([{ type: 'update', name: 'networkState', object: phone.device }])
+  sync.connection.networkWatcher([{ type: 'update', name: 'networkState', object: phone.device }])
   if (!isDead) await vi.waitFor(() => expect(traffic).toContain('< pong'), PATIENCE)
   await vi.advanceTimersByTimeAsync(4000)
   cloud.host = host
   await vi.advanceTimersByTimeAsync(1000)
-  expect(sync.socket !== socket).toBe(isDead)
+  expect(sync.connection.socket !== socket).toBe(isDead)
 })
 
 test('after a command without an answer the phone looks for a better socket', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const { sync, cloud } = connectAlways()
   await sync.connect()
-  const { socket } = sync
+  const { socket } = sync.connection
   cloud.host = { send: () => undefined, exit: () => undefined }
   const answer = expect(sync.cmd.sendCommand({ id: 'order' })).rejects.toThrow('timeout')
   await vi.advanceTimersByTimeAsync(sync.cmd.commandTimeout)
   await answer
-  expect(sync.socket).toBe(socket)
+  expect(sync.connection.socket).toBe(socket)
   await vi.advanceTimersByTimeAsync(5000)
-  expect(sync.socket).not.toBe(socket)
+  expect(sync.connection.socket).not.toBe(socket)
 })
 
 test('a refusal of the cloud reaches the phone and switches the channel off', async () => {

@@ -1,40 +1,24 @@
 // A session's channel to its counterpart. On the phone it is a socket to the cloud. On the cloud it belongs to the
 // session that serves the phone. Plugins send their messages over it: commands with answers, operations on documents,
-// and log lines.
+// and log lines. Here is what both ends share; `end` does what they do differently.
 
 import type { BroadcastContent, SyncEnvelope } from '../../common/hostProtocol'
 import { generateUID24 } from '../../common/ids'
-import { isRecord } from '../../common/values'
 import type { Database } from '../database/database'
 import type { Session } from '../session/session'
 import { inBackground as startRoutine } from '../application/inBackground'
 import { TurnQueue } from '../database/turnQueue'
-import type { ObserverCallback } from '../view/observer'
 import { systemClock } from './clock'
-import type { Clock, Timer } from './clock'
-import { cloudConnect, cloudDisconnect, broadcast, receiveBroadcast, takeTopics } from './cloud/cloudSide'
-import {
-  acknowledged,
-  messageArrived,
-  replayEnded,
-  sendMessage,
-  sendMessageToProxy,
-} from './messages/messages'
+import type { Clock } from './clock'
+import type { ChannelEnd, CloudSide } from './end'
+import { broadcast, receiveBroadcast } from './messages/broadcast'
+import { sendMessage } from './messages/messages'
 import { PerformanceLog } from './performanceLog'
-import {
-  armIdleTimer,
-  checkConnection,
-  connect,
-  connected,
-  disconnect,
-  verifyConnection,
-  onPause,
-  onResume,
-  setEnabled,
-} from './phone/phoneSide'
+import { PhoneConnection } from './phone/phoneConnection'
+import { PhoneEnd } from './phone/phoneEnd'
 import { openPhoneSocket } from './phone/phoneSocket'
-import type { OpenSocket, PhoneSocket } from './phone/phoneSocket'
-import { requestStoredMessages, sendStoredMessages, syncRequested } from './messages/replay'
+import type { OpenSocket } from './phone/phoneSocket'
+import { requestStoredMessages, sendStoredMessages } from './messages/replay'
 import type { MessagesLoading } from './messages/messageStore'
 import { openDataStore, storedMessageCount } from './messages/storedMessages'
 import type { DataStoreChoice } from './messages/storedMessages'
@@ -57,11 +41,13 @@ declare module '../session/neighbours' {
 }
 
 export interface SyncPorts {
-  openSocket: OpenSocket
-  clock: Clock
+  readonly openSocket: OpenSocket
+  readonly clock: Clock
+  /** Only the cloud serves phones. */
+  readonly cloudSide?: CloudSide
 }
 
-const PLATFORM: SyncPorts = { openSocket: openPhoneSocket, clock: systemClock }
+const PHONE: SyncPorts = { openSocket: openPhoneSocket, clock: systemClock }
 
 export class Sync {
   id = generateUID24()
@@ -94,55 +80,26 @@ export class Sync {
 
   /** For each plugin, the last message that was sent. "" stands for the channel's own messages. */
   readonly lastMessageSent = new Map<string, number>()
-  readonly messagesToAck = new Map<string, SyncMessage>()
-  /** Messages that the phone has received during a replay. The replay leaves them out. */
-  readonly messagesStoredWhenPaused = new Set<string>()
   readonly sendingStoredMessages = new Set<string>()
-  /** For each plugin, the last message that has reached the phone before the running replay has come to it. */
-  readonly sentAhead = new Map<string, number>()
   /** Lets stored messages be handled one after the other, in the order in which they were sent. */
   readonly arrivals = new TurnQueue()
   /** Plugins with a message that couldn't be handled. The phone's position stays before that message. */
   readonly failedMessages = new Set<string>()
-  /** For each plugin, the timer that will announce the phone's position, and the latest time for it. */
-  readonly synchronizedTimers = new Map<string, { timer: Timer; latest: number }>()
-  /** The uids of the last messages that were handled. A replay may bring them again. */
-  readonly takenMessages = new Set<string>()
   /** While this list exists, the channel's own messages wait in it. */
   pendingMessages: SyncMessage[] | undefined
 
-  // --- The phone's connection ---
-  socket: PhoneSocket | null = null
-  /** The id of the cloud's session. */
+  /** The id of the cloud's session, while a phone is connected to it. */
   sessid: string | undefined
   /** Messages that wait for the end of an attempt to connect. */
   heldBack: { id: string; params: unknown }[] = []
-  /** Whether this attempt has told the cloud who the phone is. Its commands needn't wait for the answer. */
-  isIntroduced = false
-  connectCallers: ((connected: boolean) => void)[] = []
   disconnectCallers: (() => void)[] = []
-  connectTimer: Timer | undefined
-  idleTimer: Timer | undefined
-  /** Runs while the phone waits for a sign of life from the cloud. */
-  pingTimer: Timer | undefined
-  reconnectTimer: Timer | undefined
   /** Delay before the next automatic attempt; the app may set the first one. */
   autoReconnectTimeout: number | undefined
-  autoReconnectAttempts = 0
-  /**
-   * The timer that closes the channel while the app is in the background. It is kept afterwards, as a sign that it has
-   * done so.
-   */
-  backgroundTimer: Timer | undefined
-
-  // --- The cloud's end ---
-  isServer = false
-  /** The channel belongs to a session that a development preview shows as well. */
-  febe = false
   /** The cloud refuses service to this phone. */
   serviceDisabled = false
-  /** What the phone has sent before the cloud knew who it is. */
-  earlyEnvelopes: SyncEnvelope[] = []
+  /** The phone's connection to the cloud. On the cloud, only sessions that are shown in a browser use theirs. */
+  readonly connection = new PhoneConnection(this)
+  end: ChannelEnd = new PhoneEnd(this)
 
   readonly cmd: SyncCmd
   readonly cmdDO: SyncCmd
@@ -164,13 +121,9 @@ export class Sync {
   /** The hook may change `match`. */
   onMessageFiltering?(message: SyncMessage, options: { match: boolean }): unknown
 
-  readonly networkWatcher: ObserverCallback = (changes) => {
-    if (changes.some(({ name }) => name === 'networkState')) verifyConnection(this)
-  }
-
   constructor(
     readonly app: Session,
-    readonly ports: SyncPorts = PLATFORM,
+    readonly ports: SyncPorts = PHONE,
   ) {
     this.cmd = this.addPlugin(new SyncCmd(this, 'cmd'))
     this.cmdDO = this.addPlugin(new SyncCmd(this, 'cmdDO'))
@@ -199,7 +152,7 @@ export class Sync {
   set enabled(enabled: boolean) {
     if (enabled === this.switchedOn) return
     this.switchedOn = enabled
-    setEnabled(this, enabled)
+    this.connection.setEnabled(enabled)
   }
 
   /** The database for the channel's own messages. It can be set as a class, its name, or an instance. */
@@ -216,12 +169,24 @@ export class Sync {
     return typeof this.chosenDataStore === 'object' ? this.chosenDataStore.schema.name : this.chosenDataStore
   }
 
+  /** Whether this is the phone's end of the channel. Sessions of the cloud that nobody is connected to are at no end. */
   isClientProxy(): boolean {
     return this.serverUrl !== '' && !this.isServer
   }
 
   isServerProxy(): boolean {
     return this.isServer
+  }
+
+  /** Whether this is the cloud's end of the channel. */
+  get isServer(): boolean {
+    return this.end.isServer
+  }
+
+  get cloudSide(): CloudSide {
+    const { cloudSide } = this.ports
+    if (!cloudSide) throw new Error('Only the cloud serves phones')
+    return cloudSide
   }
 
   isConnected(): boolean {
@@ -236,11 +201,11 @@ export class Sync {
 
   /** Whether the channel is connected. False when it can't connect, or when the attempt fails. */
   connect(): Promise<boolean> {
-    return connect(this)
+    return this.connection.connect()
   }
 
   disconnect(): Promise<void> {
-    return disconnect(this)
+    return this.end.disconnect()
   }
 
   /** Waits until a connection that is being closed has ended. */
@@ -250,7 +215,7 @@ export class Sync {
   }
 
   checkConnection(): void {
-    checkConnection(this)
+    this.connection.check()
   }
 
   /** Sends the message to everybody whom it concerns. Stores it first, if it is to be kept. */
@@ -259,7 +224,7 @@ export class Sync {
   }
 
   sendMessageToProxy(message: SyncMessage): void {
-    sendMessageToProxy(this, message)
+    this.end.sendMessage(message, false)
   }
 
   /** Tells the cloud that `topics` have changed. */
@@ -290,23 +255,13 @@ export class Sync {
 
   /** False when the message waits for the connection, or is dropped because there is none. */
   sendToProxy(id: string, params?: unknown): boolean {
-    const goesAhead = HANDSHAKE.has(id) || (this.isIntroduced && isCommand(params))
-    if (this.connectionStatus === 'connecting' && !goesAhead) {
-      this.heldBack.push({ id, params })
-      return false
-    }
-    if (this.isClientProxy()) {
-      if (!this.socket || !this.isConnected()) return false
-      this.socket.send({ sid: { sidsrv: this.sessid, appname: this.appName }, cnt: { id, params } })
-      armIdleTimer(this)
-    } else if (this.isServer) {
-      const { application, id: sidsrv } = this.app
-      const envelope = { sid: { sidsrv }, cnt: { id, params } }
-      const inner = application.innerChannels.get(sidsrv)
-      if (inner) inner(envelope)
-      else application.sendToHost({ type: 'sync', ...envelope })
-    }
-    return true
+    return this.end.send(id, params)
+  }
+
+  /** Keeps the message until the connection is complete. */
+  holdBack(id: string, params: unknown): false {
+    this.heldBack.push({ id, params })
+    return false
   }
 
   sendHeldBack(): void {
@@ -315,15 +270,18 @@ export class Sync {
 
   /** Handles every message of the other end. Resolves when everything that it asks for is done. */
   async onProxyMessage(envelope: SyncEnvelope): Promise<void> {
-    armIdleTimer(this)
-    const { id, params } = envelope.cnt
-    if (this.isServer && this.connectionStatus === 'connecting' && !HANDSHAKE.has(id)) {
-      if (this.earlyEnvelopes.push(envelope) > MOST_EARLY) this.sendToProxy('disconnect')
-      return
-    }
-    // Each side accepts only what the other one may say.
-    const handlers = this.isClientProxy() ? PHONE_HANDLERS : CLOUD_HANDLERS
-    if (Object.hasOwn(handlers, id)) await handlers[id]!(this, params, envelope)
+    const isAtNoEnd = !this.isServer && !this.isClientProxy()
+    if (isAtNoEnd && envelope.cnt.id === messageTypes.connect) this.end = this.cloudSide.serve(this)
+    await this.end.receive(envelope)
+  }
+
+  /** The connection has ended. The next one knows nothing of it. */
+  forgetConnection(): void {
+    this.sessid = undefined
+    this.heldBack = []
+    this.sendingStoredMessages.clear()
+    this.lastMessageSent.clear()
+    this.failedMessages.clear()
   }
 
   /**
@@ -341,16 +299,16 @@ export class Sync {
   }
 
   onPause(): void {
-    onPause(this)
+    this.connection.onPause()
   }
 
   onResume(): void {
-    onResume(this)
+    this.connection.onResume()
   }
 
   async handleAppTerminate(): Promise<void> {
     this.enabled = false
-    for (const { timer } of this.synchronizedTimers.values()) this.ports.clock.stop(timer)
+    this.end.release?.()
     for (const plugin of this.plugins) await plugin.handleAppTerminate()
     if (typeof this.chosenDataStore === 'object') await this.chosenDataStore.closeConnection()
   }
@@ -370,41 +328,4 @@ export class Sync {
   warn(text: string): void {
     this.app.dttobj.addWarning('', text)
   }
-}
-
-/** Before the connection is complete, only these messages are sent, and the phone's commands. */
-const HANDSHAKE: ReadonlySet<string> = new Set(['connect', 'connected', 'disconnect'])
-/** No phone begins with so many commands. */
-const MOST_EARLY = 100
-
-function isCommand(params: unknown): boolean {
-  return isRecord(params) && params.type === 'cmd'
-}
-
-type Handler = (sync: Sync, params: unknown, envelope: SyncEnvelope) => unknown
-
-const SHARED_HANDLERS = {
-  [messageTypes.msg]: (sync, params, { sid }) =>
-    messageArrived(sync, params as SyncMessage, sid.febe ?? false),
-  [messageTypes.perfLog]: (sync, params) => sync.perfLog.receive(params),
-} satisfies Record<string, Handler>
-
-const PHONE_HANDLERS: Record<string, Handler> = {
-  ...SHARED_HANDLERS,
-  [messageTypes.connected]: (sync, params) => connected(sync, params as ConnectOutcome),
-  [messageTypes.ack]: (sync, params) => acknowledged(sync, String(params)),
-  [messageTypes.syncEnd]: (sync, params) => {
-    const { class: handler, lastId } = params as { class?: string; lastId: number }
-    return replayEnded(sync, handler ?? '', lastId)
-  },
-}
-
-const CLOUD_HANDLERS: Record<string, Handler> = {
-  ...SHARED_HANDLERS,
-  [messageTypes.connect]: (sync, params, envelope) =>
-    cloudConnect(sync, isRecord(params) ? params : {}, envelope),
-  [messageTypes.disconnect]: (sync) => cloudDisconnect(sync),
-  [messageTypes.ping]: (sync) => sync.sendToProxy(messageTypes.pong),
-  [messageTypes.topicsChg]: (sync, params) => isRecord(params) && takeTopics(sync, params.topics),
-  [messageTypes.sync]: (sync, params) => syncRequested(sync, params),
 }

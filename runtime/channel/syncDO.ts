@@ -1,5 +1,5 @@
-// The plugin for documents. It sends the phone's loads, saves and calls to its session on the cloud, and does them
-// there.
+// The plugin for documents. It sends the phone's loads, saves and calls to its session on the cloud, which does them
+// (`cloud/documentCommands.ts`).
 
 import { plainText } from '../../common/texts'
 import type { Collection, CollectionLoadOptions, CollectionSaveOptions } from '../documents/collection'
@@ -14,17 +14,12 @@ import type { DocumentSaveOptions } from '../documents/saving/documentSaving'
 import { compareData } from './copies/dataComparison'
 import type { ComparisonOptions } from './copies/dataComparison'
 import { getDataStoreHash } from './copies/dataStoreHash'
-import { keysOfParent, mustAllowSave } from './cloud/documentAccess'
-import { acceptedJson } from './cloud/documentFilter'
-import { DocumentNotices } from './cloud/documentNotices'
-import { handleRemoteCall, remoteCall } from './cloud/remoteCall'
-import { handleRemoteLoad, remoteLoad } from './cloud/remoteLoad'
-import { remoteSave, remoteSaveCollection } from './cloud/remoteSave'
-import { handleRemoteSave, handleRemoteSaveCollection, handleSaveOutcome } from './cloud/sentSaves'
-import { hasMoreRecords } from './records'
+import { DocumentNotices } from './documentNotices'
+import { remoteCall } from './phone/remoteCall'
+import { remoteLoad } from './phone/remoteLoad'
+import { remoteSave, remoteSaveCollection } from './phone/remoteSave'
 import type { Sync } from './sync'
-import { MassesError } from './syncCmd'
-import type { Command, CommandHandler, CommandResult, SyncCmd } from './syncCmd'
+import type { Command, SyncCmd } from './syncCmd'
 import { SyncPlugin } from './syncPlugin'
 import type { ConnectOutcome, ConnectRequest, SyncMessage } from './types'
 
@@ -43,19 +38,6 @@ export interface RemoteFailure {
 }
 
 const LONGEST_HASH = 64
-/** So many records may one command contain. Making documents of them takes far longer than reading them. */
-const MOST_RECORDS = 2000
-
-const COMMANDS: Record<
-  string,
-  (plugin: SyncDO, command: Command, most: number) => ReturnType<CommandHandler>
-> = {
-  remoteLoad: handleRemoteLoad,
-  remoteSave: handleRemoteSave,
-  remoteSaveCollection: handleRemoteSaveCollection,
-  saveOutcome: handleSaveOutcome,
-  remoteCall: handleRemoteCall,
-}
 
 export class SyncDO extends SyncPlugin implements DocumentPlugin {
   /** Whether sessions hear of each saved document, so that they can update their copies. */
@@ -76,7 +58,6 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
     readonly cmd: SyncCmd,
   ) {
     super(sync, 'DO')
-    cmd.onCommand = (command, most) => this.onCommand(command, most)
   }
 
   get commandTimeout(): number {
@@ -141,11 +122,11 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
   }
 
   cutJson(json: unknown, content: DocumentClass): unknown {
-    return acceptedJson(this.sync.app, json, content)
+    return this.sync.cloudSide.acceptedJson(this.sync.app, json, content)
   }
 
   mustAllowSave(document: Document): Promise<void> {
-    return mustAllowSave(this.sync.app, document, keysOfParent(document))
+    return this.sync.cloudSide.mustAllowSave(this.sync.app, document)
   }
 
   notifyDocUpdate(document: Document, options: DocUpdateOptions = {}): void {
@@ -174,17 +155,6 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
     if (options.skip) return options.result ?? target
     if (options.cancel) throw options.error ?? new Error('Remote call canceled server side')
     return undefined
-  }
-
-  private async onCommand(command: Command, most: number): Promise<CommandResult | void> {
-    if (!Object.hasOwn(COMMANDS, command.id)) throw new Error(`Command ${command.id} not supported`)
-    // Filters are checked where they are read.
-    const documents = { ...command, filters: undefined }
-    if (hasMoreRecords(documents, MOST_RECORDS)) throw new Error('Too many documents')
-    if (hasMoreRecords(documents, most)) throw new MassesError()
-    const { app } = this.sync
-    await app.application.confirmIdentity?.(app)
-    return COMMANDS[command.id]!(this, command, most)
   }
 
   private async compareHash(outcome: ConnectOutcome): Promise<void> {

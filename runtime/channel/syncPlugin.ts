@@ -34,8 +34,6 @@ export class SyncPlugin {
   onMessageFiltering?(message: SyncMessage, options: { match: boolean }): unknown
   /** Called before stored messages are read by their topics. The hook may replace `query`. */
   onMessagesLoading?(options: MessagesLoading): unknown
-  /** Resolves when all that the phone has asked for is done. The plugin takes nothing new from then on. */
-  commandsEnded?(): Promise<void>
 
   constructor(
     readonly sync: Sync,

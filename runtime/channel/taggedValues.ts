@@ -8,7 +8,6 @@ import { Document } from '../documents/document'
 import type { JsonOptions } from '../documents/json/documentJson'
 import type { File } from '../fs/file'
 import type { Session } from '../session/session'
-import { withoutSecrets } from './cloud/documentFilter'
 import { deserializeError, serializeError } from './errors'
 
 export type SerializeOptions = JsonOptions
@@ -30,8 +29,7 @@ export function serializeObject(
   if (value === undefined) return undefined
   if (value instanceof Collection || value instanceof Document) {
     const json: unknown = value.intoJSON({ ...DOCUMENT_FORM, ...options })
-    const data = value.app.servesPhone ? withoutSecrets(value.app, json) : json
-    return { type: value instanceof Document ? 'doc' : 'coll', data }
+    return { type: value instanceof Document ? 'doc' : 'coll', data: forOtherEnd(value.app, json) }
   }
   if (value instanceof DataMap) {
     return { type: 'dm', data: value.intoJSON({ skipMetaInfo: false, rowAsArray: true, asString: false }) }
@@ -42,11 +40,15 @@ export function serializeObject(
   return { data: plain(value) }
 }
 
+/** A phone gets no secrets. */
+function forOtherEnd(session: Session, json: unknown): unknown {
+  return session.servesPhone ? session.sync!.cloudSide.withoutSecrets(session, json) : json
+}
+
 /** Without this, a document inside a plain record would write itself, with its secrets. */
 function plain(value: unknown): unknown {
   if (value instanceof Collection || value instanceof Document) {
-    const json: unknown = value.intoJSON()
-    return value.app.servesPhone ? withoutSecrets(value.app, json) : json
+    return forOtherEnd(value.app, value.intoJSON())
   }
   if (Array.isArray(value)) return value.map(plain)
   if (!isRecord(value) || 'toJSON' in value) return value

@@ -25,6 +25,13 @@ export const messageTypes = {
   pong: 'pong',
 } as const
 
+/** Before the connection is complete, only these messages are sent, and the phone's commands. */
+export const HANDSHAKE: ReadonlySet<string> = new Set([
+  messageTypes.connect,
+  messageTypes.connected,
+  messageTypes.disconnect,
+])
+
 /** "*" for everything, a simple value, a list of topics, or a record of topic names. */
 export type Topics = unknown
 
@@ -66,6 +73,9 @@ declare module '../application/application' {
     mayHear?: (session: Session, message: SyncMessage) => boolean | Promise<boolean>
   }
 }
+
+/** The name under which the last row of a page carries its sorted columns, as exactly as the database has them. */
+export const EXACT_KEYS = '@keys'
 
 /** What a phone says of itself when it connects. */
 export interface ConnectRequest {

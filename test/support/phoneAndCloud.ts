@@ -8,6 +8,7 @@ import { Application } from '../../runtime/application/application'
 import { separateCallChains } from '../../runtime/database/postgres/callChainScope'
 import { handleMessage } from '../../runtime/entry/hostLink'
 import type { Session } from '../../runtime/session/session'
+import { cloudSide } from '../../runtime/channel/cloud/cloudSide'
 import { systemClock } from '../../runtime/channel/clock'
 import type { Clock } from '../../runtime/channel/clock'
 import type { OpenSocket } from '../../runtime/channel/phone/phoneSocket'
@@ -92,7 +93,7 @@ export function linkPhoneAndCloud({
     }
     application.parentType = 'master'
     separateCallChains(application)
-    application.createSync = (session) => new Sync(session, { openSocket, clock })
+    application.createSync = (session) => new Sync(session, { openSocket, clock, cloudSide })
     register?.(application)
   }
   phoneApplication.createSync = (session) => new Sync(session, { openSocket, clock })

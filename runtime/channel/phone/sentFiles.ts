@@ -18,14 +18,6 @@ export async function sendArgument(sync: Sync, argument: unknown): Promise<Tagge
   return Promise.all(argument.map((item) => sendArgument(sync, item)))
 }
 
-/** Removes the temporary files among the arguments of a call that has ended. */
-export async function dropFiles(args: readonly unknown[]): Promise<void> {
-  const files = args
-    .flat()
-    .filter((argument) => argument instanceof File && argument.type === internalType.temp)
-  await Promise.all((files as File[]).map((file) => file.removeIfThere()))
-}
-
 /** Sends the file and gives its path on the cloud. */
 async function sendFile(sync: Sync, file: File): Promise<string> {
   if (!(await sync.connect()) || sync.sessid === undefined) throw new Error('The file needs a connection')

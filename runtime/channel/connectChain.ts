@@ -1,8 +1,8 @@
 // Calls the hooks around each attempt to connect: first the channel's own, then those of the plugins, in their order.
 
-import { toError } from '../../application/exceptions'
-import type { Sync } from '../sync'
-import type { ConnectOutcome, ConnectRequest } from '../types'
+import { toError } from '../application/exceptions'
+import type { Sync } from './sync'
+import type { ConnectOutcome, ConnectRequest } from './types'
 
 /** The trace shows only so much, because the other end writes half of the record. */
 const LONGEST_RECORD = 5000

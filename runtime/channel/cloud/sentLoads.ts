@@ -13,16 +13,16 @@ import { getValues } from '../../documents/loading/collectionLoading'
 import { Document } from '../../documents/document'
 import { findDocumentClass } from '../../documents/documentClass'
 import type { DocumentClass } from '../../documents/documentClass'
-import { getCurrentFilters } from '../../documents/loading/documentFilters'
 import { isLikeItsRow, rowIntoJSON } from '../../documents/json/documentJson'
 import { DATA_TYPE_CLASSES } from '../../values/convert'
 import type { Session } from '../../session/session'
 import { allowedRows, ANY_ROW, findRows, holds, mustOwn } from './documentAccess'
 import type { RowCondition, RowConditions } from './documentAccess'
 import { isSearchable, visibleJson } from './documentFilter'
-import { MassesError } from '../syncCmd'
+import { MassesError } from './commandWork'
 import type { Command, CommandResult } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
+import { EXACT_KEYS } from '../types'
 
 const { none, keyset } = dataMapLists.dataPagingModes
 const { loadTypes } = documentLists
@@ -48,31 +48,7 @@ const FEW_CHILD_LISTS = 30
 const MOST_VALUES = 2000
 const MOST_CRITERIA = 50
 const MOST_DATES = 50
-const SENT_ALONE = { childLevel: 0 }
 const ANSWERED = { skipStatus: false, skipType: false, skipOriginals: false } as const
-/** The name under which the last row of a page carries its sorted columns, as exactly as the database has them. */
-const EXACT_KEYS = '@keys'
-
-/** For each collection, the last row of each page as the cloud has described it. */
-const pageEnds = new WeakMap<Collection, Map<number, RowValues>>()
-
-export async function remoteLoad(
-  plugin: SyncDO,
-  collection: Collection,
-  options: CollectionLoadOptions,
-): Promise<Collection> {
-  const answer = await plugin.sendCommand(loadCommand(collection, options))
-  if (answer instanceof Collection) {
-    notePageEnd(collection, options.page, answer.pages.get(0)?.lastKeys)
-    return answer
-  }
-  if (!isRecord(answer) || !Array.isArray(answer.coll)) throw new Error('The cloud sent no documents')
-  // The first page also brings the number of all rows.
-  options.pagingCount = Number(answer.length)
-  notePageEnd(collection, options.page, answer.lastKeys)
-  return Collection.fromJSON(collection.app, answer.coll)
-}
-
 export async function handleRemoteLoad(
   { sync }: SyncDO,
   command: Command,
@@ -101,55 +77,6 @@ export async function handleRemoteLoad(
     default:
       throw new Error(`Load type ${String(loadType)} not supported`)
   }
-}
-
-function loadCommand(
-  collection: Collection,
-  { dataStore: _store, ...options }: CollectionLoadOptions,
-): Command {
-  const { loadType = loadTypes.loadCollection, page = 0, useQBE } = options
-  const { orderBy = collection.orderBy, groupBy = collection.groupBy } = options
-  const { maxRows, dataPagingMode } = collection
-  const command: Command = {
-    id: 'remoteLoad',
-    opts: plain({ ...options, loadType, maxRows, orderBy, groupBy }),
-  }
-  if (dataPagingMode !== none) {
-    command.pageMode = dataPagingMode
-    command.preCount = collection.dataPagingPreCount
-    command.pageSize = collection.dataPageSize
-    if (dataPagingMode === keyset && page > 0) command.lastRow = lastRowBefore(collection, page)
-  }
-  if (loadType === loadTypes.loadChildCollection) {
-    const parent = collection.parent as Document
-    command.collName = (parent.constructor as DocumentClass).schema.getCollDefinition(collection.index!)!.name
-    command.doc = parent.intoJSON(SENT_ALONE)
-    return command
-  }
-  command.doc = collection.getDocTemplate(useQBE).intoJSON(SENT_ALONE)
-  if (loadType !== loadTypes.loadCollection) return command
-  command.filters = getCurrentFilters(collection)
-  command.searchOptions = collection.searchOptions
-  return command
-}
-
-/** The end of the page before. Rows inserted meanwhile have moved the places, but not this end. */
-function lastRowBefore(collection: Collection, page: number): string | undefined {
-  const last = collection.pages.get(page - 1)?.lastKeys
-  if (!last) return undefined
-  const row = new (collection.rowClass as DocumentClass)(collection.app, last)
-  const exact = pageEnds.get(collection)?.get(page - 1)
-  return JSON.stringify({ ...row.intoJSON(SENT_ALONE), [EXACT_KEYS]: exact })
-}
-
-function notePageEnd(collection: Collection, page = 0, keys: unknown): void {
-  const ends = (page > 0 && pageEnds.get(collection)) || new Map<number, RowValues>()
-  if (isRecord(keys)) ends.set(page, keys)
-  pageEnds.set(collection, ends)
-}
-
-function plain(options: object): unknown {
-  return JSON.parse(JSON.stringify(options)) as unknown
 }
 
 /** The options that a phone may set. All others are ignored. */

@@ -1,10 +1,10 @@
 // Tells sessions that a document has changed, so that they can update their copies of it.
 
-import { nextTurn } from '../../../common/turns'
-import { Document } from '../../documents/document'
-import type { DocUpdateOptions } from '../../documents/documentPlugin'
-import type { SyncDO } from '../syncDO'
-import type { SyncMessage } from '../types'
+import { nextTurn } from '../../common/turns'
+import { Document } from '../documents/document'
+import type { DocUpdateOptions } from '../documents/documentPlugin'
+import type { SyncDO } from './syncDO'
+import type { SyncMessage } from './types'
 
 export class DocumentNotices {
   /** All documents of one turn are announced together. */

@@ -6,7 +6,7 @@ import { isNull } from '../../../common/values'
 import { UnansweredSave } from '../../documents/saving/cloudSaves'
 import type { Clock, Timer } from '../clock'
 import type { Sync } from '../sync'
-import { InterruptedError } from '../syncCmd'
+import { InterruptedError } from './askedCommands'
 import type { Command } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
 

@@ -1,38 +1,20 @@
-// Methods of documents and their classes that a phone runs on the cloud.
+// Runs methods of documents and their classes for a phone.
 
 import { isRecord } from '../../../common/values'
 import { Document } from '../../documents/document'
 import { findDocumentClass } from '../../documents/documentClass'
 import type { DocumentClass } from '../../documents/documentClass'
-import type { RemoteCallOptions } from '../../documents/documentPlugin'
+import { File } from '../../fs/file'
+import { internalType } from '../../fs/location'
 import type { Session } from '../../session/session'
 import { findOperation } from '../../documents/cloudPart'
 import { isCaller, mustAllowCall, mustOwn } from './documentAccess'
 import { forMethod } from './methodDocuments'
-import { dropFiles, sendArgument } from '../phone/sentFiles'
 import type { Command, CommandResult } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
 import { deserializeObject } from '../taggedValues'
 
 type Callable = (...args: unknown[]) => unknown
-
-export async function remoteCall(
-  plugin: SyncDO,
-  target: Document | DocumentClass,
-  method: string,
-  args: readonly unknown[],
-  { childLevel = 0, loadRemotely }: RemoteCallOptions,
-): Promise<unknown> {
-  const command: Command = {
-    id: 'remoteCall',
-    met: method,
-    args: await Promise.all(args.map((argument) => sendArgument(plugin.sync, argument))),
-  }
-  if (!(target instanceof Document)) command.class = target.schema.className
-  else if (loadRemotely) command.dna = target.getDNA()
-  else command.doc = target.intoJSON({ skipStatus: false, skipOriginals: false, childLevel })
-  return plugin.sendCommand(command)
-}
 
 export async function handleRemoteCall({ sync }: SyncDO, command: Command): Promise<CommandResult> {
   const session = sync.app
@@ -91,4 +73,12 @@ async function findTarget(
   if (!document) throw new Error('Document not found')
   await mustOwn(session, document, 'load')
   return isStored ? document : ((await forMethod(session, document)) as Document)
+}
+
+/** Removes the temporary files among the arguments of a call that has ended. */
+async function dropFiles(args: readonly unknown[]): Promise<void> {
+  const files = args
+    .flat()
+    .filter((argument) => argument instanceof File && argument.type === internalType.temp)
+  await Promise.all((files as File[]).map((file) => file.removeIfThere()))
 }

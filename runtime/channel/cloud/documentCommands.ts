@@ -1,0 +1,38 @@
+// The commands by which phones load, save and call documents.
+
+import { hasMoreRecords } from '../records'
+import type { Command, CommandHandler, CommandResult } from '../syncCmd'
+import type { SyncDO } from '../syncDO'
+import { MassesError } from './commandWork'
+import { handleRemoteCall } from './sentCalls'
+import { handleRemoteLoad } from './sentLoads'
+import { handleRemoteSave, handleRemoteSaveCollection, handleSaveOutcome } from './sentSaves'
+
+/** So many records may one command contain. Making documents of them takes far longer than reading them. */
+const MOST_RECORDS = 2000
+
+const COMMANDS: Record<
+  string,
+  (plugin: SyncDO, command: Command, most: number) => ReturnType<CommandHandler>
+> = {
+  remoteLoad: handleRemoteLoad,
+  remoteSave: handleRemoteSave,
+  remoteSaveCollection: handleRemoteSaveCollection,
+  saveOutcome: handleSaveOutcome,
+  remoteCall: handleRemoteCall,
+}
+
+export async function doDocumentCommand(
+  plugin: SyncDO,
+  command: Command,
+  most: number,
+): Promise<CommandResult | void> {
+  if (!Object.hasOwn(COMMANDS, command.id)) throw new Error(`Command ${command.id} not supported`)
+  // Filters are checked where they are read.
+  const documents = { ...command, filters: undefined }
+  if (hasMoreRecords(documents, MOST_RECORDS)) throw new Error('Too many documents')
+  if (hasMoreRecords(documents, most)) throw new MassesError()
+  const { app } = plugin.sync
+  await app.application.confirmIdentity?.(app)
+  return COMMANDS[command.id]!(plugin, command, most)
+}

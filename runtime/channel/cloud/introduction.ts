@@ -1,0 +1,59 @@
+// What a phone says of itself when it connects. All of it is only a claim.
+
+import { moment } from '../../../common/moment'
+import { isRecord } from '../../../common/values'
+import type { Timer } from '../clock'
+import type { Sync } from '../sync'
+import type { ConnectRequest } from '../types'
+
+/** Less than the phone waits for its answer. After its own limit the phone would stay away. */
+const IDENTIFY_LIMIT = 10_000
+const MOST_MESSAGES = 1000
+/** Greatest length of what is kept of a phone while it is connected, and of a single name or format in it. */
+const LONGEST_INTRODUCTION = 100_000
+const LONGEST_NAME = 100
+
+/** A record that comes from outside, so that its values can be anything. */
+export type Sent<T> = Partial<Record<keyof T, unknown>>
+
+export function isTooLong(sent: unknown): boolean {
+  return (JSON.stringify(sent)?.length ?? 0) > LONGEST_INTRODUCTION
+}
+
+export function takeSettings(sync: Sync, request: Sent<ConnectRequest>): void {
+  const { locale, device } = sync.app
+  const textOf = (name: keyof ConnectRequest): string | undefined => {
+    const value = request[name]
+    return typeof value === 'string' && value.length <= LONGEST_NAME ? value : undefined
+  }
+  sync.topics = request.topics
+  sync.senderId = textOf('senderId') ?? sync.senderId
+  sync.id = textOf('id') ?? sync.id
+  sync.maxMessages = Math.min(Math.max(Math.trunc(Number(request.maxMessages)) || 100, 1), MOST_MESSAGES)
+  sync.connectOptions = isRecord(request.connectOptions) ? request.connectOptions : {}
+  sync.info = isRecord(request.info) ? request.info : {}
+  const timeZone = textOf('timeZone') ?? ''
+  locale.timeZone = moment.tz.zone(timeZone) ? timeZone : ''
+  device.language = textOf('language')
+  locale.setLanguage(device.language)
+  // The language also sets formats, which these replace.
+  locale.dateFormat = textOf('dateFormat') || locale.dateFormat
+  locale.timeFormat = textOf('timeFormat') || locale.timeFormat
+  device.uuid = textOf('uuid')
+}
+
+/** Finds the visitor in the database. What the phone says of itself is only a claim. */
+export async function identifyVisitor(sync: Sync): Promise<void> {
+  const { app, connectOptions, ports } = sync
+  const { identify } = app.application
+  if (!identify) return
+  let timer: Timer | undefined
+  const timeUp = new Promise<never>((_resolve, reject) => {
+    timer = ports.clock.start(IDENTIFY_LIMIT, () => reject(new Error('the database does not answer')))
+  })
+  try {
+    await Promise.race([identify(app, connectOptions), timeUp])
+  } finally {
+    ports.clock.stop(timer)
+  }
+}

@@ -1,0 +1,91 @@
+// Commands that the phone has sent and that have no answer yet. Each ends: with its answer, by its time limit, or when the
+// connection is lost.
+
+import { generateUID24 } from '../../../common/ids'
+import { plainText } from '../../../common/texts'
+import { isRecord } from '../../../common/values'
+import type { Timer } from '../clock'
+import { deserializeError } from '../errors'
+import type { Command, SyncCmd } from '../syncCmd'
+import { deserializeObject } from '../taggedValues'
+import type { SyncMessage } from '../types'
+
+/** No answer has come. The command may have been done nevertheless. */
+export class InterruptedError extends Error {}
+
+interface PendingCommand {
+  command: Command
+  resolve(result: unknown): void
+  reject(error: unknown): void
+  timer: Timer | undefined
+}
+
+export class AskedCommands {
+  private readonly pending = new Map<string, PendingCommand>()
+
+  constructor(private readonly plugin: SyncCmd) {}
+
+  async send(command: Command): Promise<unknown> {
+    const { plugin } = this
+    const { sync } = plugin
+    if (!sync.enabled) throw new Error(`Unable to execute the command ${describe(command)}: sync is disabled`)
+    // A socket that is closing would bring no answer, so the command waits for the next one.
+    await sync.closed()
+    const uid = generateUID24()
+    const answer = new Promise<unknown>((resolve, reject) => {
+      const timer = plugin.commandTimeout > 0 ? this.startTimer(uid) : undefined
+      this.pending.set(uid, { command, resolve, reject, timer })
+    })
+    await sync.sendMessage({ type: 'cmd', cmd: command, class: plugin.id, uid })
+    return answer
+  }
+
+  answered({ cmdId, error, result }: SyncMessage): void {
+    const command = this.take(String(cmdId))
+    if (!command) return
+    if (isRecord(error) && error.isUnknown === true) {
+      command.reject(new InterruptedError(`Server exception: ${plainText(error.message)}`))
+      return
+    }
+    if (error !== undefined) {
+      command.reject(deserializeError(isRecord(error) ? { ...error, serverSide: true } : error))
+      return
+    }
+    try {
+      command.resolve(deserializeObject(this.plugin.sync.app, result))
+    } catch (failure) {
+      command.reject(failure)
+    }
+  }
+
+  connectionClosed(): void {
+    for (const uid of this.pending.keys()) {
+      const pending = this.take(uid)!
+      const text = 'The connection was unexpectedly interrupted during the execution of the command'
+      pending.reject(new InterruptedError(`${text} ${describe(pending.command)}`))
+    }
+  }
+
+  private startTimer(uid: string): Timer {
+    const { sync, commandTimeout } = this.plugin
+    return sync.ports.clock.start(commandTimeout, () => {
+      const pending = this.take(uid)
+      if (!pending) return
+      const text = `Execution timeout after ${commandTimeout} ms for command ${describe(pending.command)}`
+      pending.reject(new InterruptedError(text))
+      sync.connection.verify()
+    })
+  }
+
+  private take(uid: string): PendingCommand | undefined {
+    const pending = this.pending.get(uid)
+    this.pending.delete(uid)
+    this.plugin.sync.ports.clock.stop(pending?.timer)
+    return pending
+  }
+}
+
+/** Describes a command in error texts. It leaves out the arguments, which can contain passwords and whole documents. */
+function describe({ id, met, class: className }: Command): string {
+  return JSON.stringify({ id, met, class: className })
+}

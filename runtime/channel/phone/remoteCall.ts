@@ -1,0 +1,26 @@
+// Runs methods of documents and their classes on the cloud.
+
+import { Document } from '../../documents/document'
+import type { DocumentClass } from '../../documents/documentClass'
+import type { RemoteCallOptions } from '../../documents/documentPlugin'
+import type { Command } from '../syncCmd'
+import type { SyncDO } from '../syncDO'
+import { sendArgument } from './sentFiles'
+
+export async function remoteCall(
+  plugin: SyncDO,
+  target: Document | DocumentClass,
+  method: string,
+  args: readonly unknown[],
+  { childLevel = 0, loadRemotely }: RemoteCallOptions,
+): Promise<unknown> {
+  const command: Command = {
+    id: 'remoteCall',
+    met: method,
+    args: await Promise.all(args.map((argument) => sendArgument(plugin.sync, argument))),
+  }
+  if (!(target instanceof Document)) command.class = target.schema.className
+  else if (loadRemotely) command.dna = target.getDNA()
+  else command.doc = target.intoJSON({ skipStatus: false, skipOriginals: false, childLevel })
+  return plugin.sendCommand(command)
+}

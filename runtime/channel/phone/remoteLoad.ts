@@ -1,0 +1,86 @@
+// Loads documents of a phone from the cloud.
+
+import { isRecord } from '../../../common/values'
+import type { RowValues } from '../../dataMaps/dataRow'
+import { Collection } from '../../documents/collection'
+import type { CollectionLoadOptions } from '../../documents/collection'
+import type { Document } from '../../documents/document'
+import type { DocumentClass } from '../../documents/documentClass'
+import { getCurrentFilters } from '../../documents/loading/documentFilters'
+import { dataMapLists, documentLists } from '../../values/runtime'
+import type { Command } from '../syncCmd'
+import type { SyncDO } from '../syncDO'
+import { EXACT_KEYS } from '../types'
+
+const { none, keyset } = dataMapLists.dataPagingModes
+const { loadTypes } = documentLists
+const SENT_ALONE = { childLevel: 0 }
+
+/** For each collection, the last row of each page as the cloud has described it. */
+const pageEnds = new WeakMap<Collection, Map<number, RowValues>>()
+
+export async function remoteLoad(
+  plugin: SyncDO,
+  collection: Collection,
+  options: CollectionLoadOptions,
+): Promise<Collection> {
+  const answer = await plugin.sendCommand(loadCommand(collection, options))
+  if (answer instanceof Collection) {
+    notePageEnd(collection, options.page, answer.pages.get(0)?.lastKeys)
+    return answer
+  }
+  if (!isRecord(answer) || !Array.isArray(answer.coll)) throw new Error('The cloud sent no documents')
+  // The first page also brings the number of all rows.
+  options.pagingCount = Number(answer.length)
+  notePageEnd(collection, options.page, answer.lastKeys)
+  return Collection.fromJSON(collection.app, answer.coll)
+}
+
+function loadCommand(
+  collection: Collection,
+  { dataStore: _store, ...options }: CollectionLoadOptions,
+): Command {
+  const { loadType = loadTypes.loadCollection, page = 0, useQBE } = options
+  const { orderBy = collection.orderBy, groupBy = collection.groupBy } = options
+  const { maxRows, dataPagingMode } = collection
+  const command: Command = {
+    id: 'remoteLoad',
+    opts: plain({ ...options, loadType, maxRows, orderBy, groupBy }),
+  }
+  if (dataPagingMode !== none) {
+    command.pageMode = dataPagingMode
+    command.preCount = collection.dataPagingPreCount
+    command.pageSize = collection.dataPageSize
+    if (dataPagingMode === keyset && page > 0) command.lastRow = lastRowBefore(collection, page)
+  }
+  if (loadType === loadTypes.loadChildCollection) {
+    const parent = collection.parent as Document
+    command.collName = (parent.constructor as DocumentClass).schema.getCollDefinition(collection.index!)!.name
+    command.doc = parent.intoJSON(SENT_ALONE)
+    return command
+  }
+  command.doc = collection.getDocTemplate(useQBE).intoJSON(SENT_ALONE)
+  if (loadType !== loadTypes.loadCollection) return command
+  command.filters = getCurrentFilters(collection)
+  command.searchOptions = collection.searchOptions
+  return command
+}
+
+/** The end of the page before. Rows inserted meanwhile have moved the places, but not this end. */
+function lastRowBefore(collection: Collection, page: number): string | undefined {
+  const last = collection.pages.get(page - 1)?.lastKeys
+  if (!last) return undefined
+  const row = new (collection.rowClass as DocumentClass)(collection.app, last)
+  const exact = pageEnds.get(collection)?.get(page - 1)
+  return JSON.stringify({ ...row.intoJSON(SENT_ALONE), [EXACT_KEYS]: exact })
+}
+
+function notePageEnd(collection: Collection, page = 0, keys: unknown): void {
+  const ends = (page > 0 && pageEnds.get(collection)) || new Map<number, RowValues>()
+  if (isRecord(keys)) ends.set(page, keys)
+  pageEnds.set(collection, ends)
+}
+
+function plain(options: object): unknown {
+  return JSON.parse(JSON.stringify(options)) as unknown
+}
