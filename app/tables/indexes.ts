@@ -17,12 +17,11 @@ const SEARCHED: { readonly [Table in TableName]?: readonly (readonly ColumnName<
   BannerLingua: [['IDBanner']],
   Coupon: [['IDNegozio', 'CodeCoupon'], ['IDUtente']],
   Carrello: [['IDUtente']],
-  Ordine: [
-    ['IDUtente', 'DataOrdine'],
-    ['IDApp', 'Numero'],
-  ],
+  Ordine: [['IDUtente', 'DataOrdine'], ['IDApp', 'Numero'], ['IDApp', 'StatoAttuale'], ['DataOrdine']],
   OrdineNegozio: [['IDNegozio']],
+  StoricoStatoOrdine: [['DataOra']],
   PuntoOrdine: [['IDUtente']],
+  LogTable: [['DataCreazione']],
 }
 
 export function withIndexes(table: TableDefinition): TableDefinition {

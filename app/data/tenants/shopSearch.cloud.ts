@@ -47,7 +47,7 @@ export function searchShops(
 }
 
 /** The keys of shops with a product that contains the text. A key can come several times. */
-function assortmentQuery({ IDLingua, vende }: ShopSearch, testo: string): QueryObject {
+function assortmentQuery({ IDApp, IDLingua, vende }: ShopSearch, testo: string): QueryObject {
   const shop = source(shops.Negozio, 'S')
   const kind = source(shops.CategoriaNegozioLingua, 'K')
   const category = source(catalogue.CategoriaProdotto, 'C')
@@ -67,6 +67,8 @@ function assortmentQuery({ IDLingua, vende }: ShopSearch, testo: string): QueryO
       joinIfThere(productText, productText.IDProdotto, product.Codice),
     ],
     where: [
+      // The outer query asks for this, too. But here it spares the products of all other towns.
+      op('=', shop.IDApp, value(IDApp)),
       op('=', kind.IDLingua, value(IDLingua)),
       isReadable(categoryText.IDLingua),
       isReadable(productText.IDLingua),
