@@ -3,7 +3,7 @@ import { defineConfig } from 'vitest/config'
 export default defineConfig({
   test: {
     include: ['**/*.test.ts'],
-    globalSetup: ['test/support/globalPostgres.ts'],
+    globalSetup: ['test/support/globalPostgres.ts', 'test/support/globalBuilds.ts'],
     // Generous, because a busy machine must not fail a sound test.
     testTimeout: 60_000,
     hookTimeout: 120_000,

@@ -13,13 +13,18 @@ export interface DatabaseUser {
 }
 
 const NAME = 'postgres'
+/** What "useradd" ends with when another start has added the user meanwhile. */
+const IS_THERE = 9
 /** The place for files that the database's user couldn't reach elsewhere. */
 const OPEN_FOLDER = '/var/lib/town-delivery'
 
 /** The present user, unless that is root. */
 export function databaseUser(): DatabaseUser {
   if (process.getuid?.() !== 0) return {}
-  if (spawnSync('id', [NAME]).status !== 0) execFileSync('useradd', ['--system', '--user-group', NAME])
+  if (spawnSync('id', [NAME]).status !== 0) {
+    const { status, stderr } = spawnSync('useradd', ['--system', '--user-group', NAME])
+    if (status !== 0 && status !== IS_THERE) throw new Error(`useradd: ${String(stderr)}`)
+  }
   const id = (option: string): number => Number(execFileSync('id', [option, NAME]))
   return { uid: id('-u'), gid: id('-g') }
 }

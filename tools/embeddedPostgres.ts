@@ -5,8 +5,6 @@ import type { ChildProcessByStdio } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync } from 'node:fs'
 import { chmod, chown, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
-import { createServer } from 'node:net'
-import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { createRequire } from 'node:module'
 import { basename, dirname, join } from 'node:path'
@@ -16,6 +14,7 @@ import { promisify } from 'node:util'
 import pg from 'pg'
 import { databaseUser, openPrograms } from './databaseUser'
 import type { DatabaseUser } from './databaseUser'
+import { freePort } from './freePort'
 
 export interface PostgresServer {
   /** The address of the server's own database. For another one, replace the name in its path. */
@@ -245,12 +244,4 @@ async function stop(keeper: Keeper): Promise<void> {
   keeper.stdin.end()
   const [code] = (await ended) as [number | null]
   if (code !== 0) throw new Error('PostgreSQL did not stop')
-}
-
-async function freePort(): Promise<number> {
-  const probe = createServer()
-  await new Promise<void>((resolve) => probe.listen(0, '127.0.0.1', resolve))
-  const { port } = probe.address() as AddressInfo
-  await new Promise((resolve) => probe.close(resolve))
-  return port
 }

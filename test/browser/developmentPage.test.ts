@@ -2,16 +2,15 @@
 
 import { SAMPLE_APP } from '../support/sampleApp'
 import { existsSync } from 'node:fs'
-import { mkdtemp, rm } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { Server } from 'socket.io'
 import { expect, onTestFinished, test } from 'vitest'
-import { buildAll, publicFolder } from '../../tools/build'
+import { publicFolder } from '../../tools/build'
 import { servePages } from '../support/appPages'
 import { launchBrowser } from '../support/browser'
+import { sharedBuild } from '../support/builds'
 
 const APP_CODE = `App.addScript({ register({ classes }) {
   classes.register('Session', class extends App.Session {
@@ -21,9 +20,7 @@ const APP_CODE = `App.addScript({ register({ classes }) {
 } })`
 
 test('runs the code and the events that the development server sends', async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'development-'))
-  onTestFinished(() => rm(folder, { recursive: true }))
-  await buildAll({ folder, app: SAMPLE_APP, development: true })
+  const folder = await sharedBuild({ app: SAMPLE_APP, development: true })
   const http = createServer(servePages(folder))
   const sockets = new Server(http)
   await new Promise<void>((resolve) => http.listen(0, '127.0.0.1', resolve))
@@ -53,8 +50,6 @@ test('runs the code and the events that the development server sends', async () 
 })
 
 test('other builds hold no page that runs sent code', async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'pages-'))
-  onTestFinished(() => rm(folder, { recursive: true }))
-  await buildAll({ folder, app: SAMPLE_APP })
+  const folder = await sharedBuild({ app: SAMPLE_APP })
   expect(existsSync(join(publicFolder({ folder }), 'client/development.js'))).toBe(false)
 })

@@ -15,8 +15,8 @@ const SIZE = 1_000_000
 const SHOPS = 5000
 /** Of the stranger. */
 const SOCKETS = 20
-/** Milliseconds. On a machine that does nothing else it is less than a second. */
-const PATIENCE = 5000
+/** Milliseconds of the server's work. */
+const PATIENCE = 2000
 
 let server: TestHost
 
@@ -83,17 +83,17 @@ test.each(FLOODS)('%s', async (_name, times, message) => {
   expect(await longestWait()).toBeLessThan(PATIENCE)
 })
 
-/** Milliseconds that a phone waits for a page of shops at worst, in the next two seconds. */
+/** Milliseconds that the server works at worst until a phone has a page of shops, in the next two seconds. */
 async function longestWait(): Promise<number> {
   const socket = await connectStranger(server.origin)
   const end = performance.now() + 2000
   let longest = 0
   while (performance.now() < end) {
-    const start = performance.now()
+    const start = await server.workTime()
     const answered = new Promise((resolve) => socket.once('sync', resolve))
     socket.emit('sync', command({ ...LOAD, pageMode: 2, pageSize: 20 }))
     await answered
-    longest = Math.max(longest, performance.now() - start)
+    longest = Math.max(longest, (await server.workTime()) - start)
     await new Promise((resolve) => setTimeout(resolve, 20))
   }
   socket.disconnect()

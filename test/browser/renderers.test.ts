@@ -113,10 +113,10 @@ test.each([
   let longest = 0
   while (stranger.socket.connected) {
     const before = visitor.commands.length
-    const start = performance.now()
+    const start = await server.workTime()
     visitor.send(START)
     await vi.waitUntil(() => visitor.commands.length > before, { timeout: 60_000, interval: 5 })
-    longest = Math.max(longest, performance.now() - start)
+    longest = Math.max(longest, (await server.workTime()) - start)
   }
   expect(longest).toBeLessThan(1000)
 })

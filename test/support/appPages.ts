@@ -7,7 +7,8 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { sendPublicFile } from '../../host/publicFiles'
-import { buildAll, publicFolder } from '../../tools/build'
+import { publicFolder } from '../../tools/build'
+import { provideBuild } from './builds'
 import { SAMPLE_APP } from './sampleApp'
 
 export interface PageServer {
@@ -17,8 +18,9 @@ export interface PageServer {
 
 export async function startPages(settings: { development?: boolean } = {}): Promise<PageServer> {
   const folder = await mkdtemp(join(tmpdir(), 'pages-'))
-  await buildAll({ app: SAMPLE_APP, ...settings, folder })
-  const server = createServer(servePages(folder))
+  const dist = join(folder, 'dist')
+  await provideBuild(dist, { app: SAMPLE_APP, ...settings })
+  const server = createServer(servePages(dist))
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   return {
     origin: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,

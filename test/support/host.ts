@@ -1,13 +1,13 @@
 // The whole server with its own database, for tests.
 
-import { mkdtemp, readdir, readFile, rm, symlink } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join, resolve } from 'node:path'
+import { join } from 'node:path'
 import { startHost } from '../../host/host'
 import type { Host, RequestHandler } from '../../host/host'
 import { readSettings } from '../../host/settings'
-import { buildAll } from '../../tools/build'
 import { CIPHER_KEY } from './borgochiaro'
+import { provideBuild } from './builds'
 import { NOTHING_OUTSIDE } from './services'
 import { SAMPLE_APP } from './sampleApp'
 import { createTestDatabase } from './postgres'
@@ -21,6 +21,11 @@ export interface TestHost {
   database: TestDatabase
   /** Ids of the processes that run the application. */
   processes(): Promise<number[]>
+  /**
+   * Milliseconds in which the server has had a processor. Whoever waits for it on a busy machine waits for others, too, and
+   * these don't count here.
+   */
+  workTime(): Promise<number>
   stop(): Promise<void>
 }
 
@@ -40,6 +45,9 @@ export interface TestHostOptions {
   first?: RequestHandler
 }
 
+/** Milliseconds of the unit in which Linux counts a process's time. */
+const TICK = 10
+
 export async function startTestHost({
   workers = 2,
   app = SAMPLE_APP,
@@ -51,9 +59,7 @@ export async function startTestHost({
 }: TestHostOptions = {}): Promise<TestHost> {
   const folder = await mkdtemp(join(tmpdir(), 'host-'))
   const dist = join(folder, 'dist')
-  await buildAll({ folder: dist, app, compressed })
-  // The processes look for packages beside their own files.
-  await symlink(resolve('node_modules'), join(folder, 'node_modules'))
+  await provideBuild(dist, { app, compressed })
   const database = given ?? (await createTestDatabase())
   await install?.(database.url)
   const environment = {
@@ -66,19 +72,28 @@ export async function startTestHost({
     ...more,
   }
   const host = await startHost(readSettings(environment, database.url), dist, first)
+  const processes = async (): Promise<number[]> => {
+    const commands = (await readdir('/proc'))
+      .filter((name) => /^\d+$/.test(name))
+      .map(async (pid) => {
+        const command = await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '')
+        return command.includes(join(dist, 'cloud/app.js')) ? [Number(pid)] : []
+      })
+    return (await Promise.all(commands)).flat()
+  }
   return {
     host,
     origin: host.url,
     appFolder: join(folder, 'data/app'),
     database,
-    async processes() {
-      const commands = (await readdir('/proc'))
-        .filter((name) => /^\d+$/.test(name))
-        .map(async (pid) => {
-          const command = await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '')
-          return command.includes(join(dist, 'cloud/app.js')) ? [Number(pid)] : []
-        })
-      return (await Promise.all(commands)).flat()
+    processes,
+    async workTime() {
+      const { user, system } = process.cpuUsage()
+      const times = (await processes()).map(async (pid) => {
+        const fields = (await readFile(`/proc/${pid}/stat`, 'utf8')).split(') ')[1]!.split(' ')
+        return (Number(fields[11]) + Number(fields[12])) * TICK
+      })
+      return (await Promise.all(times)).reduce((sum, time) => sum + time, (user + system) / 1000)
     },
     async stop() {
       await host.stop()

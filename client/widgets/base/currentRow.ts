@@ -28,6 +28,8 @@ export class CurrentRow {
   rowName: string | undefined
   private position: number | null = null
   private timer: ReturnType<typeof setTimeout> | undefined
+  /** Waits for a row that is there, but hidden. */
+  private appearance: ResizeObserver | undefined
   /** The user has moved by key, so the focus follows. */
   private takesFocus = false
 
@@ -44,6 +46,7 @@ export class CurrentRow {
 
   stop(): void {
     clearTimeout(this.timer)
+    this.appearance?.disconnect()
   }
 
   /** Tells the application side where the user wants to go. It answers with the new position. */
@@ -53,7 +56,13 @@ export class CurrentRow {
 
   private show(old: number, retries: number, mayScrollDown: boolean): void {
     const row = this.position === null ? undefined : this.rows()[this.position]
-    if (row) {
+    if (row && row.getClientRects().length === 0) {
+      this.appearance = new ResizeObserver(() => {
+        this.stop()
+        this.show(old, retries, mayScrollDown)
+      })
+      this.appearance.observe(row)
+    } else if (row) {
       scrollIntoSight(this.list, row, mayScrollDown)
       if (this.takesFocus) enter(row, this.position! - old === -1)
       this.takesFocus = false

@@ -8,6 +8,9 @@ import type * as WidgetsFixture from './widgets.fixture'
 
 declare const fixture: WidgetsFixture.Fixture
 
+/** In milliseconds, the list looks for its row in this time. */
+const RETRY_DELAY = 100
+
 let browser: Browser
 
 beforeAll(async () => {
@@ -57,9 +60,17 @@ test('the current row is scrolled into sight, as little as needed, once it is th
   await goTo(page, 4)
   await goTo(page, 1)
   await expect.poll(() => top(page)).toBe(50)
-  await run(page, 'around', 'updateElement', { visible: false })
-  await goTo(page, 11)
-  for (const i of [10, 11]) await run(page, 'list', 'insertBefore', { child: row(i) })
+  // All at once: the list doesn't look for its row for ever.
+  await page.evaluate(
+    (rows) =>
+      fixture.run([
+        { obj: 'around', id: 'updateElement', cnt: { visible: false } },
+        { obj: 'list', id: 'updateElement', cnt: { position: 11 } },
+        ...rows.map((child) => ({ obj: 'list', id: 'insertBefore', cnt: { child } })),
+      ]),
+    [row(10), row(11)],
+  )
+  await page.waitForTimeout(RETRY_DELAY)
   await run(page, 'around', 'updateElement', { visible: true })
   await expect.poll(() => top(page)).toBe(500)
 })

@@ -1,0 +1,53 @@
+// A program that serves a test, and ends with it.
+
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+
+export interface Program {
+  /** The first group of the pattern in what the program writes. Fails when the program ends without it. */
+  says(pattern: RegExp): Promise<string>
+  readonly output: string
+  readonly hasEnded: boolean
+  stop(signal?: NodeJS.Signals): Promise<void>
+}
+
+export function startProgram(
+  name: string,
+  options: readonly string[],
+  environment: Record<string, string> = {},
+): Program {
+  const program = spawn(name, options, {
+    env: { ...process.env, ...environment },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  })
+  let output = ''
+  for (const stream of [program.stdout, program.stderr])
+    stream.on('data', (piece) => (output += String(piece)))
+  let hasEnded = false
+  const ended = once(program, 'close')
+    .catch((error: unknown) => (output += String(error)))
+    .then(() => (hasEnded = true))
+  const end = (): boolean => program.kill('SIGKILL')
+  process.once('exit', end)
+  return {
+    async says(pattern) {
+      for (;;) {
+        const found = pattern.exec(output)
+        if (found) return found[1]!
+        if (hasEnded) throw new Error(`${name} has ended: ${output}`)
+        await Promise.race([ended, once(program.stdout, 'data'), once(program.stderr, 'data')])
+      }
+    },
+    get output() {
+      return output
+    },
+    get hasEnded() {
+      return hasEnded
+    },
+    async stop(signal) {
+      process.off('exit', end)
+      program.kill(signal)
+      await ended
+    },
+  }
+}
