@@ -258,6 +258,41 @@ test('a list of the cloud’s shops comes page by page, each once, also when one
   )
 })
 
+test('a phone finds shops by a typed text and by exact values', async () => {
+  const { phone } = await connect()
+  for (const name of ['Ann', 'Annabel', 'Da Ann']) await insertShop(name)
+  await sql.query(`update "Negozio" set "DataInserimento" = '2026-05-01 00:30:00+02' where "Nome" = 'Ann'`)
+  const shops = new Collection(phone, Negozio)
+  shops.orderBy = 'Nome'
+  const names = () => [...shops].map(({ Nome }) => Nome)
+  for (const [text, found] of [
+    ['Ann', ['Ann']],
+    ['Anna', ['Annabel']],
+    ['nn', ['Ann', 'Annabel', 'Da Ann']],
+    ['nobody', []],
+  ] as const) {
+    await shops.search(text)
+    expect(names()).toEqual(found)
+  }
+  await shops.reload()
+  expect(shops.length).toBe(3)
+
+  const master = new Collection(phone, Negozio)
+  master.add({ Nome: 'Annabel' })
+  master.add({ Nome: 'Ann' })
+  master.position = 0
+  shops.addDOFilter('Nome', master, 'Nome')
+  shops.filterBy('1 = 1')
+  await shops.reload()
+  expect(names()).toEqual(['Annabel'])
+  master.position = 1
+  await shops.reload()
+  expect(names()).toEqual(['Ann'])
+  shops.addFilter('DataInserimento', [shops.rows[0]!.DataInserimento])
+  await shops.reload()
+  expect(names()).toEqual(['Ann'])
+})
+
 test('a list that the phone sorts anew between two pages still gets every shop', async () => {
   const { phone } = await connect()
   const names = Array.from({ length: 25 }, (_value, i) => `Bottega ${String.fromCharCode(65 + i)}`)

@@ -62,6 +62,8 @@ export class DataColumn {
   scale: number | undefined = undefined
   nullable = true
   pk = false
+  /** Part of a key that refers to another record. Only documents know of these. */
+  fk = false
   default: unknown = undefined
   unbound = true
   searchOptions: SearchOptions = {}

@@ -35,6 +35,8 @@ import { RowSet } from './rowSet'
 import type { CachedElement } from './shown/rowElement'
 import { RowGroups } from './groups/rowGroups'
 import { RowUpdates } from './shown/rowUpdates'
+import { TextSearches } from './searching/textSearch'
+import type { SearchHookOptions } from './searching/textSearch'
 import * as sorting from './searching/sorting'
 import type { GivenCriteria } from './searching/sorting'
 import * as subMaps from './shown/subMaps'
@@ -101,6 +103,8 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
   /** The element that follows the template in its list. Rows are placed before it. */
   templateSiblingID: string | undefined = undefined
   outputElements: OutputElement[] = []
+  /** These elements get no rows at present. */
+  isDataHeld = false
   /** The element that holds the headers and footers of groups. */
   headerBox: RemElem | undefined = undefined
   footerBox: RemElem | undefined = undefined
@@ -113,6 +117,7 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
   readonly rowUpdates = new RowUpdates(this)
   readonly dataChanges = new DataChanges(this)
   readonly clientRefs = new ClientRefs(this)
+  private readonly textSearches = new TextSearches(this)
 
   private ownTemplate: RemElem | undefined = undefined
   private header: RemElem | undefined = undefined
@@ -131,6 +136,8 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
   onPositionChange?(position: number | null, newPosition: number | null): unknown
   /** The user has changed a value in an element. */
   onValueChange?(row: R, column: string, oldValue: unknown, newValue: unknown): unknown
+  /** Called when somebody searches for a text. The hook may find the rows itself, and then sets `options.skip`. */
+  onSearch?(text: string, options: SearchHookOptions): unknown
   /** Called when the list wants more rows. `increment` may be changed. */
   onNextPage?(page: { limit: number; increment: number }): unknown
   /** Called before a row is shown in its element, which the hook may adjust. An asynchronous hook isn't waited for. */
@@ -305,6 +312,20 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
     return this.rowGroups.top
   }
 
+  // --- Search ---
+
+  /**
+   * Loads the rows that fit a typed text: those that it describes exactly, or else begins, or else that contain it in
+   * any text. The empty text brings all rows.
+   */
+  search(text: unknown): Promise<void> {
+    return this.textSearches.run(text)
+  }
+
+  async fireOnSearch(text: string, options: SearchHookOptions): Promise<void> {
+    await this.onSearch?.(text, options)
+  }
+
   // --- Following the rows ---
 
   clear(): void {
@@ -364,6 +385,11 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
 
   updateElementsData(row: DataRow): void {
     listElements.updateElementsData(this, row)
+  }
+
+  /** While several loads follow each other, these elements wait for the rows of the last one. */
+  holdElementsData(isHeld: boolean): void {
+    listElements.holdData(this, isHeld)
   }
 
   /** The user has deleted, inserted or changed rows in such an element. */

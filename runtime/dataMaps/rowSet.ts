@@ -162,9 +162,11 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
     if (query && this.dataStore) this.startAutoload()
   }
 
-  /** Sets the query without starting anything. */
-  replaceQuery(query: QueryObject | undefined): void {
+  /** Sets the query without starting anything. Gives the one that was set before. */
+  replaceQuery(query: QueryObject | undefined): QueryObject | undefined {
+    const replaced = this.ownQuery
     this.ownQuery = query
+    return replaced
   }
 
   getDataModel(): string | undefined {

@@ -10,7 +10,10 @@ import type { RowClass, RowValues } from '../dataMaps/dataRow'
 import type { CopyOptions } from '../dataMaps/copying'
 import * as loadedRows from '../dataMaps/shown/loadedRows'
 import type { LoadOptions, LoadResult } from '../dataMaps/loading/loading'
+import * as listElements from '../dataMaps/shown/listElements'
 import * as listPaging from '../dataMaps/shown/listPaging'
+import type { FindFilter, FindSetters } from '../dataMaps/searching/find'
+import type { SearchHookOptions } from '../dataMaps/searching/textSearch'
 import type { AddOptions } from '../dataMaps/rows/rowList'
 import { inTurn } from '../dataMaps/rows/rowSaving'
 import type { SaveOptions } from '../dataMaps/rows/rowSaving'
@@ -200,6 +203,23 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     return loading.getResultRow(this, result, index, store) as D
   }
 
+  // --- Finding ---
+
+  override find(filter?: FindFilter | string, update?: FindSetters | string): D[] {
+    const [first] = this
+    if (!this.rowClass && first) this.setRowClass(first.class as DocumentClass<D>)
+    return super.find(filter, update)
+  }
+
+  override search(text: unknown): Promise<void> {
+    return this.innerCollection ? this.innerCollection.search(text) : super.search(text)
+  }
+
+  override async fireOnSearch(text: string, options: SearchHookOptions): Promise<void> {
+    await super.fireOnSearch(text, options)
+    if (!options.skip) options.skip = await loading.searchByClass(this, text)
+  }
+
   // --- Saving ---
 
   /** Stores all changed documents or none. False when one of them failed: it knows why, or `onError` does. */
@@ -351,6 +371,10 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
 
   override removeUnusedElements(): void {
     this.updateUI((map) => listPaging.removeUnusedElements(map))
+  }
+
+  override holdElementsData(isHeld: boolean): void {
+    this.updateUI((map) => listElements.holdData(map, isHeld))
   }
 
   override close(): void {

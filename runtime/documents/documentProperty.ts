@@ -25,8 +25,6 @@ export interface PropertyDefinition {
 }
 
 export class DocumentProperty extends DataColumn {
-  /** Part of a key that refers to another document. */
-  fk = false
   /** The column of the table, or of the related document's. */
   dmCode: string | undefined = undefined
   /** Relation through which the value is read. */

@@ -31,6 +31,7 @@ import type { View } from './view'
 export interface BoundDataMap extends TreeNode {
   initElement(id?: string): void
   chgData(operation: unknown): unknown
+  search(text: unknown): Promise<void>
 }
 
 /** What an element needs of the data row that it shows. */

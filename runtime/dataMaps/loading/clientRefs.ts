@@ -4,7 +4,7 @@
 
 import { compareValues } from '../../../common/values'
 import { getClientRefs } from '../../database/findClientRefs'
-import type { QueryObject } from '../../database/query'
+import type { QueryObject, QueryToken } from '../../database/query'
 import type { ObjectChange } from '../../view/observer'
 import type { RemElem } from '../../view/remElem'
 import type { TreeParent } from '../../view/treeNode'
@@ -57,6 +57,15 @@ export class ClientRefs {
       // A path that leads nowhere gives null. It is still written as a value, never as SQL.
       else token.value ??= null
     }
+  }
+
+  /** Whether the condition compares with a value of one of the objects. */
+  refersTo(condition: QueryToken, objects: ReadonlySet<object | undefined>): boolean {
+    this.attach()
+    return getClientRefs({ where: [condition] }).some((token) => {
+      const object = this.references?.get(String(token.expr))?.object
+      return object !== undefined && objects.has(object)
+    })
   }
 
   /** Makes the next load follow all paths again. */
@@ -147,7 +156,8 @@ function concerns({ object, name }: ObjectChange, reference: Reference): boolean
   )
 }
 
-function currentValue({ object, property }: Reference): unknown {
+/** A map stands for its current row. */
+export function currentValue({ object, property }: Pick<Reference, 'object' | 'property'>): unknown {
   if (!object) return null
   const holder = isMap(object) ? object.row : object
   return (holder && Reflect.get(holder, property)) ?? null

@@ -15,6 +15,11 @@ export function copyQuery<Q extends QueryObject>(query: Q): Q {
   return copy
 }
 
+/** A copy for a map's own changes. The conditions stay the same objects, by which a collection recognises its filters. */
+export function copyForMap(query: QueryObject): QueryObject {
+  return { ...copyQuery(query), ...(query.where ? { where: [...query.where] } : {}) }
+}
+
 export function copyToken(token: QueryToken): QueryToken {
   const copy = { ...token }
   if (token.p) copy.p = token.p.map(copyToken)

@@ -6,7 +6,7 @@ import { plainText } from '../../../common/texts'
 import type { Database } from '../../database/database'
 import { op, sql } from '../../database/query'
 import type { QueryObject, QueryToken } from '../../database/query'
-import { copyQuery } from '../loading/copyQuery'
+import { copyForMap } from '../loading/copyQuery'
 import type { RowSet } from '../rowSet'
 
 export type FilterValue = unknown
@@ -67,7 +67,7 @@ export function applyFilters(map: RowSet, query: QueryObject, store = map.dataSt
 }
 
 export function filterBy(map: RowSet, condition: string, queryIndex: number): void {
-  const query = map.query && copyQuery(map.query)
+  const query = map.query && copyForMap(map.query)
   if (!query) return
   // Other maps may use the same query, so it is copied.
   map.replaceQuery(query)
@@ -86,7 +86,9 @@ function addConditions(
 
 function toText(map: RowSet, name: string, value: FilterValue): Filter['v'] {
   if (isNull(value)) return IS_NULL
-  if (Array.isArray(value)) return value as unknown[]
-  const isDate = value instanceof Date || moment.isMoment(value)
-  return plainText(isDate ? map.schema?.columns.get(name)?.valueToString(value, map.app) : value)
+  const column = map.schema?.columns.get(name)
+  // Dates mean the days and times of this session, wherever the filter is read.
+  const withText = (one: unknown): unknown =>
+    one instanceof Date || moment.isMoment(one) ? column?.valueToString(one, map.app) : one
+  return Array.isArray(value) ? value.map(withText) : plainText(withText(value))
 }

@@ -8,6 +8,8 @@ import type { ColumnJson } from '../dataColumn'
 import type { DataMap } from '../dataMap'
 import type { DataRow, RowValues } from '../dataRow'
 
+const ALL = ' '
+
 export interface OutputElement {
   element: RemElem
   /** The property that gets the table. */
@@ -43,11 +45,24 @@ export function attachElement(
   prop: string,
   dcarray: readonly string[] = [...(map.schema?.columns.keys() ?? [])],
 ): void {
-  // Text that the user types into such an element shall start a search, but that isn't built yet.
   element.set('onNavigate', (event: NavigateEvent) => map.onNavigate(event))
+  // The app may have its own way to find choices.
+  if (!element.get('onFilter')) element.set('onFilter', () => searchFor(element))
   map.outputElements.push({ element, prop, dcarray })
   element.dataMap = map
   if (map.view?.isOpen) sendTable(map, map.outputElements.at(-1)!)
+}
+
+/** The element's present map: a copy of the element shows the rows of its own one. */
+function searchFor(element: RemElem): Promise<void> | undefined {
+  const filter = element.get('filter')
+  // Fields ask for all choices by a blank. An error has already reached the hook of the map.
+  return element.dataMap?.search(filter === ALL ? '' : filter).catch(() => undefined)
+}
+
+export function holdData(map: DataMap, isHeld: boolean): void {
+  map.isDataHeld = isHeld
+  if (!isHeld) initElement(map)
 }
 
 export function initElement(map: DataMap, id?: string): void {
@@ -114,7 +129,7 @@ function sendTable(map: DataMap, output: OutputElement): void {
 }
 
 function send(map: DataMap, output: OutputElement, data: ListElementData): void {
-  if (!map.view?.isOpen || map.isClosed) return
+  if (!map.view?.isOpen || map.isClosed || map.isDataHeld) return
   // The rows must arrive after the description of a new element.
   map.app.sendCommands(
     [{ obj: targetOf(map, output).id, id: 'updateElement', cnt: { [output.prop]: data } }],

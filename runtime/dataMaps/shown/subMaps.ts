@@ -16,6 +16,8 @@ const OWN_STATE: ReadonlySet<string> = new Set([
   'uiRecycleBin',
   'columnsData',
   'outputElements',
+  'isDataHeld',
+  'textSearches',
   'clientRefs',
   'pages',
   'rowMaps',

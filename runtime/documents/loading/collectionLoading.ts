@@ -118,6 +118,16 @@ export async function askClass(collection: Collection, options: CollectionLoadOp
   return false
 }
 
+/** Lets the class find documents for the text. Gives whether it has. */
+export async function searchByClass(collection: Collection, text: string): Promise<boolean> {
+  if (!collection.rowClass?.prototype.onSearch) return false
+  const found = await collection.getDocTemplate().search(text)
+  if (!found) return false
+  collection.clear()
+  await collection.copyFrom(found, { copyQuery: false })
+  return true
+}
+
 export async function loadRemotely(
   collection: Collection,
   options: CollectionLoadOptions,

@@ -2,6 +2,7 @@
 // object.
 
 import { generateUID24 } from '../../../common/ids'
+import { currentValue } from '../../dataMaps/loading/clientRefs'
 import { copyToken } from '../../dataMaps/loading/copyQuery'
 import { op, sql } from '../../database/query'
 import type { QueryToken } from '../../database/query'
@@ -42,12 +43,16 @@ export function addDOFilter(
 ): void {
   const selected = collection.getSelectToken(column)
   const definition = collection.schema?.columns.get(column)
+  if (!selected || !definition) return
   const { dataStore: store } = collection
-  if (!selected || !definition || !store) return
   const { alias: _alias, ...operand } = copyToken(selected)
   const isReference = typeof object === 'object' && object !== null && property !== undefined
-  const reference = { expr: generateUID24(), clientRef: true, obj: object, prop: property }
-  const compared = isReference ? reference : sql(definition.toSql(object, store))
+  // A phone may have no database of that kind, which could write the value.
+  const [obj, prop] = isReference ? [object, property] : [{ value: object }, 'value']
+  const compared =
+    store && !isReference
+      ? sql(definition.toSql(object, store))
+      : { expr: generateUID24(), clientRef: true, obj, prop }
   const wc = op('=', operand, compared)
   ;(collection.DOFilters ??= []).push({ col: column, obj: object, prop: property, wc })
   const { query } = collection
@@ -69,10 +74,16 @@ export function getCurrentFilters(collection: Collection): Record<string, SentFi
     if (filters.length > 0) current[name] = [...filters]
   for (const { col, obj, prop, wc } of collection.DOFilters ?? []) {
     if (!collection.query?.where?.includes(wc)) continue
-    const value: unknown = prop === undefined ? obj : Reflect.get(obj as object, prop)
-    ;(current[col] ??= []).push({ v: value ?? null, or: false, qbe: false })
+    const value = prop === undefined ? obj : currentValue({ object: obj as object, property: prop })
+    ;(current[col] ??= []).push({ or: false, ...exactly(collection, col, value ?? null) })
   }
   return current
+}
+
+/** Without a sign a text would also find those that begin with it. */
+function exactly({ schema, app }: Collection, column: string, value: unknown): Pick<SentFilter, 'v' | 'qbe'> {
+  const text = value instanceof Date ? schema?.columns.get(column)?.valueToString(value, app) : value
+  return typeof text === 'string' ? { v: `=${text}`, qbe: true } : { v: text, qbe: false }
 }
 
 /**

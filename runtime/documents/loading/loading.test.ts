@@ -256,3 +256,32 @@ describe('the cache', () => {
     ])
   })
 })
+
+describe('a search', () => {
+  const names = (shops: Collection<Shop>) => [...shops].map(({ Name }) => Name)
+
+  test('through a list that shows another one changes both, and the class may find the documents itself', async () => {
+    const shops = await new Collection(town.session, Shop).load()
+    const shown = new Collection(town.session, Shop)
+    shown.collection = shops
+    await shown.search('pi')
+    expect([names(shops), names(shown)]).toEqual([['Da Pia'], ['Da Pia']])
+
+    class Guide extends Shop {
+      override onSearch(text: string): Collection<Shop> {
+        const found = new Collection(town.session, Shop)
+        found.add({ Code: crypto.randomUUID(), Name: `only ${text}` })
+        return found
+      }
+    }
+    const guide = new Collection(town.session, Guide)
+    await guide.search('Da')
+    expect(names(guide)).toEqual(['only Da'])
+  })
+
+  test('among documents without a declared class takes that of the first', async () => {
+    const shops = new Collection<Shop>(town.session)
+    for (const Name of ['Da Gino', 'Da Pia']) shops.add(new Shop(town.session, { Name }))
+    expect(shops.find({ Name: 'Da Pia' }).map(({ Name }) => Name)).toEqual(['Da Pia'])
+  })
+})

@@ -303,6 +303,17 @@ describe('on a phone', () => {
     expect(await phone.sql('select Code from Owner')).toEqual([{ Code: 'b' }])
   })
 
+  test('a list can replace the records that have the keys of its documents', async () => {
+    const owners = new Collection(phone.session, Owner)
+    for (const Name of ['Old', 'New']) {
+      owners.clear()
+      owners.add({ Code: 'u', Name })
+      owners.upsert = true
+      expect(await owners.save()).toBe(true)
+    }
+    expect(await phone.sql(`select Name from Owner where Code = 'u'`)).toEqual([{ Name: 'New' }])
+  })
+
   test('a number that was given to an undone insert goes to the next one', async () => {
     const tag = (Text: string) => {
       const created = new Tag(phone.session, { Shop: crypto.randomUUID(), Text })

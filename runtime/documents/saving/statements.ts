@@ -17,7 +17,7 @@ export function getInsertQuery(document: Document, schema: DocumentSchema, given
     ...tableOf(schema),
     select: [...own, ...inherited].map((property) => written(document, property, schema, store)),
   }
-  if (document.loaded || document.datamap?.upsert) query.upsert = true
+  if (document.loaded || document.collection?.upsert) query.upsert = true
   const counter = schema.ownProperties.find(({ datatype }) => datatype === 'ai')
   if (counter) query.counter = fieldOf(counter, schema)
   return query
