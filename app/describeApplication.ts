@@ -1,6 +1,7 @@
 // Tells an application what it is: which build of the app, with which databases, in which languages.
 
-import type { Application } from '../runtime'
+import type { Application, Database, Session } from '../runtime'
+import { defineDBVyk } from './tables/dbVyk'
 
 /** What the build says of itself. Analytics, trace and feedback read it, and so does the choice of the tenant. */
 export interface BuildRecord {
@@ -30,8 +31,13 @@ const translations: Translations = {
   it: { [MANDATORY]: '@prop non può essere vuoto' },
 }
 
-export function describeApplication(application: Application): void {
+/** `OwnDatabase`: PostgreSQL on the cloud, SQLite on a phone. */
+export function describeApplication(
+  application: Application,
+  OwnDatabase: new (app?: Session) => Database,
+): void {
   if (typeof BUILD_RECORD !== 'undefined') Object.assign(application.info, BUILD_RECORD)
+  application.classes.register('DBVyk', defineDBVyk(OwnDatabase))
   application.databaseList = ['DBVyk']
   addTranslations(application, translations)
 }

@@ -1,5 +1,4 @@
-// The app's database: PostgreSQL on the cloud, SQLite on the phone. The entry module of each side binds the definition
-// to its driver and registers the class as "DBVyk".
+// The app's database: PostgreSQL on the cloud, SQLite on the phone.
 
 import { Database } from '../../runtime'
 import type { DataModelSchema, Session } from '../../runtime'

@@ -3,7 +3,7 @@
 
 import type { MessageToHost } from '../../common/hostProtocol'
 import { nextTurn, throwUncaught } from '../../common/turns'
-import type { HostPort } from '../../runtime/application/application'
+import type { HostPort } from '../application/application'
 
 /** Calls `done` when the message has left this process. Throws when it can't be written. */
 type Write = (message: MessageToHost | readonly MessageToHost[], done: () => void) => void

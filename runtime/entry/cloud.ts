@@ -1,0 +1,75 @@
+// The application's process on the cloud. The hosting process is its parent and tells it everything else.
+
+import { hostname } from 'node:os'
+import { join } from 'node:path'
+import type { MessageToApp } from '../../common/hostProtocol'
+import { secretsOf } from '../../common/serviceSettings'
+import { Application } from '../application/application'
+import { systemClock } from '../channel/clock'
+import { cloudSide } from '../channel/cloud/cloudSide'
+import { innerSocket } from '../channel/phone/innerSocket'
+import { Sync } from '../channel/sync'
+import { separateCallChains } from '../database/postgres/callChainScope'
+import { PostgresPools } from '../database/postgres/pools'
+import { postgresClass } from '../database/postgres/postgres'
+import { DataMap } from '../dataMaps/dataMap'
+import { NodeDriver } from '../fs/node/nodeDriver'
+import { TraceFiles } from '../trace/traceFiles'
+import type { Description } from './description'
+import { handleMessage } from './hostLink'
+import type { HostedPlatform } from './hostLink'
+import { openHostPort } from './hostPort'
+
+/** The script with the app's classes. */
+interface AppClasses {
+  register(application: Application): void
+}
+
+export async function startOnCloud(
+  describe: Description,
+  loadClasses: () => Promise<AppClasses>,
+): Promise<void> {
+  const application = new Application({ offline: false })
+  const platform: HostedPlatform = {
+    createFileDriver: ({ path, publicUrl }) => new NodeDriver({ rootPath: path, publicUrl }),
+    createTraceStore: ({ path, appid, services, workerIdx }) =>
+      new TraceFiles({
+        folder: join(path, 'files/private/log'),
+        // Hosts behind one balancer share the folder, and each counts its processes from 0.
+        index: `-${hostname()}-${workerIdx}`,
+        appid,
+        secrets: services ? secretsOf(services) : [],
+        warn: (text) => application.log('WARN', text),
+      }),
+  }
+  application.host = openHostPort()
+  separateCallChains(application)
+  describe(application, postgresClass(new PostgresPools()))
+  application.classes.register('DataMap', DataMap)
+  application.createSync = (session) => {
+    const openSocket = innerSocket(session, (envelope) =>
+      handleMessage(application, { type: 'sync', ...envelope }, platform),
+    )
+    const channel = new Sync(session, { openSocket, clock: systemClock, cloudSide })
+    channel.dataStore = application.databaseList[0]
+    return channel
+  }
+  watchProcess(application)
+
+  const app = await loadClasses()
+  app.register(application)
+  await application.classes.loadAll()
+  // The first message may start a session, so messages are heard only now.
+  process.on('message', (message) => handleMessage(application, message as MessageToApp, platform))
+}
+
+function watchProcess(application: Application): void {
+  process.on('uncaughtException', application.handleException)
+  process.on('unhandledRejection', application.handleException)
+  // The hosting process gets these signals, too, and tells us when to end. Until then the sessions end their work.
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => undefined)
+  process.on('disconnect', () => {
+    application.log('DEBUG', 'App Child terminated', 'App.startServerApp')
+    process.exit()
+  })
+}

@@ -1,0 +1,64 @@
+// The application side in the phone's page.
+
+import type { ClientMessage } from '../../common/protocol'
+import { isRecord } from '../../common/values'
+import { Application } from '../application/application'
+import { Sync } from '../channel/sync'
+import { createPageEngine } from '../database/sqlite/pageStore'
+import { SqlitePools } from '../database/sqlite/pools'
+import { sqliteClass } from '../database/sqlite/sqlite'
+import { DataMap } from '../dataMaps/dataMap'
+import { LocalDriver } from '../fs/browser/localDriver'
+import type { RendererProxy } from '../session/neighbours'
+import type { Session } from '../session/session'
+import { takeChosenFiles } from '../web/uploads'
+import type { Description } from './description'
+import { processAppMessage } from './messageIntake'
+
+/** What a script of the app exports. */
+export interface AppScript {
+  /** Registers the classes that the script brings. */
+  register(application: Application): void
+}
+
+export class PhoneApplication {
+  private readonly application = new Application({ offline: true })
+
+  constructor(describe: Description) {
+    const { application } = this
+    application.fileDriver = new LocalDriver()
+    application.resourceOrigin = location.origin
+    describe(application, sqliteClass(new SqlitePools(createPageEngine())))
+    application.createSync = (session) => new Sync(session)
+    application.classes.register('DataMap', DataMap)
+    // Errors that none of these handlers takes are reported by the browser.
+    window.addEventListener('error', (event) => {
+      application.handleException(event.error ?? event.message)
+      event.preventDefault()
+    })
+    window.addEventListener('unhandledrejection', (event) => {
+      application.handleException(event.reason)
+      event.preventDefault()
+    })
+  }
+
+  addScript(script: unknown): void {
+    if (!isRecord(script) || typeof script.register !== 'function')
+      throw new Error('A script of the app exports no "register"')
+    ;(script as unknown as AppScript).register(this.application)
+  }
+
+  createSession(proxy: RendererProxy): Session {
+    const session = this.application.createSession()
+    session.proxy = proxy
+    return session
+  }
+
+  processAppMessage(message: ClientMessage): void {
+    processAppMessage(this.application, message)
+  }
+
+  takeFiles(query: Readonly<Record<string, string>>, files: readonly File[]): Promise<string> {
+    return takeChosenFiles(this.application.createSession(), query, files)
+  }
+}
