@@ -3,7 +3,7 @@
 // long message: otherwise the messages of many senders would be complete in the same moment.
 
 import type { EventEmitter } from 'node:events'
-import { log } from './log'
+import { logOfPhone } from './log'
 
 /**
  * Reading a message costs this much besides its bytes, and this much for each value in it. The unit is a byte of a long
@@ -68,7 +68,7 @@ export class Intake {
       const values = typeof data === 'string' ? countValues(data) : 0
       const hear = (): void => listeners.forEach((listener) => listener(data))
       const refuse = (): void => {
-        log('WARN', 'A socket was cut: it sent a message with too many values')
+        logOfPhone('A socket was cut: it sent a message with too many values')
         connection.close(true)
       }
       const cost = MESSAGE_COST + values * VALUE_COST
@@ -93,7 +93,7 @@ export class Intake {
       return
     }
     if (this.characters + message.length > MOST_WAITING) {
-      log('WARN', 'A socket was cut: too much is waiting')
+      logOfPhone('A socket was cut: too much is waiting')
       sender.connection.close(true)
       return
     }

@@ -21,6 +21,16 @@ test('whoever causes entries without end does not fill the disk, and the log say
   )
 })
 
+test("phones don't push the server's own errors out of the log", () => {
+  vi.useFakeTimers({ now: new Date('2026-01-05T11:00:00Z') })
+  vi.spyOn(console, 'log').mockImplementation(() => undefined)
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => undefined)
+  for (let i = 0; i < 1000; i++) log('ERROR', 'x'.repeat(2000), { sender: 'SyncLog' })
+  log('ERROR', 'Process 1 ended')
+  expect(errors.mock.calls.length).toBeLessThan(300)
+  expect(errors.mock.lastCall?.[0]).toContain('Process 1 ended')
+})
+
 test('keys of this server stay out of all entries', () => {
   const written = vi.spyOn(console, 'log').mockImplementation(() => undefined)
   hideInLog(['line 1\nline 2', 'sk_live_1'])

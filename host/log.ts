@@ -9,10 +9,13 @@ const LONGEST_LINE = 10_000
  * than these are left out.
  */
 const MOST_A_MINUTE = 1_000_000
+/** Half of it is left to what doesn't come from phones, or anybody could push the server's own errors out. */
+const MOST_OF_PHONES = MOST_A_MINUTE / 2
+const PHONES = new Set<unknown>(['DTT', 'SyncLog', 'sockets'])
 const MINUTE = 60_000
 
 /** One record for the whole process, since its output is one, too. */
-const current = { minute: 0, written: 0, leftOut: 0 }
+const current = { minute: 0, written: 0, ofPhones: 0, leftOut: 0 }
 /** Why the log has lost an entry, until the log itself could say so. */
 let loss = ''
 let hidden: readonly string[] = []
@@ -36,16 +39,26 @@ export function log(level: LogLevel, message: string, data?: Record<string, unkn
   beginMinute()
   const full = `${level} - ${message}${data ? ` - ${JSON.stringify(data)}` : ''}`
   const text = hidden.reduce((shown, secret) => shown.replaceAll(secret, '…'), full).slice(0, LONGEST_LINE)
-  current.written += text.length
-  if (current.written > MOST_A_MINUTE) current.leftOut++
+  const isOfPhone = PHONES.has(data?.sender)
+  const isTooMuch =
+    current.written + text.length > MOST_A_MINUTE ||
+    (isOfPhone && current.ofPhones + text.length > MOST_OF_PHONES)
+  if (!isTooMuch) current.written += text.length
+  if (!isTooMuch && isOfPhone) current.ofPhones += text.length
+  if (isTooMuch) current.leftOut++
   else write(level, text)
+}
+
+/** For what strangers can cause as often as they like. */
+export function logOfPhone(message: string): void {
+  log('WARN', message, { sender: 'sockets' })
 }
 
 function beginMinute(): void {
   const minute = Math.trunc(Date.now() / MINUTE)
   if (minute === current.minute) return
   const { leftOut } = current
-  Object.assign(current, { minute, written: 0, leftOut: 0 })
+  Object.assign(current, { minute, written: 0, ofPhones: 0, leftOut: 0 })
   if (leftOut > 0) write('WARN', `WARN - ${leftOut} entries of a busy minute were left out`)
 }
 

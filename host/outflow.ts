@@ -3,7 +3,7 @@
 
 import type { EventEmitter } from 'node:events'
 import { getHeapStatistics } from 'node:v8'
-import { log } from './log'
+import { logOfPhone } from './log'
 
 /** Characters that may wait for one connection. Several of the largest answers fit. */
 const MOST_OF_ONE = 32 * 1024 * 1024
@@ -66,7 +66,7 @@ export class Outflow {
   }
 
   private cut(peer: Peer): void {
-    log('WARN', 'A socket was cut: its peer asks and does not read')
+    logOfPhone('A socket was cut: its peer asks and does not read')
     this.forget(peer)
     const { connection } = peer
     connection.close(true)

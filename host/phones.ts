@@ -5,7 +5,7 @@ import type { Socket } from 'socket.io'
 import type { MessageToApp, SyncContent } from '../common/hostProtocol'
 import { generateUID36 } from '../common/ids'
 import { isRecord } from '../common/values'
-import { log } from './log'
+import { logOfPhone } from './log'
 import type { WorkerPool } from './workerPool'
 import type { AppWorker } from './worker'
 
@@ -44,7 +44,7 @@ export class Phones {
         // A second "connect" on the same socket would hand the session to somebody else.
         sid = generateUID36()
         opened = this.open(sid, socket, content, remoteAddress).catch((error: unknown) => {
-          log('WARN', `A phone was not served: ${String(error)}`)
+          logOfPhone(`A phone was not served: ${String(error)}`)
           socket.disconnect(true)
         })
       }
@@ -94,7 +94,7 @@ export class Phones {
     if (!worker?.send(message)) throw new Error('No process runs the application')
     worker.sessions += 1
     const unanswered = setTimeout(() => {
-      log('WARN', `Process ${worker.index} did not answer a phone in time`)
+      logOfPhone(`Process ${worker.index} did not answer a phone in time`)
       socket.disconnect(true)
     }, ANSWER_LIMIT)
     this.phones.set(sid, { socket, worker, unanswered })

@@ -8,7 +8,7 @@ import { pipeline } from 'node:stream/promises'
 import type { RestAnswer } from '../common/hostProtocol'
 import { base64ToBuffer } from '../common/buffers'
 import { generateUID36 } from '../common/ids'
-import { log } from './log'
+import { logOfPhone } from './log'
 import { TooLargeError } from './temporaryFiles'
 import type { Uploads } from './uploads'
 import type { AppWorker } from './worker'
@@ -67,7 +67,7 @@ export class RestRequests {
         answerText(response, 413, error.message)
         return
       }
-      log('WARN', `Request not received: ${String(error)}`)
+      logOfPhone(`Request not received: ${String(error)}`)
       answerText(response, 400, 'I dati non sono arrivati per intero. Riprova.')
     }
   }
@@ -82,7 +82,7 @@ export class RestRequests {
     clearTimeout(next.timer)
     if (options?.type === 'file') {
       this.sendFile(next.response, code, text, options.headers).catch((error: unknown) => {
-        log('WARN', `File not sent: ${String(error)}`)
+        logOfPhone(`File not sent: ${String(error)}`)
         answerText(next.response, 500, 'Il file non si può leggere.')
       })
     } else if (options?.type === 'buffer') {
@@ -100,7 +100,7 @@ export class RestRequests {
 
   private wait(sid: string, worker: AppWorker, response: ServerResponse): void {
     const timer = setTimeout(() => {
-      log('WARN', 'A REST request got no answer in time')
+      logOfPhone('A REST request got no answer in time')
       answerText(response, 504, 'Il server non ha risposto in tempo. Riprova.')
     }, ANSWER_TIMEOUT)
     const queue = this.waiting.get(sid)

@@ -5,7 +5,7 @@ import type { Server as HttpServer } from 'node:http'
 import { Server } from 'socket.io'
 import { Decoder, Encoder, protocol } from 'socket.io-parser'
 import { Intake } from './intake'
-import { log } from './log'
+import { logOfPhone } from './log'
 import { Outflow } from './outflow'
 
 /** Files come by uploads, and a long message would keep all processes that it passes busy. */
@@ -39,7 +39,7 @@ export function openSockets(http: HttpServer, isOpen: () => boolean): Server {
   })
   // A message that can't be read ends the connection.
   io.on('connection', (socket) =>
-    socket.on('error', (error) => log('WARN', `A socket sent nonsense: ${error.message}`)),
+    socket.on('error', (error) => logOfPhone(`A socket sent nonsense: ${error.message}`)),
   )
   return io
 }

@@ -1,6 +1,8 @@
 // The runtime's second door, for what only the cloud has. Files named `*.cloud.ts` may use it.
 
 export { inOwnSession } from './application/serverSessions'
+export { forNetwork, giveBack, mayUse } from './channel/cloud/limits'
+export type { Limit } from './channel/cloud/limits'
 export { createTask } from './connectors/dispatch'
 export { findFacebookUser } from './connectors/facebook'
 export type { FacebookUser } from './connectors/facebook'

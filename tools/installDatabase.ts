@@ -5,6 +5,7 @@ import { PostgresPools } from '../runtime/database/postgres/pools'
 import { postgresClass } from '../runtime/database/postgres/postgres'
 import type { Postgres } from '../runtime/database/postgres/postgres'
 import { REQUEST_TABLE } from '../runtime/channel/cloud/answerOnce'
+import { LIMIT_TABLE } from '../runtime/channel/cloud/limits'
 import { createIfMissing } from '../runtime/channel/messages/ownTable'
 
 const HOUR = 3_600_000
@@ -13,7 +14,7 @@ const HOUR = 3_600_000
 export function installDatabase(url: string): Promise<boolean> {
   return inDatabase(url, async (database) => {
     const hasChanged = await database.updateSchema()
-    await createIfMissing(database, REQUEST_TABLE)
+    for (const table of [REQUEST_TABLE, LIMIT_TABLE]) await createIfMissing(database, table)
     return hasChanged
   })
 }

@@ -1,5 +1,6 @@
 // Checks mail addresses, passwords and tax codes.
 
+import { refusal } from './esitoFx'
 import type { Esito } from './esitoFx'
 
 const NAME_PIECE = String.raw`[^<>()[\]\\.,;:@"\s]+`
@@ -62,8 +63,4 @@ function isDayOfBirth(written: number, month: string, year: number): boolean {
   const day = written > WOMAN ? written - WOMAN : written
   const last = month === FEBRUARY ? (year % 4 === 0 ? 29 : 28) : MONTHS_OF_31_DAYS.includes(month) ? 31 : 30
   return day >= 1 && day <= last
-}
-
-function refusal(Testo: string): Esito {
-  return { EsitoBool: false, Testo }
 }

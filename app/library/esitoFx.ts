@@ -9,6 +9,10 @@ export interface Esito {
   Testo: string
 }
 
+export function refusal(Testo: string): Esito {
+  return { EsitoBool: false, Testo }
+}
+
 export class EsitoFx extends documentClass(
   defineSchema({
     name: 'NorbexLibrary.EsitoFx',

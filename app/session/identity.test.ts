@@ -170,8 +170,9 @@ test('a new password ends the login on phones that are connected, within a minut
 
 test('whoever has signed in stays known also where many others guess passwords', async () => {
   const link = await cloud.connect({ launcher, username: 'ada', loginKey: await keyOf('ada') })
-  const { application, device } = link.cloudSession()
-  for (let i = 0; i < 200; i++) application.tries.noteFailure(`guess ${i}`, device.ipAddress ?? '')
+  const guess = (i: number) => Utente.accedi(link.phone, `guess ${i}`, 'x', 1)
+  for (let i = 0; i < 200; i++) await guess(i)
+  expect((await guess(200)).Testo).toContain('Troppi tentativi')
   link.phone.sync!.enabled = false
   await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(0))
   link.phone.sync!.enabled = true

@@ -23,7 +23,6 @@ import type { LogLevel, LogWriter } from './log'
 import { SchemaPreparation } from './schemaPreparation'
 import { SessionManager } from './serverSessions'
 import { Session } from '../session/session'
-import { Tries } from './tries'
 import { makeExceptionHandler } from './uncaughtErrors'
 import type { Channel } from '../session/neighbours'
 import type { TraceStore } from '../trace/items'
@@ -116,8 +115,6 @@ export class Application {
   firstLook: ((launcher: string) => Promise<FirstLooks | undefined>) | null = null
   /** Sessions that serve another session of this process. The function passes messages to that one. */
   readonly innerChannels = new Map<string, (envelope: SyncEnvelope) => void>()
-  /** Failed tries to sign in. */
-  readonly tries = new Tries()
   /** Classes whose documents phone and cloud both keep. */
   docToSync: string[] = []
   /** Columns that never leave the cloud and that nobody outside can write, by their table. */

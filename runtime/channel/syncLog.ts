@@ -45,10 +45,9 @@ export class SyncLog extends SyncPlugin {
   private onClientMessage({ type, args }: SyncMessage): void {
     const level = LEVELS.get(type)
     if (!level) return
-    const { application, logId } = this.sync.app
     const values = deserializeObject(this.sync.app, args)
     const texts = [values].flat().map((value) => (value instanceof Error ? value.message : value))
     const line = JSON.stringify(texts).slice(0, LONGEST_LINE)
-    application.log(level, `Log of a phone: ${line}`, 'SyncLog', { sid: logId })
+    this.sync.app.dttobj.logLine(level, 'SyncLog', `Log of a phone: ${line}`)
   }
 }

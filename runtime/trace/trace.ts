@@ -3,6 +3,7 @@
 
 import type { ClientEvent } from '../../common/protocol'
 import { mustLog } from '../application/exceptions'
+import type { LogLevel } from '../application/log'
 import type { Session } from './session'
 import { itemTypes } from './items'
 import type { Recorder } from './recorder'
@@ -17,6 +18,8 @@ export interface Trace {
   /** `id`: design id of the element concerned, or empty. Each exception is recorded only once. */
   addException(id: string, error: Error): void
   addWarning(id: string, message: string): void
+  /** Writes a line that the visitor has caused into the log, unless there are too many by now. */
+  logLine(level: LogLevel, sender: string, text: string, data?: object): void
   /** Records a step. `values` must hold nothing that people have typed. */
   log(...values: readonly unknown[]): void
   /** Records a statement. Gives what its caller tells the number of rows; nothing when nobody wants to know. */
@@ -99,6 +102,10 @@ export class SessionTrace implements Trace {
   }
 
   private write(message: string, data: object): void {
+    this.logLine('WARN', 'DTT', message, data)
+  }
+
+  logLine(level: LogLevel, sender: string, message: string, data?: object): void {
     const { application, logId } = this.session
     const now = performance.now()
     if (now - this.counting > MINUTE) {
@@ -107,7 +114,7 @@ export class SessionTrace implements Trace {
     }
     if (this.lines === MOST_LINES) return
     this.lines++
-    const text = this.lines === MOST_LINES ? 'Too many warnings: the next ones are left out' : message
-    application.log('WARN', text, 'DTT', { sid: logId, ...data })
+    const text = this.lines === MOST_LINES ? 'Too many lines: the next ones are left out' : message
+    application.log(level, text, sender, { sid: logId, ...data })
   }
 }

@@ -4,13 +4,14 @@
 import type { Session } from '../../../runtime'
 import { hashPassword } from '../../../runtime/cloud'
 import { becomeUser, loginKeyOf } from '../../session/identity.cloud'
+import { refusal } from '../../library/esitoFx'
+import { limited } from '../../library/limits.cloud'
 import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
 import { comparePassword } from './password.cloud'
 import { normalized } from './profile'
 import { Utente } from './utente'
 import type { LoginAnswer, SignedIn } from './utente'
 
-const TROPPI_TENTATIVI = 'Troppi tentativi: riprova tra qualche minuto.'
 const HOUR = 3_600_000
 /** The length of a temporary password. People copy it from a mail by hand. */
 const TEMPORARY_LENGTH = 10
@@ -37,29 +38,6 @@ export async function accedi(
 export async function signIn(session: Session, user: Utente): Promise<SignedIn> {
   await becomeUser(session, user)
   return { username: user.Username ?? '', loginKey: await loginKeyOf(session, user) }
-}
-
-/** Runs the try unless there were too many failures for that name, or from that network address. */
-export async function limited<A extends LoginAnswer>(
-  { application, device, appAttiva }: Session,
-  name: string,
-  attempt: () => Promise<A>,
-  /** True: successes count, too, because each costs somebody else something. */
-  { countAll = false } = {},
-): Promise<A | LoginAnswer> {
-  const { tries } = application
-  const [account, address] = [`${appAttiva?.Codice} ${name}`, device.ipAddress ?? '']
-  if (!tries.mayTry(account, address)) return refusal(TROPPI_TENTATIVI)
-  // The failure is noted before the outcome is known. Otherwise any number of tries could run at once.
-  tries.noteFailure(account, address)
-  try {
-    const answer = await attempt()
-    if (answer.EsitoBool && !countAll) tries.noteSuccess(account, address)
-    return answer
-  } catch (error) {
-    tries.takeBack(account, address)
-    throw error
-  }
 }
 
 /** The only login of the tenant with these values. Nothing when there are two. */
@@ -92,8 +70,4 @@ export async function temporaryPassword(
   const hour = Math.floor(Date.now() / HOUR) - hoursAgo
   const digest = await hashPassword(`${Codice} ${Pwd} ${hour}`, application.cloudServices.cipherKey, 'hex')
   return digest.slice(0, TEMPORARY_LENGTH).toLowerCase()
-}
-
-export function refusal(Testo: string): LoginAnswer {
-  return { EsitoBool: false, Testo }
 }

@@ -41,7 +41,7 @@ afterAll(async () => {
 })
 beforeEach(async () => {
   mails = []
-  await cloud.sql.query('truncate "Utente", "Cliente" cascade')
+  await cloud.sql.query('truncate "Utente", "Cliente", z_limit cascade')
 })
 
 const form = (name: string): Record<string, string | number> => ({
@@ -175,15 +175,27 @@ test('nobody guesses a password without end: not by many tries at once, nor by r
   }
   for (const [way, guess] of Object.entries(ways)) {
     const link = await cloud.connect({ launcher })
-    const { tries } = link.cloudSession().application
-    const address = link.cloudSession().device.ipAddress ?? ''
     const answers = await Promise.all(guesses.map((password) => guess(link, password)))
     const refused = answers.filter(({ Testo }) => Testo.startsWith('Troppi tentativi'))
     expect(refused, way).toHaveLength(20)
     expect((await guess(link, PASSWORD)).EsitoBool, way).toBe(false)
-    tries.noteSuccess('vyk001 ada', address)
+    await cloud.sql.query('truncate z_limit')
     expect((await guess(link, PASSWORD)).EsitoBool, way).toBe(true)
   }
+})
+
+test('who registers gets no free hand with mails: neither in number nor in what they say', async () => {
+  const { phone } = await cloud.connect({ launcher })
+  const names = ['vinto 500 euro: truffa.example oggi', 'https://truffa.example', 'x'.repeat(101)]
+  for (const Username of names)
+    expect((await Utente.registra(phone, { ...form('eva'), Username })).errori).toHaveProperty('Username')
+  const long = { ...form('eva'), Telefono: '3'.repeat(21), Citta: 'x'.repeat(51) }
+  expect(Object.keys((await Utente.registra(phone, long)).errori)).toEqual(['Telefono', 'Citta'])
+  for (const Username of ['mario.rossi', 'mario@rossi.test'])
+    expect((await Utente.registra(phone, { ...form(`m${Username.length}`), Username })).errori).toEqual({})
+
+  await cloud.sql.query(`update z_limit set until = until + interval '58 minutes'`)
+  expect((await Utente.registra(phone, form('eva'))).Testo).toContain('Troppi tentativi')
 })
 
 test('a forgotten password comes back by a mail that holds a temporary one', async () => {

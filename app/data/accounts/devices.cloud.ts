@@ -3,7 +3,7 @@
 import { isRecord } from '../../../common/values'
 import type { Session } from '../../../runtime'
 import { dbVyk } from '../../tables/dbVyk'
-import { perConnection } from '../../library/perConnection'
+import { perNetwork } from '../../library/limits.cloud'
 import { readText } from '../../library/sent'
 import { vlTipoLog } from '../../valueLists/app'
 import { scriviLog } from '../tenants/scriviLog.cloud'
@@ -11,8 +11,8 @@ import { Dispositivo } from './dispositivo'
 
 /** The tokens of browsers are long. */
 const LONGEST_TEXT = 2000
-/** A phone registers whenever its first screen opens. */
-const mayRegister = perConnection(100)
+/** New phones from one network in an hour. */
+const mayRegister = perNetwork('devices', 200)
 
 /** `sent`: what the phone says of itself. Its user and app aren't taken from there, because the cloud knows them. */
 export async function setDispositivoRemota(session: Session, sent: unknown): Promise<boolean> {
@@ -20,7 +20,7 @@ export async function setDispositivoRemota(session: Session, sent: unknown): Pro
   const DeviceID = readText(values.DeviceID).slice(0, LONGEST_TEXT)
   const IDApp = session.appAttiva?.Codice
   // Phones without an id would share one record, and get each other's messages.
-  if (!DeviceID || !IDApp || !mayRegister(session)) return false
+  if (!DeviceID || !IDApp) return false
   const [Nome, OS, OSVersione, Lingua, TokenNotifiche] = [
     values.Nome,
     values.OS,
@@ -32,22 +32,23 @@ export async function setDispositivoRemota(session: Session, sent: unknown): Pro
   const said = { IDUtente, OS, OSVersione, TokenNotifiche, DataUltimaAttivazione: new Date() }
   const database = dbVyk(session)
   try {
-    await database.transaction(async () => {
+    return await database.transaction(async () => {
       await database.lock(`dispositivo ${DeviceID}`)
       const known = await Dispositivo.loadCollection(session, { DeviceID, IDApp })
       const [present] = known
       if (present && known.length === 1) {
         Object.assign(present, said, Nome ? { Nome } : {})
         await store(present)
-        return
+        return true
       }
+      if (known.length === 0 && !(await mayRegister(session))) return false
       await remove(known)
       if (IDUtente) await remove(await Dispositivo.loadCollection(session, { IDUtente, IDApp }))
       const device = new Dispositivo(session, { ...said, IDApp, DeviceID, Nome, Lingua })
       device.inserted = true
       await store(device)
+      return true
     })
-    return true
   } catch (error) {
     const reason = `IDDevice: ${DeviceID} ${String(error)}`
     await scriviLog(session, vlTipoLog.Library, `ERR-setDispositivoRemota() ${IDApp}`, reason)

@@ -48,6 +48,12 @@ test('anybody writes into the diary, but not without end', async () => {
     `select "Tipo"::int, "Oggetto", length("Descrizione") length from "LogTable"`,
   )
   expect(rows).toEqual([{ Tipo: 3, Oggetto: 'Card | vyk001 - Username:guest', length: 4000 }])
-  for (let i = 0; i < 210; i++) await Log.scriviLog(phone, 'Many', '')
-  expect((await cloud.sql.query('select from "LogTable"')).rowCount).toBe(200)
+  // A new connection doesn't begin at zero.
+  for (let i = 0; i < 12; i++) {
+    const other = (await cloud.connect({ launcher })).phone
+    await Promise.all(Array.from({ length: 50 }, () => Log.scriviLog(other, 'Many', 'x'.repeat(4000))))
+  }
+  const written = (await cloud.sql.query('select from "LogTable"')).rowCount
+  expect(written).toBeGreaterThan(500)
+  expect(written).toBeLessThan(600)
 })

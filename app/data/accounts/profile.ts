@@ -6,13 +6,14 @@ import type { Document, QueryObject, TableDefinition } from '../../../runtime'
 import { Utente } from '../../tables/accountTables'
 import { checkRegularEmail } from '../../library/checks'
 import { translatorOf } from '../../library/translation'
+import { longTexts, TESTO_LUNGO } from '../base/lengths'
 import { requireColumns } from '../base/required'
 import { select } from '../base/queries'
 
 /** These are never stored in the profile. */
 export const LOGIN_FIELDS = {
   IDApp: { type: 'vc' },
-  Username: { type: 'vc' },
+  Username: { type: 'vc', length: 100 },
   Email: { type: 'vc' },
   IDLingua: { type: 'vc' },
   TipoLogin: { type: 'i' },
@@ -34,6 +35,7 @@ export interface LoginData {
 export type Profile = Document & LoginData
 
 const EMAIL_NON_CORRETTA = { t: 'Email non corretta' }
+const NOME_CON_INDIRIZZO = { t: 'Il nome utente non può contenere un indirizzo web' }
 
 /** The shop or agency for which somebody works. The profile shows its name. */
 interface Employer {
@@ -71,8 +73,20 @@ export function checkProfile(profile: Profile, required: readonly string[]): voi
   requireColumns(profile, ['Email', 'Username', ...required])
   if (profile.Email && !checkRegularEmail(profile.Email))
     profile.setError(translate(EMAIL_NON_CORRETTA), 'Email')
+  if (profile.inserted && leadsToSite(profile.Username ?? ''))
+    profile.setError(translate(NOME_CON_INDIRIZZO), 'Username')
+  for (const [column, n] of longTexts(profile)) profile.setError(translate(TESTO_LUNGO, { n }), column)
 }
 
 export function normalized(text: string | null): string | null {
   return text?.trim().toLowerCase() ?? null
+}
+
+/**
+ * The name stands in mails that leave in the town's name, to whatever address was typed. A sentence that leads to a site
+ * has no place there. A mail address and "mario.rossi" are names.
+ */
+function leadsToSite(name: string): boolean {
+  const isSentence = /[\s/]/.test(name)
+  return /:\/\/|\bwww\.|[\r\n]/.test(name) || (isSentence && /[a-z\d-]{2,}\.[a-z]{2,}/.test(name))
 }

@@ -4,10 +4,14 @@ import { isGuid } from '../../../common/ids'
 import { plainText } from '../../../common/texts'
 import { isRecord } from '../../../common/values'
 import type { Session } from '../../../runtime'
+import { forNetwork, giveBack, mayUse } from '../../../runtime/cloud'
 import { isCorrectPwd } from '../../library/checks'
+import { refusal } from '../../library/esitoFx'
+import { limited, TROPPI_TENTATIVI } from '../../library/limits.cloud'
 import { offeredLanguage } from '../../session/identity.cloud'
+import { dbVyk } from '../../tables/dbVyk'
 import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
-import { knowsPassword, limited, refusal, signIn } from './accedi.cloud'
+import { knowsPassword, signIn } from './accedi.cloud'
 import { Cliente } from './cliente'
 import { Utente } from './utente'
 import type { LoginAnswer, RegistrationAnswer } from './utente'
@@ -31,6 +35,9 @@ const TEXTS = [
 ] as const
 const NUMBERS = ['Latitudine', 'Longitudine'] as const
 
+/** New customers from one network in an hour. Each of them costs a mail to whatever address was typed. */
+const MOST_ACCOUNTS = 50
+
 const VERIFICARE = 'Verificare i dati inseriti.<br>I campi contrassegnati da (*) sono obbligatori.'
 
 export async function registra(session: Session, sent: unknown): Promise<RegistrationAnswer> {
@@ -50,7 +57,12 @@ export async function registra(session: Session, sent: unknown): Promise<Registr
   cliente.IDApp = session.appAttiva.Codice
   cliente.TipoLogin = vlTipoLogin.Standard
   cliente.inserted = true
-  if (!(await cliente.save())) return { ...refusal(VERIFICARE), errori: errorsOf(cliente) }
+  const limits = [forNetwork(session, 'registra', MOST_ACCOUNTS)]
+  if (!(await mayUse(session, dbVyk(session), limits))) return { ...refusal(TROPPI_TENTATIVI), errori: {} }
+  if (!(await cliente.save())) {
+    await giveBack(dbVyk(session), limits)
+    return { ...refusal(VERIFICARE), errori: errorsOf(cliente) }
+  }
   const [user] = await Utente.loadCollection(session, { IDCodice: code })
   if (!user) throw new Error('The new login is not there')
   return { EsitoBool: true, Testo: '', errori: {}, login: await signIn(session, user) }

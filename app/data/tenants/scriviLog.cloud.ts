@@ -5,10 +5,17 @@ import { cloudPart, inBackground, set, value } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { dbVyk } from '../../tables/dbVyk'
 import { LogTable } from '../../tables/tenantTables'
-import { perConnection } from '../../library/perConnection'
+import { perNetwork } from '../../library/limits.cloud'
 import { readText } from '../../library/sent'
 import { vlTipoLog } from '../../valueLists/app'
 import { Log } from './log'
+
+/**
+ * Pieces of text that one network may cause in an hour. An order is some ten of them. Strangers can cause entries, too, and
+ * otherwise they could fill the disk.
+ */
+const mayWrite = perNetwork('diary', 5000)
+const PIECE = 500
 
 /** `tipo`: one of `vlTipoLog`. This never fails. The entry stays even if the caller's transaction is undone. */
 export function scriviLog(
@@ -48,6 +55,8 @@ async function writeEntry(
   const voce = { Codice: generateUID36(), DataCreazione: new Date(), Tipo, Oggetto, Descrizione }
   const select = Object.entries(voce).map(([name, content]) => set(name, value(content)))
   try {
+    const pieces = 1 + Math.floor(Descrizione.length / PIECE)
+    if (session.servesPhone && !(await mayWrite(session, pieces))) return undefined
     await dbVyk(session).execute({ qry: { dm: 'DBVyk', type: 'i', table: LogTable.name, select } })
     return undefined
   } catch (error) {
@@ -55,19 +64,14 @@ async function writeEntry(
   }
 }
 
-/** The most entries of one connection, because strangers can write, too. */
-const MOST_ENTRIES = 200
 const LONGEST_SUBJECT = 200
 const LONGEST_TEXT = 4000
-
-const mayWrite = perConnection(MOST_ENTRIES)
 
 export const log = cloudPart(Log, {
   call: {
     scriviLog: {
       by: 'everybody',
       run: async (session, oggetto, descrizione) => {
-        if (!mayWrite(session)) return
         const [subject, text] = [readText(oggetto), readText(descrizione)]
         await scriviLogApp(session, subject.slice(0, LONGEST_SUBJECT), text.slice(0, LONGEST_TEXT))
       },

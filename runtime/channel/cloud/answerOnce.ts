@@ -2,11 +2,9 @@
 // another process or host, while the first copy still runs. All copies have the same id. The cloud stores the id with
 // the answer, in the transaction that does the request.
 
-import type { Application } from '../../application/application'
 import type { Database } from '../../database/database'
 import type { Row } from '../../database/driver'
 import { UnknownOutcomeError } from '../../database/statementError'
-import { inBackground } from '../../application/inBackground'
 import type { Session } from '../../session/session'
 import { RefusedError } from './documentAccess'
 import { ensureTable } from '../messages/ownTable'
@@ -17,11 +15,9 @@ export const REQUEST_TABLE: OwnTable = {
   creation: [
     'create table z_request (id text primary key, answer json not null, ts timestamptz not null default now())',
   ],
+  // A phone that was asleep may repeat a request days later.
+  cleaning: `delete from z_request where ts < now() - interval '7 days'`,
 }
-
-const PURGE_INTERVAL = 3_600_000
-/** A phone that was asleep may repeat a request days later. */
-const PURGE = `delete from z_request where ts < now() - interval '7 days'`
 
 export interface Outcome {
   readonly answer: unknown
@@ -42,7 +38,6 @@ export async function answerOnce(
   let hasBegun = false
   try {
     await ensureTable(session, store, REQUEST_TABLE)
-    purge(session, store)
     return await store.exclusively(`request ${id}`, async () => {
       const known = await findNote(store, id)
       if (known) return known.answer
@@ -97,14 +92,4 @@ async function note(store: Database, id: string, answer: unknown): Promise<boole
   const statement = 'insert into z_request (id, answer) values ($1, $2) on conflict do nothing'
   const { affectedRows } = await store.executeSQL(statement, false, [id, JSON.stringify(answer ?? null)])
   return affectedRows > 0
-}
-
-const lastPurges = new WeakMap<Application, number>()
-
-function purge(session: Session, store: Database): void {
-  const { application } = session
-  const now = performance.now()
-  if (now - (lastPurges.get(application) ?? -Infinity) < PURGE_INTERVAL) return
-  lastPurges.set(application, now)
-  inBackground(session, () => store.executeSQL(PURGE, false))
 }

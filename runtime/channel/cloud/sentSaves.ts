@@ -9,16 +9,20 @@ import { findDocumentClass } from '../../documents/documentClass'
 import type { DocumentClass } from '../../documents/documentClass'
 import type { JsonOptions } from '../../documents/json/documentJson'
 import { ALL_LEVELS } from '../../documents/levels'
+import { computeHash } from '../../fs/crypt'
 import type { Session } from '../../session/session'
 import { answerOnce, answerOrForget } from './answerOnce'
 import { explainMissing, mayWrite, mustAllowSave, RefusedError } from './documentAccess'
 import { visibleJson } from './documentFilter'
+import { forNetwork, mayUse } from './limits'
 import type { Command, CommandResult } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
 import { serializeObject } from '../taggedValues'
 
 /** The length of the ids that phones make. */
 const REQUEST_ID_LENGTH = 24
+/** Documents that may be saved from one network in an hour. Many phones can share the network of their carrier. */
+const MOST_SAVED = 20_000
 
 const ANSWERED: JsonOptions = {
   skipStatus: false,
@@ -71,7 +75,8 @@ export function handleRemoteSaveCollection(plugin: SyncDO, command: Command): Pr
 export async function handleSaveOutcome({ sync }: SyncDO, command: Command): Promise<CommandResult> {
   const store = storeOf(sync.app, command.class)
   if (!store || !isRequestId(command.key)) throw new Error('There is no such save')
-  return { sent: await answerOrForget(sync.app, store, command.key) }
+  await mustHaveRoom(sync.app, store)
+  return { sent: await answerOrForget(sync.app, store, await ownId(sync.app, command.key)) }
 }
 
 interface SaveResult {
@@ -90,12 +95,25 @@ async function saveOnce(
   for (const name of classes) mustBeWritable(session, name)
   const [first] = classes
   const store = storeOf(session, first)
+  if (store) await mustHaveRoom(session, store, sent.length)
   if (!store || !isRequestId(key)) return { result: (await save()).result }
-  const answer = await answerOnce(session, store, key, async () => {
+  const answer = await answerOnce(session, store, await ownId(session, key), async () => {
     const { result, isStored } = await save()
     return { answer: serializeObject(result), isStored }
   })
   return { sent: answer }
+}
+
+/** Each save leaves its answer in the database for a while, and a guest's cart stays there, too. */
+async function mustHaveRoom(session: Session, store: Database, documents = 1): Promise<void> {
+  const limit = forNetwork(session, 'save', MOST_SAVED)
+  if (!(await mayUse(session, store, [limit], { amount: documents })))
+    throw new Error('Too many saves: try again later')
+}
+
+/** Whoever gets to know the id of somebody else's save must not get its answer. */
+function ownId({ visitor }: Session, key: string): Promise<string> {
+  return computeHash([key, visitor])
 }
 
 /** Making documents costs more than reading their message. So a stranger is refused before any are made. */

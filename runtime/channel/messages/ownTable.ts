@@ -2,6 +2,7 @@
 // needed.
 
 import type { Application } from '../../application/application'
+import { inBackground } from '../../application/inBackground'
 import type { Database } from '../../database/database'
 import type { Session } from '../../session/session'
 
@@ -9,12 +10,21 @@ export interface OwnTable {
   readonly name: string
   /** The statements that create the table. All of them run, or none. */
   readonly creation: readonly string[]
+  /** Removes the rows that nobody needs any more. It runs now and then while the table is in use. */
+  readonly cleaning?: string
 }
+
+const CLEANING_INTERVAL = 3_600_000
 
 /** Tables that are known to exist, by database and name. After a failed check the next use checks again. */
 const checkedTables = new WeakMap<Application, Map<string, Promise<void>>>()
 
-export function ensureTable({ application }: Session, database: Database, table: OwnTable): Promise<void> {
+export async function ensureTable(session: Session, database: Database, table: OwnTable): Promise<void> {
+  await isThere(session, database, table)
+  clean(session, database, table)
+}
+
+function isThere({ application }: Session, database: Database, table: OwnTable): Promise<void> {
   const tables = checkedTables.get(application) ?? new Map<string, Promise<void>>()
   checkedTables.set(application, tables)
   const key = `${database.schema.name} ${table.name}`
@@ -25,6 +35,18 @@ export function ensureTable({ application }: Session, database: Database, table:
   tables.set(key, check)
   check.catch(forget)
   return check
+}
+
+const cleaned = new WeakMap<Application, Map<string, number>>()
+
+function clean(session: Session, database: Database, { name, cleaning }: OwnTable): void {
+  if (!cleaning) return
+  const times = cleaned.get(session.application) ?? new Map<string, number>()
+  cleaned.set(session.application, times)
+  const now = performance.now()
+  if (now - (times.get(name) ?? -Infinity) < CLEANING_INTERVAL) return
+  times.set(name, now)
+  inBackground(session, () => database.executeSQL(cleaning, false))
 }
 
 export async function createIfMissing(database: Database, table: OwnTable): Promise<void> {

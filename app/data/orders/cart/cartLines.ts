@@ -5,6 +5,7 @@ import type { Translate } from '../../../library/translation'
 import { toCents, toEuro } from '../../../library/money'
 import { decodeHTML } from '../../../library/texts'
 import { vlTipoAssemblato } from '../../../valueLists/app'
+import { TESTO_LUNGO } from '../../base/lengths'
 import { describeOptions, showsOptionPrices, unitPrice, variantsPrice } from '../../catalogue/productPrice'
 import type { DescribedOption, PricedProduct } from '../../catalogue/productPrice'
 import type { Carrello } from './carrello'
@@ -17,7 +18,6 @@ export interface SoldProduct extends PricedProduct {
   readonly FilePdf: string | null
 }
 
-const TESTO_LUNGO = { t: 'Testo troppo lungo: al massimo @n caratteri.' }
 const LONGEST_DESCRIPTION = 500
 
 /** Fills in the line's description of the product and its price. */

@@ -8,6 +8,7 @@ import { inTown, isBetWeen } from '../../../library/dates'
 import { toCents } from '../../../library/money'
 import { translatorOf } from '../../../library/translation'
 import { vlTipoConsegna } from '../../../valueLists/app'
+import { longTexts, TESTO_LUNGO } from '../../base/lengths'
 import { productsOnSale } from '../../catalogue/onSale.cloud'
 import { VPremio } from '../../promotions/premio'
 import { currentClosure, NEGOZIO_CHIUSO } from '../../shops/opening'
@@ -33,7 +34,6 @@ const METODO_TOLTO = { t: 'Il metodo di pagamento scelto non è più disponibile
 const FASCIA_PASSATA = { t: "La fascia oraria scelta non è più disponibile: scegline un'altra." }
 const NON_DISPONIBILE = { t: 'Il prodotto non è più disponibile' }
 const PREMIO_SCADUTO = { t: 'Il premio scelto non è più disponibile' }
-const TESTO_LUNGO = { t: 'Testo troppo lungo: al massimo @n caratteri.' }
 
 export interface CheckedOrder {
   readonly app: Appl
@@ -93,11 +93,7 @@ export async function checkOrder(
  */
 export function checkLengths(session: Session, documents: readonly Document[]): void {
   for (const document of documents)
-    for (const { name, datatype, maxlength } of document.schema.properties) {
-      const value = datatype === 'vc' && maxlength ? document.getColumn(name) : null
-      if (typeof value === 'string' && value.length > maxlength!)
-        throw new Refusal(translatorOf(session)(TESTO_LUNGO, { n: maxlength! }))
-    }
+    for (const [, n] of longTexts(document)) throw new Refusal(translatorOf(session)(TESTO_LUNGO, { n }))
 }
 
 function mustHold({ EsitoBool, Testo }: Esito): void {

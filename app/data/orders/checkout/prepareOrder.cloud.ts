@@ -2,7 +2,9 @@
 // calculation. The order is stored and paid with the same one.
 
 import type { Session } from '../../../../runtime'
+import { refusal } from '../../../library/esitoFx'
 import type { Esito } from '../../../library/esitoFx'
+import { limited } from '../../../library/limits.cloud'
 import { toCents, toEuro } from '../../../library/money'
 import { translatorOf } from '../../../library/translation'
 import { VCoupon } from '../../promotions/coupon'
@@ -39,25 +41,14 @@ export async function prepareOrder(session: Session, sent: OrderChoices): Promis
   const isReservation = lines.some(isToReserve)
   const scelte = isReservation ? choicesOfReservation(sent) : sent
   const IDNegozio = lines[0]?.IDNegozio ?? null
-  const [negozio, tariff, found] = await Promise.all([
+  const cents = lines.map(({ Totale }) => toCents(Totale))
+  const subTotal = cents.reduce((sum, total) => sum + total, 0)
+  const [negozio, tariff, { coupon, ...esitoCoupon }] = await Promise.all([
     Negozio.loadByKey(session, { Codice: IDNegozio }),
     loadTariff(session, IDNegozio, scelte.IDNegozioTipoConsegna),
-    findCoupon(session, IDNegozio, scelte.CodCoupon),
+    tryCoupon(session, IDNegozio, scelte.CodCoupon, subTotal),
   ])
-  const cents = lines.map(({ Totale }) => toCents(Totale))
   const metres = negozio && hasPosition(scelte) ? distanceBetween(negozio, scelte) : Number.NaN
-  const esitoCoupon = scelte.CodCoupon
-    ? checkCoupon(
-        found,
-        {
-          code: scelte.CodCoupon,
-          user: session.visitor.user,
-          subTotal: cents.reduce((sum, total) => sum + total, 0),
-        },
-        translatorOf(session),
-      )
-    : { EsitoBool: false, Testo: '' }
-  const coupon = esitoCoupon.EsitoBool ? found : undefined
   return {
     lines,
     isReservation,
@@ -89,6 +80,28 @@ export function totalsOf({ amounts, coupon, esitoCoupon }: PreparedOrder): Order
 
 function hasPosition({ Latitudine, Longitudine }: OrderChoices): boolean {
   return Latitudine !== null && Longitudine !== null
+}
+
+interface TriedCoupon extends Esito {
+  readonly coupon?: VCoupon | undefined
+}
+
+/** Gives only a coupon that may be used. Codes can be words, so unknown ones are limited like wrong passwords. */
+async function tryCoupon(
+  session: Session,
+  IDNegozio: string | null,
+  code: string,
+  subTotal: number,
+): Promise<TriedCoupon> {
+  if (!code) return refusal('')
+  const { user, owner } = session.visitor
+  const found: TriedCoupon = await limited<TriedCoupon>(session, `coupon ${owner}`, async () => {
+    const coupon = await findCoupon(session, IDNegozio, code)
+    return { EsitoBool: coupon !== undefined, Testo: '', coupon }
+  })
+  if (found.Testo) return found
+  const esito = checkCoupon(found.coupon, { code, user, subTotal }, translatorOf(session))
+  return esito.EsitoBool ? { ...esito, coupon: found.coupon } : esito
 }
 
 /** The coupon with this code. Nothing when there are several, because nobody could say which one is meant. */

@@ -1,0 +1,58 @@
+// Limits what strangers may try and write. They can open any number of connections, so their network is counted.
+
+import { inBackground } from '../../runtime'
+import type { Session } from '../../runtime'
+import { forNetwork, giveBack, mayUse } from '../../runtime/cloud'
+import { dbVyk } from '../tables/dbVyk'
+import { refusal } from './esitoFx'
+import type { Esito } from './esitoFx'
+
+export const TROPPI_TENTATIVI = 'Troppi tentativi: riprova tra qualche minuto.'
+
+const WINDOW = { minutes: 15 }
+const TRIES_FOR_NAME = 10
+/** A whole office may share the network. */
+const TRIES_FROM_NETWORK = 200
+
+/**
+ * Makes a function that answers whether the visitor may do it once more, or `amount` times. `most`: in an hour, from one
+ * network.
+ */
+export function perNetwork(
+  what: string,
+  most: number,
+): (session: Session, amount?: number) => Promise<boolean> {
+  return (session, amount) => mayUse(session, dbVyk(session), [forNetwork(session, what, most)], { amount })
+}
+
+/**
+ * Runs the try unless there were too many failures for that name from this network, or for all names. A stranger can't lock
+ * out the person whose name he uses.
+ */
+export async function limited<A extends Esito>(
+  session: Session,
+  name: string,
+  attempt: () => Promise<A>,
+  /** True: successes count, too, because each costs somebody else something. */
+  { countAll = false } = {},
+): Promise<A | Esito> {
+  const account = `tries ${session.appAttiva?.Codice} ${name.slice(0, 200)}`
+  const limits = [
+    forNetwork(session, account, TRIES_FOR_NAME),
+    forNetwork(session, 'tries', TRIES_FROM_NETWORK),
+  ]
+  const database = dbVyk(session)
+  // The failure is noted before the outcome is known. Otherwise any number of tries could run at once.
+  if (!(await mayUse(session, database, limits, WINDOW))) return refusal(TROPPI_TENTATIVI)
+  let isFailure = countAll
+  try {
+    const answer = await attempt()
+    isFailure ||= !answer.EsitoBool
+    return answer
+  } catch (error) {
+    isFailure = false
+    throw error
+  } finally {
+    if (!isFailure) inBackground(session, () => giveBack(database, limits, WINDOW))
+  }
+}

@@ -1,0 +1,30 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openAppCloud } from '../../test/support/appCloud'
+import type { AppCloud } from '../../test/support/appCloud'
+import { perNetwork } from './limits.cloud'
+
+let cloud: AppCloud
+
+beforeAll(async () => {
+  cloud = await openAppCloud()
+})
+afterAll(() => cloud.close())
+
+test('a network is counted through all its connections and addresses, and only for a while', async () => {
+  const mayWrite = perNetwork('letters', 10)
+  /** How often it works out of so many times at once, each with a connection to a process of its own. */
+  const write = async (times: number, address: string): Promise<number> => {
+    const answers = Array.from({ length: times }, async () => {
+      const session = (await cloud.connect()).cloudSession()
+      session.device.ipAddress = address
+      return mayWrite(session)
+    })
+    return (await Promise.all(answers)).filter(Boolean).length
+  }
+  expect(await write(8, '2001:db8:1:2::1')).toBe(8)
+  expect(await write(8, '2001:db8:1:2:ffff::1')).toBe(2)
+  expect(await write(8, '2001:db8:1:3::1')).toBe(8)
+  // Half an hour later.
+  await cloud.sql.query(`update z_limit set until = until - interval '30 minutes'`)
+  expect(await write(8, '2001:db8:1:2::1')).toBe(5)
+})

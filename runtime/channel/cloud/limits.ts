@@ -1,0 +1,81 @@
+// Limits what strangers may do, for all processes and hosts together. Whoever is counted by his connection alone begins
+// again with the next one, so the limits count in a table of the database.
+
+import { networkOf } from '../../../common/networks'
+import type { Database } from '../../database/database'
+import { computeHash } from '../../fs/crypt'
+import type { Session } from '../../session/session'
+import { ensureTable } from '../messages/ownTable'
+import type { OwnTable } from '../messages/ownTable'
+
+/** Whoever has done it `most` times may do it again as time goes by: as often in each window. */
+export interface Limit {
+  /** What is limited, and for whom. */
+  readonly id: string
+  readonly most: number
+}
+
+export interface Use {
+  /** The window. */
+  readonly minutes?: number
+  /** How many uses it counts for. */
+  readonly amount?: number
+}
+
+/**
+ * A row says until when a limit is used up a little. The counts needn't outlive a crash, and without that promise nobody
+ * waits for the disk.
+ */
+export const LIMIT_TABLE: OwnTable = {
+  name: 'z_limit',
+  creation: ['create unlogged table z_limit (id text primary key, until timestamptz not null)'],
+  cleaning: 'delete from z_limit where until < now()',
+}
+
+/**
+ * Parameters: the ids, the seconds after which each use is forgotten, and those of the window. A limit that is used up is
+ * missing in the result.
+ */
+const COUNT = `insert into z_limit as known (id, until)
+  select id, now() + seconds * interval '1 second' from unnest($1::text[], $2::float8[]) as used (id, seconds) order by id
+  on conflict (id) do update set until = greatest(known.until, now()) + (excluded.until - now())
+  where greatest(known.until, now()) + (excluded.until - now()) <= now() + $3 * interval '1 second'
+  returning id`
+
+/** A limit for everybody who shares the session's network. That may be a family, an office or a street. */
+export function forNetwork({ device }: Session, what: string, most: number): Limit {
+  return { id: `${what} ${networkOf(device.ipAddress ?? '')}`, most }
+}
+
+/** Counts one more use of each limit. False when one of them is used up: then none of them counts. */
+export async function mayUse(
+  session: Session,
+  store: Database,
+  limits: readonly Limit[],
+  use: Use = {},
+): Promise<boolean> {
+  await ensureTable(session, store, LIMIT_TABLE)
+  const counted = await count(store, limits, use)
+  if (counted.length === limits.length) return true
+  if (counted.length > 0) await giveBack(store, counted, use)
+  return false
+}
+
+/** The use doesn't count after all. */
+export async function giveBack(store: Database, limits: readonly Limit[], use: Use = {}): Promise<void> {
+  await count(store, limits, { ...use, amount: -(use.amount ?? 1) })
+}
+
+/** Gives those that weren't used up. */
+async function count(
+  store: Database,
+  limits: readonly Limit[],
+  { minutes = 60, amount = 1 }: Use,
+): Promise<Limit[]> {
+  const seconds = limits.map(({ most }) => (Math.min(amount, most) / most) * minutes * 60)
+  // Names, addresses and tokens don't stand in the table.
+  const ids = await Promise.all(limits.map(({ id }) => computeHash(id)))
+  const { rows } = await store.executeSQL(COUNT, false, [ids, seconds, minutes * 60])
+  const counted = new Set(rows.map(({ id }) => id))
+  return limits.filter((_, i) => counted.has(ids[i]))
+}
