@@ -3,8 +3,8 @@
 
 // --- The application and its sessions ---
 export type { Application } from './application/application'
-export { EndedError, toError } from './application/exceptions'
-export { inBackground } from './application/inBackground'
+export { EndedError, toError } from './errors/exceptions'
+export { inBackground } from './errors/inBackground'
 export { WorkPlaces } from './application/workPlaces'
 export { createTheme, STYLE_MAP } from './device/theme'
 export { File } from './fs/file'

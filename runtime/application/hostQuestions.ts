@@ -8,7 +8,7 @@ import { isRecord, parseJson } from '../../common/values'
 import type { Application } from './application'
 import { File } from '../fs/file'
 import { Url } from '../fs/url'
-import { SessionEndedError } from './exceptions'
+import { SessionEndedError } from '../errors/exceptions'
 import { messageText } from '../session/questions'
 import type { Session } from '../session/session'
 

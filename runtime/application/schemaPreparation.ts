@@ -2,7 +2,7 @@
 // the hosting process installs the app.
 
 import type { Application } from './application'
-import { toError } from './exceptions'
+import { toError } from '../errors/exceptions'
 import type { SessionDatabase } from '../session/neighbours'
 import type { Session } from '../session/session'
 

@@ -2,8 +2,8 @@
 
 import type { Session } from '../session/session'
 import type { Application } from './application'
-import { EndedError, mustLog, toError } from './exceptions'
-import type { ExceptionHandler, FailureOptions, SessionError } from './exceptions'
+import { EndedError, mustLog, toError } from '../errors/exceptions'
+import type { ExceptionHandler, FailureOptions, SessionError } from '../errors/exceptions'
 
 export function makeExceptionHandler(application: Application): ExceptionHandler {
   return (thrown) => {

@@ -1,6 +1,6 @@
 // Calls the hooks around each attempt to connect: first the channel's own, then those of the plugins, in their order.
 
-import { toError } from '../application/exceptions'
+import { toError } from '../errors/exceptions'
 import type { Sync } from './sync'
 import type { ConnectOutcome, ConnectRequest } from './types'
 

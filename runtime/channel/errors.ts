@@ -2,7 +2,7 @@
 
 import { isRecord } from '../../common/values'
 import { hasUnknownOutcome } from '../database/statementError'
-import { textForOthers } from '../application/exceptions'
+import { textForOthers } from '../errors/exceptions'
 
 export interface SentError {
   message: string

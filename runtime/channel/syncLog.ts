@@ -1,6 +1,6 @@
 // Sends log lines of a phone to its session on the cloud.
 
-import type { LogLevel } from '../application/log'
+import type { LogLevel } from '../errors/log'
 import type { Sync } from './sync'
 import { SyncPlugin } from './syncPlugin'
 import type { SyncMessage } from './types'

@@ -1,7 +1,7 @@
 // Tells the app that rows or values of a map have changed, once for all changes of a turn.
 
 import { nextTurn } from '../../common/turns'
-import { inBackground } from '../application/inBackground'
+import { inBackground } from '../errors/inBackground'
 import type { DataMap } from './dataMap'
 
 /** A handler that changes data itself is called again, but at most so many times. */

@@ -4,7 +4,7 @@
 
 import type { QueryObject } from '../database/query'
 import type { Session } from '../session/session'
-import { inBackground } from '../application/inBackground'
+import { inBackground } from '../errors/inBackground'
 import type { ElementDescription } from '../view/description'
 import { asElement } from '../view/internalProperties'
 import type { AnyElement } from '../view/internalProperties'

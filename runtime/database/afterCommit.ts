@@ -1,7 +1,7 @@
 // Work that talks to the outside or can't be undone. It waits until its transaction is stored.
 
 import { throwUncaught } from '../../common/turns'
-import { inBackground } from '../application/inBackground'
+import { inBackground } from '../errors/inBackground'
 import type { Session } from '../session/session'
 
 export type LateWork = () => unknown

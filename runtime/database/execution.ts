@@ -2,7 +2,7 @@
 // and gives it back as soon as nothing runs any more.
 
 import type { DataType } from '../values/convert'
-import { mustLog } from '../application/exceptions'
+import { mustLog } from '../errors/exceptions'
 import type { Session } from '../session/session'
 import type { Compiler } from './compiler'
 import { ConnectionShare } from './connectionShare'

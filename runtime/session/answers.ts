@@ -4,7 +4,7 @@ import { bufferToBase64 } from '../../common/buffers'
 import type { Bytes } from '../../common/buffers'
 import type { RestAnswer } from '../../common/hostProtocol'
 import type { HostRequest } from '../../common/protocol'
-import { inBackground } from '../application/inBackground'
+import { inBackground } from '../errors/inBackground'
 import { File } from '../fs/file'
 import type { Session } from './session'
 

@@ -5,7 +5,7 @@ import { openSession } from '../../test/support/session'
 import type { TestSession } from '../../test/support/session'
 import { box, button, input, timer, screenOf } from '../view/design'
 import { menu } from '../view/widgets/ionic/designs'
-import type { FailureOptions } from '../application/exceptions'
+import type { FailureOptions } from '../errors/exceptions'
 import { Session } from './session'
 import { processAppMessage } from '../entry/messageIntake'
 

@@ -5,12 +5,12 @@ import { msgTypeMap } from '../../common/hostProtocol'
 import type { ClientEvent, ClientMessage } from '../../common/protocol'
 import { RemElem } from '../view/remElem'
 import { isAllowed } from './eventChecks'
-import { mustLog, toError } from '../application/exceptions'
-import type { FailureOptions } from '../application/exceptions'
+import { mustLog, toError } from '../errors/exceptions'
+import type { FailureOptions } from '../errors/exceptions'
 import type { Session } from './session'
 import { SESSION_EVENTS } from './sessionEvents'
 import { isStart, startRenderer } from './start'
-import { inBackground } from '../application/inBackground'
+import { inBackground } from '../errors/inBackground'
 
 /** A target of events: an element, a screen, or a plugin of the device. */
 interface EventTarget {

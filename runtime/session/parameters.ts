@@ -7,7 +7,7 @@ import { plainText } from '../../common/texts'
 import { isRecord } from '../../common/values'
 import type { Application } from '../application/application'
 import type { Session } from './session'
-import { inBackground } from '../application/inBackground'
+import { inBackground } from '../errors/inBackground'
 
 const COOKIE = 'app_params'
 const COOKIE_DAYS = 100_000

@@ -4,7 +4,7 @@ import { generateUID24 } from '../../common/ids'
 import type { CallbackAnswer, ClientCommand } from '../../common/protocol'
 import { plainText } from '../../common/texts'
 import { isRecord } from '../../common/values'
-import { SessionEndedError } from '../application/exceptions'
+import { SessionEndedError } from '../errors/exceptions'
 import type { Session } from './session'
 
 /** A renderer that joins later must ask these, too. Other commands, like "open", have done their work by then. */

@@ -4,7 +4,7 @@
 import type { PropertyChange } from '../../common/protocol'
 import { plainText } from '../../common/texts'
 import { isRecord } from '../../common/values'
-import { toError } from '../application/exceptions'
+import { toError } from '../errors/exceptions'
 import { takeShellParameter } from './parameters'
 import type { Session } from './session'
 

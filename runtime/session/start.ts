@@ -4,7 +4,7 @@ import type { ClientEvent, HostRequest } from '../../common/protocol'
 import { isRecord } from '../../common/values'
 import { readParameters } from './parameters'
 import type { Session } from './session'
-import { inBackground } from '../application/inBackground'
+import { inBackground } from '../errors/inBackground'
 
 export function isStart(event: ClientEvent): boolean {
   return event.id === 'onStart' && !event.obj

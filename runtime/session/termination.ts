@@ -4,7 +4,7 @@ import { msgTypeMap } from '../../common/hostProtocol'
 import type { TerminateOptions } from '../../common/hostProtocol'
 import type { SessionDatabase } from './neighbours'
 import type { Session } from './session'
-import { inBackground } from '../application/inBackground'
+import { inBackground } from '../errors/inBackground'
 
 /** Milliseconds in which the last commands reach the renderer. */
 const NOTICE_DELAY = 100

@@ -1,6 +1,6 @@
 // What the trace needs of the session that it tells of.
 
-import type { LogLevel } from '../application/log'
+import type { LogLevel } from '../errors/log'
 import type { TraceStore } from './items'
 
 export interface Session {

@@ -2,8 +2,8 @@
 // the parameter "enableDttTrace" is "true", the cloud also records them in files, with the operations of each session.
 
 import type { ClientEvent } from '../../common/protocol'
-import { mustLog } from '../application/exceptions'
-import type { LogLevel } from '../application/log'
+import { mustLog } from '../errors/exceptions'
+import type { LogLevel } from '../errors/log'
 import type { Session } from './session'
 import { itemTypes } from './items'
 import type { Recorder } from './recorder'

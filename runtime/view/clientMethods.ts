@@ -2,7 +2,7 @@
 
 import { generateUID24 } from '../../common/ids'
 import type { CallbackAnswer, ClientCommand } from '../../common/protocol'
-import { EndedError } from '../application/exceptions'
+import { EndedError } from '../errors/exceptions'
 import type { RemElem } from './remElem'
 
 /** Milliseconds to wait. A renderer that has gone, or a widget without the method, never answers. */

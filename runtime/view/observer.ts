@@ -3,7 +3,7 @@
 // renderer by themselves.
 
 import { nextTurn } from '../../common/turns'
-import type { ExceptionHandler } from '../application/exceptions'
+import type { ExceptionHandler } from '../errors/exceptions'
 import { unwrap } from './elementWrapper'
 import { isInternal } from './internalProperties'
 import { TreeNode } from './treeNode'

@@ -3,7 +3,7 @@
 
 import type { ClientCommand } from '../../common/protocol'
 import type { LanguageMap } from '../../common/texts'
-import type { RoutineOwner } from '../application/inBackground'
+import type { RoutineOwner } from '../errors/inBackground'
 import type { Device } from '../device/device'
 import type { Trace } from '../trace/trace'
 import type { ElementDescription, OpenOptions } from './description'

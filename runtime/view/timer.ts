@@ -1,7 +1,7 @@
 // A part of a screen that shows nothing. It calls its handler again and again, always after the same time.
 
 import type { PropertyChange } from '../../common/protocol'
-import { inBackground } from '../application/inBackground'
+import { inBackground } from '../errors/inBackground'
 import type { ElementDescription } from './description'
 import { designId } from './buildElement'
 import { TreeNode } from './treeNode'

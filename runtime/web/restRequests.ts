@@ -3,9 +3,9 @@
 
 import type { HostRequest } from '../../common/protocol'
 import type { AnyClass } from '../application/classRegistry'
-import { mustLog, textForOthers, toError } from '../application/exceptions'
+import { mustLog, textForOthers, toError } from '../errors/exceptions'
 import type { Session } from '../session/session'
-import { inBackground } from '../application/inBackground'
+import { inBackground } from '../errors/inBackground'
 import { receivedFiles } from './uploads'
 
 /** What a document class offers to the web API. */

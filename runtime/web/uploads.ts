@@ -8,7 +8,7 @@ import { internalType } from '../fs/location'
 import type { LocationType } from '../fs/location'
 import { RemElem } from '../view/remElem'
 import type { Session } from '../session/session'
-import { inBackground } from '../application/inBackground'
+import { inBackground } from '../errors/inBackground'
 
 /** Name of the uploads that bring the files among the arguments of a remote call. */
 export const CALL_UPLOAD = 'remote-call'

@@ -2,7 +2,7 @@
 
 import { plainText } from '../../../common/texts'
 import { isRecord } from '../../../common/values'
-import { toError } from '../../application/exceptions'
+import { toError } from '../../errors/exceptions'
 import { WorkPlaces } from '../../application/workPlaces'
 import type { Timer } from '../clock'
 import { serializeError } from '../errors'

@@ -2,7 +2,7 @@
 // needed.
 
 import type { Application } from '../../application/application'
-import { inBackground } from '../../application/inBackground'
+import { inBackground } from '../../errors/inBackground'
 import type { Database } from '../../database/database'
 import type { Session } from '../../session/session'
 

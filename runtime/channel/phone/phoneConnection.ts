@@ -2,7 +2,7 @@
 // background.
 
 import { isRecord } from '../../../common/values'
-import { toError } from '../../application/exceptions'
+import { toError } from '../../errors/exceptions'
 import type { ObserverCallback } from '../../view/observer'
 import type { Timer } from '../clock'
 import { beforeConnect, onConnect, onDisconnect } from '../connectChain'

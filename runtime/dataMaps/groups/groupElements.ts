@@ -3,7 +3,7 @@
 
 import { RemElem } from '../../view/remElem'
 import type { TreeNode } from '../../view/treeNode'
-import { inBackground } from '../../application/inBackground'
+import { inBackground } from '../../errors/inBackground'
 import type { DataGroup } from './dataGroup'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'

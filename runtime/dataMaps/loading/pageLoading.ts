@@ -3,7 +3,7 @@
 import type { Database } from '../../database/database'
 import { dataMapLists } from '../../values/runtime'
 import type { QueryObject } from '../../database/query'
-import { inBackground } from '../../application/inBackground'
+import { inBackground } from '../../errors/inBackground'
 import type { RowSet } from '../rowSet'
 import type { DataRow } from '../dataRow'
 import { continueAfter } from './keyset'

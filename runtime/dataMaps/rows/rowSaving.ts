@@ -3,7 +3,7 @@
 
 import { compareValues } from '../../../common/values'
 import type { Database } from '../../database/database'
-import { toError } from '../../application/exceptions'
+import { toError } from '../../errors/exceptions'
 import type { QueryObject } from '../../database/query'
 import type { Scope } from '../../database/scope'
 import { keepChanges, whenUndone } from './undoneSaves'

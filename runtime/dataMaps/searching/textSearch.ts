@@ -2,7 +2,7 @@
 // that contain it anywhere. The first attempt that finds rows ends the search. Query and filters of the map stay as they
 // were, so that the next load brings all rows again.
 
-import { toError } from '../../application/exceptions'
+import { toError } from '../../errors/exceptions'
 import { DATA_TYPE_CLASSES } from '../../values/convert'
 import type { DataColumn } from '../dataColumn'
 import type { DataMap } from '../dataMap'

@@ -1,8 +1,8 @@
 // Shows changed rows on the screen.
 
 import { nextTurn } from '../../../common/turns'
-import { toError } from '../../application/exceptions'
-import { inBackground } from '../../application/inBackground'
+import { toError } from '../../errors/exceptions'
+import { inBackground } from '../../errors/inBackground'
 import type { RemElem } from '../../view/remElem'
 import type { DataColumn } from '../dataColumn'
 import type { DataMap } from '../dataMap'

@@ -1,7 +1,7 @@
 // Brings a database to the definition of its class. The last update has left a copy of its definition in the table
 // z_schema. The differences are worked out from that copy.
 
-import { toError } from '../../application/exceptions'
+import { toError } from '../../errors/exceptions'
 import { Catalogue } from './catalogue'
 import { schemaChanges } from './changes'
 import type { Ddl } from './ddl'

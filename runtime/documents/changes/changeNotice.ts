@@ -1,7 +1,7 @@
 // Tells a document, once for all changes of a turn, that it or something below it has changed.
 
 import { nextTurn } from '../../../common/turns'
-import { inBackground } from '../../application/inBackground'
+import { inBackground } from '../../errors/inBackground'
 import type { Document } from '../document'
 
 export interface ChangeNotice {

@@ -1,7 +1,7 @@
 // Changes the state of a document, and of the rows that show it elsewhere.
 
 import { followVisibility } from '../../dataMaps/rows/rowState'
-import { inBackground } from '../../application/inBackground'
+import { inBackground } from '../../errors/inBackground'
 import { childCollections, childDocuments } from '../tree/childCollections'
 import type { Document } from '../document'
 import { noteDeleted } from '../saving/edits'

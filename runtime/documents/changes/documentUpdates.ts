@@ -1,6 +1,6 @@
 // Brings a change of a document to all that hold a copy of it.
 
-import { inBackground } from '../../application/inBackground'
+import { inBackground } from '../../errors/inBackground'
 import { childCollections } from '../tree/childCollections'
 import type { Document } from '../document'
 import { documentPlugin } from '../documentPlugin'

@@ -2,7 +2,7 @@
 
 import { compareValues } from '../../../common/values'
 import type { RowValues } from '../../dataMaps/dataRow'
-import { inBackground } from '../../application/inBackground'
+import { inBackground } from '../../errors/inBackground'
 import type { Document } from '../document'
 import { DocumentProperty } from '../documentProperty'
 import { refreshRelated } from '../loading/relatedProperties'

@@ -2,8 +2,8 @@
 // anew.
 
 import { compareValues, isNull } from '../../../common/values'
-import { toError } from '../../application/exceptions'
-import { inBackground } from '../../application/inBackground'
+import { toError } from '../../errors/exceptions'
+import { inBackground } from '../../errors/inBackground'
 import type { Document } from '../document'
 import type { DocumentClass } from '../documentClass'
 import { findDocumentClass } from '../documentClasses'

@@ -1,6 +1,6 @@
 // Saves the changed documents of a collection, all of them or none.
 
-import { textForOthers, toError } from '../../application/exceptions'
+import { textForOthers, toError } from '../../errors/exceptions'
 import { saveOnCloud } from './cloudSaves'
 import type { CloudSave } from './cloudSaves'
 import type { Collection, CollectionSaveOptions } from '../collection'

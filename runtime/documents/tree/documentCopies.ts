@@ -2,7 +2,7 @@
 
 import { generateUID } from '../../../common/ids'
 import { cloneObject, compareValues } from '../../../common/values'
-import { inBackground } from '../../application/inBackground'
+import { inBackground } from '../../errors/inBackground'
 import { childCollections } from './childCollections'
 import type { Document } from '../document'
 import type { DocumentProperty } from '../documentProperty'
