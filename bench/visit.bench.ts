@@ -60,11 +60,13 @@ function measure(): Promise<{ ours: Visits[]; byHand: Visits[] }> {
       install: installTown,
       environment: { LAUNCHER_ID: LAUNCHER },
       compressed: true,
-      first: async ({ url: address }, response) => {
-        if (address !== BY_HAND) return false
-        response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(page)
-        return true
-      },
+      addresses: [
+        {
+          path: BY_HAND,
+          answer: ({ response }) =>
+            void response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(page),
+        },
+      ],
     })
     const browser = await launchBrowser()
     try {

@@ -34,18 +34,24 @@ export class FirstPage {
   private answeredAt = -Infinity
   private answer: Promise<void> = Promise.resolve()
   private onAnswer: () => void = () => undefined
-  private readonly templates: FirstLooks | undefined
+  private templates: FirstLooks | undefined
 
   constructor(
-    pagesFolder: string,
+    private readonly pagesFolder: string,
     /** Sends the question to the application. False when nobody can answer it now. */
     private readonly ask: () => boolean,
     private readonly headers: Readonly<Record<string, string>>,
   ) {
+    this.readAgain()
+  }
+
+  /** Goes on with the pages as they are now. */
+  readAgain(): void {
     const read = (platform: Platform): string =>
-      readFileSync(join(pagesFolder, `first-${platform}.html`), 'utf8')
-    // A build that watches the sources writes none.
-    if (existsSync(pagesFolder)) this.templates = { ios: read('ios'), md: read('md') }
+      readFileSync(join(this.pagesFolder, `first-${platform}.html`), 'utf8')
+    this.templates = existsSync(this.pagesFolder) ? { ios: read('ios'), md: read('md') } : undefined
+    this.pages = {}
+    this.askedAt = this.answeredAt = -Infinity
   }
 
   /** False when the page must be sent without a look. */

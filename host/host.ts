@@ -3,7 +3,6 @@
 
 import { mkdir } from 'node:fs/promises'
 import { createServer } from 'node:http'
-import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join, resolve } from 'node:path'
 import type { Socket } from 'socket.io'
@@ -42,17 +41,18 @@ export interface Host {
   url: string
   /** Opens the viewer of the trace. */
   traceUrl: string
+  /** Goes on with the pages as they have been built since its start. */
+  renewPages(): void
+  /** Goes on with the application as it has been built since. False when it can't start: the old one goes on. */
+  renewApp(): Promise<boolean>
   stop(): Promise<void>
 }
 
-/** Gives true when it has answered the request. Nobody else answers it then. */
-export type RequestHandler = (request: IncomingMessage, response: ServerResponse) => Promise<boolean>
-
-/** `first` may answer a request before the host does. */
+/** `more`: addresses that come before the host's own. */
 export async function startHost(
   settings: HostSettings,
   distFolder: string,
-  first?: RequestHandler,
+  more: readonly Address[] = [],
 ): Promise<Host> {
   hideInLog(secretsOf(settings.services))
   const appRoot = join(settings.dataFolder, 'app')
@@ -133,11 +133,7 @@ export async function startHost(
   const traceKey = traceKeyOf(settings.services.cipherKey)
   const folders = publicFolders(appRoot, join(distFolder, 'public'), pageHeaders)
   const addresses: Address[] = [
-    {
-      path: '/*',
-      methods: 'all',
-      answer: ({ request, response }) => first?.(request, response) ?? false,
-    },
+    ...more,
     {
       path: '/*',
       methods: 'all',
@@ -160,6 +156,8 @@ export async function startHost(
     port,
     url,
     traceUrl: url + traceAddress(traceKey),
+    renewPages: () => firstPage.readAgain(),
+    renewApp: () => workers.renew(),
     async stop() {
       stopping = true
       await parameters.stop()

@@ -71,6 +71,12 @@ export class AppWorker {
     }
   }
 
+  /** Waits until the process works. False when it has ended before. */
+  async works(): Promise<boolean> {
+    await this.openSessions()
+    return this.running && this.hasAnswered
+  }
+
   /** Lets the sessions end what they have begun, and then the process. Kills the process when that takes too long. */
   async stop(patience: number): Promise<void> {
     this.stopping = true

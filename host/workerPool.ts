@@ -2,6 +2,7 @@
 
 import { setTimeout as delay } from 'node:timers/promises'
 import type { MessageToApp } from '../common/hostProtocol'
+import { log } from './log'
 import { AppWorker } from './worker'
 import type { WorkerEvents } from './worker'
 
@@ -11,16 +12,32 @@ const START_PATIENCE = 10_000
 const START_QUESTION_INTERVAL = 100
 
 export class WorkerPool {
-  private readonly workers: AppWorker[]
+  private workers: AppWorker[]
   private stopped = false
 
   constructor(
-    count: number,
-    script: string,
-    firstMessages: (index: number) => MessageToApp[],
-    events: WorkerEvents,
+    private readonly count: number,
+    private readonly script: string,
+    private readonly firstMessages: (index: number) => MessageToApp[],
+    private readonly events: WorkerEvents,
   ) {
-    this.workers = Array.from({ length: count }, (_, i) => new AppWorker(i, script, firstMessages(i), events))
+    this.workers = this.start()
+  }
+
+  /**
+   * Lets new processes run the script as it is now. They take over when all of them work, and the sessions begin anew. False
+   * when one can't work: the old processes go on.
+   */
+  async renew(): Promise<boolean> {
+    const [old, fresh] = [this.workers, this.start()]
+    const work = await Promise.all(fresh.map((worker) => worker.works()))
+    const isGood = work.every(Boolean)
+    if (isGood) this.workers = fresh
+    for (const worker of isGood ? old : fresh) {
+      this.events.onLost(worker)
+      worker.stop(0).catch((error: unknown) => log('ERROR', `A process did not end: ${String(error)}`))
+    }
+    return isGood
   }
 
   /**
@@ -56,5 +73,12 @@ export class WorkerPool {
   async stop(): Promise<void> {
     this.stopped = true
     await Promise.all(this.workers.map((worker) => worker.stop(STOP_PATIENCE)))
+  }
+
+  private start(): AppWorker[] {
+    return Array.from(
+      { length: this.count },
+      (_, index) => new AppWorker(index, this.script, this.firstMessages(index), this.events),
+    )
   }
 }

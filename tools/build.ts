@@ -1,9 +1,9 @@
 // Bundles everything that runs into dist/: the pages with the renderer, the application side of the phone's page,
-// and the cloud's processes. `--watch` bundles again at each change; `--development` adds the pages of development.
+// and the cloud's processes. `--development` adds the pages of development.
 
 import type { BuildOptions, Metafile } from 'esbuild'
-import { build, context } from 'esbuild'
-import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { build } from 'esbuild'
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, relative, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { COMPRESSED } from '../host/publicFiles'
@@ -12,6 +12,7 @@ import { createBuildRecord } from './buildRecord'
 import { cloudFiles, noCloudFiles } from './cloudFiles'
 import { compressFiles } from './compress'
 import { writeFirstPages } from './firstPages'
+import { pageTemplate } from './pageTemplate'
 import { writeResources } from './resources'
 import { sheets } from './sheets'
 import { timeZones } from './timeZones'
@@ -25,9 +26,6 @@ const PAGES = {
   'client/offlineLocal': 'client/page/offlineLocal.ts',
   'client/index': 'client/page/index.ts',
 }
-
-/** Every page is this document. "PAGE" in it stands for the name of the page's script and style sheet. */
-const PAGE_TEMPLATE = 'client/page/page.html'
 
 /** The fonts of the first screen, relative to the page. */
 const FIRST_FONTS = [
@@ -76,6 +74,10 @@ export interface BuildSettings {
   app?: string
   /** Also builds the pages that run code of a development server. */
   development?: boolean
+  /** Keeps names and lines, for people who step through the scripts. */
+  readable?: boolean
+  /** Every page runs this script first. */
+  pageScript?: string
   /** Also writes compressed forms of the files that browsers load. That takes longer than all the rest. */
   compressed?: boolean
   /**
@@ -86,11 +88,12 @@ export interface BuildSettings {
 }
 
 export async function buildAll(settings: BuildSettings = {}): Promise<void> {
-  const built = await Promise.all(bundles(settings).map((bundle) => build({ ...bundle, metafile: true })))
-  const [pages, whole] = built.map(({ metafile }) => metafile) as [Metafile, Metafile]
+  const { page, whole, cloud, workers } = bundles(settings)
+  const run = (bundle: BuildOptions): Promise<{ metafile: Metafile }> => build({ ...bundle, metafile: true })
+  const [pages, wholePages] = await Promise.all([run(page), run(whole), run(cloud), run(workers)])
   const folder = publicFolder(settings)
   await Promise.all([
-    removeOldScripts(folder, [pages, whole]),
+    removeOldScripts(folder, [pages.metafile, wholePages.metafile]),
     writePages(settings),
     writeResources(folder),
     writeWidgetSheets(folder),
@@ -105,16 +108,22 @@ export function publicFolder({ folder = 'dist' }: BuildSettings): string {
 
 export function bundles(
   settings: BuildSettings,
-): [pages: BuildOptions, whole: BuildOptions, ...BuildOptions[]] {
-  const { folder = 'dist', app = DEFAULT_APP, development = false, shellOrigins = '' } = settings
+): Record<'page' | 'whole' | 'cloud' | 'workers', BuildOptions> {
+  const {
+    folder = 'dist',
+    app = DEFAULT_APP,
+    development = false,
+    readable = false,
+    shellOrigins = '',
+  } = settings
   const shared: BuildOptions = {
     bundle: true,
     format: 'esm',
     target: 'es2022',
     splitting: true,
     sourcemap: true,
-    minifySyntax: true,
-    minifyWhitespace: true,
+    minifySyntax: !readable,
+    minifyWhitespace: !readable,
     logLevel: 'warning',
     plugins: [sheets],
     define: { BUILD_RECORD: JSON.stringify(createBuildRecord()) },
@@ -122,7 +131,7 @@ export function bundles(
   const page: BuildOptions = {
     ...shared,
     // The names are short. Whoever reads a stack in the trace needs the source maps.
-    minifyIdentifiers: true,
+    minifyIdentifiers: !readable,
     // One run builds all scripts of the pages. Code that two of them need goes into a chunk, which both import under
     // the same address. If an address had the app's version in one script and not in the other, the browser would load
     // the chunk twice, and each class in it would exist twice.
@@ -152,6 +161,7 @@ export function bundles(
       ...page.plugins!,
       wholePage({
         publicFolder: publicFolder(settings),
+        template: () => pageTemplate(settings.pageScript),
         scripts: Object.values(classScripts(app)),
         reads: ['configuration.json', 'svgdefs.svg'],
         fonts: FIRST_FONTS,
@@ -177,29 +187,15 @@ export function bundles(
     platform: 'browser',
     plugins: [noCloudFiles],
   }
-  return [page, whole, cloud, workers]
-}
-
-async function watch(settings: BuildSettings): Promise<void> {
-  const contexts = await Promise.all(
-    bundles(settings).map((bundle) => context({ ...bundle, logLevel: 'info' })),
-  )
-  // These pages name scripts that the next change replaces.
-  await rm(join(publicFolder(settings), '../pages'), { recursive: true, force: true })
-  await Promise.all(contexts.map((running) => running.watch()))
-  await Promise.all([
-    writePages(settings),
-    writeResources(publicFolder(settings)),
-    writeWidgetSheets(publicFolder(settings)),
-  ])
+  return { page, whole, cloud, workers }
 }
 
 function pagesOf({ development }: BuildSettings): Record<string, string> {
   return { ...PAGES, ...(development ? DEVELOPMENT_PAGES : {}) }
 }
 
-async function writePages(settings: BuildSettings): Promise<void> {
-  const template = await readFile(PAGE_TEMPLATE, 'utf8')
+export async function writePages(settings: BuildSettings): Promise<void> {
+  const template = await pageTemplate(settings.pageScript)
   for (const path of Object.keys(pagesOf(settings))) {
     const file = join(publicFolder(settings), `${path}.html`)
     await mkdir(dirname(file), { recursive: true })
@@ -212,7 +208,7 @@ function entries(table: Record<string, string>): { in: string; out: string }[] {
 }
 
 /** The names of chunks contain a hash. Without this, chunks of earlier builds would pile up. */
-async function removeOldScripts(folder: string, built: readonly Metafile[]): Promise<void> {
+export async function removeOldScripts(folder: string, built: readonly Metafile[]): Promise<void> {
   const chunks = join(folder, CHUNKS)
   const current = new Set(
     built.flatMap(({ outputs }) => Object.keys(outputs)).map((path) => relative(chunks, resolve(path))),
@@ -224,10 +220,9 @@ async function removeOldScripts(folder: string, built: readonly Metafile[]): Pro
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
-  const settings = {
+  await buildAll({
     development: process.argv.includes('--development'),
     shellOrigins: process.env.SHELL_ORIGINS,
-  }
-  if (process.argv.includes('--watch')) await watch(settings)
-  else await buildAll({ ...settings, compressed: true })
+    compressed: true,
+  })
 }

@@ -12,7 +12,7 @@ import { resMap } from '../app/resMap'
 import { homeLook } from '../app/screens/catalogue/homeLook'
 import { iconFontRules } from '../app/style/iconFont'
 import { createTheme } from '../runtime/device/theme'
-import { compileSheet } from './sheets'
+import { currentSheet } from './sheets'
 
 const PLATFORMS = { ios: 'platform-ios', md: 'platform-android' }
 const PICTURE = { nome: 'x', immagine: 'x' }
@@ -26,13 +26,16 @@ const EXAMPLE = {
   rows: '',
 }
 
+/** The rules of each platform with the sheet that they come from. Choosing them takes longer than all the rest. */
+const made = new Map<string, { sheet: string; rules: string }>()
+
 /** Must be called when the page and the sheets of the widgets have been written. */
 export async function writeFirstPages(publicFolder: string): Promise<void> {
   const folder = join(publicFolder, '../pages')
   const [page, own, { css }] = await Promise.all([
     readFile(join(publicFolder, 'index.html'), 'utf8'),
     readFile('client/firstLook/firstLook.css', 'utf8'),
-    compileSheet('app/style/app.scss'),
+    currentSheet('app/style/app.scss'),
     mkdir(folder, { recursive: true }),
   ])
   for (const [platform, word] of Object.entries(PLATFORMS) as ['ios' | 'md', string][]) {
@@ -43,8 +46,11 @@ export async function writeFirstPages(publicFolder: string): Promise<void> {
     ): string => `<div id="app-ui" class="dark-mode ${word}" style="visibility: hidden">
       <div id="first-look">${look}</div>
     </div>`
-    const used = usedRules(sheet, `<html><body>${body(homeLook(EXAMPLE, platform))}`)
-    const rules = await withOwnIcons(used, publicFolder)
+    const markup = `<html><body>${body(homeLook(EXAMPLE, platform))}`
+    const last = made.get(platform)
+    const rules =
+      last?.sheet === sheet ? last.rules : await withOwnIcons(usedRules(sheet, markup), publicFolder)
+    made.set(platform, { sheet, rules })
     await writeFile(
       join(folder, `first-${platform}.html`),
       page

@@ -40,7 +40,7 @@ test('it starts with no module of the runtime that only screens need which are l
 async function startFiles(...more: Plugin[]): Promise<string[]> {
   const folder = await mkdtemp(join(tmpdir(), 'visit-'))
   onTestFinished(() => rm(folder, { recursive: true }))
-  const [, whole] = bundles({ folder })
+  const { whole } = bundles({ folder })
   const plugins = [...more, ...whole.plugins!]
   const { metafile } = await build({ ...whole, plugins, metafile: true })
   return modulesAtStart(metafile)

@@ -11,7 +11,7 @@ test('every resource that the app can name, and every font of its sheet, has its
   const folder = await mkdtemp(join(tmpdir(), 'resources-'))
   onTestFinished(() => rm(folder, { recursive: true }))
   await writeResources(folder)
-  const { css } = await compileSheet('app/style/app.scss')
+  const { css } = compileSheet('app/style/app.scss')
   const fonts = Array.from(css.matchAll(/url\("?([^")]+)"?\)/g), ([, address]) => address!)
   const paths = [...resMap.values(), ...fonts, ...Object.keys(createStylePayload().req ?? {})]
   expect(fonts).toHaveLength(24)

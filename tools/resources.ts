@@ -10,7 +10,7 @@ import { buildIconFont } from './iconFont'
 import { drawIcon, drawSprites } from './iconSets'
 import { drawMailTemplate } from './mailTemplates'
 import type { MailTemplate } from './mailTemplates'
-import { compileSheet } from './sheets'
+import { currentSheet } from './sheets'
 
 const SCRIPTS = ['latin', 'latin-ext', 'cyrillic', 'cyrillic-ext', 'vietnamese']
 const WEIGHTS = [400, 600, 700, 800]
@@ -38,13 +38,13 @@ export async function writeResources(publicFolder: string): Promise<void> {
     ...ICON_FONT_FORMATS.map((format) => writeFile(place(`icomoon-${format}`), iconFont[format])),
     ...copyTextFont(folder),
     writeFile(join(publicFolder, 'client/svgdefs.svg'), drawSprites(SPRITES)),
-    writePalette(join(publicFolder, 'client/palette.css')),
+    writePalette(publicFolder),
   ])
 }
 
-async function writePalette(path: string): Promise<void> {
-  const { css } = await compileSheet('app/style/palette.scss')
-  await writeFile(path, css)
+export async function writePalette(publicFolder: string): Promise<void> {
+  const { css } = await currentSheet('app/style/palette.scss')
+  await writeFile(join(publicFolder, 'client/palette.css'), css)
 }
 
 export async function writeMailTemplates(folder: string): Promise<void> {

@@ -4,14 +4,14 @@ import type { Plugin } from 'esbuild'
 import { stat } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { compileAsync } from 'sass'
+import { compile as compileSass } from 'sass'
 import type { CompileResult } from 'sass'
 import { kitSheet } from './kitSheet'
 
 const QUERY = '?inline'
 
-export function compileSheet(path: string): Promise<CompileResult> {
-  return compileAsync(path, {
+export function compileSheet(path: string): CompileResult {
+  return compileSass(path, {
     style: 'compressed',
     loadPaths: ['node_modules'],
     // Bootstrap 4 is written for an older compiler, which this one still understands.
@@ -20,7 +20,7 @@ export function compileSheet(path: string): Promise<CompileResult> {
   })
 }
 
-interface CompiledSheet {
+export interface CompiledSheet {
   css: string
   files: string[]
   startedAt: number
@@ -30,17 +30,18 @@ interface CompiledSheet {
 const compiled = new Map<string, Promise<CompiledSheet>>()
 
 /** Compiles the sheet again only when one of its files has changed since, and once for all bundles. */
-function currentSheet(path: string): Promise<CompiledSheet> {
-  const again = (): Promise<CompiledSheet> => compile(path)
+export function currentSheet(file: string): Promise<CompiledSheet> {
+  const path = resolve(file)
+  const again = async (): Promise<CompiledSheet> => compile(path)
   const last = compiled.get(path)
   const current = last?.then(async (sheet) => ((await hasChanged(sheet)) ? again() : sheet), again) ?? again()
   compiled.set(path, current)
   return current
 }
 
-async function compile(path: string): Promise<CompiledSheet> {
+function compile(path: string): CompiledSheet {
   const startedAt = Date.now()
-  const { css: compiledCss, loadedUrls } = await compileSheet(path)
+  const { css: compiledCss, loadedUrls } = compileSheet(path)
   const [, kit] = /(\w+)\.kit\.scss$/.exec(path) ?? []
   const css = kit ? kitSheet(compiledCss, kit) : compiledCss
   return { css, files: loadedUrls.map((url) => fileURLToPath(url)), startedAt }

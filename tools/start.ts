@@ -1,88 +1,9 @@
-// `npm start`: builds everything and serves the app. It has its own database, unless DATABASE_URL names another one.
+// `npm start`
 
-import { join, resolve } from 'node:path'
-import { readServiceSettings } from '../common/serviceSettings'
-import { startHost } from '../host/host'
-import { outliveLostEntries } from '../host/log'
-import { readSettings } from '../host/settings'
 import { buildAll } from './build'
-import { databaseUser, openFolder } from './databaseUser'
-import { startPostgres } from './embeddedPostgres'
-import type { PostgresServer } from './embeddedPostgres'
-import { checkDatabase, installDatabase } from './installDatabase'
-import { drawKey, keptSecret } from './keptSecret'
-import { startStandIns } from './standIns/start'
-import { untilFree } from './takeover'
-import { LAUNCHER } from './town/tenant'
-import { welcomeVisitors } from './town/visitors'
+import { serve } from './serve'
 
-outliveLostEntries()
-try {
-  const settings = readSettings(process.env, process.env.DATABASE_URL ?? '')
-  if (settings.databaseUrl) await checkDatabase(settings.databaseUrl)
-  // When another start already serves the folder, its built files must stay.
-  const embedded = settings.databaseUrl ? null : await startEmbedded(settings.dataFolder)
-  await buildAll({ shellOrigins: settings.shellOrigins, compressed: true })
-  const { port, bind } = settings
-  if (!embedded)
-    await untilFree(port, bind, () =>
-      console.log(`Port ${port} is in use. The app starts there as soon as the other server has ended.`),
-    )
-  // A database that DATABASE_URL names has real orders, so stand-ins must not handle them.
-  const standIns = embedded ? await startStandIns(settings.dataFolder) : null
-  const notes: string[] = []
-  if (embedded && standIns) {
-    settings.databaseUrl = embedded.url
-    settings.services = readServiceSettings({ ...standIns.environment, ...process.env })
-    settings.services.cipherKey ||= embedded.cipherKey
-    await installDatabase(settings.databaseUrl)
-    settings.launcherId ||= LAUNCHER
-    notes.push(
-      ...(await welcomeVisitors(settings.databaseUrl, {
-        keptIn: embedded.folder,
-        cipherKey: settings.services.cipherKey,
-        filesFolder: join(settings.dataFolder, 'app/files'),
-      })),
-    )
-  }
-  // Whoever interrupts us earlier doesn't have to wait.
-  const stopped = stopSignal()
-  const host = await startHost(settings, resolve('dist'), standIns?.answer)
-  const address = `http://localhost:${host.port}`
-  for (const note of [...(standIns?.notes(address) ?? []), ...notes]) console.log(note)
-  console.log(`What happened in each session: ${host.traceUrl}`)
-  console.log(`The app is ready at ${address}/`)
-  await stopped
-  await host.stop()
-  await standIns?.stop()
-  await embedded?.stop()
-  // Otherwise the bundler would keep the process running for some seconds.
-  process.exit()
-} catch (error) {
-  console.error(`The app can't be served: ${error instanceof Error ? error.message : String(error)}`)
-  process.exit(1)
-}
-
-function stopSignal(): Promise<void> {
-  return new Promise((resolve) => {
-    for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => resolve())
-  })
-}
-
-interface EmbeddedDatabase extends PostgresServer {
-  folder: string
-  /** Stored logins and ciphered texts can only be read with this key. */
-  cipherKey: string
-}
-
-async function startEmbedded(dataFolder: string): Promise<EmbeddedDatabase> {
-  const folder = await openFolder(dataFolder, databaseUser())
-  console.log(`The database is kept in ${folder}`)
-  const cipherKey = await keptSecret(join(folder, 'cipher-key'), drawKey)
-  const server = await startPostgres({
-    folder: join(folder, 'postgres'),
-    password: await keptSecret(join(folder, 'postgres-password'), drawKey),
-    durable: true,
-  })
-  return { ...server, folder, cipherKey }
-}
+await serve({
+  folder: 'dist',
+  build: ({ shellOrigins }) => buildAll({ shellOrigins, compressed: true }),
+})

@@ -9,10 +9,10 @@ import { join, relative, resolve } from 'node:path'
 
 /** The entry point of the script. It has no file, because it only lists its parts. */
 export const WHOLE_SCRIPT = 'whole page'
-const TEMPLATE = 'client/page/page.html'
 
 export interface WholePage {
   publicFolder: string
+  template: () => Promise<string>
   /** The scripts of the application side, in the order in which the page of a native shell loads them. */
   scripts: readonly string[]
   /** Files that the page reads itself, relative to `client/`. */
@@ -42,7 +42,7 @@ export const wholePage = (page: WholePage): Plugin => ({
 })
 
 async function writePage(
-  { publicFolder, reads, fonts, otherScreens }: WholePage,
+  { publicFolder, template, reads, fonts, otherScreens }: WholePage,
   { outputs }: Metafile,
 ): Promise<void> {
   const home = join(publicFolder, 'client')
@@ -71,8 +71,7 @@ async function writePage(
     ...fonts.map((path) => `<link rel="preload" as="font" crossorigin href="${path}" />`),
     `<style>${cssBundle ? (await readFile(cssBundle, 'utf8')).replace(/\/\*#.*\*\//, '').trim() : ''}</style>`,
   ]
-  const template = await readFile(TEMPLATE, 'utf8')
-  const page = template
+  const page = (await template())
     .replace(/.*PAGE\.(css|js).*\n/g, '')
     .replace('<title>', () => `${head.join('\n    ')}\n    <title>`)
     .replace('  </body>', () => `    <script>${recorder}</script>\n  </body>`)

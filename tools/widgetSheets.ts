@@ -7,7 +7,7 @@ import { dirname, join } from 'node:path'
 import subsetFont from 'subset-font'
 import { platformSheet } from './platformSheet'
 import type { Platform } from './platformSheet'
-import { compileSheet } from './sheets'
+import { currentSheet } from './sheets'
 
 const OWN_SHEET = 'client/widgets/ionic/style/ionic.scss'
 const COMMON_ICONS = new Set([
@@ -34,7 +34,7 @@ export async function writeWidgetSheets(publicFolder: string): Promise<void> {
   await mkdir(folder, { recursive: true })
   const [kit, own, icons] = await Promise.all([
     readFile(join(packageFolder('ionic-angular'), 'css/ionic.css'), 'utf8'),
-    compileSheet(OWN_SHEET),
+    currentSheet(OWN_SHEET),
     writeIconFonts(folder),
   ])
   await Promise.all(

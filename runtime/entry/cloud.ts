@@ -59,13 +59,14 @@ export async function startOnCloud(
   const app = await loadClasses()
   app.register(application)
   await application.classes.loadAll()
+  // Until here an error ends the process. It could do nothing without its classes, and would still seem to work.
+  process.on('uncaughtException', application.handleException)
+  process.on('unhandledRejection', application.handleException)
   // The first message may start a session, so messages are heard only now.
   process.on('message', (message) => handleMessage(application, message as MessageToApp, platform))
 }
 
 function watchProcess(application: Application): void {
-  process.on('uncaughtException', application.handleException)
-  process.on('unhandledRejection', application.handleException)
   // The hosting process gets these signals, too, and tells us when to end. Until then the sessions end their work.
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => undefined)
   process.on('disconnect', () => {

@@ -2,6 +2,7 @@
 
 import { SAMPLE_APP } from '../support/sampleApp'
 import { existsSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -49,7 +50,9 @@ test('runs the code and the events that the development server sends', async () 
   await page.waitForFunction(() => document.title === 'told')
 })
 
-test('other builds hold no page that runs sent code', async () => {
+test('other builds hold no page that runs sent code or loads itself again', async () => {
   const folder = await sharedBuild({ app: SAMPLE_APP })
   expect(existsSync(join(publicFolder({ folder }), 'client/development.js'))).toBe(false)
+  for (const page of ['public/index.html', 'public/client/index.html', 'pages/first-md.html'])
+    expect(await readFile(join(folder, page), 'utf8')).not.toContain('/dev/')
 })

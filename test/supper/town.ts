@@ -43,7 +43,7 @@ export async function openTown(): Promise<SupperTown> {
     database: { url: postgres.url, drop: () => postgres.stop() },
     install: installTown,
     environment: { ...standIns.environment, LAUNCHER_ID: LAUNCHER, PUBLIC_URL: address },
-    first: standIns.answer,
+    addresses: standIns.addresses,
   })
   const sql = new pg.Client(postgres.url)
   await sql.connect()

@@ -4,7 +4,8 @@ import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { startHost } from '../../host/host'
-import type { Host, RequestHandler } from '../../host/host'
+import type { Address } from '../../host/addresses'
+import type { Host } from '../../host/host'
 import { readSettings } from '../../host/settings'
 import { CIPHER_KEY } from './borgochiaro'
 import { provideBuild } from './builds'
@@ -41,8 +42,8 @@ export interface TestHostOptions {
   environment?: Record<string, string>
   /** Browsers get compressed files, as from a real server. */
   compressed?: boolean
-  /** Answers requests before the host does. */
-  first?: RequestHandler
+  /** Addresses that come before the host's own. */
+  addresses?: readonly Address[]
 }
 
 /** Milliseconds of the unit in which Linux counts a process's time. */
@@ -55,7 +56,7 @@ export async function startTestHost({
   install,
   environment: more,
   compressed,
-  first,
+  addresses,
 }: TestHostOptions = {}): Promise<TestHost> {
   const folder = await mkdtemp(join(tmpdir(), 'host-'))
   const dist = join(folder, 'dist')
@@ -71,7 +72,7 @@ export async function startTestHost({
     ...NOTHING_OUTSIDE,
     ...more,
   }
-  const host = await startHost(readSettings(environment, database.url), dist, first)
+  const host = await startHost(readSettings(environment, database.url), dist, addresses)
   const processes = async (): Promise<number[]> => {
     const commands = (await readdir('/proc'))
       .filter((name) => /^\d+$/.test(name))

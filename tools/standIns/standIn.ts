@@ -3,13 +3,12 @@
 
 import { once } from 'node:events'
 import { createServer } from 'node:http'
-import type { IncomingHttpHeaders } from 'node:http'
+import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http'
 import { createServer as createHttp2Server } from 'node:http2'
 import type { AddressInfo, Server, Socket } from 'node:net'
 import type { Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
 import { setTimeout as delay } from 'node:timers/promises'
-import type { RequestHandler } from '../../host/host'
 
 /** Addresses that begin like this are for browsers. All others are for the cloud. */
 const PAGE_PATH = '/page/'
@@ -159,6 +158,9 @@ export class StandIn {
     return this.failure.kind
   }
 }
+
+/** Gives true when it has answered the request. Nobody else answers it then. */
+export type RequestHandler = (request: IncomingMessage, response: ServerResponse) => Promise<boolean>
 
 /**
  * Passes browsers' requests on to the services. For "/standIns/maps/script.js" the host answers with "/page/script.js"

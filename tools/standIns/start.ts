@@ -1,7 +1,7 @@
 // Starts the stand-ins for an app with an embedded database. Nobody pays anything, and no message leaves this machine.
 
 import { join } from 'node:path'
-import type { RequestHandler } from '../../host/host'
+import type { Address } from '../../host/addresses'
 import { outboxHandler } from '../outbox/handler'
 import { Outbox } from '../outbox/messages'
 import { CARD_KEYS } from './accounts'
@@ -20,8 +20,8 @@ export interface RunningStandIns {
   environment: Record<string, string>
   /** Lines for the person who starts the app. `address`: the address of the app. */
   notes(address: string): string[]
-  /** Answers those requests to the host that are meant for the services. */
-  answer: RequestHandler
+  /** Addresses of the host that lead to the services. */
+  addresses: readonly Address[]
   stop(): Promise<void>
 }
 
@@ -51,8 +51,18 @@ export async function startStandIns(folder: string, outbox = new Outbox()): Prom
       'No service outside is asked. Pay with the card 4242 4242 4242 4242, any date to come and any three digits.',
       `Mails, SMS and push messages don't leave: read them at ${address}/outbox, on this machine alone.`,
     ],
-    answer: async (request, response) =>
-      (await readOutbox(request, response)) || (await pages(request, response)),
+    addresses: [
+      {
+        path: '/outbox*',
+        methods: 'all',
+        answer: ({ request, response }) => readOutbox(request, response),
+      },
+      {
+        path: '/standIns/*',
+        methods: 'all',
+        answer: ({ request, response }) => pages(request, response),
+      },
+    ],
     async stop() {
       await Promise.all(Object.values(services).map((service) => service.stop()))
     },

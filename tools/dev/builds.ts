@@ -1,0 +1,68 @@
+// Bundles the sources again after each change. A bundle with an error stays as it was.
+
+import { context } from 'esbuild'
+import { mkdir, writeFile } from 'node:fs/promises'
+import { dirname } from 'node:path'
+import type { Address } from '../../host/addresses'
+import { bundles, publicFolder, removeOldScripts, writePages } from '../build'
+import type { BuildSettings } from '../build'
+import { writeFirstPages } from '../firstPages'
+import { writePalette } from '../resources'
+import { writeWidgetSheets } from '../widgetSheets'
+
+export interface Builds {
+  /** Builds the page that browsers open. `withKit`: also the sheets of the mobile widgets, which belong to no bundle. */
+  page(withKit: boolean): Promise<void>
+  /** Gives whether the cloud has new code. */
+  cloud(): Promise<boolean>
+  /** Few people look at the other pages, so they are built when somebody asks for one. */
+  otherPages: Address
+}
+
+export async function openBuilds(settings: BuildSettings): Promise<Builds> {
+  const folder = publicFolder(settings)
+  const { page, whole, cloud, workers } = bundles(settings)
+  const [forBrowsers, forOthers, forWorkers, forCloud] = await Promise.all([
+    context({ ...whole, metafile: true, logLevel: 'silent' }),
+    context({ ...page, logLevel: 'silent' }),
+    context({ ...workers, logLevel: 'silent' }),
+    context({ ...cloud, write: false, logLevel: 'silent' }),
+  ])
+  /** Of each file of the cloud. */
+  const hashes = new Map<string, string>()
+  let others: Promise<unknown> | undefined
+
+  return {
+    async page(withKit) {
+      await others
+      others = undefined
+      const [{ metafile }] = await Promise.all([
+        forBrowsers.rebuild(),
+        forWorkers.rebuild(),
+        writePalette(folder),
+        withKit && writeWidgetSheets(folder),
+      ])
+      await writeFirstPages(folder)
+      await removeOldScripts(folder, [metafile])
+    },
+    async cloud() {
+      const { outputFiles } = await forCloud.rebuild()
+      const changed = outputFiles.filter(({ path, hash }) => hashes.get(path) !== hash)
+      for (const { path, hash, contents } of changed) {
+        await mkdir(dirname(path), { recursive: true })
+        await writeFile(path, contents)
+        hashes.set(path, hash)
+      }
+      return changed.length > 0
+    },
+    otherPages: {
+      path: '/client/*',
+      async answer({ pathname }) {
+        // Errors have been reported when the other page was built.
+        if (pathname.endsWith('.html'))
+          await (others ??= Promise.allSettled([forOthers.rebuild(), writePages(settings)]))
+        return false
+      },
+    },
+  }
+}

@@ -1,0 +1,62 @@
+// The server of `npm run dev`. It takes in what is saved: pages load themselves again, and new processes of the cloud take over
+// from the old ones. Whatever has an error stays as it was.
+
+import { rm } from 'node:fs/promises'
+import type { Address } from '../../host/addresses'
+import type { Host } from '../../host/host'
+import { publicFolder } from '../build'
+import { writeResources } from '../resources'
+import { serve } from '../serve'
+import { openBuilds } from './builds'
+import { errorsOf } from './errors'
+import { RELOAD_SCRIPT, Reload } from './reload'
+import { changesIn } from './sources'
+import { typeChecker } from './types'
+
+const FOLDER = 'dist/dev'
+const KIT = /^client\/widgets\/.*\.scss$/
+const changes = changesIn(['app', 'runtime', 'client', 'common'])
+const reload = new Reload()
+const builds = await openBuilds({
+  folder: FOLDER,
+  readable: true,
+  pageScript: RELOAD_SCRIPT,
+  shellOrigins: process.env.SHELL_ORIGINS,
+})
+/** Pages of development have theirs here, too. */
+const addresses: readonly Address[] = [reload.address, builds.otherPages]
+
+await serve({
+  folder: FOLDER,
+  addresses,
+  async build() {
+    await rm(FOLDER, { recursive: true, force: true })
+    await writeResources(publicFolder({ folder: FOLDER }))
+    const errors = await errorsOf(builds.page(true), builds.cloud())
+    if (errors) throw new Error(errors)
+  },
+  onStart(host) {
+    takeChanges(host).catch((error: unknown) => console.error(error))
+  },
+})
+
+async function takeChanges(host: Host): Promise<void> {
+  const checkTypes = typeChecker(FOLDER)
+  checkTypes()
+  for await (const files of changes) {
+    const start = performance.now()
+    const errors = await errorsOf(builds.page(files.some((file) => KIT.test(file))), renewCloud(host))
+    host.renewPages()
+    if (errors) console.error(`${errors}\nThe last good version goes on.`)
+    else {
+      reload.now()
+      console.log(`${files.join(', ')}: shown after ${Math.round(performance.now() - start)} ms`)
+    }
+    checkTypes()
+  }
+}
+
+async function renewCloud(host: Host): Promise<void> {
+  if ((await builds.cloud()) && !(await host.renewApp()))
+    throw new Error('The new code of the cloud does not start')
+}

@@ -1,0 +1,24 @@
+// Checks the types beside the bundler, which doesn't look at them.
+
+import { spawn } from 'node:child_process'
+import { createRequire } from 'node:module'
+import { dirname, join } from 'node:path'
+
+const COMPILER = join(dirname(createRequire(import.meta.url).resolve('typescript/package.json')), 'bin/tsc')
+
+/** Gives a function that prints what is wrong now. `folder`: keeps what is known of unchanged files. */
+export function typeChecker(folder: string): () => void {
+  const options = ['--incremental', '--tsBuildInfoFile', join(folder, 'types.tsbuildinfo')]
+  if (process.stdout.isTTY) options.push('--pretty')
+  let isRunning = false
+  let isDue = false
+  return function check() {
+    isDue = isRunning
+    if (isRunning) return
+    isRunning = true
+    spawn(process.execPath, [COMPILER, ...options], { stdio: 'inherit' }).once('exit', () => {
+      isRunning = false
+      if (isDue) check()
+    })
+  }
+}
