@@ -16,6 +16,7 @@ import { loggedContent } from './commands/masking'
 import type { ClientDevice } from './ports'
 import { requirementsOf } from './loading/requirementLists'
 import { Requirements } from './loading/requirements'
+import { SeenTaps } from './input/seenTaps'
 import { StartUp } from './session/startUp'
 import { sendTermination, terminate } from './session/termination'
 import type { Tooltip } from './tooltip'
@@ -40,6 +41,7 @@ export class MainFrame {
   readonly requirements: Requirements
   readonly loop: CommandLoop
   readonly clicks = new ClickPrevention()
+  readonly taps: SeenTaps
   readonly gestures: Gestures
   readonly tooltips = new Set<Tooltip>()
   /** Commands without an element, by name. A widget set can replace "alert" and the like by its own popups. */
@@ -70,6 +72,7 @@ export class MainFrame {
     this.loop = new CommandLoop(client)
     this.requirements = new Requirements(client, () => this.loop.runSlice())
     this.gestures = new Gestures(client)
+    this.taps = new SeenTaps(client)
     this.startUp = new StartUp(client)
     this.device = client.options.createDevice(client)
     client.eleMap.set(this.device.id, this.device)

@@ -48,7 +48,8 @@ export class CommandLoop {
   runSlice(): void {
     const { client, cache } = this
     const { requirements } = client.mainFrame
-    if (requirements.paused) return
+    if (requirements.paused || cache.length === 0) return
+    client.mainFrame.taps.look()
     const start = performance.now()
     let mayStop = !client.mainFrame.isEditing()
     let reported = false

@@ -17,6 +17,7 @@ export function attachWindowEvents(frame: MainFrame): void {
   watchSize(frame)
   watchFocus(frame)
   watchTouches(frame)
+  frame.taps.watch()
   client.root.addEventListener('submit', keepPage)
   window.addEventListener('online', loadBrokenPictures)
   window.addEventListener('popstate', (event) => onHistoryPop(frame, event), true)

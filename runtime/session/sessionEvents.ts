@@ -21,6 +21,7 @@ export const SESSION_EVENTS: ReadonlyMap<string, SessionEvent> = new Map<string,
   ['onHistoryPop', (session, content) => session.onHistoryPop?.(content)],
   ['onPause', pause],
   ['onResume', resume],
+  ['onVisibilityChange', changeVisibility],
   [
     'onCommand',
     (session, content) => session.onCommand?.({ query: texts(record(content).query), files: [] }),
@@ -38,7 +39,8 @@ export const PHONE_EVENTS: ReadonlySet<string> = new Set(['handleChangedAppParam
 function pause(session: Session, content: unknown): unknown {
   const result = session.onPause?.(content)
   session.analytics?.onPause()
-  session.sync?.onPause()
+  // A browser's page that has lost the focus may still be watched. It tells by itself when nobody sees it.
+  if (session.device.isInsideShell()) session.sync?.onPause()
   return result
 }
 
@@ -47,6 +49,11 @@ function resume(session: Session, content: unknown): unknown {
   session.analytics?.onResume()
   session.sync?.onResume()
   return result
+}
+
+function changeVisibility({ sync }: Session, content: unknown): void {
+  if (record(content).isHidden === true) sync?.onPause()
+  else sync?.onResume()
 }
 
 /** A command has failed in the renderer, or a script of its page. */

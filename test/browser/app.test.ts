@@ -106,6 +106,8 @@ test('a dialog changes the row it was opened from; a press outside or a question
   await page.getByRole('button', { name: 'Salva' }).click()
   // It fades out, and would stand beside the next one.
   await page.getByText('Cambia articolo').waitFor({ state: 'detached' })
+  // A quick one would count as a second press on "Salva".
+  await page.waitForTimeout(700)
   await page.getByText('Focaccia').click()
   await page.getByText('Cambia articolo').waitFor()
   // Until then, a press beside the dialog counts as a second one on the row.

@@ -17,17 +17,31 @@ const band = (from: string, to: string, name: string, isActive = true): Band => 
   isActive,
 })
 
-/** All time bands of the town. */
+const APERITIF = 'Aperitivo / Aperitif'
+const DINNER = 'Cena / Dinner'
+const NIGHT = 'Dopocena / Late evening'
+
+/**
+ * All time bands of the town. Those of the evening are short: one that has begun takes no orders any more, and hungry
+ * people order late.
+ */
 export const BANDS = {
   breakfast: band('07:30', '09:00', 'Colazione / Breakfast'),
   morning: band('09:30', '11:30', 'Mattina / Morning'),
   lunch: band('12:00', '13:00', 'Pranzo / Lunch'),
   lateLunch: band('13:00', '14:30', 'Pranzo tardi / Late lunch'),
   afternoon: band('15:00', '17:00', 'Pomeriggio / Afternoon'),
-  aperitif: band('17:30', '19:00', 'Aperitivo / Aperitif'),
-  dinner: band('19:00', '20:00', 'Cena / Dinner'),
-  lateDinner: band('20:00', '21:30', 'Cena tardi / Late dinner'),
-  night: band('21:30', '23:00', 'Dopocena / Late evening'),
+  at1730: band('17:30', '18:00', APERITIF),
+  at1800: band('18:00', '18:30', APERITIF),
+  at1830: band('18:30', '19:00', APERITIF),
+  at1900: band('19:00', '19:30', DINNER),
+  at1930: band('19:30', '20:00', DINNER),
+  at2000: band('20:00', '20:30', DINNER),
+  at2030: band('20:30', '21:00', DINNER),
+  at2100: band('21:00', '21:30', DINNER),
+  at2130: band('21:30', '22:00', NIGHT),
+  at2200: band('22:00', '22:30', NIGHT),
+  at2230: band('22:30', '23:00', NIGHT),
   market: band('06:00', '07:00', 'Mercato / Market', false),
 } as const
 
@@ -41,6 +55,10 @@ export interface Hours {
   delivers: Text
 }
 
+const FOR_APERITIF = ['at1730', 'at1800', 'at1830'] as const
+const FOR_DINNER = ['at1900', 'at1930', 'at2000', 'at2030', 'at2100'] as const
+const AT_NIGHT = ['at2130', 'at2200', 'at2230'] as const
+
 const EVERY_DAY = [0, 1, 2, 3, 4, 5, 6]
 const NOT_MONDAY = [0, 2, 3, 4, 5, 6]
 const WORKING_DAYS = [1, 2, 3, 4, 5, 6]
@@ -48,13 +66,13 @@ const WORKING_DAYS = [1, 2, 3, 4, 5, 6]
 export const HOURS = {
   evening: {
     days: NOT_MONDAY,
-    bands: ['dinner', 'lateDinner', 'night'],
+    bands: [...FOR_DINNER, ...AT_NIGHT],
     open: both('Da martedì a domenica, 18:00 – 23:30 / Tuesday to Sunday, 6 pm – 11.30 pm'),
     delivers: both('Da martedì a domenica, 19:00 – 23:00 / Tuesday to Sunday, 7 pm – 11 pm'),
   },
   meals: {
     days: EVERY_DAY,
-    bands: ['lunch', 'lateLunch', 'dinner', 'lateDinner'],
+    bands: ['lunch', 'lateLunch', ...FOR_DINNER],
     open: both(
       'Tutti i giorni, 11:30 – 15:00 e 18:30 – 22:30 / Every day, 11.30 am – 3 pm and 6.30 pm – 10.30 pm',
     ),
@@ -62,7 +80,7 @@ export const HOURS = {
   },
   shop: {
     days: WORKING_DAYS,
-    bands: ['morning', 'afternoon', 'aperitif'],
+    bands: ['morning', 'afternoon', ...FOR_APERITIF],
     open: both(
       'Da lunedì a sabato, 9:00 – 12:30 e 15:00 – 19:30 / Monday to Saturday, 9 am – 12.30 pm and 3 pm – 7.30 pm',
     ),
@@ -76,7 +94,7 @@ export const HOURS = {
   },
   allDay: {
     days: EVERY_DAY,
-    bands: ['lunch', 'lateLunch', 'afternoon', 'aperitif', 'dinner', 'lateDinner', 'night'],
+    bands: ['lunch', 'lateLunch', 'afternoon', ...FOR_APERITIF, ...FOR_DINNER, ...AT_NIGHT],
     open: both('Tutti i giorni, 11:00 – 24:00 / Every day, 11 am – midnight'),
     delivers: both('Tutti i giorni, 12:00 – 23:00 / Every day, noon – 11 pm'),
   },

@@ -151,11 +151,7 @@ function addBands(rows: Rows): void {
 }
 
 function addPayments(rows: Rows): void {
-  const ways = [
-    'Carta di credito / Credit card',
-    'Contanti alla consegna / Cash on delivery',
-    'POS alla consegna / Card on delivery',
-  ]
+  const ways = ['Carta di credito / Credit card', 'Contanti / Cash', 'POS / Card reader']
   for (const [index, name] of ways.entries()) {
     const way = rows.add('ModalitaPagamento', name, { IDApp: TENANT, Carta: index === 0, Attivo: true })
     rows.addTexts('ModalitaPagamentoLingua', 'IDModalita', way, { Descrizione: both(name) })

@@ -140,9 +140,9 @@ test('signing in, out, and with a new password; each refusal has its text', asyn
   expect(again).toEqual({ EsitoBool: true, Testo: '', login })
 
   const change = (...passwords: [string, string, string]) => Utente.updatePassword(link.phone, ...passwords)
-  expect((await change('', 'x', 'x')).Testo).toBe("E' necessario inserire tutti i valori")
+  expect((await change('', 'x', 'x')).Testo).toBe('È necessario inserire tutti i valori')
   expect((await change('wrong', 'x', 'y')).Testo).toBe('La vecchia password non corrisponde')
-  expect((await change(PASSWORD, 'x', 'y')).Testo).toBe('La due password non coincidono')
+  expect((await change(PASSWORD, 'x', 'y')).Testo).toBe('Le due password non coincidono')
   const changed = await change(PASSWORD, 'Basilico2?!', 'Basilico2?!')
   expect(changed).toMatchObject({ EsitoBool: true, Testo: 'Password aggiornata' })
   expect((await cloud.connect({ launcher, ...login })).cloudSession().visitor).toEqual({})

@@ -83,15 +83,15 @@ async function updatePassword(
 ): Promise<LoginAnswer> {
   const { user: code } = session.visitor
   const user = await Utente.loadByKey(session, { Codice: code })
-  if (!user) return refusal("Non e' stato possibile aggiornare la password")
+  if (!user) return refusal('Non è stato possibile aggiornare la password')
   return limited(session, user.Username ?? '', async () => {
-    if (!oldPwd || !newPwd || !confPwd) return refusal("E' necessario inserire tutti i valori")
+    if (!oldPwd || !newPwd || !confPwd) return refusal('È necessario inserire tutti i valori')
     if (!(await knowsPassword(session, user, oldPwd))) return refusal('La vecchia password non corrisponde')
-    if (newPwd !== confPwd) return refusal('La due password non coincidono')
+    if (newPwd !== confPwd) return refusal('Le due password non coincidono')
     const rule = isCorrectPwd(newPwd)
     if (!rule.EsitoBool) return rule
     user.Pwd = await storePassword(newPwd, session.application.cloudServices.cipherKey)
-    if (!(await user.save())) return refusal("Non e' stato possibile aggiornare la password")
+    if (!(await user.save())) return refusal('Non è stato possibile aggiornare la password')
     return { EsitoBool: true, Testo: 'Password aggiornata', login: await signIn(session, user) }
   })
 }

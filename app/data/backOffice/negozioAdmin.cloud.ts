@@ -22,7 +22,7 @@ import { loadTariff } from '../shops/tariff.cloud'
 
 const ESERCENTE_GENERATO = { t: 'Esercente generato correttamente' }
 const ESERCENTE_A_MANO = {
-  t: "Non è stato possibile salvare l'esercente.<br>É necessario crearlo manualmente nell'apposita sezione.",
+  t: "Non è stato possibile salvare l'esercente.<br>È necessario crearlo manualmente nell'apposita sezione.",
 }
 
 export function getNegLingua(negozio: Negozio): Promise<NegozioLingua> {

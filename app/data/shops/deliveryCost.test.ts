@@ -98,6 +98,14 @@ test.each([
     false,
   ],
   [tariffa([[0, 9, 0]], [[0, 9, 0]]), 'da € 0,00', true],
+  [
+    tariffa([
+      [0, 9, 3.5],
+      [10, 99, 0],
+    ]),
+    'da € 0,00',
+    false,
+  ],
   // Their sum isn't exact in euro.
   [tariffa([[0, 9, 0.1]], [[0, 9, 0.2]], 1234), 'da € 1.234,30', false],
 ])('the least cost %#', (tariff, TxtCostoMinimo, ConsegnaGratuita) => {

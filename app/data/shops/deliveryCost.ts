@@ -63,15 +63,19 @@ function costs<Tier extends { readonly Costo: Amount }>(
   return (holding.length > 0 ? holding : tiers).map(({ Costo }) => toCents(Costo)).toSorted((a, b) => a - b)
 }
 
-/** Two columns with the lowest cost of a delivery. Lists of shops show them. */
+/** Two columns that lists of shops show: the lowest cost of a delivery, and whether none costs anything. */
 export function lowestCost({ kind, amountTiers, distanceTiers }: Tariff): {
   TxtCostoMinimo: string
   ConsegnaGratuita: boolean
 } {
-  const least = [amountTiers, distanceTiers].map((tiers) => costs<AmountTier | DistanceTier>(tiers)[0] ?? 0)
-  const cents = least.reduce((sum, cost) => sum + cost, toCents(kind?.CostoFisso))
+  const tiers = [amountTiers, distanceTiers].map((each) => costs<AmountTier | DistanceTier>(each))
+  const fixed = toCents(kind?.CostoFisso)
+  const cents = tiers.reduce((sum, [least = 0]) => sum + least, fixed)
   const prefix = amountTiers.length > 0 ? 'da € ' : '€ '
-  return { TxtCostoMinimo: prefix + formatCents(cents), ConsegnaGratuita: cents === 0 }
+  return {
+    TxtCostoMinimo: prefix + formatCents(cents),
+    ConsegnaGratuita: [fixed, ...tiers.flat()].every((cost) => cost === 0),
+  }
 }
 
 const GRATUITA = { id: 'TpMImzdV+knJyQzJSFYT/w==', t: 'Consegna gratuita ' }

@@ -47,7 +47,7 @@ test('a phone in New York works out what one in the town does', async () => {
     const { Dalle, Alle } = bands.find(({ Codice }) => Codice === IDFasciaOraria)!
     return { Giorno, Dalle, Alle }
   })
-  expect(bandsOfDay(served, 2, '2024-05-07 19:59')).toHaveLength(2)
+  expect(bandsOfDay(served, 2, '2024-05-07 19:59')).toHaveLength(6)
   expect(bandsOfDay(served, 1)).toEqual([])
 
   const lanterna = await find('La Lanterna')

@@ -42,7 +42,7 @@ const NOTHING: ShopTexts = {
   CostiConsegna: null,
 }
 const HOURS = { OrariConsegna: 'a', OrariApertura: 'b', CostiConsegna: 'c' }
-const NO_TEXTS = 'É necessario inserire dei testi nella sezione TESTI E PDF'
+const NO_TEXTS = 'È necessario inserire dei testi nella sezione TESTI E PDF'
 
 test('texts go in pairs, and all hours are told', () => {
   const errors = (changes: Partial<ShopTexts>): unknown =>

@@ -55,7 +55,7 @@ export type ShopTexts = Readonly<Record<BlockColumn | (typeof INFO)[number]['col
 
 const NESSUN_TESTO = {
   id: '91hQovGBjjvx9BD1Xv/E7A==',
-  t: 'É necessario inserire dei testi nella sezione TESTI E PDF',
+  t: 'È necessario inserire dei testi nella sezione TESTI E PDF',
 }
 
 /**

@@ -24,7 +24,7 @@ const EMAIL_USATA = {
 }
 const GESTORE_GENERATO = { t: 'Gestore generato correttamente' }
 const GESTORE_A_MANO = {
-  t: "Non è stato possibile salvare il gestore.<br>É necessario crearlo manualmente nell'apposita sezione.",
+  t: "Non è stato possibile salvare il gestore.<br>È necessario crearlo manualmente nell'apposita sezione.",
 }
 const PERCENTUALI = ['PercDelivery', 'PercTakeAway', 'PercPrenotazione'] as const
 

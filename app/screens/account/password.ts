@@ -14,7 +14,7 @@ import { showMessage, whileWaiting } from '../shared/messages'
 import { closeBar, topBar } from '../shared/topBar'
 
 const INVIO = { t: 'Invio email in corso...' }
-const INVIATA = { t: "E' stata inviata una mail con le credenziali di accesso all'indirizzo: " }
+const INVIATA = { t: "È stata inviata una mail con le credenziali di accesso all'indirizzo: " }
 const SALVATAGGIO = { t: 'Salvataggio in corso...' }
 const AGGIORNATA = { t: 'Password aggiornata' }
 
@@ -69,7 +69,7 @@ export class RecuperaPassword extends screenOf('RecuperaPassword', {
 
 /** The fields in the order of the form. */
 const PASSWORDS = {
-  fldOldPwd: passwordField('Vacchia password *', 'current-password'),
+  fldOldPwd: passwordField('Vecchia password *', 'current-password'),
   fldNewPwd: passwordField('Nuova password *', 'new-password'),
   fldConfPwd: passwordField('Conferma password *', 'new-password'),
 }

@@ -1,7 +1,8 @@
 // The orders of a customer, or those that a merchant's shop has received. The merchant's open orders come first, and
 // the list updates itself.
 
-import { Collection, content, list, page, screenOf, text, timer } from '../../../runtime'
+import { content, list, page, screenOf, text, timer } from '../../../runtime'
+import type { Collection } from '../../../runtime'
 import { startOfDay } from '../../library/dates'
 import { isOrderNews } from '../../session/orderNews'
 import { Ordine } from '../../data/orders/ordine'
@@ -9,9 +10,9 @@ import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
 import { emptyState, showLogo } from '../shared/emptyState'
 import { whileWaiting } from '../shared/messages'
-import { listOn } from '../shared/rows'
+import { listOn, renewRows } from '../shared/rows'
 import { topBar } from '../shared/topBar'
-import { OpenOrders, openOrders } from './openOrders'
+import { MOST, OpenOrders, openOrders } from './openOrders'
 import { orderRow, showOrderRow } from './orderRow'
 import { band } from './parts'
 
@@ -53,8 +54,10 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
   private readonly actions = new Actions(this.app)
   private aperti!: OpenOrders
   private ordini!: Collection<Ordine>
-  /** The orders loaded so far, the newest first. Open ones are shown in a list of their own. */
+  /** The orders loaded so far, the newest first. */
   private loaded: readonly Ordine[] = []
+  /** A merchant's open orders. They are shown in a list of their own. */
+  private unfinished: readonly Ordine[] = []
   private isComplete = false
   private lastShown = ''
   private isRefreshing = false
@@ -98,51 +101,57 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
   }
 
   private async load(): Promise<void> {
-    const [aperti, ultimi] = await Promise.all([
-      this.app.esercente ? this.aperti.load() : [],
-      this.loadOrders(0),
-    ])
-    this.loaded = [...ultimi, ...without(this.loaded, ultimi)]
-    while (!this.isComplete && without(this.loaded, aperti).length < ROWS) await this.loadPage()
-    // The list is only shown again when something has changed. Otherwise it would move under the reader's finger.
-    const shown = [aperti, this.loaded].map((orders) => orders.map(describe))
+    const [unfinished] = await Promise.all([this.app.esercente ? this.aperti.load() : [], this.loadAgain()])
+    this.unfinished = unfinished
+    while (!this.isComplete && this.others.length < ROWS) await this.loadPage()
+    // The list is only shown again when something has changed.
+    const shown = [unfinished, this.loaded].map((orders) => orders.map(describe))
     // At midnight, "tomorrow" becomes "today".
     const now = JSON.stringify([startOfDay(), ...shown])
     if (now === this.lastShown) return
     this.lastShown = now
-    this.aperti.show(aperti)
-    this.showOthers(without(this.loaded, aperti), aperti.length > 0)
+    this.aperti.show(unfinished)
+    this.showOthers()
   }
 
-  private showOthers(orders: readonly Ordine[], hasOpen: boolean): void {
+  private get others(): readonly Ordine[] {
+    return without(this.loaded, this.unfinished)
+  }
+
+  private showOthers(): void {
     const { altri, cntNoOrdini } = this.page.content
-    const others = new Collection<Ordine>(this.app, Ordine)
-    for (const ordine of orders) others.add(ordine)
-    this.ordini.collection = others
-    altri.visible = hasOpen && orders.length > 0
-    cntNoOrdini.visible = !hasOpen && orders.length === 0
+    const { unfinished, others } = this
+    renewRows(this.ordini, others)
+    altri.visible = unfinished.length > 0 && others.length > 0
+    cntNoOrdini.visible = unfinished.length === 0 && others.length === 0
   }
 
   /** Loads more orders before the user reaches the last row. */
   private async loadMore(shown: number): Promise<void> {
-    const { collection } = this.ordini
-    if (this.isComplete || collection.length - shown > PAGE / 2) return
-    const next = await this.loadPage()
-    // A refresh has them already.
-    if (collection === this.ordini.collection) for (const ordine of next) collection.add(ordine)
+    if (this.isComplete || this.ordini.length - shown > PAGE / 2) return
+    await this.loadPage()
+    this.showOthers()
   }
 
   /** The next orders. New ones may have moved them to a later place, so some can come twice. */
-  private async loadPage(): Promise<readonly Ordine[]> {
-    const next = without(await this.loadOrders(this.loaded.length), this.loaded)
-    this.loaded = [...this.loaded, ...next]
-    return next
+  private async loadPage(): Promise<void> {
+    const next = await this.loadOrders(this.loaded.length, PAGE)
+    this.isComplete = next.length < PAGE
+    this.loaded = [...this.loaded, ...without(next, this.loaded)]
   }
 
-  private async loadOrders(offset: number): Promise<readonly Ordine[]> {
-    const found = [...(await Ordine.getOrdiniWhere(this.app, null, '', PAGE, offset, false))]
-    this.isComplete ||= found.length < PAGE
-    return found
+  /** Any of the orders that are shown may have another state by now, and others may be new. */
+  private async loadAgain(): Promise<void> {
+    const count = Math.min(this.loaded.length + PAGE, MOST)
+    const found = await this.loadOrders(0, count)
+    const last = this.loaded.at(-1)?.Codice
+    const end = last ? found.findIndex(({ Codice }) => Codice === last) + 1 : 0
+    this.loaded = end > 0 ? found.slice(0, end) : found
+    this.isComplete = found.length < count && this.loaded.length === found.length
+  }
+
+  private async loadOrders(offset: number, count: number): Promise<readonly Ordine[]> {
+    return [...(await Ordine.getOrdiniWhere(this.app, null, '', count, offset, false))]
   }
 
   private async keepUpToDate(): Promise<void> {

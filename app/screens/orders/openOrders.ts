@@ -8,11 +8,13 @@ import { vlTipoConsegna } from '../../valueLists/app'
 import { Ordine } from '../../data/orders/ordine'
 import { isOfReservation } from '../../data/orders/orderState'
 import { VFasceOrarie } from '../../data/shops/fasciaOraria'
+import { renewRows } from '../shared/rows'
 import { orderRow, showOrderRow } from './orderRow'
 import { band, describeBand } from './parts'
 import type { ElementOf } from './parts'
 
-const MOST = 1000
+/** The cloud answers no longer lists. */
+export const MOST = 1000
 const PRENOTAZIONI = 'Prenotazioni da confermare'
 
 export const openOrders = () =>
@@ -55,13 +57,13 @@ export class OpenOrders {
   }
 
   show(orders: readonly Ordine[]): void {
-    const found = new Collection<Ordine>(this.session, Ordine)
-    for (const ordine of orders.toReversed().toSorted((a, b) => this.startOf(a) - this.startOf(b))) {
-      // A reservation has its wanted time in the notes, and not in this column.
-      if (isOfReservation(ordine.StatoNegozio)) ordine.DataConsegna = null
-      found.add(ordine)
-    }
-    this.rows.collection = found
+    // A reservation has its wanted time in the notes, and not in this column.
+    for (const ordine of orders) if (isOfReservation(ordine.StatoNegozio)) ordine.DataConsegna = null
+    const dayOf = ({ DataConsegna }: Ordine): number => DataConsegna?.getTime() ?? 0
+    const inOrder = orders
+      .toReversed()
+      .toSorted((a, b) => dayOf(a) - dayOf(b) || this.startOf(a) - this.startOf(b))
+    renewRows(this.rows, inOrder)
     this.shown.visible = orders.length > 0
   }
 

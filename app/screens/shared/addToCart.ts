@@ -30,7 +30,7 @@ export async function putIntoCart(session: Session, prodotto: VProdotto, additio
     type: 'alert',
     message: `<h6 style='font-weight:bold'>${translate(AGGIUNTO)}</h6>`,
     buttons: [
-      { id: GO_ON, text: translate(CONTINUA) },
+      { id: GO_ON, text: translate(CONTINUA), destructive: true },
       { id: TO_CART, text: translate(VAI) },
     ],
   })

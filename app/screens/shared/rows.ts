@@ -23,3 +23,16 @@ export function listOn<D extends Document, Element extends NonNullable<Collectio
   rows.onRowComposition = show
   return rows
 }
+
+/**
+ * Shows these documents in a list that somebody may be reading. Rows that were there before keep their elements, so that
+ * the browser can hold them at their place.
+ */
+export function renewRows<D extends Document>(list: Collection<D>, documents: readonly D[]): void {
+  const found = new Collection<D>(list.app, list.rowClass)
+  for (const document of documents) found.add(document)
+  if (list.innerCollection) {
+    list.innerCollection.copyFromCollection(found, { fickle: true })
+    list.updateElements()
+  } else list.collection = found
+}

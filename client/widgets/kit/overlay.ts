@@ -23,9 +23,6 @@ export interface OverlayOptions {
   readonly goBack?: () => void
 }
 
-/** Milliseconds in which people tap a second time on what has opened the box. */
-const SECOND_TAP = 400
-
 const openOverlays = new WeakMap<Client, Overlay[]>()
 /** Nodes of overlays that are about to disappear. */
 const ended = new WeakSet<Node>()
@@ -39,7 +36,6 @@ export class Overlay {
   readonly backdrop = document.createElement('ion-backdrop')
   private readonly focusedBefore = document.activeElement
   private readonly listening = new AbortController()
-  private readonly openedAt = performance.now()
   private stopTaking: (() => void) | undefined
 
   /** Adds the overlay to the page. `node`: its outermost node. The backdrop becomes its first child. */
@@ -52,7 +48,10 @@ export class Overlay {
     node.prepend(this.backdrop)
     box.setAttribute('role', role)
     box.tabIndex = -1
-    if (role !== 'status') box.setAttribute('aria-modal', 'true')
+    if (role !== 'status') {
+      box.setAttribute('aria-modal', 'true')
+      client.mainFrame.taps.noteSurprise(node, box)
+    }
     if (label) box.ariaLabel = label
     if (description) box.setAttribute('aria-description', description)
     if (place) place.replaceWith(node)
@@ -83,13 +82,6 @@ export class Overlay {
     return true
   }
 
-  /** Whether the user has tapped before he could see the box. */
-  isTooEarly({ clientX, clientY, timeStamp }: MouseEvent): boolean {
-    // Clicks by code have no place on the screen.
-    const isTap = clientX !== 0 || clientY !== 0
-    return isTap && timeStamp - this.openedAt <= SECOND_TAP
-  }
-
   private takeBack(goBack: () => void): void {
     const road = backRoadOf(this.client)
     road.addStep({ state: 'popup' })
@@ -98,9 +90,7 @@ export class Overlay {
 
   private listen(dismiss: (event?: Event) => void = () => undefined): void {
     const { isScreen, box } = this.options
-    this.backdrop.addEventListener('click', (event) => {
-      if (!this.isTooEarly(event)) dismiss(event)
-    })
+    this.backdrop.addEventListener('click', dismiss)
     // Keys of the app work in its own screens, and come before this one.
     const onScreenKey = (event: KeyboardEvent): void => {
       if (event.key === 'Escape' && !event.defaultPrevented && this.isTop()) dismiss(event)

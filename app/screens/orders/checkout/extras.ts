@@ -68,7 +68,7 @@ export const extras = () =>
             },
           }),
           txtSogliaSpesa: text({ type: 'p', className: 'px-3 font-13 quiet' }),
-          itmScegliPremio: detailRow('vyk-regalo', 'Premio', 'Puoi scegli un premio!!'),
+          itmScegliPremio: detailRow('vyk-regalo', 'Premio', 'Puoi scegliere un premio!'),
           btnClearPremio: button({
             label: 'Togli il premio',
             clear: true,

@@ -32,6 +32,9 @@ export class ShellEmulator implements Shell {
     private readonly sendMessage: (message: ShellMessage) => void,
   ) {
     this.watchFocus()
+    document.addEventListener('visibilitychange', () =>
+      this.sendMessage({ id: 'onVisibilityChange', content: { isHidden: document.hidden } }),
+    )
   }
 
   /** In a shared session only the owner's renderer uses sensors and camera. */

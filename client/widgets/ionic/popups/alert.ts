@@ -58,10 +58,7 @@ export function showAlert(
     const last = closers.at(-1)
     if (last) close(last.number)
   }
-  for (const { node: closer, number } of closers)
-    makePressable(closer, (event) => {
-      if (!unasked || !overlay.isTooEarly(event)) close(number)
-    })
+  for (const { node: closer, number } of closers) makePressable(closer, () => close(number))
 
   const texts = [...box.querySelectorAll('.alert-title, .alert-sub-title, .alert-message')]
   const [label, ...others] = texts.flatMap(({ textContent }) => textContent || [])

@@ -1,0 +1,87 @@
+// What taps and presses of Enter do on a page that changes meanwhile, in Chromium.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { launchBrowser } from '../../test/support/browser'
+import { openMobileWidgets, told, update } from '../../test/support/widgetsPage'
+import type { Fixture } from '../client.fixture'
+
+declare const fixture: Fixture
+
+let browser: Browser
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+afterAll(() => browser.close())
+
+const button = (id: string, label: string): object => ({
+  class: 'IonButton',
+  id,
+  label,
+  events: ['onClick'],
+  style: { display: 'block', height: '40px', width: '200px' },
+})
+
+async function open(): Promise<Page> {
+  const elements = [button('next', 'Inizia'), button('other', 'Cambia stato')]
+  const page = await openMobileWidgets(browser, [{ class: 'Container', id: 'box', children: elements }])
+  await page.waitForTimeout(500)
+  return page
+}
+
+/** In the middle of the first button. */
+const tap = (page: Page): Promise<void> => page.mouse.click(50, 20)
+
+const CHANGES: Record<string, (page: Page) => Promise<unknown>> = {
+  'gets another label': (page) => update(page, 'next', { label: 'Consegnato' }),
+  'makes room for the next one': (page) => update(page, 'next', { visible: false }),
+  'moves down': (page) =>
+    page.evaluate(
+      (child) => {
+        fixture.run([{ obj: 'box', id: 'insertBefore', cnt: { child, sib: 'next' } }])
+      },
+      button('new', 'Nuovo'),
+    ),
+}
+
+test.each(Object.entries(CHANGES))(
+  'a tap does nothing when its button %s just before, or since the first of several taps',
+  async (_name, change) => {
+    const page = await open()
+    await change(page)
+    await tap(page)
+    expect(await told(page)).toEqual([])
+
+    const second = await open()
+    await tap(second)
+    await change(second)
+    for (const pause of [0, 300, 600]) {
+      await second.waitForTimeout(pause)
+      await tap(second)
+    }
+    expect(await told(second)).toEqual(['next onClick'])
+    // By now he has seen what stands there.
+    await second.waitForTimeout(800)
+    await tap(second)
+    expect(await told(second)).toHaveLength(1)
+  },
+)
+
+test('quick taps on a button that stays the same all count, and so do those on its neighbour', async () => {
+  const page = await open()
+  for (let times = 0; times < 3; times++) await tap(page)
+  await page.mouse.click(50, 60)
+  await update(page, 'other', { label: 'Altro' })
+  await tap(page)
+  expect(await told(page)).toEqual([...Array(3).fill('next onClick'), 'other onClick', 'next onClick'])
+})
+
+test('Enter twice presses a button once, if that means something else by then', async () => {
+  const page = await open()
+  await page.locator('#next').focus()
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Enter')
+  await update(page, 'next', { label: 'Consegnato' })
+  await page.keyboard.press('Enter')
+  expect(await told(page)).toEqual(['next onClick', 'next onClick'])
+})

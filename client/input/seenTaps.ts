@@ -1,0 +1,153 @@
+// Takes taps only for what their user has seen. He decides before his finger arrives, and taps again when he is impatient.
+// Meanwhile another button may have come under the finger, or the same one may have got another meaning. Such a tap does
+// nothing.
+
+import type { Client } from '../client'
+
+/** Milliseconds from the decision to the tap. */
+const DECISION = 400
+/** Milliseconds between two taps or presses of Enter that may have been meant for the same thing. */
+const IMPATIENCE = 700
+/** Milliseconds between two looks at a page that changes all the time. */
+const LOOK_INTERVAL = 100
+/** All that reacts to taps has this attribute. */
+const TAPPABLE = '[click-delay]'
+const AROUND = `${TAPPABLE}, [role=alertdialog], [role=dialog], [role=menu]`
+const PRESSES = new Set(['Enter', ' '])
+
+interface Place {
+  readonly x: number
+  readonly y: number
+}
+
+/** A tap, or without a place the press of a key. */
+interface Press {
+  readonly place: Place | undefined
+  readonly time: number
+  /** What it was meant for, as the user saw it. Nothing where he has tapped beside everything. */
+  readonly sign: string
+}
+
+interface Seen {
+  readonly box: DOMRect
+  readonly sign: string
+}
+
+/** What stood on the page until something was changed. */
+interface Look {
+  readonly time: number
+  readonly things: readonly Seen[]
+}
+
+export class SeenTaps {
+  private looks: Look[] = []
+  private last: Press | undefined
+  /** When the finger of the next tap has come down. */
+  private touchedAt: number | undefined
+  /** When boxes have opened over the page. */
+  private readonly surprises = new WeakMap<Element, number>()
+
+  constructor(private readonly client: Client) {}
+
+  watch(): void {
+    const { root } = this.client
+    const forget = (): void => void (this.looks = [])
+    const check = (event: MouseEvent | KeyboardEvent, isMeant: boolean): void => {
+      if (isMeant) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    }
+    const passive = { capture: true, passive: true }
+    // Whoever scrolls sees that everything moves.
+    root.addEventListener('scroll', forget, passive)
+    window.addEventListener('resize', forget)
+    root.addEventListener('pointerdown', ({ timeStamp }) => (this.touchedAt = timeStamp), passive)
+    // These come before everything else that listens.
+    window.addEventListener('click', (event) => check(event, this.isTapMeant(event)), true)
+    window.addEventListener('keydown', (event) => check(event, this.isKeyMeant(event)), true)
+  }
+
+  /** Must be called before the application side changes the page. */
+  look(): void {
+    const time = performance.now()
+    if (time - (this.looks.at(-1)?.time ?? -Infinity) < LOOK_INTERVAL) return
+    const things: Seen[] = []
+    for (const node of this.client.root.querySelectorAll(TAPPABLE)) {
+      const box = node.getBoundingClientRect()
+      if (box.width > 0 && box.bottom > 0 && box.top < innerHeight) things.push({ box, sign: signOf(node) })
+    }
+    this.looks = [...this.looks.filter((look) => time - look.time < 2 * DECISION), { time, things }]
+  }
+
+  /** `node`: it opens over what the user may be tapping. `box`: the part of it that he will see. */
+  noteSurprise(node: HTMLElement, box: HTMLElement): void {
+    this.surprises.set(node, performance.now())
+    // The pointer shows that nothing can be pressed yet.
+    box.style.pointerEvents = 'none'
+    setTimeout(() => (box.style.pointerEvents = ''), DECISION)
+  }
+
+  private isTapMeant(event: MouseEvent): boolean {
+    const { clientX: x, clientY: y, timeStamp: time, target } = event
+    // Clicks by code have no place, and those of keys have been checked already.
+    if ((x === 0 && y === 0) || !this.isOwn(target)) return true
+    const [place, thing] = [{ x, y }, target.closest(AROUND)]
+    const isSeries = (earlier: Place | undefined): boolean =>
+      earlier !== undefined && (!thing || isInside(earlier, thing.getBoundingClientRect()))
+    const sign = signOf(thing)
+    const decidedAt = (this.touchedAt ?? time) - DECISION
+    this.touchedAt = undefined
+    const isSame = this.isSameAsBefore({ place, time, sign }, isSeries)
+    return isSame && !this.isSurprised(event, target) && this.hasSeen(place, sign, decidedAt)
+  }
+
+  private isKeyMeant({ key, target, timeStamp: time }: KeyboardEvent): boolean {
+    if (!this.isOwn(target)) return true
+    if (PRESSES.has(key)) {
+      const sign = signOf(target.closest(AROUND))
+      return this.isSameAsBefore({ place: undefined, time, sign }, (earlier) => earlier === undefined)
+    }
+    // He has moved on.
+    this.last = undefined
+    return true
+  }
+
+  private isOwn(target: EventTarget | null): target is Element {
+    return target instanceof Element && this.client.root.contains(target)
+  }
+
+  /** All presses of a quick series are meant for what the first one has found. */
+  private isSameAsBefore(press: Press, isSeries: (earlier: Place | undefined) => boolean): boolean {
+    const { last } = this
+    const isMore = last !== undefined && press.time - last.time < IMPATIENCE && isSeries(last.place)
+    this.last = isMore ? { ...press, sign: last.sign } : press
+    return !isMore || press.sign === '' || press.sign === last.sign
+  }
+
+  private isSurprised({ timeStamp }: Event, target: Element): boolean {
+    for (let node: Element | null = target; node; node = node.parentElement)
+      if (timeStamp - (this.surprises.get(node) ?? -Infinity) <= DECISION) return true
+    return false
+  }
+
+  /** Whether this stood at that place when the user decided to tap there. Otherwise he has meant something else. */
+  private hasSeen(place: Place, sign: string, decidedAt: number): boolean {
+    const things = this.looks.find(({ time }) => time >= decidedAt)?.things ?? []
+    const there = things.filter(({ box }) => isInside(place, box))
+    return sign === '' || there.length === 0 || there.some((seen) => seen.sign === sign)
+  }
+}
+
+/**
+ * What people read on it, and around it: the "+" of another product is another thing. Numbers around it may change, because
+ * a tap on "+" does just that.
+ */
+function signOf(node: Element | null): string {
+  if (!node) return ''
+  const around = node.parentElement?.closest(AROUND)?.textContent.replace(/\d/g, '')
+  return [node.textContent, node.getAttribute('title'), node.ariaLabel, around].join('\n')
+}
+
+function isInside({ x, y }: Place, { left, right, top, bottom }: DOMRect): boolean {
+  return x >= left && x <= right && y >= top && y <= bottom
+}
