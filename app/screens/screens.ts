@@ -9,6 +9,11 @@ export function registerScreens({ classes }: Application): void {
   classes.registerLater(async () => register(classes, await import('./laterScreens')))
 }
 
+/** Whether one of the lists has a screen of this name. Others are for whoever runs the server. */
+export async function isListed(name: string): Promise<boolean> {
+  return Object.hasOwn(firstScreens, name) || Object.hasOwn(await import('./laterScreens'), name)
+}
+
 /** In the lists each screen stands under the name that it gives itself. */
 type Screens<Listed> = { readonly [Name in keyof Listed]: ViewClass & { readonly designName?: Name } }
 

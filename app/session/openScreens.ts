@@ -40,14 +40,14 @@ export function keptScreens(session: Session): readonly KeptScreen[] {
 export async function reopenScreens(
   session: Session,
   screens: readonly KeptScreen[],
-  open: (screen: OpenScreen) => void,
+  open: (screen: OpenScreen) => Promise<void> | void,
 ): Promise<void> {
   // Somebody who continues his work shouldn't be interrupted by an offer.
   if (screens.length > 0) session.bOffertaLetta = true
   try {
     for (const { name, options } of screens) {
       const found = await Promise.all(options.map((option) => findOption(session, option)))
-      open({ name, options: Object.fromEntries(found) })
+      await open({ name, options: Object.fromEntries(found) })
     }
   } catch (error) {
     session.dttobj.addWarning('', `Not all screens could be opened again: ${String(error)}`)

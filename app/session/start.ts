@@ -5,6 +5,7 @@ import { showMessage, whileWaiting } from '../screens/shared/messages'
 import { pictureOf } from '../screens/shared/pictures'
 import { rowsOfPage } from '../screens/catalogue/homeRows'
 import { Main } from '../screens/navigation/main'
+import { isListed } from '../screens/screens'
 import type { Session } from '../../runtime'
 import { setNorbexParameters } from '../library/parametri'
 import { Appl } from '../data/tenants/appl'
@@ -49,7 +50,11 @@ export async function startApp(session: Session): Promise<void> {
     const app = await greet(session, claim)
     const screens = keptScreens(session)
     await openFirstScreen(session, app)
-    await reopenScreens(session, screens, (screen) => Main.reopen(session, screen))
+    await reopenScreens(session, screens, async (screen) => {
+      // Here on the cloud, the names come from a cookie that anybody can write.
+      if (!session.runsLocally() && !(await isListed(screen.name))) throw new Error('There is no such screen')
+      Main.reopen(session, screen)
+    })
   }
   registerPhone(session)
 }
