@@ -9,7 +9,12 @@ test('of thousands of sessions that browsers have left, the oldest end', async (
   const ended: string[] = []
   const worker = {
     sessions: 0,
-    send: (message: MessageToApp) => message.type !== 'dcas' || ended.push(message.sid) > 0,
+    send(message: MessageToApp): boolean {
+      if (message.type === 'dcas') ended.push(message.sid)
+      // The session shows its first screen.
+      if (message.type === 'appmsg') renderers.deliver(message.sid, undefined, [])
+      return true
+    },
   }
   const pool = { whenRunning: () => Promise.resolve(worker) } as unknown as WorkerPool
   const renderers = new Renderers(pool, '/', 'secret')
@@ -19,10 +24,12 @@ test('of thousands of sessions that browsers have left, the oldest end', async (
     renderers.accept(socket.asSocket(), 'b1', '', {})
     const ids = renderers.admit('b1', null, null)
     socket.emit('asid', ids)
+    socket.emit('appmsg', { events: [{ id: 'onStart' }] })
     return { socket, sid: ids.sid }
   }
   const staying = open()
   const left = Array.from({ length: 1500 }, open)
+  await vi.waitFor(() => expect(worker.sessions).toBe(1501), PATIENCE)
   for (const { socket } of left) socket.disconnect()
   await vi.waitFor(() => expect(ended).toEqual(left.slice(0, 500).map(({ sid }) => sid)), PATIENCE)
   expect(staying.socket.connected).toBe(true)

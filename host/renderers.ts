@@ -8,6 +8,7 @@ import { generateUID36 } from '../common/ids'
 import type { ClientEvent, CookieMap } from '../common/protocol'
 import { isRecord } from '../common/values'
 import { Budget } from './budget'
+import { FairTurns } from './fairTurns'
 import type { AppWorker } from './worker'
 import type { WorkerPool } from './workerPool'
 
@@ -18,6 +19,10 @@ const ABANDONED_AFTER = 5 * 60_000
  * memory.
  */
 const MOST_ABANDONED = 1000
+/** So many sessions begin at a time. Each keeps its process busy for a while, in which others wait. */
+const MOST_STARTS = 2
+/** Milliseconds after which a start makes room for the next one, although it has shown nothing yet. */
+const LONGEST_START = 2000
 /**
  * A moving finger makes some hundreds of events a second, and a slow network can bring those of many seconds at once.
  */
@@ -37,6 +42,8 @@ interface OnlineSession {
   connections: Map<string, Socket>
   /** A browser's start has reached the application, so that it knows the session. */
   started: boolean
+  /** The session has begun, and the next one may. */
+  shown(): void
   ending?: NodeJS.Timeout
 }
 
@@ -59,6 +66,7 @@ export class Renderers {
   private readonly sessions = new Map<string, OnlineSession>()
   /** Ids of the sessions that no browser shows, the oldest first. */
   private readonly abandoned = new Set<string>()
+  private readonly starts = new FairTurns(MOST_STARTS)
 
   constructor(
     private readonly workers: WorkerPool,
@@ -91,7 +99,7 @@ export class Renderers {
     let joining: Promise<Connection | null> = Promise.resolve(null)
     socket.once('asid', (message: unknown) => {
       limitCharacters(socket)
-      joining = this.join(socket, browser, message)
+      joining = this.join(socket, browser, remoteAddress, message)
       joining.then(
         // Without ids the page starts anew, and gets its own.
         (ids) => ids ?? socket.emit('redirect', this.startAddress),
@@ -111,6 +119,7 @@ export class Renderers {
   deliver(sid: string, cidr: string | undefined, commands: unknown): void {
     const session = this.sessions.get(sid)
     if (!session) return
+    session.shown()
     const receivers = cidr ? [session.connections.get(cidr)] : session.connections.values()
     for (const socket of receivers) socket?.emit('appmsg', { content: commands })
   }
@@ -139,6 +148,7 @@ export class Renderers {
 
   private forget(sid: string, session: OnlineSession): void {
     clearTimeout(session.ending)
+    session.shown()
     this.sessions.delete(sid)
     this.purposes.delete(sid)
     this.abandoned.delete(sid)
@@ -167,15 +177,19 @@ export class Renderers {
     })
   }
 
-  private async join(socket: Socket, browser: string, message: unknown): Promise<Connection | null> {
+  private async join(
+    socket: Socket,
+    browser: string,
+    remoteAddress: string,
+    message: unknown,
+  ): Promise<Connection | null> {
     if (!isRecord(message) || browser === '') return null
     const { sid, cid } = message
     if (typeof sid !== 'string' || typeof cid !== 'string') return null
     const isOwner = isSame(cid, this.ownerId(sid, browser))
     if (!isOwner && this.sessions.get(sid)?.guests.get(cid) !== browser) return null
-    const worker = await this.workers.whenRunning()
-    if (!worker) throw new Error('No process runs the application')
-    const session = this.sessions.get(sid) ?? (isOwner ? this.begin(sid, worker) : null)
+    if (isOwner && !this.sessions.has(sid)) await this.begin(sid, socket, remoteAddress)
+    const session = this.sessions.get(sid)
     if (!session) return null
     clearTimeout(session.ending)
     this.abandoned.delete(sid)
@@ -190,23 +204,32 @@ export class Renderers {
     return createHmac('sha256', this.secret).update(`${sid} ${browser}`).digest('base64url')
   }
 
-  private begin(sid: string, worker: AppWorker): OnlineSession {
+  private async begin(sid: string, socket: Socket, remoteAddress: string): Promise<void> {
+    const shown = await this.starts.take(remoteAddress)
+    const worker = socket.connected ? await this.workers.whenRunning() : undefined
+    // The browser may have gone meanwhile, or another tab of it has begun the session.
+    if (!socket.connected || this.sessions.has(sid)) return shown()
+    if (!worker) {
+      shown()
+      throw new Error('No process runs the application')
+    }
+    setTimeout(shown, LONGEST_START)
     worker.sessions += 1
-    const session: OnlineSession = {
+    this.sessions.set(sid, {
       worker,
       tokens: new Set(),
       guests: new Map(),
       browsers: new Set(),
       connections: new Map(),
       started: false,
-    }
-    this.sessions.set(sid, session)
-    return session
+      shown,
+    })
   }
 
   private leave({ sid, id }: Connection): void {
     const session = this.sessions.get(sid)
     if (!session?.connections.delete(id) || session.connections.size > 0) return
+    if (!session.started) session.shown()
     session.ending = setTimeout(() => this.end(sid), ABANDONED_AFTER)
     this.abandoned.add(sid)
     const [oldest] = this.abandoned
