@@ -14,7 +14,7 @@ import { appMessages } from './appMessages'
 import { connectHosts } from './broadcast'
 import { browserOf, cookiesOf } from './browserCookie'
 import { FirstPage } from './firstPage'
-import { hideInLog } from './log'
+import { hideInLog, logDebugEntries } from './log'
 import { ONLINE_ADDRESS, onlineSessions, traceAddress, traceKeyOf } from './onlineSessions'
 import { Parameters, readParameters } from './parameters'
 import { Phones } from './phones'
@@ -55,6 +55,7 @@ export async function startHost(
   more: readonly Address[] = [],
 ): Promise<Host> {
   hideInLog(secretsOf(settings.services))
+  logDebugEntries(settings.debug)
   const appRoot = join(settings.dataFolder, 'app')
   await mkdir(join(appRoot, 'files/private'), { recursive: true })
   await copyResources(join(distFolder, 'public/resources'), join(appRoot, 'resources'))

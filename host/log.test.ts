@@ -1,5 +1,5 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
-import { hideInLog, log, outliveLostEntries } from './log'
+import { hideInLog, log, logDebugEntries, outliveLostEntries } from './log'
 
 afterEach(() => {
   vi.useRealTimers()
@@ -29,6 +29,15 @@ test("phones don't push the server's own errors out of the log", () => {
   log('ERROR', 'Process 1 ended')
   expect(errors.mock.calls.length).toBeLessThan(300)
   expect(errors.mock.lastCall?.[0]).toContain('Process 1 ended')
+})
+
+test('debug entries are for those who ask for them', () => {
+  const written = vi.spyOn(console, 'log').mockImplementation(() => undefined)
+  log('DEBUG', 'first')
+  logDebugEntries(true)
+  onTestFinished(() => logDebugEntries(false))
+  log('DEBUG', 'second')
+  expect(written.mock.calls.join().match(/DEBUG - \w+/g)).toEqual(['DEBUG - second'])
 })
 
 test('keys of this server stay out of all entries', () => {

@@ -19,11 +19,17 @@ const current = { minute: 0, written: 0, ofPhones: 0, leftOut: 0 }
 /** Why the log has lost an entry, until the log itself could say so. */
 let loss = ''
 let hidden: readonly string[] = []
+let isDebugging = false
 
 /** These texts appear in no entry, whoever writes them. */
 export function hideInLog(secrets: readonly string[]): void {
   // Entries are JSON in part, which writes some characters differently.
   hidden = secrets.flatMap((secret) => [secret, JSON.stringify(secret).slice(1, -1)])
+}
+
+/** The log takes debug entries, too. */
+export function logDebugEntries(isWanted: boolean): void {
+  isDebugging = isWanted
 }
 
 /** Lets the process go on when nobody takes its log, for example because the disk is full. */
@@ -35,7 +41,7 @@ export function outliveLostEntries(): void {
 }
 
 export function log(level: LogLevel, message: string, data?: Record<string, unknown>): void {
-  if (level === 'DEBUG') return
+  if (level === 'DEBUG' && !isDebugging) return
   beginMinute()
   const full = `${level} - ${message}${data ? ` - ${JSON.stringify(data)}` : ''}`
   const text = hidden.reduce((shown, secret) => shown.replaceAll(secret, '…'), full).slice(0, LONGEST_LINE)

@@ -27,6 +27,8 @@ export interface HostSettings {
   workers: number
   /** Most bytes of one uploaded file. */
   uploadLimit: number
+  /** True with LOG=debug: the log also has debug entries and all statements, these without values. */
+  debug: boolean
   /** Records what sessions do, for the viewer. With "queries" also their statements, without values. */
   trace: string
   /** The tenant that a plain browser shows. A phone learns it from its shell. */
@@ -57,6 +59,7 @@ export function readSettings(environment: NodeJS.ProcessEnv, databaseUrl: string
     dataFolder: resolve(environment.DATA_DIR || 'data'),
     workers: Math.max(1, whole(environment.WORKERS, Math.min(4, availableParallelism()))),
     uploadLimit: whole(environment.UPLOAD_LIMIT, 10 * MEGABYTE),
+    debug: environment.LOG === 'debug',
     trace: environment.TRACE ?? 'on',
     launcherId: environment.LAUNCHER_ID ?? '',
     shellOrigins: environment.SHELL_ORIGINS ?? '',

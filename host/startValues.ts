@@ -13,7 +13,7 @@ export function startParameters(settings: HostSettings, url: string): Record<str
     ...pageSettings(settings.services, url),
     launcherID: settings.launcherId,
     enableDttTrace: String(settings.trace !== 'off'),
-    logDttQueries: String(settings.trace === 'queries'),
+    logDttQueries: String(settings.debug || settings.trace === 'queries'),
   }
 }
 

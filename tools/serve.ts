@@ -1,5 +1,6 @@
 // Builds and serves the app until somebody ends it. It has its own database, unless DATABASE_URL names another one.
 
+import { rm, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { readServiceSettings } from '../common/serviceSettings'
 import type { Address } from '../host/addresses'
@@ -99,5 +100,9 @@ async function startEmbedded(dataFolder: string): Promise<EmbeddedDatabase> {
     password: await keptSecret(join(folder, 'postgres-password'), drawKey),
     durable: true,
   })
+  // Its port is another one at each start. It contains the password, so it is for the owner of the folder alone.
+  const address = join(dataFolder, 'database-url')
+  await rm(address, { force: true })
+  await writeFile(address, server.url, { mode: 0o600 })
   return { ...server, folder, cipherKey }
 }

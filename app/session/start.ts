@@ -1,6 +1,7 @@
 // Starts the app: it finds out the town and the user, and shows the first screen. Without a connection it says so, and
 // goes on as soon as there is one.
 
+import { version } from '../../package.json'
 import { showMessage, whileWaiting } from '../screens/shared/messages'
 import { pictureOf } from '../screens/shared/pictures'
 import { rowsOfPage } from '../screens/catalogue/homeRows'
@@ -22,7 +23,8 @@ import { registerPhone } from './shell'
 import { LOGIN_ENDED } from './visitor'
 import type { Claim } from './visitor'
 
-const VERSION = '1.0.80b'
+/** The version of the package with the letter of a trial release, which npm sets apart by a dash. */
+const VERSION = version.replace('-', '')
 const NAME = 'Lunaverde'
 const NEXT_TRY = 2000
 const PASSWORD_CAMBIATA = { t: 'La tua password è stata modificata: effettua di nuovo il login.' }

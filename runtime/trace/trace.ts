@@ -69,17 +69,20 @@ export class SessionTrace implements Trace {
 
   addStatement(model: string, sql: string): ((rows: number) => void) | undefined {
     const { recorder } = this
-    if (!recorder || this.session.application.params.logDttQueries !== 'true') return undefined
+    const { application, logId } = this.session
+    if (!recorder || application.params.logDttQueries !== 'true') return undefined
     const start = performance.now()
+    const statement = withoutValues(sql).replace(/\s+/g, ' ')
     const id = recorder.add(itemTypes.query, {
       name: `${model} query`,
       params: [
         { _n: 'DataModel', _v: model },
-        { _n: 'SQL', _v: withoutValues(sql).replaceAll('\n', ' ') },
+        { _n: 'SQL', _v: statement },
       ],
     })
     return (rows) => {
       const elapsed = Math.round(performance.now() - start)
+      application.log('DEBUG', `${rows} rows in ${elapsed} ms: ${statement}`, 'DTT', { sid: logId })
       const params = [
         { _n: 'Total rows', _v: rows },
         // Rows hold names, addresses and passwords.
