@@ -11,6 +11,7 @@ const WORDS: ReadonlyMap<string | undefined, string> = new Map([
   ['card_not_supported', 'La carta non accetta questo tipo di acquisto.'],
   ['expired_card', 'La carta è scaduta.'],
   ['incorrect_cvc', 'Il codice di sicurezza della carta non è corretto.'],
+  ['amount_too_small', 'Con la carta si pagano almeno 50 centesimi. Scegli un altro metodo di pagamento.'],
   ['processing_error', 'La banca non ha potuto elaborare la carta. Riprova tra poco.'],
   ['card_declined', RIFIUTATA],
 ])
@@ -22,4 +23,9 @@ const WORDS: ReadonlyMap<string | undefined, string> = new Map([
 export function cardRefusal({ decline_code, code, message }: StripeFailure, langCode = ''): string {
   const isItalian = !langCode || langCode.startsWith('it')
   return (isItalian && (WORDS.get(decline_code) ?? WORDS.get(code))) || message
+}
+
+/** Whether the payment may go through with another card. */
+export function dependsOnCard(failure: StripeFailure | undefined): boolean {
+  return !['no_answer', 'api_error'].includes(failure?.type ?? '') && failure?.code !== 'amount_too_small'
 }

@@ -49,6 +49,8 @@ interface AppFields {
   closeBanner: boolean
   /** The user has seen the offer of the first screen. */
   bOffertaLetta: boolean
+  /** The keys of the orders that are new to the merchant. */
+  readonly newOrders: Set<string>
   /** The session was opened for whoever runs the server, and may read what others have done. */
   readsTrace: boolean
 }
@@ -77,6 +79,7 @@ export class AppSession extends Session {
   override greeted: Promise<unknown> | null = null
   override closeBanner = false
   override bOffertaLetta = false
+  override readonly newOrders = new Set<string>()
   override readsTrace = false
 
   override initSession(): void {

@@ -29,7 +29,7 @@ let names: string[]
 
 beforeAll(async () => {
   cloud = await openAppCloud({ install: installTown })
-  names = await addCustomers(cloud.sql, 4)
+  names = await addCustomers(cloud.sql, 5)
 })
 afterAll(() => cloud.close())
 
@@ -155,6 +155,22 @@ test('whoever hears nothing and adds the same again has it once', async () => {
   await signOut(phone)
   expect(await add()).toBeUndefined()
   expect(pieces()).toEqual([1])
+})
+
+test('after a failure of the database, the next tap adds the product', async () => {
+  const { phone } = await openSignedIn(cloud, names[4])
+  phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
+  const [product] = await findProducts(cloud)
+  const pizza = (await VProdotto.loadByKey(phone, { Codice: product!.Codice }))!
+  const add = () => addToCarrello(phone, pizza, { Quantita: 1, options: [] })
+  await cloud.sql.query('alter table "CategoriaProdotto" rename to "Gone"')
+  try {
+    expect((await add())?.text).toContain('errore')
+  } finally {
+    await cloud.sql.query('alter table "Gone" rename to "CategoriaProdotto"')
+  }
+  expect(await add()).toBeUndefined()
+  expect(Array.from(phone.carrello!, ({ Quantita }) => Quantita)).toEqual([1])
 })
 
 test('a cart holds the products of one shop, which takes orders', async () => {

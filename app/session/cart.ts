@@ -157,19 +157,16 @@ async function add(
   const wished = newLine(session, prodotto, addition)
   const earlier = unanswered.get(session)
   const line = earlier && wishOf(earlier) === wishOf(wished) ? earlier : wished
-  const save = (): Promise<boolean> => {
+  const save = async (): Promise<boolean> => {
     unanswered.set(session, line)
-    return line.save()
+    const isStored = await line.save()
+    await loadCart(session)
+    return isStored
   }
-  const isStored = await save()
-  await loadCart(session)
-  if (isStored) return undefined
+  if (await save()) return undefined
   const reason = ['IDProdotto', 'Scelte', 'DescOpzioni'].map((name) => line.getError(name)).find(Boolean)
   // If only the answer was lost, the cloud can tell it now.
-  if (!reason && (await save())) {
-    await loadCart(session)
-    return undefined
-  }
+  if (!reason && (await save())) return undefined
   // Another phone of the customer may have changed the cart meanwhile.
   return (await refusalOf(session, prodotto)) ?? { text: reason ?? translatorOf(session)(ERRORE) }
 }

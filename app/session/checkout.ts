@@ -13,6 +13,7 @@ const ANSWERS = new Set([
   'ImportoCoupon',
   'CostoConsegna',
   'Totale',
+  'TotaleConfermato',
   'IDCoupon',
   'DescCoupon',
   'NumeroOrdine',

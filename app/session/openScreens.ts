@@ -2,6 +2,7 @@
 
 import { Document } from '../../runtime'
 import type { Session } from '../../runtime'
+import { Ordine } from '../data/orders/ordine'
 import { ELSEWHERE } from './firstLookCookies'
 import { DAYS, keepState, keptState } from './keptState'
 
@@ -68,7 +69,11 @@ async function findOption(
 ): Promise<readonly [string, unknown]> {
   if (documentClass === undefined) return [name, value]
   const key = value as string
-  const found = await session.application.classes.find(documentClass, Document)?.loadByKey(session, key)
+  // Orders leave the cloud only through their own operation.
+  const found =
+    documentClass === Ordine.schema.className
+      ? await Ordine.apri(session, key)
+      : await session.application.classes.find(documentClass, Document)?.loadByKey(session, key)
   if (!found) throw new Error(`${documentClass} is gone`)
   return [name, found]
 }

@@ -10,6 +10,8 @@ interface News {
   readonly shop: string | null
   /** The customer. He needn't hear of an order that he has just placed. */
   readonly user?: string | null
+  /** The order has just been placed. */
+  readonly isNew?: boolean
 }
 
 /** The phones hear of it once it is stored. */

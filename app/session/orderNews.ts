@@ -5,13 +5,16 @@ import { sameKey } from '../../common/ids'
 import { isRecord } from '../../common/values'
 import type { Session } from '../../runtime'
 import { Main } from '../screens/navigation/main'
+import { noteOrder } from './newOrders'
 
 export const ORDERS_CHANGED = 'ordersChanged'
 
 /** `ordine`: the key of the order. Without it, any may have changed. */
-export function showOrderNews(session: Session, ordine?: unknown): void {
+export function showOrderNews(session: Session, ordine?: unknown, isNew = false): void {
   // An app that is still starting loads everything anyway.
-  if (session.appAttiva) Main.postMessage(session, { type: ORDERS_CHANGED, ordine })
+  if (!session.appAttiva) return
+  if (session.esercente && typeof ordine === 'string') noteOrder(session, ordine, isNew)
+  Main.postMessage(session, { type: ORDERS_CHANGED, ordine })
 }
 
 /** Whether a message to a screen says that this order may have changed, or, without a key, any order. */

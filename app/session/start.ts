@@ -17,6 +17,7 @@ import { joinCloud } from './cloudChannel'
 import { becomePerson, findPerson, keep, rememberedClaim, signOut } from './identity'
 import { CONNESSIONE } from './lostConnection'
 import { hasOldPage, loadNewPage } from './newVersion'
+import { nameTab } from './newOrders'
 import { keptScreens, reopenScreens } from './openScreens'
 import { ORDERS_CHANGED, showOrderNews } from './orderNews'
 import { registerPhone } from './shell'
@@ -33,8 +34,8 @@ export async function startApp(session: Session): Promise<void> {
   setNorbexParameters(session, NAME, VERSION)
   const claim = rememberedClaim(session)
   joinCloud(session, claim)
-  session.sync!.onMessage = ({ type, ordine }) => {
-    if (type === ORDERS_CHANGED) showOrderNews(session, ordine)
+  session.sync!.onMessage = ({ type, ordine, isNew }) => {
+    if (type === ORDERS_CHANGED) showOrderNews(session, ordine, isNew === true)
     return type === LOGIN_ENDED ? endLogin(session) : undefined
   }
   const page = rowsOfPage(session)
@@ -92,13 +93,9 @@ function enterTown(session: Session, app: Appl): void {
   // This edition shows a single town, even if the tenant's record also serves an agency.
   app.MdlAgenzia = false
   session.norbexParameters!.Nome = app.Nome
-  if (isFirst) nameTab(session, app)
-}
-
-/** Gives the browser's tab the town's name and logo. */
-function nameTab(session: Session, { Nome, Logo2 }: Appl): void {
-  session.head.add({ headType: 'title', value: Nome })
-  const href = pictureOf(session, 'Appl', Logo2)
+  if (!isFirst) return
+  nameTab(session)
+  const href = pictureOf(session, 'Appl', app.Logo2)
   if (href) session.head.add({ headType: 'link', rel: 'icon', href })
 }
 

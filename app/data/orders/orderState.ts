@@ -19,6 +19,13 @@ export function isOfReservation(stato: string | null): boolean {
   return OF_RESERVATIONS.includes(stato)
 }
 
+/** The states that a merchant can choose. */
+export function statesToChoose(isReservation: boolean): readonly string[] {
+  return isReservation
+    ? [PrenotazioneAccettata, PrenotazioneRifiutata]
+    : [Nuovo, InLavorazione, Spedito, Chiuso]
+}
+
 /** `parts`: the stored states of all parts, including the changed one. */
 export function stateOfWhole(changed: string, current: string, parts: readonly string[]): string {
   switch (changed) {

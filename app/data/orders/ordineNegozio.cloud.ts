@@ -11,7 +11,7 @@ import { writeColumns } from '../base/writeColumns.cloud'
 import { announceAnswer } from './notices/reservationAnswer.cloud'
 import { Ordine } from './ordine'
 import { OrdineNegozio } from './ordineNegozio'
-import { isOfReservation, stateOfWhole } from './orderState'
+import { stateOfWhole, statesToChoose } from './orderState'
 import { StoricoStatoOrdine } from './storicoStatoOrdine'
 
 /** A merchant changes the state. Repeating the change does nothing, and tells nobody again. */
@@ -30,9 +30,8 @@ export async function cambiaStato(
     const parte = await OrdineNegozio.loadByKey(session, { Codice })
     if (!parte || !sameKey(parte.IDNegozio, session.visitor.shop))
       throw new Error('The shop has no such order')
-    const isKnown = vlStatoOrdine.decodeValue(stato) !== undefined
-    if (!isKnown || (isOfReservation(stato) && !parte.Prenotazione))
-      throw new Error('The order can have no such state')
+    if (!statesToChoose(parte.Prenotazione === true).includes(stato))
+      throw new Error('The merchant can choose no such state')
     if (seen && parte.Stato !== seen && parte.Stato !== stato) return false
     parte.Stato = stato
     if (stato === vlStatoOrdine.PrenotazioneRifiutata) parte.MsgPrenotazioneRifiutata = message || null
@@ -49,7 +48,7 @@ export async function followState(parte: OrdineNegozio, phase: SavePhase): Promi
   }
   if (phase !== 'afterSave' || parte.deleted) return
   // A new order already has its state.
-  if (parte.inserted) announceOrder(parte.app, { ordine: parte.IDOrdine, shop: parte.IDNegozio })
+  if (parte.inserted) announceOrder(parte.app, { ordine: parte.IDOrdine, shop: parte.IDNegozio, isNew: true })
   else await updateWholeOrder(parte)
 }
 

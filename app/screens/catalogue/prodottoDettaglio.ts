@@ -260,6 +260,8 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     const show = (): void => {
       const chosen = this.chosenIn(gruppo)
       itmCatOpzione.label.innerText = chosen.map(({ NomePrezzo }) => NomePrezzo).join(', ') || SCEGLI
+      // These are portions of the option, and not pieces of the product.
+      QuantitaOpt.label.innerText = `${chosen[0]?.Nome ?? gruppo.Nome ?? ''}: quantità`
       QuantitaOpt.Qta.innerText = String(gruppo.QtaOpt ?? 1)
       this.showTotal()
     }

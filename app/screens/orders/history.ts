@@ -4,7 +4,9 @@
 import { content, list, page, screenOf, text, timer } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { startOfDay } from '../../library/dates'
+import { noteOrder } from '../../session/newOrders'
 import { isOrderNews } from '../../session/orderNews'
+import { vlStatoOrdine } from '../../valueLists/app'
 import { Ordine } from '../../data/orders/ordine'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
@@ -16,6 +18,8 @@ import { MOST, OpenOrders, openOrders } from './openOrders'
 import { orderRow, showOrderRow } from './orderRow'
 import { band } from './parts'
 
+const { Nuovo, PrenotazioneAperta } = vlStatoOrdine
+const ATTENDI = { t: 'Un momento...' }
 const CARICAMENTO = { t: 'Caricamento ordini in corso..' }
 const VUOTO = 'In questa pagina potrai visualizzare tutti i tuoi ordini.'
 const NAVIGA = "<br><br>Naviga all'interno dell'app per trovare quel che cerchi"
@@ -102,12 +106,13 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
 
   private async load(): Promise<void> {
     const [unfinished] = await Promise.all([this.app.esercente ? this.aperti.load() : [], this.loadAgain()])
+    this.noteMissed(unfinished)
     this.unfinished = unfinished
     while (!this.isComplete && this.others.length < ROWS) await this.loadPage()
     // The list is only shown again when something has changed.
     const shown = [unfinished, this.loaded].map((orders) => orders.map(describe))
     // At midnight, "tomorrow" becomes "today".
-    const now = JSON.stringify([startOfDay(), ...shown])
+    const now = JSON.stringify([startOfDay(), [...this.app.newOrders], ...shown])
     if (now === this.lastShown) return
     this.lastShown = now
     this.aperti.show(unfinished)
@@ -175,9 +180,18 @@ export class MieiOrdini extends screenOf('MieiOrdini', {
 
   private open({ Codice }: Ordine): Promise<void> {
     return this.actions.run(async () => {
-      const objOrd = await Ordine.apri(this.app, Codice!)
-      if (objOrd) Main.push(this.app, 'ThankYouPage', { objOrd, bMyOrder: true })
+      const objOrd = await whileWaiting(this.app, ATTENDI, () => Ordine.apri(this.app, Codice!))
+      if (!objOrd) return
+      noteOrder(this.app, Codice!, false)
+      Main.push(this.app, 'ThankYouPage', { objOrd, bMyOrder: true })
     })
+  }
+
+  /** The cloud may have told of an order while the line was away. */
+  private noteMissed(orders: readonly Ordine[]): void {
+    if (!this.lastShown) return
+    for (const { Codice, StatoNegozio } of without(orders, this.unfinished))
+      noteOrder(this.app, Codice!, StatoNegozio === Nuovo || StatoNegozio === PrenotazioneAperta)
   }
 }
 

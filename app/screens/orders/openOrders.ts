@@ -3,14 +3,14 @@
 import { Collection, list } from '../../../runtime'
 import type { Session, View } from '../../../runtime'
 import { sameKey } from '../../../common/ids'
-import { formatData, minuteOfDay, startOfDay } from '../../library/dates'
+import { minuteOfDay } from '../../library/dates'
 import { vlTipoConsegna } from '../../valueLists/app'
 import { Ordine } from '../../data/orders/ordine'
 import { isOfReservation } from '../../data/orders/orderState'
 import { VFasceOrarie } from '../../data/shops/fasciaOraria'
 import { renewRows } from '../shared/rows'
 import { orderRow, showOrderRow } from './orderRow'
-import { band, describeBand } from './parts'
+import { band, dayName, describeBand } from './parts'
 import type { ElementOf } from './parts'
 
 /** The cloud answers no longer lists. */
@@ -37,7 +37,7 @@ export class OpenOrders {
       rows.template = tplOrdine
     }
     rows.onHeaderComposition = ({ value }, element) => {
-      ;(element as typeof giorno).text.innerText = headingOf(value as Date | null)
+      ;(element as typeof giorno).text.innerText = value ? dayName(value as Date) : PRENOTAZIONI
     }
     rows.onRowComposition = (ordine: Ordine, element: typeof tplOrdine) => {
       showOrderRow(this.session, element, ordine, this.deliveryOf(ordine))
@@ -87,13 +87,4 @@ export class OpenOrders {
     const { n = '', d = '' } = vlTipoConsegna.decodeValue(tipo) ?? {}
     return { text: fascia ? describeBand(fascia) : n, icon: d }
   }
-}
-
-/** The heading for a day: "Oggi", or "giovedì 24 dicembre". Another year is added. */
-function headingOf(day: Date | null): string {
-  if (!day) return PRENOTAZIONI
-  const days = startOfDay(day).diff(startOfDay(), 'days')
-  if (days === 0 || days === 1) return days === 0 ? 'Oggi' : 'Domani'
-  const isThisYear = startOfDay(day).isSame(startOfDay(), 'year')
-  return formatData(day, isThisYear ? 'dddd D MMMM' : 'dddd D MMMM YYYY')
 }

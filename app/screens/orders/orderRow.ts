@@ -9,6 +9,8 @@ import { isOfReservation } from '../../data/orders/orderState'
 import { euro, showState } from './parts'
 import type { ElementOf } from './parts'
 
+const APPENA_ARRIVATO = 'Appena arrivato'
+
 const grey = () => text({ className: 'd-block font-13 quiet' })
 
 export const orderRow = () =>
@@ -37,17 +39,20 @@ export const orderRow = () =>
 /** The customer only sees the state of reservations. The shop sees that of all its orders. */
 export function showOrderRow(
   session: Session,
-  { icon: kind, label: texts, right }: ElementOf<typeof orderRow>,
+  row: ElementOf<typeof orderRow>,
   ordine: Ordine,
   /** When and how the shop delivers it, and the icon for that. */
   consegna?: { readonly text: string; readonly icon: string },
 ): void {
+  const { icon: kind, label: texts, right } = row
   const isMerchant = session.esercente !== null
   const stato = isMerchant ? ordine.StatoNegozio : ordine.StatoAttuale
   const isToBook = isOfReservation(stato)
   const { Numero, DataOrdine, Totale, NomeDestinatario, CognomeDestinatario } = ordine
   if (consegna) kind.icon = consegna.icon
-  texts.txtNumOrdine.innerText = `#${Numero}`
+  const isNew = session.newOrders.has(ordine.Codice ?? '')
+  texts.txtNumOrdine.innerText = `#${Numero}${isNew ? ` · ${APPENA_ARRIVATO}` : ''}`
+  row.toggleClass('just-in', isNew)
   const recipient = [NomeDestinatario, CognomeDestinatario].filter(Boolean).join(' ')
   texts.txtDataOrdine.innerText = consegna ? recipient : formatData(DataOrdine!, 'DD/MM/YYYY HH:mm')
   // A rider who comes back finds the order by the name.

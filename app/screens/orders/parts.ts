@@ -2,7 +2,7 @@
 
 import { box, icon, item, label, text } from '../../../runtime'
 import type { Design } from '../../../runtime'
-import { formatData } from '../../library/dates'
+import { formatData, startOfDay } from '../../library/dates'
 import { formatNumToLocal } from '../../library/numbers'
 import { vlStatoOrdine } from '../../valueLists/app'
 import type { VFasceOrarie } from '../../data/shops/fasciaOraria'
@@ -95,6 +95,14 @@ export function showState(place: { innerText?: string | null; style?: object }, 
 
 export function euro(amount: number | null): string {
   return `€ ${formatNumToLocal(amount ?? 0, true)}`
+}
+
+/** "Oggi", or "giovedì 24 dicembre". Another year is added. */
+export function dayName(day: Date): string {
+  const days = startOfDay(day).diff(startOfDay(), 'days')
+  if (days === 0 || days === 1) return days === 0 ? 'Oggi' : 'Domani'
+  const isThisYear = startOfDay(day).isSame(startOfDay(), 'year')
+  return formatData(day, isThisYear ? 'dddd D MMMM' : 'dddd D MMMM YYYY')
 }
 
 /** "Pranzo [12:00-14:00]" */

@@ -21,7 +21,7 @@ import { checkDestination } from '../../shops/zones'
 import type { Appl } from '../../tenants/appl'
 import type { Cliente } from '../../accounts/cliente'
 import type { Carrello } from '../cart/carrello'
-import { missingInProfile, verificaDati } from './checkoutChecks'
+import { DAY, deliveryDays, missingInProfile, verificaDati } from './checkoutChecks'
 import { VModPagameto } from './modalitaPagamento'
 import type { PreparedOrder } from './prepareOrder.cloud'
 import { isOneCart } from '../cart/cartLines'
@@ -158,7 +158,9 @@ async function checkBand(
   { Giorno, IDFasciaOraria }: OrderChoices,
 ): Promise<void> {
   const giorno = inTown(Giorno)
-  const offered = giorno.isValid() ? orderableBands(await servedBands(session, Codice), giorno) : []
+  const [first, last] = deliveryDays()
+  const isOffered = giorno.isValid() && giorno.format(DAY) === Giorno && first <= Giorno && Giorno <= last
+  const offered = isOffered ? orderableBands(await servedBands(session, Codice), giorno) : []
   if (!offered.some((fascia) => sameKey(fascia.Codice, IDFasciaOraria)))
     throw new Refusal(translatorOf(session)(FASCIA_PASSATA))
 }

@@ -1,8 +1,10 @@
 // Checks whether the checkout has everything that an order needs. The screen does so before it sends the order, and the
 // cloud before it stores it.
 
+import { startOfDay } from '../../../library/dates'
 import type { Esito } from '../../../library/esitoFx'
 import { toCents } from '../../../library/money'
+import { formatNumToLocal } from '../../../library/numbers'
 import { isBlank } from '../../../library/texts'
 import { inItalian } from '../../../library/translation'
 import { vlTipoConsegna } from '../../../valueLists/app'
@@ -33,12 +35,20 @@ const INDIRIZZO = { t: 'Indirizzo non corretto, si prega di inserirlo nuovamente
 const TELEFONO = { t: 'Telefono obbligatorio' }
 const CAMPI_INDIRIZZO = { t: "Campi mancanti per l'indirizzo<br>È necessario inserirlo nuovamente" }
 
+/** The form in which days are sent. */
+export const DAY = 'YYYY-MM-DD'
+
+/** The first and the last day for which one can order now. */
+export function deliveryDays(): readonly [first: string, last: string] {
+  return [startOfDay().format(DAY), startOfDay().add(1, 'year').format(DAY)]
+}
+
 /** Gives the first thing that is missing. */
 export function verificaDati(checkout: CheckoutState, translate = inItalian): Esito {
   const { scelte, subTotal, lineCount, isReservation, OrdineMinimo, TipoConsegna } = checkout
   const refuse = (Testo: string): Esito => ({ EsitoBool: false, Testo })
   if (!isReservation && subTotal < toCents(OrdineMinimo))
-    return refuse(translate(ORDINE_MINIMO, { ordMin: OrdineMinimo ?? 0 }))
+    return refuse(translate(ORDINE_MINIMO, { ordMin: formatNumToLocal(OrdineMinimo, true) }))
   if (scelte.Fattura && DATI_FATTURAZIONE.some((name) => !scelte[name]))
     return refuse(translate(DATI_FATTURA))
   if (lineCount === 0) return refuse(translate(VUOTO))

@@ -46,6 +46,8 @@ export class DatiOrdine extends documentClass(
       ImportoCoupon: { type: 'f' },
       CostoConsegna: { type: 'f' },
       Totale: { type: 'f' },
+      /** The total for which the customer has confirmed the order. */
+      TotaleConfermato: { type: 'f' },
       /** The order's key, while the order is being sent. */
       CodiceOrdine: { type: 'vc' },
       /** The number of the order that was placed. */

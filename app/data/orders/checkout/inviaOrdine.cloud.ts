@@ -11,7 +11,7 @@ import { Cliente as ClienteTable } from '../../../tables/accountTables'
 import { dbVyk } from '../../../tables/dbVyk'
 import * as tables from '../../../tables/orderTables'
 import { Coupon as couponTable } from '../../../tables/promotionTables'
-import { cardRefusal } from '../../../library/cardRefusal.cloud'
+import { cardRefusal, dependsOnCard } from '../../../library/cardRefusal.cloud'
 import { translatorOf } from '../../../library/translation'
 import { vlTipoUtilizzo } from '../../../valueLists/app'
 import { Cliente } from '../../accounts/cliente'
@@ -164,7 +164,8 @@ async function reserveMoney(
     // The customer won't be asked whether he wants to use this card again.
     if (refusal?.type === 'card_error')
       await writeColumns(session, ClienteTable, cliente.Codice, { StripeCardID: null })
-    throw new Refusal((refusal ? cardRefusal(refusal, session.langCode) : '') + translate(ALTRA_CARTA))
+    const reason = refusal ? cardRefusal(refusal, session.langCode) : ''
+    throw new Refusal(reason + (dependsOnCard(refusal) ? translate(ALTRA_CARTA) : ''))
   }
   return { clientSecret }
 }

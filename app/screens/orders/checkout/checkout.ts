@@ -7,13 +7,14 @@ import type { TranslatableText } from '../../../../common/texts'
 import { Collection, screenOf } from '../../../../runtime'
 import type { View } from '../../../../runtime'
 import { formatData, inTown, startOfDay } from '../../../library/dates'
+import { formatNumToLocal } from '../../../library/numbers'
 import { translatorOf } from '../../../library/translation'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import { VProdotto } from '../../../data/catalogue/vProdotto'
 import { Carrello as Riga } from '../../../data/orders/cart/carrello'
 import { addressOf, takeAddress } from '../../../data/accounts/indirizzo'
 import type { ChosenAddress } from '../../../data/accounts/indirizzo'
-import { hasAddress } from '../../../data/orders/checkout/checkoutChecks'
+import { DAY, deliveryDays, hasAddress } from '../../../data/orders/checkout/checkoutChecks'
 import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'
 import { priceLine } from '../../../data/orders/cart/cartLines'
 import { currentClosure } from '../../../data/shops/opening'
@@ -40,8 +41,8 @@ const SVUOTATO = { t: 'Hai svuotato il carrello' }
 const ORDINE_MINIMO = {
   t: 'Attenzione! Per poter ordinare da questo negozio, è necessario effettuare un ordine di almeno @ordMin €.',
 }
-const DAY = 'YYYY-MM-DD'
 const INVIA = 'Invia ordine'
+const DA_SCEGLIERE = 'secondo la consegna'
 
 export class Carrello extends screenOf('Carrello', design) {
   declare righe: Collection<Riga>
@@ -315,9 +316,10 @@ export class Carrello extends screenOf('Carrello', design) {
     Prodotti.negozio.text.innerText = shop?.Nome ?? ''
     showDetail(rows.TipoConsegna, dati.DescNegozioTipoConsegna)
     showDetail(rows.Indirizzo, dati.IndirizzoGeo)
+    const [min, max] = deliveryDays()
     Object.assign(rows.DataConsegna.label.fldDateConsegna, {
-      min: startOfDay().format(DAY),
-      max: startOfDay().add(1, 'year').format(DAY),
+      min,
+      max,
       value: dati.DataConsegna && formatData(dati.DataConsegna, DAY),
     })
     showDetail(rows.FasciaOraria, dati.DescFasciaOraria)
@@ -331,10 +333,13 @@ export class Carrello extends screenOf('Carrello', design) {
     const ordMin = shop?.OrdineMinimo ?? 0
     const isBelow = !isToBook && (dati.SubTotale ?? 0) < ordMin
     Prodotti.ordineMinimo.visible = isBelow
-    if (isBelow) Prodotti.ordineMinimo.innerText = ORDINE_MINIMO.t.replace('@ordMin', String(ordMin))
+    if (isBelow)
+      Prodotti.ordineMinimo.innerText = ORDINE_MINIMO.t.replace('@ordMin', formatNumToLocal(ordMin, true))
     showAmounts(Totale, dati)
+    // Before a kind of delivery is chosen, nobody knows what the delivery costs.
+    if (!dati.TipoConsegna) Totale.CostoConsegna.row.amount.innerText = DA_SCEGLIERE
     // The sums may be out of sight, and nobody should order without having seen the price.
-    const isPriced = !isToBook && Boolean(dati.Totale)
+    const isPriced = !isToBook && Boolean(dati.Totale) && Boolean(dati.TipoConsegna)
     this.page.footer.container.btnInviaOrdine.label = isPriced ? `${INVIA} · ${euro(dati.Totale)}` : INVIA
   }
 }

@@ -43,7 +43,6 @@ export const design = {
           Prodotti: box({
             children: {
               negozio: band(''),
-              ordineMinimo: text({ textColor: 'danger', className: 'd-block p-3', visible: false }),
               lstProdotti: list({
                 children: {
                   tplProdotto: item({
@@ -96,6 +95,8 @@ export const design = {
                   }),
                 },
               }),
+              // It comes and goes while the customer changes quantities, and must not move the lines.
+              ordineMinimo: text({ textColor: 'danger', className: 'd-block p-3', visible: false }),
               btnAggiungiProdotto: button({
                 label: 'Aggiungi prodotto',
                 clear: true,

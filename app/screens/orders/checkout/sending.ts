@@ -18,6 +18,7 @@ import { vlTipoConsegna } from '../../../valueLists/app'
 import { Main } from '../../navigation/main'
 import type { OptionsOf, ScreenName } from '../../navigation/screens'
 import { showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
+import { euro } from '../parts'
 import {
   forgetSending,
   IN_CORSO,
@@ -29,6 +30,7 @@ import {
 
 const CONFERMI_ORDINE = { t: "Confermi l'invio dell'ordine?" }
 const CONFERMI_PRENOTAZIONE = { t: 'Confermi la richiesta di prenotazione?' }
+const TOTALE = { t: 'Totale' }
 const SENZA_RISPOSTA = {
   t: "Nessuna risposta dal server: l'ordine potrebbe essere partito. Controlla nei tuoi ordini.",
 }
@@ -63,9 +65,12 @@ export async function sendOrder(session: Session, handler: StripeHandler, carta?
   )
   if (closed) return leaveShop(session)
   if (refusal) return refuse(session, refusal)
-  const question = isReservation(session) ? CONFERMI_PRENOTAZIONE : CONFERMI_ORDINE
-  if (!carta && !(await showConfirmMessage(session, question))) return false
-  const { Carta, Totale } = session.doDatiOrdine!
+  const dati = session.doDatiOrdine!
+  const { Carta, Totale } = dati
+  // While he entered his card, the price may have changed.
+  const isConfirmed = carta !== undefined && Totale === dati.TotaleConfermato
+  if (!isConfirmed && !(await showConfirmMessage(session, questionOf(session)))) return false
+  dati.TotaleConfermato = Totale
   const card = Carta && Totale ? (carta ?? (await cardInUse(session))) : ''
   if (card === undefined) return false
   if (typeof card === 'object') return lead(session, card.screen)
@@ -109,6 +114,14 @@ export async function placeOrder(
   }
   if (answer && !answer.EsitoBool) forgetSending(session)
   return answer
+}
+
+/** Names the price, because the sums may be out of sight. */
+function questionOf(session: Session): string {
+  const translate = translatorOf(session)
+  if (isReservation(session)) return translate(CONFERMI_PRENOTAZIONE)
+  const { Totale } = session.doDatiOrdine!
+  return `${translate(CONFERMI_ORDINE)}<br><b>${translate(TOTALE)}: ${euro(Totale)}</b>`
 }
 
 async function refuse(session: Session, text: TranslatableText | string): Promise<false> {

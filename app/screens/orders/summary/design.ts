@@ -15,16 +15,7 @@ import {
   title,
 } from '../../../../runtime'
 import { amounts, band, detailRow } from '../parts'
-import { work } from './work'
-
-const note = () =>
-  box({
-    className: 'px-3 pt-3',
-    children: {
-      caption: text({ type: 'p', className: 'font-13 quiet mb-1' }),
-      written: text({ className: 'd-block', style: { whiteSpace: 'pre-line' } }),
-    },
-  })
+import { note, work } from './work'
 
 export const design = {
   page: page({
@@ -76,11 +67,10 @@ export const design = {
                   label: label({
                     children: {
                       txtNomeProdotto: text({ type: 'span', className: 'font-weight-semibold' }),
-                      txtQuantita: text({ type: 'span', className: 'pl-2 font-weight-semibold' }),
                       txtLista: text({ className: 'd-block font-13 quiet' }),
                     },
                   }),
-                  lblPrezzoProdotto: text({}),
+                  lblPrezzoProdotto: text({ style: { whiteSpace: 'nowrap' } }),
                 },
               }),
             },

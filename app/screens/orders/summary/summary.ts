@@ -63,10 +63,13 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
       dettaglio.linkElementToColumn('NomeProdotto', tplProdotto.label.txtNomeProdotto)
     }
     dettaglio.onRowComposition = (riga: OrdineDettaglio, element: typeof tplProdotto) => {
-      element.label.txtQuantita.innerText = (riga.Quantita ?? 0) > 1 ? `x ${riga.Quantita}` : ''
+      const { Quantita, Prezzo } = riga
+      const pieces = (Quantita ?? 0) > 1 && String(Quantita)
       element.label.txtLista.innerHTML = riga.DescOpzioni || riga.DescBreveProdotto || ''
-      element.lblPrezzoProdotto.innerText = euro(riga.Prezzo)
-      element.lblPrezzoProdotto.visible = !this.isWithoutPrice
+      // "2 × € 7,50"
+      element.lblPrezzoProdotto.innerText = [pieces, !this.isWithoutPrice && euro(Prezzo)]
+        .filter(Boolean)
+        .join(' × ')
     }
     this.work = new Work(lavoro, { session, actions, reload: (ordine) => this.reload(ordine) })
     cntClose.btnClose.onClick = () => this.leave()
@@ -140,8 +143,11 @@ export class ThankYouPage extends screenOf('ThankYouPage', design) {
   }
 
   private showNotes(ordine: Ordine, captions: typeof DEL_NEGOZIO, areShown: boolean): void {
+    const { content: shown } = this.page
+    // The shop must not miss an allergy, so it reads them before the products.
+    const holder = this.app.esercente ? shown.lavoro : shown
     for (const name of ['Nota', 'NotaAltriProdotti'] as const) {
-      const place = this.page.content[name]
+      const place = holder[name]
       place.visible = areShown && Boolean(ordine[name])
       place.caption.innerHTML = captions[name]
       place.written.innerText = ordine[name] ?? ''

@@ -8,12 +8,12 @@ import { vlStatoOrdine, vlTipoConsegna } from '../../../valueLists/app'
 import { VModPagameto } from '../../../data/orders/checkout/modalitaPagamento'
 import type { Ordine } from '../../../data/orders/ordine'
 import { OrdineNegozio } from '../../../data/orders/ordineNegozio'
-import { isPaymentFailed } from '../../../data/orders/orderState'
+import { isPaymentFailed, statesToChoose } from '../../../data/orders/orderState'
 import type { Actions } from '../../shared/actions'
 import { choose } from '../../shared/choice'
 import { showMessage, whileWaiting } from '../../shared/messages'
 import { callNumber, openDirections } from '../../shared/outside'
-import { euro } from '../parts'
+import { dayName, euro } from '../parts'
 import type { ElementOf } from '../parts'
 
 const {
@@ -26,9 +26,6 @@ const {
   PrenotazioneRifiutata,
 } = vlStatoOrdine
 
-const DI_ORDINE = [Nuovo, InLavorazione, Spedito, Chiuso]
-const DI_PRENOTAZIONE = [PrenotazioneAccettata, PrenotazioneRifiutata]
-
 const ATTENDI = { t: 'Un momento...' }
 const STATO = { t: "Stato dell'ordine" }
 const NESSUNO = { t: 'Nessuno stato disponibile' }
@@ -38,12 +35,26 @@ const GIA_CAMBIATO = { t: "Lo stato dell'ordine è già cambiato su un altro dis
 const MOTIVO = { t: 'Il cliente riceverà questo messaggio con la risposta.' }
 const CONFIRM = 1
 
+/** What the customer has written. */
+export const note = () =>
+  box({
+    className: 'px-3 pt-3',
+    visible: false,
+    children: {
+      caption: text({ type: 'p', className: 'font-13 quiet mb-1' }),
+      written: text({ className: 'd-block', style: { whiteSpace: 'pre-line' } }),
+    },
+  })
+
 export const work = () =>
   box({
     className: 'text-center px-3 pb-3',
     visible: false,
     children: {
       txtCliente: text({ type: 'h5', className: 'm-0' }),
+      txtQuando: text({ className: 'd-block font-weight-semibold' }),
+      Nota: note(),
+      NotaAltriProdotti: note(),
       txtIncasso: text({ className: 'd-block py-2' }),
       contatti: box({
         className: 'd-flex justify-content-center',
@@ -53,7 +64,7 @@ export const work = () =>
         },
       }),
       btnAvanti: button({ className: 'button-highlight', block: true, round: true }),
-      btnRifiuta: button({ label: 'Rifiuta', color: 'danger', block: true, round: true }),
+      btnRifiuta: button({ label: 'Rifiuta', color: 'danger', block: true, round: true, className: 'mt-3' }),
       btnStato: button({ label: 'Cambia stato', clear: true, size: 'small' }),
     },
   })
@@ -93,6 +104,9 @@ export class Work {
     const { place, nextStep } = this
     const { NomeDestinatario, CognomeDestinatario, Telefono, TipoConsegna } = ordine
     place.txtCliente.innerText = [NomeDestinatario, CognomeDestinatario].filter(Boolean).join(' ')
+    // A reservation has its wanted time in the notes.
+    const day = parte.Prenotazione ? null : ordine.DataConsegna
+    place.txtQuando.innerText = [day && dayName(day), ordine.DescFasciaOraria].filter(Boolean).join(', ')
     place.contatti.btnChiama.visible = Boolean(Telefono)
     place.contatti.btnStrada.visible = TipoConsegna === vlTipoConsegna.Domicilio
     place.btnAvanti.visible = nextStep !== undefined
@@ -122,7 +136,7 @@ export class Work {
     const { Stato, Prenotazione } = parte
     const chosen = await choose(this.screen.session, {
       title: STATO,
-      rows: Prenotazione ? DI_PRENOTAZIONE : DI_ORDINE,
+      rows: statesToChoose(Prenotazione === true),
       label: (stato) => vlStatoOrdine.getText(stato),
       isChosen: (stato) => stato === Stato,
       empty: NESSUNO,

@@ -4,7 +4,7 @@ import type { LoadingOptions } from '../../../../common/popups'
 import { safeHtml } from '../../../widget'
 import type { Client } from '../../../widget'
 import { addStyle, create } from '../../kit/create'
-import { Overlay } from '../../kit/overlay'
+import { Overlay, overlaysOf } from '../../kit/overlay'
 import { createSpinner } from '../../kit/spinner'
 import { hideBox, showBox } from './middleBox'
 
@@ -58,8 +58,11 @@ export function setLoading(client: Client, options: LoadingOptions, onDone: () =
 }
 
 function createCover(client: Client, { message: text, showSpinner, showBackdrop }: LoadingOptions): Cover {
-  // The cover will take the place of this node, below all popups that open from now on.
-  const place = client.root.appendChild(document.createComment(''))
+  // The cover will take the place of this node, below all popups that open from now on, and below a question that the user
+  // is still reading.
+  const question = overlaysOf(client).find(({ options }) => options.role === 'alertdialog')
+  const place = document.createComment('')
+  client.root.insertBefore(place, question?.node ?? null)
   const message = create('div', 'loading-content')
   const box = create('div', 'loading-wrapper', message)
   const stopHolding = holdInput(place)

@@ -1,0 +1,97 @@
+// The list of a shop that works through its evening.
+
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openAppCloud } from '../../../test/support/appCloud'
+import type { AppCloud } from '../../../test/support/appCloud'
+import { installTown } from '../../../test/support/borgochiaro'
+import { addLine, choose, findProducts, request, signIn } from '../../../test/support/customers'
+import { PATIENCE } from '../../../test/support/patience'
+import { Esercente } from '../../data/accounts/esercente'
+import { Ordine } from '../../data/orders/ordine'
+import { Appl } from '../../data/tenants/appl'
+import { ORDERS_CHANGED, showOrderNews } from '../../session/orderNews'
+import { MieiOrdini } from './history'
+
+/** More than one request brings. */
+const EARLIER = 70
+
+let cloud: AppCloud
+beforeAll(async () => {
+  cloud = await openAppCloud({
+    install: installTown,
+    register: ({ classes }) => classes.register('MieiOrdini', MieiOrdini),
+  })
+})
+afterAll(() => cloud.close())
+
+async function place(): Promise<string> {
+  const { phone } = await signIn(cloud)
+  const [product] = await findProducts(cloud)
+  await addLine(phone, product!.Codice, { Quantita: 3 })
+  const sent = await request(phone, await choose(cloud.sql, product!.IDNegozio))
+  expect(await Ordine.inviaOrdine(phone, sent)).toMatchObject({ EsitoBool: true })
+  return sent.Codice
+}
+
+/** Copies of an order, as new as that, in which the shop has begun to work. */
+async function copy(key: string, count: number): Promise<void> {
+  const columns = async (table: string, without: string[]): Promise<string> => {
+    const { rows } = await cloud.sql.query<{ names: string }>(
+      `select string_agg(quote_ident(column_name), ',') names from information_schema.columns
+        where table_name = $1 and column_name <> all($2)`,
+      [table, without],
+    )
+    return rows[0]!.names
+  }
+  const order = await columns('Ordine', ['Codice', 'Numero'])
+  const part = await columns('OrdineNegozio', ['Codice', 'IDOrdine', 'Stato'])
+  await cloud.sql.query(
+    `with copies as materialized (select gen_random_uuid() "key", '27' || lpad(n::text, 6, '0') "number" from generate_series(1, ${count}) n),
+          orders as (insert into "Ordine" ("Codice", "Numero", ${order})
+            select "key", "number", ${order} from copies, "Ordine" where "Codice" = '${key}')
+     insert into "OrdineNegozio" ("Codice", "IDOrdine", "Stato", ${part})
+       select gen_random_uuid(), "key", 'L', ${part} from copies, "OrdineNegozio" where "IDOrdine" = '${key}'`,
+  )
+}
+
+test('each order stands once, with its present state, and keeps its row while others come', async () => {
+  const oldest = await place()
+  await copy(oldest, EARLIER)
+  await cloud.sql.query(`update "Ordine" set "StatoAttuale" = 'L' where "Codice" <> $1`, [oldest])
+  const { phone } = await signIn(cloud, 'gino')
+  phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: 'borgochiaro' })
+  phone.esercente = await Esercente.loadByKey(phone, { Codice: phone.utente!.IDCodice })
+  const screen = phone.createView('MieiOrdini', {}).show() as MieiOrdini
+  const { lstAperti, lstOrdini } = screen.page.content
+  type Row = typeof lstOrdini.tplOrdine
+  const rows = (): { id: string; text: string }[] =>
+    [lstAperti, lstOrdini]
+      .flatMap(({ elements }) => elements ?? [])
+      .filter((row): row is Row => 'right' in row)
+      .map(({ id, label, right }) => ({
+        id,
+        text: `${label.txtNumOrdine.innerText} ${right.txtStato.innerText}`,
+      }))
+  const read = (): string[] => rows().map(({ text }) => text)
+  await expect.poll(read, { timeout: PATIENCE }).toHaveLength(EARLIER + 1)
+  expect(new Set(read()).size).toBe(EARLIER + 1)
+
+  // Another device closes some while new ones come in.
+  const before = rows()
+  await cloud.sql.query(`update "Ordine" set "StatoAttuale" = 'C' where "Numero" like '2700001%'`)
+  await cloud.sql.query(
+    `update "OrdineNegozio" set "Stato" = 'C' where "IDOrdine" in (select "Codice" from "Ordine" where "StatoAttuale" = 'C')`,
+  )
+  const latest = await place()
+  showOrderNews(phone, latest, true)
+  await screen.onMessage({ type: ORDERS_CHANGED })
+  await expect.poll(read, { timeout: PATIENCE }).toContainEqual(expect.stringContaining('Appena arrivato'))
+  expect(read().filter((text) => text.startsWith('#2700001'))).toEqual(
+    Array(10).fill(expect.stringContaining('Chiuso')),
+  )
+  const titles = phone.head.getList().filter(({ headType }) => headType === 'title')
+  expect(titles).toMatchObject([{ value: expect.stringMatching(/^\(1\) /) }])
+  const kept = new Set(rows().map(({ id }) => id))
+  const stillOpen = before.filter(({ text }) => !text.startsWith('#2700001'))
+  expect(stillOpen.filter(({ id }) => !kept.has(id))).toEqual([])
+})
