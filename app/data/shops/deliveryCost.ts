@@ -71,7 +71,8 @@ export function lowestCost({ kind, amountTiers, distanceTiers }: Tariff): {
   const tiers = [amountTiers, distanceTiers].map((each) => costs<AmountTier | DistanceTier>(each))
   const fixed = toCents(kind?.CostoFisso)
   const cents = tiers.reduce((sum, [least = 0]) => sum + least, fixed)
-  const prefix = amountTiers.length > 0 ? 'da € ' : '€ '
+  const varies = amountTiers.length > 0 || tiers.some((costs) => costs[0] !== costs.at(-1))
+  const prefix = varies ? 'da € ' : '€ '
   return {
     TxtCostoMinimo: prefix + formatCents(cents),
     ConsegnaGratuita: [fixed, ...tiers.flat()].every((cost) => cost === 0),
