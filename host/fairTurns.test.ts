@@ -1,24 +1,20 @@
 import { expect, test } from 'vitest'
 import { FairTurns } from './fairTurns'
 
-test('whoever asks for masses waits alone', async () => {
+test('whoever asks for masses waits alone, and nobody waits for those who have gone', async () => {
   const turns = new FairTurns(1)
   const order: string[] = []
-  const work = async (address: string): Promise<void> => {
-    const end = await turns.take(address)
-    order.push(address)
-    await new Promise((resolve) => setTimeout(resolve))
-    end()
+  const ask = (address: string, isWanted = true): void => {
+    turns
+      .take(address, () => isWanted)
+      .then(
+        () => order.push(address),
+        () => undefined,
+      )
   }
-  const asked = ['10.0.0.6', '10.0.0.6', '10.0.0.6', '10.0.0.6', '2001:db8::1', '2001:db8::2', '10.0.0.7']
-  await Promise.all(asked.map(work))
-  expect(order).toEqual([
-    '10.0.0.6',
-    '10.0.0.6',
-    '2001:db8::1',
-    '10.0.0.7',
-    '10.0.0.6',
-    '2001:db8::2',
-    '10.0.0.6',
-  ])
+  for (let i = 0; i < 4; i++) ask('10.0.0.6')
+  for (let i = 0; i < 4; i++) ask('10.0.0.5', false)
+  for (const address of ['2001:db8::1', '2001:db8::2', '10.0.0.7']) ask(address)
+  const expected = ['6', '6', '::1', '7', '6', '::2', '6']
+  await expect.poll(() => order.map((address) => /::.$|.$/.exec(address)![0])).toEqual(expected)
 })

@@ -1,39 +1,50 @@
-// Lets work wait in a line for each network. The lines take turns, so that whoever asks for masses waits alone.
+// Lets heavy work begin only now and then. Whoever has to wait does so in the line of his network. The lines take turns, so
+// that whoever asks for masses waits alone.
 
 import { networkOf } from '../common/networks'
 
+interface Waiting {
+  goOn(): void
+  isWanted(): boolean
+}
+
 export class FairTurns {
   /** Whoever waits, by his network. The first one is next. */
-  private readonly lines = new Map<string, (() => void)[]>()
+  private readonly lines = new Map<string, Waiting[]>()
+  private isPause = false
 
-  /** `free`: how much may run at a time. */
-  constructor(private free: number) {}
+  /** `pause`: milliseconds from one beginning to the next. */
+  constructor(private readonly pause: number) {}
 
-  /** Resolves when it is the caller's turn, with the function that must be called at its end. */
-  async take(remoteAddress: string): Promise<() => void> {
-    if (this.free > 0) this.free--
-    else await new Promise<void>((goOn) => this.lineOf(networkOf(remoteAddress)).push(goOn))
-    let isOver = false
-    return () => {
-      if (!isOver) this.next()
-      isOver = true
-    }
+  /** Resolves when it is the caller's turn, or never when he has gone by then. */
+  async take(remoteAddress: string, isWanted: () => boolean): Promise<void> {
+    if (!this.isPause) this.letOthersWait()
+    else await new Promise<void>((goOn) => this.lineOf(networkOf(remoteAddress)).push({ goOn, isWanted }))
   }
 
-  private next(): void {
-    const [first] = this.lines
-    if (!first) {
-      this.free++
-      return
-    }
-    const [network, line] = first
-    const goOn = line.shift()!
-    this.lines.delete(network)
-    if (line.length > 0) this.lines.set(network, line)
-    goOn()
+  private letOthersWait(): void {
+    this.isPause = true
+    setTimeout(() => {
+      this.isPause = false
+      const next = this.next()
+      if (!next) return
+      this.letOthersWait()
+      next.goOn()
+    }, this.pause)
   }
 
-  private lineOf(network: string): (() => void)[] {
+  private next(): Waiting | undefined {
+    for (const [network, line] of this.lines) {
+      this.lines.delete(network)
+      const wanted = line.filter(({ isWanted }) => isWanted())
+      const next = wanted.shift()
+      if (wanted.length > 0) this.lines.set(network, wanted)
+      if (next) return next
+    }
+    return undefined
+  }
+
+  private lineOf(network: string): Waiting[] {
     const line = this.lines.get(network) ?? []
     this.lines.set(network, line)
     return line

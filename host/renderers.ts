@@ -19,10 +19,8 @@ const ABANDONED_AFTER = 5 * 60_000
  * memory.
  */
 const MOST_ABANDONED = 1000
-/** So many sessions begin at a time. Each keeps its process busy for a while, in which others wait. */
-const MOST_STARTS = 2
-/** Milliseconds after which a start makes room for the next one, although it has shown nothing yet. */
-const LONGEST_START = 2000
+/** Milliseconds from the start of one session to the next. Each keeps its process busy, while others wait. */
+const START_PAUSE = 100
 /**
  * A moving finger makes some hundreds of events a second, and a slow network can bring those of many seconds at once.
  */
@@ -42,8 +40,6 @@ interface OnlineSession {
   connections: Map<string, Socket>
   /** A browser's start has reached the application, so that it knows the session. */
   started: boolean
-  /** The session has begun, and the next one may. */
-  shown(): void
   ending?: NodeJS.Timeout
 }
 
@@ -66,7 +62,7 @@ export class Renderers {
   private readonly sessions = new Map<string, OnlineSession>()
   /** Ids of the sessions that no browser shows, the oldest first. */
   private readonly abandoned = new Set<string>()
-  private readonly starts = new FairTurns(MOST_STARTS)
+  private readonly starts = new FairTurns(START_PAUSE)
 
   constructor(
     private readonly workers: WorkerPool,
@@ -119,7 +115,6 @@ export class Renderers {
   deliver(sid: string, cidr: string | undefined, commands: unknown): void {
     const session = this.sessions.get(sid)
     if (!session) return
-    session.shown()
     const receivers = cidr ? [session.connections.get(cidr)] : session.connections.values()
     for (const socket of receivers) socket?.emit('appmsg', { content: commands })
   }
@@ -148,7 +143,6 @@ export class Renderers {
 
   private forget(sid: string, session: OnlineSession): void {
     clearTimeout(session.ending)
-    session.shown()
     this.sessions.delete(sid)
     this.purposes.delete(sid)
     this.abandoned.delete(sid)
@@ -205,15 +199,11 @@ export class Renderers {
   }
 
   private async begin(sid: string, socket: Socket, remoteAddress: string): Promise<void> {
-    const shown = await this.starts.take(remoteAddress)
-    const worker = socket.connected ? await this.workers.whenRunning() : undefined
+    await this.starts.take(remoteAddress, () => socket.connected)
+    const worker = await this.workers.whenRunning()
+    if (!worker) throw new Error('No process runs the application')
     // The browser may have gone meanwhile, or another tab of it has begun the session.
-    if (!socket.connected || this.sessions.has(sid)) return shown()
-    if (!worker) {
-      shown()
-      throw new Error('No process runs the application')
-    }
-    setTimeout(shown, LONGEST_START)
+    if (!socket.connected || this.sessions.has(sid)) return
     worker.sessions += 1
     this.sessions.set(sid, {
       worker,
@@ -222,14 +212,12 @@ export class Renderers {
       browsers: new Set(),
       connections: new Map(),
       started: false,
-      shown,
     })
   }
 
   private leave({ sid, id }: Connection): void {
     const session = this.sessions.get(sid)
     if (!session?.connections.delete(id) || session.connections.size > 0) return
-    if (!session.started) session.shown()
     session.ending = setTimeout(() => this.end(sid), ABANDONED_AFTER)
     this.abandoned.add(sid)
     const [oldest] = this.abandoned
