@@ -4,8 +4,8 @@
 import { networkOf } from '../common/networks'
 
 interface Waiting {
-  goOn(): void
-  isWanted(): boolean
+  readonly goOn: () => void
+  readonly isWanted: () => boolean
 }
 
 export class FairTurns {

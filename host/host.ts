@@ -3,6 +3,7 @@
 
 import { mkdir } from 'node:fs/promises'
 import { createServer } from 'node:http'
+import type { IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join, resolve } from 'node:path'
 import type { Socket } from 'socket.io'
@@ -62,7 +63,8 @@ export async function startHost(
 
   const http = createServer((request, response) => answer(request, response))
   let stopping = false
-  const io = openSockets(http, () => !stopping)
+  const addressOf = (request: IncomingMessage): string => remoteAddressOf(request, settings.trustProxy)
+  const io = openSockets(http, () => !stopping, addressOf)
   const database = await connectHosts(io, settings.databaseUrl)
   const changedParameters = await readParameters(database)
   await new Promise<void>((done, failed) => {
@@ -126,7 +128,7 @@ export async function startHost(
   })
 
   io.on('connection', (socket: Socket) => {
-    const remoteAddress = remoteAddressOf(socket.request, settings.trustProxy)
+    const remoteAddress = addressOf(socket.request)
     phones.accept(socket, remoteAddress)
     renderers.accept(socket, browserOf(socket.request), remoteAddress, cookiesOf(socket.request))
   })
@@ -139,8 +141,7 @@ export async function startHost(
       path: '/*',
       methods: 'all',
       answer: ({ request, response, query }) =>
-        query.get('mode') === 'rest' &&
-        rest.handle(request, response, query, remoteAddressOf(request, settings.trustProxy)),
+        query.get('mode') === 'rest' && rest.handle(request, response, query, addressOf(request)),
     },
     ...onlineSessions(renderers, url.startsWith('https:'), traceKey),
     { path: '/client/configuration.json', answer: (visit) => sendConfiguration(settings, url, visit) },

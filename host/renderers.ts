@@ -5,9 +5,11 @@ import { msgTypeMap } from '../common/hostProtocol'
 import { createHmac, timingSafeEqual } from 'node:crypto'
 import type { Socket } from 'socket.io'
 import { generateUID36 } from '../common/ids'
+import { networkOf } from '../common/networks'
 import type { ClientEvent, CookieMap } from '../common/protocol'
 import { isRecord } from '../common/values'
 import { Budget } from './budget'
+import { Crowd } from './crowd'
 import { FairTurns } from './fairTurns'
 import type { AppWorker } from './worker'
 import type { WorkerPool } from './workerPool'
@@ -21,6 +23,8 @@ const ABANDONED_AFTER = 5 * 60_000
 const MOST_ABANDONED = 1000
 /** Milliseconds from the start of one session to the next. Each keeps its process busy, while others wait. */
 const START_PAUSE = 100
+/** Sessions that may be open from one network at a time. Each takes as much memory as many phones. */
+const MOST_OF_NETWORK = 200
 /**
  * A moving finger makes some hundreds of events a second, and a slow network can bring those of many seconds at once.
  */
@@ -30,6 +34,8 @@ const CHARACTERS = { most: 4 * 1024 * 1024, perSecond: 1024 * 1024 }
 
 interface OnlineSession {
   worker: AppWorker
+  /** From where it was opened. */
+  remoteAddress: string
   /** Tokens that each let one guest in. */
   tokens: Set<string>
   /** The browsers of the guests that are in, by their client ids. */
@@ -63,6 +69,7 @@ export class Renderers {
   /** Ids of the sessions that no browser shows, the oldest first. */
   private readonly abandoned = new Set<string>()
   private readonly starts = new FairTurns(START_PAUSE)
+  private readonly crowd = new Crowd(MOST_OF_NETWORK)
 
   constructor(
     private readonly workers: WorkerPool,
@@ -143,6 +150,7 @@ export class Renderers {
 
   private forget(sid: string, session: OnlineSession): void {
     clearTimeout(session.ending)
+    this.crowd.remove(session.remoteAddress)
     this.sessions.delete(sid)
     this.purposes.delete(sid)
     this.abandoned.delete(sid)
@@ -204,15 +212,29 @@ export class Renderers {
     if (!worker) throw new Error('No process runs the application')
     // The browser may have gone meanwhile, or another tab of it has begun the session.
     if (!socket.connected || this.sessions.has(sid)) return
+    this.makeRoom(remoteAddress)
+    this.crowd.add(remoteAddress)
     worker.sessions += 1
     this.sessions.set(sid, {
       worker,
+      remoteAddress,
       tokens: new Set(),
       guests: new Map(),
       browsers: new Set(),
       connections: new Map(),
       started: false,
     })
+  }
+
+  /** Ends a session that a browser has left. Fails when there is none. */
+  private makeRoom(remoteAddress: string): void {
+    if (this.crowd.hasRoom(remoteAddress)) return
+    const network = networkOf(remoteAddress)
+    const isOfNetwork = (sid: string): boolean =>
+      networkOf(this.sessions.get(sid)?.remoteAddress ?? '') === network
+    const left = [...this.abandoned].find(isOfNetwork)
+    if (!left) throw new Error('Too many sessions are open in this network')
+    this.end(left)
   }
 
   private leave({ sid, id }: Connection): void {

@@ -17,7 +17,11 @@ interface Pair {
 /** `outflow`: limits that are small enough for a test. */
 async function openServer(outflow?: Outflow): Promise<() => Promise<Pair>> {
   const http = createServer()
-  const server = openSockets(http, () => true)
+  const server = openSockets(
+    http,
+    () => true,
+    () => '',
+  )
   server.engine.on('connection', (connection) => outflow?.guard(connection))
   await new Promise<void>((done) => http.listen(0, '127.0.0.1', done))
   onTestFinished(() => server.close())

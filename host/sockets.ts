@@ -2,14 +2,19 @@
 // its memory.
 
 import type { Server as HttpServer } from 'node:http'
+import type { IncomingMessage } from 'node:http'
 import { Server } from 'socket.io'
 import { Decoder, Encoder, protocol } from 'socket.io-parser'
+import { Crowd } from './crowd'
 import { Intake } from './intake'
 import { logOfPhone } from './log'
 import { Outflow } from './outflow'
 
 /** Files come by uploads, and a long message would keep all processes that it passes busy. */
 const MOST_MESSAGE_BYTES = 1024 * 1024
+
+/** Sockets that may be open from one network at a time. All customers of a mobile carrier may share one. */
+const MOST_OF_NETWORK = 3000
 
 /** Refuses attachments: a message can name one in many places, and each would be written out for the application. */
 class TextDecoder extends Decoder {
@@ -20,12 +25,17 @@ class TextDecoder extends Decoder {
 
 export const textParser = { protocol, Encoder, Decoder: TextDecoder }
 
-/** `isOpen`: whether a new socket may come. */
-export function openSockets(http: HttpServer, isOpen: () => boolean): Server {
+/** `isOpen`: whether a new socket may come. `addressOf`: from where a request comes. */
+export function openSockets(
+  http: HttpServer,
+  isOpen: () => boolean,
+  addressOf: (request: IncomingMessage) => string,
+): Server {
+  const crowd = new Crowd(MOST_OF_NETWORK)
   const io = new Server(http, {
     // Phones come back as soon as they are cut off. While the server stops they would only begin what it has to wait
     // for.
-    allowRequest: (_request, decide) => decide(null, isOpen()),
+    allowRequest: (request, decide) => decide(null, isOpen() && crowd.hasRoom(addressOf(request))),
     // Long polling would need several requests, and a balancer may send each of them to another host.
     transports: ['websocket'],
     maxHttpBufferSize: MOST_MESSAGE_BYTES,
@@ -34,6 +44,9 @@ export function openSockets(http: HttpServer, isOpen: () => boolean): Server {
   })
   const [intake, outflow] = [new Intake(), new Outflow()]
   io.engine.on('connection', (connection) => {
+    const address = addressOf(connection.request)
+    crowd.add(address)
+    connection.on('close', () => crowd.remove(address))
     intake.guard(connection)
     outflow.guard(connection)
   })

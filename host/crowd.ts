@@ -1,0 +1,28 @@
+// Counts what the people of each network have open here, so that one of them can't fill the memory.
+
+import { networkOf } from '../common/networks'
+
+export class Crowd {
+  private readonly counts = new Map<string, number>()
+
+  constructor(private readonly mostOfNetwork: number) {}
+
+  hasRoom(remoteAddress: string): boolean {
+    return (this.counts.get(networkOf(remoteAddress)) ?? 0) < this.mostOfNetwork
+  }
+
+  add(remoteAddress: string): void {
+    this.count(remoteAddress, 1)
+  }
+
+  remove(remoteAddress: string): void {
+    this.count(remoteAddress, -1)
+  }
+
+  private count(remoteAddress: string, change: number): void {
+    const network = networkOf(remoteAddress)
+    const count = (this.counts.get(network) ?? 0) + change
+    if (count > 0) this.counts.set(network, count)
+    else this.counts.delete(network)
+  }
+}
