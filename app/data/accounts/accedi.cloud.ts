@@ -30,7 +30,7 @@ export async function accedi(
       return refusal('Eseguire login con Facebook')
     if (!(await knowsPassword(session, user, password))) return refusal('Password non corretta')
     if ((user.Ruolo ?? Infinity) > vlRuolo.Esercente)
-      return refusal("Ruolo non abiliato per effettuare il login nell'app")
+      return refusal("Ruolo non abilitato per effettuare il login nell'app")
     return { EsitoBool: true, Testo: '', login: await signIn(session, user) }
   })
 }

@@ -82,12 +82,17 @@ export async function sendWelcome(session: Session, user: Utente, drawn?: string
 
 /** Sends a temporary password, which is valid for an hour or two. No mail ever contains the current one. */
 export async function sendForgottenPassword(session: Session, user: Utente): Promise<boolean> {
-  return sendPassword(session, user, 'Recupero password', 'Hai richiesto il recupero della password.')
+  return sendPassword(
+    session,
+    user,
+    'Recupero password',
+    'Hai richiesto il recupero della password. Quella che trovi qui vale al massimo due ore: accedi e scegline una nuova.',
+  )
 }
 
 export async function sendNewPassword(session: Session, user: Utente, drawn: string): Promise<boolean> {
   const text = 'Hai richiesto la modifica della password e ne è stata generata una nuova'
-  return sendPassword(session, user, 'Modifca password', text, drawn)
+  return sendPassword(session, user, 'Modifica password', text, drawn)
 }
 
 async function sendPassword(

@@ -161,7 +161,7 @@ test('whoever signs in another way, or works elsewhere, reads so', async () => {
     "Inserire l'email",
   ])
   await become('"TipoLogin" = 1, "Ruolo" = 3')
-  expect((await signIn(link, 'ada')).Testo).toBe("Ruolo non abiliato per effettuare il login nell'app")
+  expect((await signIn(link, 'ada')).Testo).toBe("Ruolo non abilitato per effettuare il login nell'app")
   expect(mails).toEqual([])
 })
 
@@ -322,5 +322,5 @@ test('a new password counts once its mail has left', async () => {
   mails = []
   expect(await resetPassword(user!)).toBe(true)
   expect((await signIn(link, 'ada')).Testo).toBe('Password non corretta')
-  expect(mails.map(({ subject }) => subject)).toEqual(['Modifca password - Vicino & Buono'])
+  expect(mails.map(({ subject }) => subject)).toEqual(['Modifica password - Vicino & Buono'])
 })

@@ -15,7 +15,7 @@ const { UrlEsterno, SezioneInterna, Prodotto, Negozio } = vlTipoCollegamento
 /** For each kind of link, the message when its destination is missing. */
 const DESTINAZIONI: ReadonlyMap<number, TranslatableText> = new Map([
   [UrlEsterno, { t: 'Specifica un url' }],
-  ...[SezioneInterna, Prodotto, Negozio].map((tipo) => [tipo, { t: 'Specifica un opzione' }] as const),
+  ...[SezioneInterna, Prodotto, Negozio].map((tipo) => [tipo, { t: "Specifica un'opzione" }] as const),
 ])
 
 export class News extends dataClass(tables.News, {

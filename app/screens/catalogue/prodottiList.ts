@@ -1,6 +1,19 @@
 // The products of one category of a shop.
 
-import { box, button, content, icon, item, label, list, page, screenOf, text } from '../../../runtime'
+import {
+  box,
+  button,
+  content,
+  EndedError,
+  icon,
+  inBackground,
+  item,
+  label,
+  list,
+  page,
+  screenOf,
+  text,
+} from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { sameKey } from '../../../common/ids'
 import type { VCategoriaProdotto } from '../../data/catalogue/categoriaProdotto'
@@ -30,8 +43,6 @@ const CARICAMENTO = { t: 'Caricamento dati...' }
 /** The number of products in one request, and the number of rows that the list shows at first and then adds. */
 const PAGE = 100
 const ROWS = 20
-/** Pixels. In such a window the other categories of the shop stand beside the products: see style/_wide.scss. */
-const LAPTOP = 960
 
 export class ProdottiList extends screenOf('ProdottiList', {
   page: page({
@@ -140,12 +151,9 @@ export class ProdottiList extends screenOf('ProdottiList', {
     showPicture(picture, this.app, 'Negozio', objNeg.Immagine1)
     showDeliveryKinds(consegna)
     this.onBack()
+    inBackground(this.app, () => this.showCategories())
     await this.actions.fill(this.page.content, async () => {
-      const [{ TipiConsegna }] = await Promise.all([
-        Negozio.stato(this.app, objNeg.Codice!),
-        this.search(),
-        this.showCategories(),
-      ])
+      const [{ TipiConsegna }] = await Promise.all([Negozio.stato(this.app, objNeg.Codice!), this.search()])
       showDeliveryKinds(consegna, TipiConsegna)
     })
   }
@@ -154,10 +162,17 @@ export class ProdottiList extends screenOf('ProdottiList', {
     showCart(this.app, this.page.header.navbar.buttons.cart)
   }
 
+  /** The shop's other categories stand beside the products where the style sheet has room for them. */
   private async showCategories(): Promise<void> {
     const { app, negozio } = this
-    if ((app.device.clientWidth ?? 0) >= LAPTOP)
-      this.categorie.collection = await loadCategories(app, negozio)
+    try {
+      const { width } = await this.page.content.boxCatAttivita.lstCategorie.getBoundingClientRect()
+      if (width > 0) this.categorie.collection = await loadCategories(app, negozio)
+    } catch (error) {
+      // The products can be bought without them.
+      if (!(error instanceof EndedError))
+        app.dttobj.addWarning('', `The categories can't be shown: ${String(error)}`)
+    }
   }
 
   private async search(): Promise<void> {

@@ -50,6 +50,6 @@ export const RISPOSTA_AL_CLIENTE: OrderMail = {
   greeting: { id: 'W2fZAC2HCBUisV6E6N88ZQ==', t: 'Gentile ' },
   sentence: {
     id: '5lUHxnidxEUYLmqPWr3YZw==',
-    t: "La tua richiesta è satata <b>@esito</b> dall'esercente",
+    t: "La tua richiesta è stata <b>@esito</b> dall'esercente",
   },
 }

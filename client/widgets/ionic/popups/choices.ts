@@ -42,6 +42,8 @@ export class Choices {
     node.setAttribute('role', kind)
     node.setAttribute('aria-checked', String(checked))
     makePressable(node, () => this.choose(node))
+    // Tab moves the focus, too, and only one choice may look selected.
+    node.addEventListener('focus', () => this.select(node))
     if (checked && !choices.some(isChecked)) this.selected = choices.length
     choices.push({ id, label, node })
     group.append(node)
@@ -92,9 +94,13 @@ export class Choices {
       for (const choice of this.choices) setChecked(choice.node, choice.node === node)
     else setChecked(node, node.getAttribute('aria-checked') !== 'true')
     haptic(this.client)
+    this.select(node)
+    this.onChoice()
+  }
+
+  private select(node: HTMLElement): void {
     this.selected = this.visible().findIndex((choice) => choice.node === node)
     this.showSelected()
-    this.onChoice()
   }
 
   private visible(): Choice[] {

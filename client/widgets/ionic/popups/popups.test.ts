@@ -196,6 +196,14 @@ test('a long list is chosen from with the keys alone', async () => {
   await expect.poll(answers).toEqual([{ value: 'Santa Maria', button: 7 }])
 })
 
+test('Enter chooses what Tab has marked', async () => {
+  const inputs = ['Carta', 'Contanti', 'POS'].map((label) => ({ id: label, type: 'radio', label }))
+  await run('popup', { options: { type: 'alert', inputs, clickToAccept: true, buttons }, cbId: 'q' })
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await expect.poll(answers).toEqual([{ value: 'Contanti', button: 7 }])
+})
+
 test('texts of strangers run no script', async () => {
   const evil = '<img src=x onerror="window.isHit=true"><b>x</b>'
   const items = [{ id: 1, title: evil, html: true, subtitle: evil, icon: evil, style: evil }]
