@@ -11,7 +11,7 @@ import { firstLook } from './screens/catalogue/homeLook.cloud'
 import { confirmIdentity, identify } from './session/identity.cloud'
 import { mayHear } from './session/orderNews.cloud'
 import { cloudParts } from './data/cloudParts'
-import { Debug, SessionList } from './screens/trace/viewer'
+import { Debug, SessionList } from './screens/trace/viewer.cloud'
 import { mailTranslations } from './data/orders/notices/mailTranslations'
 import { keepSweeping } from './data/orders/checkout/sweep.cloud'
 

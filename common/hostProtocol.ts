@@ -134,7 +134,7 @@ export type MessageToApp =
   | Message<'install', { cnt?: { updateDB?: boolean } }>
   | Message<'testStart', { cnt?: { testAutoId?: string } }>
   | Message<'createDBresult', { dbname: string; err?: string }>
-  | Message<'deleteTraceFiles', { cnt?: Record<string, unknown> }>
+  | Message<'deleteTraceFiles', { cnt?: { beforeDate?: string } }>
   | Message<'serverStatusResult', { cnt: { sid: string; cbId: string; status?: unknown; error?: string } }>
   | Message<'getStatus'>
   /** Asks what the page of this tenant shows until the app runs. */

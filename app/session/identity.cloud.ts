@@ -98,8 +98,8 @@ export async function offeredLanguage(session: Session, wanted: string | undefin
 function setUser(session: Session, user: Utente, language: string): void {
   user.assignValue('IDAppAttiva', session.appAttiva?.Codice)
   session.utente = user
-  // Under this name the trace lists the session.
-  session.sessionName = user.Username ?? `Ospite ${session.visitor.guest?.slice(0, 8) ?? ''}`
+  // Under this name the trace lists the session. Of a guest it tells only if something fails.
+  session.sessionName = user.Username ?? ''
   setLanguage(session, language)
 }
 

@@ -3,7 +3,7 @@
 import { inBackground, widgetSheets } from '../../runtime'
 import type { StylePayload } from '../../runtime'
 import { setNorbexParameters } from '../library/parametri'
-import type { SessionList } from '../screens/trace/viewer'
+import type { SessionList } from '../screens/trace/viewer.cloud'
 import { AppSession } from './appSession'
 import { tellOfLostConnection } from './lostConnection'
 import { showNotifications } from './notifications'

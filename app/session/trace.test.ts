@@ -1,22 +1,21 @@
-import { mkdtemp, readdir, readFile, utimes, writeFile } from 'node:fs/promises'
+import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { TraceFiles } from '../../runtime/trace/traceFiles'
+import { TraceFiles } from '../../runtime/trace/files/traceFiles'
 import { openAppCloud } from '../../test/support/appCloud'
 import { installTown } from '../../test/support/borgochiaro'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { Utente } from '../data/accounts/utente'
-import { readDirLog } from '../screens/trace/records'
+import { readDirLog } from '../screens/trace/records.cloud'
 import { vlRuolo } from '../valueLists/app'
 
 test('the trace tells what a session has done, and nothing that its user has typed', async () => {
   const cloud = await openAppCloud({ install: installTown })
   onTestFinished(() => cloud.close())
   const folder = await mkdtemp(join(tmpdir(), 'trace-'))
-  await writeFile(join(folder, 'dtt_old.json'), '')
-  await utimes(join(folder, 'dtt_old.json'), 0, 0)
-  const files = new TraceFiles({ folder, index: '0', appid: 'BE', secrets: [], warn: expect.unreachable })
+  onTestFinished(() => rm(folder, { recursive: true }))
+  const files = new TraceFiles({ folder, name: '0', appid: 'BE', secrets: [], warn: expect.unreachable })
   const { phone, cloud: application } = await cloud.connect({ launcher: LAUNCHER })
   application.traceStore = files
   application.params = { enableDttTrace: 'true', logDttQueries: 'true' }
@@ -26,15 +25,20 @@ test('the trace tells what a session has done, and nothing that its user has typ
   expect(answer).toMatchObject({ EsitoBool: false })
   await files.written()
 
-  const names = await readdir(folder)
-  const texts = await Promise.all(names.map((name) => readFile(join(folder, name), 'utf8')))
-  expect(names).toEqual([expect.stringMatching(/^dtt_.{36}\.json$/), 'index0.json'])
-  expect(texts[0]).toContain('ZOVIR.Utente.accedi')
-  expect(texts[0]).toMatch(/select .* from .*Utente/)
-  expect(texts[0]).toContain(answer.Testo)
-  for (const word of typed) expect(texts.join('')).not.toContain(word)
+  const [day] = await readdir(folder)
+  const names = await readdir(join(folder, day!))
+  const texts = await Promise.all(names.map((name) => readFile(join(folder, day!, name), 'utf8')))
+  expect(names.toSorted()).toEqual([
+    expect.stringMatching(/^dtt_.{36}\.json$/),
+    expect.stringMatching(/^index0-.*\.json$/),
+  ])
+  const all = texts.join('')
+  expect(all).toContain('ZOVIR.Utente.accedi')
+  expect(all).toMatch(/select .* from .*Utente/)
+  expect(all).toContain(answer.Testo)
+  for (const word of typed) expect(all).not.toContain(word)
 
   // The viewer's screens have names, under which a visitor may open them, too.
   const [visitor] = application.sessionMap.values()
-  await expect(readDirLog(visitor!)).rejects.toThrow('Only whoever runs the server')
+  await expect(readDirLog(visitor!, new Date(), new Date())).rejects.toThrow('Only whoever runs the server')
 })

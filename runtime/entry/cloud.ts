@@ -1,6 +1,5 @@
 // The application's process on the cloud. The hosting process is its parent and tells it everything else.
 
-import { hostname } from 'node:os'
 import { join } from 'node:path'
 import type { MessageToApp } from '../../common/hostProtocol'
 import { secretsOf } from '../../common/serviceSettings'
@@ -14,11 +13,14 @@ import { PostgresPools } from '../database/postgres/pools'
 import { postgresClass } from '../database/postgres/postgres'
 import { DataMap } from '../dataMaps/dataMap'
 import { NodeDriver } from '../fs/node/nodeDriver'
-import { TraceFiles } from '../trace/traceFiles'
+import { TraceFiles } from '../trace/files/traceFiles'
 import type { Description } from './description'
 import { handleMessage } from './hostLink'
 import type { HostedPlatform } from './hostLink'
 import { openHostPort } from './hostPort'
+
+/** Milliseconds in which a process that ends may still write its trace. */
+const LAST_WRITES = 1000
 
 /** The script with the app's classes. */
 interface AppClasses {
@@ -35,8 +37,7 @@ export async function startOnCloud(
     createTraceStore: ({ path, appid, services, workerIdx }) =>
       new TraceFiles({
         folder: join(path, 'files/private/log'),
-        // Hosts behind one balancer share the folder, and each counts its processes from 0.
-        index: `-${hostname()}-${workerIdx}`,
+        name: String(workerIdx),
         appid,
         secrets: services ? secretsOf(services) : [],
         warn: (text) => application.log('WARN', text),
@@ -71,6 +72,8 @@ function watchProcess(application: Application): void {
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => undefined)
   process.on('disconnect', () => {
     application.log('DEBUG', 'App Child terminated', 'App.startServerApp')
-    process.exit()
+    const end = (): void => process.exit()
+    setTimeout(end, LAST_WRITES)
+    Promise.resolve(application.traceStore?.written()).then(end, end)
   })
 }

@@ -63,9 +63,17 @@ const HANDLERS: Handlers = {
     application.hostQuestions.handleCloudConnectorMsg(cnt),
   [msgTypeMap.serverStatusResult]: (application, { cnt }) =>
     application.hostQuestions.handleServerStatusResult(cnt),
-  // Each process removes old traces by itself.
-  [msgTypeMap.deleteTraceFiles]: (application) =>
-    application.sendToHost({ type: msgTypeMap.deleteTraceFilesResult }),
+  async [msgTypeMap.deleteTraceFiles](application, { cnt }) {
+    const before = cnt?.beforeDate
+    let err: string | undefined
+    try {
+      await application.traceStore?.clean(before === undefined ? undefined : new Date(before))
+    } catch (error) {
+      err = toError(error).message
+      application.log('WARN', `Old traces stay: ${err}`)
+    }
+    application.sendToHost({ type: msgTypeMap.deleteTraceFilesResult, err })
+  },
   [msgTypeMap.getStatus](application) {
     const sessions = [...application.sessionMap.keys()].sort()
     application.sendToHost({ type: msgTypeMap.getStatusResult, cnt: { sessions } })

@@ -1,11 +1,13 @@
 // What the trace files hold. The viewer reads them, and so may other tools.
 
-import type { Session } from './session'
 import type { Recorder } from './recorder'
 
 /** The codes of the items' types. */
 export const itemTypes = { query: 'r', result: 'rs', log: 'l', exception: 'x', warning: 'w' } as const
 export type ItemType = (typeof itemTypes)[keyof typeof itemTypes]
+
+/** What a log item tells of: a step of the app without a kind, an operation of the cloud, or what a user was told. */
+export type LogKind = 'operation' | 'refusal'
 
 export interface TraceParameter {
   readonly _n: string
@@ -19,6 +21,7 @@ export interface TraceItem {
   /** The design id of the element concerned, or for a result the id of its statement. */
   objid?: string
   readonly type: ItemType
+  readonly kind?: LogKind
   readonly name?: string
   readonly msg?: unknown
   readonly timeStamp: number
@@ -36,7 +39,9 @@ export interface TraceRequest {
   timeStamp?: number
 }
 
-/** A session in the index. Its fields must all be plain values. */
+/**
+ * A session in the index of a day. One that lasts longer has an entry in each day's. The fields must all be plain values.
+ */
 export interface TracedSession {
   /** Only names the session in the trace. With its real id anybody could use it. */
   readonly sessionID: string
@@ -46,16 +51,22 @@ export interface TracedSession {
   sessionName?: string
   exceptions?: number
   warnings?: number
+  refusals?: number
+  /** The latest failure, in few words. */
+  problem?: string
   dttFile?: true
   end?: Date
 }
 
 /** Where recorders leave their requests. */
 export interface TraceStore {
-  recorderOf(session: Session): Recorder
-  /** Takes the request soon. Until then the recorder may add to it. */
-  expect(recorder: { close(): void }): void
+  /** Has the recorder hand over its request soon, or at once. Until then it may add to it. */
+  expect(recorder: Recorder, atOnce: boolean): void
   save(session: TracedSession, request: TraceRequest): void
   /** Writes the session's entry of the index. */
   update(session: TracedSession): void
+  /** Resolves when all that was recorded so far is stored, or can't be. */
+  written(): Promise<void>
+  /** Removes traces of earlier days than this one; without it, those that have become old. */
+  clean(before?: Date): Promise<void>
 }

@@ -3,30 +3,54 @@
 
 import { generateUID24, generateUID36 } from '../../common/ids'
 import { plainText } from '../../common/texts'
+import { dayOf, traceAddressOf } from './days'
 import type { Session } from './session'
 import { itemTypes } from './items'
 import type { ItemType, TracedSession, TraceItem, TraceRequest, TraceStore } from './items'
 
 /** Items of one request. A stranger can send a million messages at once. */
 const MOST_ITEMS = 1000
+/** What is remembered of a session that may never be written. */
+const MOST_EARLIER = 30
+/** Milliseconds after which an operation is noted before it has ended. Its process may die meanwhile. */
+const LONG = 250
+const LONGEST_VERSION = 60
+const LONGEST_PROBLEM = 200
+
+interface Operation {
+  readonly name: string
+  readonly start: number
+  isNoted: boolean
+}
 
 export class Recorder {
   private request: TraceRequest | null = null
   private name: string | undefined
-  private entry: TracedSession | undefined
+  private entry: TracedSession
+  /** What the session did before somebody wanted to know. */
+  private earlier: TraceRequest[] = []
+  private isAskedFor = false
+  private isWritten = false
+  private readonly running = new Set<Operation>()
 
   constructor(
     private readonly session: Session,
     private readonly store: TraceStore,
-    private readonly start = new Date(),
-  ) {}
+  ) {
+    this.entry = {
+      sessionID: generateUID36(),
+      buildVersion: plainText(session.application.info.buildVersion ?? '').slice(0, LONGEST_VERSION),
+      start: new Date(),
+      updated: new Date(),
+    }
+  }
 
   setRequestName(name: string): void {
     this.name ??= name
   }
 
   /** Gives the item's id, under which its result can refer to it. */
-  add(type: ItemType, content: Pick<TraceItem, 'objid' | 'name' | 'msg' | 'params'>): string {
+  add(type: ItemType, content: Pick<TraceItem, 'objid' | 'kind' | 'name' | 'msg' | 'params'>): string {
     const request = (this.request ??= this.open())
     const { items, start, id } = request
     if (items.length >= MOST_ITEMS) return ''
@@ -39,55 +63,115 @@ export class Recorder {
       type,
       timeStamp: now,
     })
-    if (type === itemTypes.exception) this.count('exceptions')
-    if (type === itemTypes.warning) this.count('warnings')
     return `ite-${id}-${items.length}`
+  }
+
+  /** Records an operation of the cloud. The caller says how it has ended. */
+  begin(name: string): (outcome: string) => void {
+    const operation: Operation = { name, start: performance.now(), isNoted: false }
+    this.running.add(operation)
+    this.store.expect(this, false)
+    return (outcome) => {
+      this.running.delete(operation)
+      this.note(operation, outcome)
+    }
+  }
+
+  /** The item just added tells of a failure. `text`: what the list of sessions shows of it. */
+  count(kind: 'exceptions' | 'warnings' | 'refusals', text: string): void {
+    this.beginDay()
+    const { entry } = this
+    entry[kind] = (entry[kind] ?? 0) + 1
+    if (kind !== 'warnings' || !entry.problem) entry.problem = text.slice(0, LONGEST_PROBLEM)
+    this.store.expect(this, true)
   }
 
   /** Hands over what has been recorded, unless nobody wants to read of this session. */
   close(): void {
+    this.noteRunning()
     const { request, name } = this
     this.request = null
     this.name = undefined
-    if (!request || !this.isWanted()) return
+    if (!request) return
     request.name = name ?? request.items.find((item) => item.name)?.name ?? 'Request 0'
     request.timeStamp = Date.now()
-    this.store.save(this.describe(), request)
+    this.earlier.push(request)
+    if (!this.isWanted()) {
+      this.forgetOldest()
+      return
+    }
+    this.beginDay()
+    if (this.session.sessionName) this.entry.sessionName = this.session.sessionName
+    this.isWritten = true
+    for (const one of this.earlier.splice(0)) this.store.save(this.entry, one)
+  }
+
+  /** Has the session written in any case, and gives the address under which its trace is found. */
+  keep(): string {
+    this.isAskedFor = true
+    this.beginDay()
+    this.store.expect(this, false)
+    return traceAddressOf(this.entry)
   }
 
   ended(): void {
     this.close()
-    if (this.entry) this.store.update(Object.assign(this.entry, { end: new Date() }))
+    if (this.isWritten) this.endEntry()
+  }
+
+  private noteRunning(): void {
+    for (const operation of this.running) {
+      if (operation.isNoted) continue
+      if (performance.now() - operation.start < LONG) this.store.expect(this, false)
+      else {
+        operation.isNoted = true
+        this.note(operation, 'begun')
+      }
+    }
+  }
+
+  private note({ name, start }: Operation, outcome: string): void {
+    const msg = [name, outcome, `${Math.round(performance.now() - start)} ms`]
+    this.add(itemTypes.log, { kind: 'operation', msg })
   }
 
   private open(): TraceRequest {
-    this.store.expect(this)
+    this.store.expect(this, false)
     return { id: generateUID24(), start: new Date(), items: [], delta: 0, fullTrace: false }
   }
 
-  private count(kind: 'exceptions' | 'warnings'): void {
-    const entry = this.describe()
-    entry[kind] = (entry[kind] ?? 0) + 1
+  /** Each day has its own files. */
+  private beginDay(): void {
+    const now = new Date()
+    if (dayOf(this.entry.start) === dayOf(now)) return
+    if (this.isWritten) this.endEntry()
+    this.isWritten = false
+    const { sessionID, buildVersion } = this.entry
+    this.entry = { sessionID, buildVersion, start: now, updated: now }
   }
 
-  private describe(): TracedSession {
-    const { sessionName, application } = this.session
-    this.entry ??= {
-      sessionID: generateUID36(),
-      buildVersion: plainText(application.info.buildVersion ?? ''),
-      start: this.start,
-      updated: this.start,
-    }
-    if (sessionName) this.entry.sessionName = sessionName
-    return this.entry
+  private endEntry(): void {
+    this.entry.end = new Date()
+    this.store.update(this.entry)
   }
 
-  /** The parameter names people, parted by commas. Sessions with a failure are always kept. */
+  private forgetOldest(): void {
+    let count = 0
+    const first = this.earlier.findLastIndex(({ items }) => (count += items.length) > MOST_EARLIER)
+    this.earlier = this.earlier.slice(first + 1)
+  }
+
+  /**
+   * Passers-by are only kept with a failure. The parameter names the users who are wanted, parted by commas; without it,
+   * all are.
+   */
   private isWanted(): boolean {
+    const { entry, isAskedFor } = this
+    if (isAskedFor || entry.exceptions || entry.warnings || entry.refusals) return true
     const { sessionName, application } = this.session
     if (!sessionName) return false
     const wanted = application.params.filterDttTrace
-    if (!wanted || this.entry?.exceptions || this.entry?.warnings) return true
+    if (!wanted) return true
     const name = sessionName.toLowerCase()
     return wanted
       .toLowerCase()

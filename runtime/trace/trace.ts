@@ -6,7 +6,7 @@ import { mustLog } from '../errors/exceptions'
 import type { LogLevel } from '../errors/log'
 import type { Session } from './session'
 import { itemTypes } from './items'
-import type { Recorder } from './recorder'
+import { Recorder } from './recorder'
 import { withoutValues } from './withoutValues'
 
 export interface Trace {
@@ -22,8 +22,17 @@ export interface Trace {
   logLine(level: LogLevel, sender: string, text: string, data?: object): void
   /** Records a step. `values` must hold nothing that people have typed. */
   log(...values: readonly unknown[]): void
+  /** Records an operation that a phone has asked for. The caller says how it has ended. */
+  beginOperation(name: string): (outcome: string) => void
+  /** Records what a user has read when he was refused something. */
+  addRefusal(sentence: string): void
   /** Records a statement. Gives what its caller tells the number of rows; nothing when nobody wants to know. */
   addStatement(model: string, sql: string): ((rows: number) => void) | undefined
+  /**
+   * Has the session recorded whoever it is, and gives the address under which its trace is found. Empty while the trace is
+   * off.
+   */
+  keep(): string
   /** The session has ended. */
   ended(): void
 }
@@ -55,16 +64,27 @@ export class SessionTrace implements Trace {
     const { message, stack } = error
     const params = [{ _n: 'message', _v: message }, ...(stack ? [{ _n: 'stack', _v: stack }] : [])]
     this.recorder.add(itemTypes.exception, { ...(id && { objid: id }), name: 'Exception', params })
+    this.recorder.count('exceptions', message)
   }
 
   addWarning(id: string, message: string): void {
     this.write(message, { id })
     const params = [{ _n: 'message', _v: message }]
     this.recorder?.add(itemTypes.warning, { ...(id && { objid: id }), name: 'Warning', params })
+    this.recorder?.count('warnings', message)
   }
 
   log(...values: readonly unknown[]): void {
     this.recorder?.add(itemTypes.log, { msg: values })
+  }
+
+  beginOperation(name: string): (outcome: string) => void {
+    return this.recorder?.begin(name) ?? (() => undefined)
+  }
+
+  addRefusal(sentence: string): void {
+    this.recorder?.add(itemTypes.log, { kind: 'refusal', msg: [sentence] })
+    this.recorder?.count('refusals', sentence)
   }
 
   addStatement(model: string, sql: string): ((rows: number) => void) | undefined {
@@ -93,6 +113,10 @@ export class SessionTrace implements Trace {
     }
   }
 
+  keep(): string {
+    return this.recorder?.keep() ?? ''
+  }
+
   ended(): void {
     this.kept?.ended()
   }
@@ -101,7 +125,7 @@ export class SessionTrace implements Trace {
   private get recorder(): Recorder | undefined {
     const { traceStore, params } = this.session.application
     if (!traceStore || params.enableDttTrace !== 'true') return undefined
-    return (this.kept ??= traceStore.recorderOf(this.session))
+    return (this.kept ??= new Recorder(this.session, traceStore))
   }
 
   private write(message: string, data: object): void {

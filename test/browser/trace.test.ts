@@ -3,11 +3,13 @@
 import type { Browser, Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { LAUNCHER } from '../../tools/town/tenant'
+import { openPhone } from '../storm/phone'
 import { installTown } from '../support/borgochiaro'
 import { launchBrowser } from '../support/browser'
-import { openHome } from '../support/homeScreen'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
+
+const REFUSAL = 'Utente non trovato'
 
 let server: TestHost
 let browser: Browser
@@ -42,16 +44,16 @@ function comes(text: Locator): Promise<boolean> {
 }
 
 test('the link in the log shows the sessions, and what happened in one of them', async () => {
-  await openHome(await newPage(), server.origin)
+  await expect(openPhone(server.origin, 'nessuno')).rejects.toThrow(REFUSAL)
   const open = async (): Promise<Page> => {
     const page = await newPage()
     await page.goto(server.host.traceUrl)
     // Nothing may have been written yet.
-    return (await comes(page.getByText('Ospite').first())) ? page : open()
+    return (await comes(page.getByText(REFUSAL))) ? page : open()
   }
   const viewer = await open()
-  await viewer.getByText('Ospite').first().click()
-  await viewer.getByText('ZOVIR.').first().waitFor()
+  await viewer.getByText(REFUSAL).click()
+  await viewer.getByText('Utente.accedi').waitFor()
 })
 
 test('a visitor who opens the viewer by its name reads nothing', async () => {

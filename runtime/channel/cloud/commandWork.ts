@@ -77,11 +77,16 @@ export class CommandWork {
   }
 
   private async outcomeOf(command: unknown, most: number): Promise<Partial<SyncMessage>> {
-    const start = performance.now()
-    const outcome = await this.tryCommand(command, most)
-    const result = outcome.error === undefined ? 'done' : 'failed'
-    this.sync.app.dttobj.log(operationOf(command), result, `${Math.round(performance.now() - start)} ms`)
-    return outcome
+    const tellOutcome = this.sync.app.dttobj.beginOperation(operationOf(command))
+    // With too many documents it begins once more, at another place.
+    let result = 'waits'
+    try {
+      const outcome = await this.tryCommand(command, most)
+      result = outcome.error === undefined ? 'done' : 'failed'
+      return outcome
+    } finally {
+      tellOutcome(result)
+    }
   }
 
   private async tryCommand(command: unknown, most: number): Promise<Partial<SyncMessage>> {
@@ -90,12 +95,13 @@ export class CommandWork {
       const { result, options, sent } = (await this.plugin.onCommand?.(command as Command, most)) ?? {}
       const { application, dttobj } = this.sync.app
       const refusal = application.refusalOf?.(result)
-      if (refusal) dttobj.log(refusal)
+      if (refusal) dttobj.addRefusal(refusal)
       return { result: sent ?? serializeObject(result, options) }
     } catch (error) {
       if (error instanceof MassesError) throw error
       // The phone gets only the text.
-      if (!(error instanceof RefusedError)) this.sync.app.dttobj.addException('', toError(error))
+      if (error instanceof RefusedError) this.sync.app.dttobj.addRefusal(error.message)
+      else this.sync.app.dttobj.addException('', toError(error))
       return { error: serializeError(error) }
     }
   }

@@ -1,0 +1,114 @@
+// What the trace viewer lists: sessions, and the messages of one session. They are made of the trace files.
+
+import { Collection, defineSchema, documentClass } from '../../../runtime'
+import type { Session } from '../../../runtime'
+import { findSessions, readTrace, traceAddressOf } from '../../../runtime/cloud'
+import type { FoundSession, TraceItem } from '../../../runtime/cloud'
+import { plainText } from '../../../common/texts'
+import { isRecord } from '../../../common/values'
+import { vlTypeReq } from '../../valueLists/makerLibrary'
+import { sentenceOf } from './sentences'
+
+export class Sessione extends documentClass(
+  defineSchema({
+    name: 'NorbexLibrary.Sessione',
+    memory: {
+      sessionID: { type: 'vc' },
+      buildVersion: { type: 'vc' },
+      start: { type: 'dt' },
+      end: { type: 'dt' },
+      sessionName: { type: 'vc' },
+      dttFile: { type: 'b' },
+      /** Under it the messages are found. */
+      indirizzo: { type: 'vc' },
+      /** The latest failure. */
+      problema: { type: 'vc' },
+      /** The process of the session was lost. */
+      interrotta: { type: 'b' },
+    },
+  }),
+) {}
+
+export class MsgDebug extends documentClass(
+  defineSchema({
+    name: 'NorbexLibrary.MsgDebug',
+    memory: {
+      type: { type: 'vc' },
+      /** All that is known, as HTML whose only markup is the line break. */
+      messaggio: { type: 'vc' },
+      dataora: { type: 'dt' },
+      /** What happened, in a sentence. */
+      frase: { type: 'vc' },
+      /** Something has failed, or somebody was refused. */
+      grave: { type: 'b' },
+    },
+  }),
+) {}
+
+/** The sessions that did something between these moments, the latest first. */
+export async function readDirLog(session: Session, from: Date, to: Date): Promise<FoundSession[]> {
+  checkReader(session)
+  return findSessions(session.fs, from, to)
+}
+
+export function sessionsShown(session: Session, found: readonly FoundSession[]): Collection<Sessione> {
+  const shown = new Collection<Sessione>(session, Sessione)
+  for (const one of found) {
+    const { sessionID, buildVersion, start, end, sessionName, dttFile, problem, isLost, updated } = one
+    const more = { indirizzo: traceAddressOf(one), problema: problem, interrotta: isLost }
+    const ended = isLost ? updated : end
+    shown.add(
+      new Sessione(session, { sessionID, buildVersion, start, end: ended, sessionName, dttFile, ...more }),
+    )
+  }
+  return shown
+}
+
+/** `address`: where the trace of the session stands. Without messages, its file is gone. */
+export async function getDBGCollMessages(session: Session, address: string): Promise<Collection<MsgDebug>> {
+  checkReader(session)
+  const messages = new Collection<MsgDebug>(session, MsgDebug)
+  for (const { items } of await readTrace(session.fs, address))
+    for (const item of items)
+      messages.add(
+        new MsgDebug(session, {
+          type: item.type,
+          messaggio: messageOf(item),
+          dataora: item.timeStamp ? new Date(item.timeStamp) : null,
+          ...sentenceOf(item),
+        }),
+      )
+  return messages
+}
+
+/** Anybody can open a screen by its name in a session of his own, so the files ask who reads them. */
+function checkReader(session: Session): void {
+  if (!session.readsTrace) throw new Error('Only whoever runs the server may read the trace')
+}
+
+function messageOf(item: TraceItem): string {
+  const [first, second] = item.params ?? []
+  switch (item.type) {
+    case vlTypeReq.Log:
+      return [item.msg].flat().map(escaped).join(', ')
+    case vlTypeReq.Query:
+      return escaped(second?._v)
+    case vlTypeReq.RisultatoQr: {
+      const rows = typeof second?._v === 'string' ? (JSON.parse(second._v) as unknown[]) : []
+      return `${escaped(first?._n)}: ${escaped(first?._v)}<br>${rows.map((row) => `${escaped(row)}<br>`).join('')}`
+    }
+    case vlTypeReq.Error:
+      return `ERRORE:  --- ${escaped(item)}`
+    default:
+      return `TIPO: ${escaped(item.type)} --- ${escaped(item)}`
+  }
+}
+
+function escaped(value: unknown): string {
+  const text = isRecord(value) || Array.isArray(value) ? JSON.stringify(value) : plainText(value || 'null')
+  return text
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;')
+    .replaceAll('"', '&quot;')
+}

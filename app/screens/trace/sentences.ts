@@ -1,0 +1,36 @@
+// Tells what an item of the trace means, for somebody who doesn't know the code.
+
+import type { TraceItem } from '../../../runtime/cloud'
+import { plainText } from '../../../common/texts'
+
+interface Sentence {
+  readonly frase: string
+  readonly grave: boolean
+}
+
+const OUTCOMES: ReadonlyMap<unknown, string> = new Map([
+  ['begun', 'è in corso'],
+  ['waits', 'ha molti dati e aspetta il suo turno'],
+  ['failed', 'non è riuscita'],
+])
+
+export function sentenceOf({ type, kind, msg, params = [] }: TraceItem): Sentence {
+  const values = [msg].flat().map((value) => plainText(value))
+  const told = (name: string): string => plainText(params.find(({ _n }) => _n === name)?._v ?? '')
+  if (kind === 'operation') return operationSentence(values)
+  if (kind === 'refusal') return { frase: `L’utente ha letto: «${values.join(' ')}»`, grave: true }
+  if (type === 'x') return { frase: `Errore: ${told('message')}`, grave: true }
+  if (type === 'w') return { frase: `Avviso: ${told('message')}`, grave: false }
+  if (type === 'r') return { frase: told('SQL'), grave: false }
+  if (type === 'rs')
+    return { frase: `${told('Total rows')} righe in ${told('Elapsed time (ms)')} ms`, grave: false }
+  return { frase: values.join(' '), grave: false }
+}
+
+function operationSentence([name = '', outcome, duration = '']: readonly string[]): Sentence {
+  const said = OUTCOMES.get(outcome)
+  return {
+    frase: [name.replace('ZOVIR.', ''), ...(said ? [said] : []), `(${duration})`].join(' '),
+    grave: outcome === 'failed',
+  }
+}

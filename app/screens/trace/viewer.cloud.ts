@@ -1,0 +1,207 @@
+// The trace viewer of the app's maintainers: the sessions of a day, the latest first, and what happened in one of them.
+
+import { box, plainButton, plainInput, screenOf, text } from '../../../runtime'
+import type { Collection, Session } from '../../../runtime'
+import type { FoundSession } from '../../../runtime/cloud'
+import { formatData, inTown } from '../../library/dates'
+import { vlDateFormat } from '../../valueLists/makerLibrary'
+import { listOn } from '../shared/rows'
+import { getDBGCollMessages, MsgDebug, readDirLog, Sessione, sessionsShown } from './records.cloud'
+
+/** The lists make further rows when somebody scrolls there. */
+const ROWS_AT_ONCE = 50
+/** Whoever looks for an earlier one says its name. */
+const MOST_SESSIONS = 300
+const ROW = 'd-flex bg-color-white mb-2 rounded align-items-center p-3'
+const HEAD = { className: ROW, style: { fontWeight: '600', flexWrap: 'wrap', gap: '12px' } } as const
+const TIME = { style: { flex: '0 0 90px' } } as const
+const NAME = { style: { flex: '1 1 20%', overflowWrap: 'anywhere' } } as const
+const REST = { style: { flex: '3 1 45%', overflowWrap: 'anywhere' } } as const
+const FIELD = { padding: '6px 10px', border: '1px solid #bbb', borderRadius: '6px', background: '#fff' }
+const PAGE = { width: '100%', height: '100vh', display: 'flex', flexDirection: 'column' } as const
+const ROWS = { flex: '1 1 0', overflowY: 'auto' } as const
+const ALARM = '#b3261e'
+const DAY = 'YYYY-MM-DD'
+const cell = (title?: string) => text({ type: 'span', ...(title !== undefined && { text: title }) })
+
+export class SessionList extends screenOf('NorbexLibrary.SessionList', {
+  cntPage: box({
+    style: PAGE,
+    children: {
+      cntCerca: box({
+        ...HEAD,
+        children: {
+          fldGiorno: plainInput({ type: 'date', title: 'Giorno', style: FIELD }),
+          fldNome: plainInput({
+            type: 'text',
+            autocomplete: 'off',
+            title: 'Nome utente',
+            placeholder: 'Nome utente',
+            style: FIELD,
+          }),
+          btnProblemi: plainButton({ text: 'Solo problemi', style: FIELD }),
+          btnAggiorna: plainButton({ text: 'Aggiorna', style: FIELD }),
+          txtQuante: cell(),
+        },
+      }),
+      hdrSessioni: box({
+        className: ROW,
+        style: { fontWeight: '600' },
+        children: {
+          cntHdrStart: box({ ...TIME, children: { lblStart: cell('Inizio') } }),
+          cntHdrEnd: box({ ...TIME, children: { lblEnd: cell('Fine') } }),
+          cntHdrNomeSess: box({ ...NAME, children: { lblNomeSess: cell('Nome sessione') } }),
+          cntHdrProblema: box({ ...REST, children: { lblProblema: cell('Ultimo problema') } }),
+        },
+      }),
+      cntContainer: box({
+        style: ROWS,
+        children: {
+          tplSessione: box({
+            className: `${ROW} cursor-pointer`,
+            children: {
+              cntStart: box({ ...TIME, children: { txtStart: cell() } }),
+              cntEnd: box({ ...TIME, children: { txtEnd: cell() } }),
+              cntNomeSess: box({ ...NAME, children: { txtNomeSess: cell() } }),
+              cntProblema: box({ ...REST, children: { txtProblema: cell() } }),
+            },
+          }),
+        },
+      }),
+    },
+  }),
+}) {
+  private dmSessions!: Collection<Sessione>
+  private found: readonly FoundSession[] = []
+  private onlyProblems = false
+
+  static async load(session: Session): Promise<void> {
+    await SessionList.show(session)?.load()
+  }
+
+  override onBuild(): void {
+    const { cntCerca, cntContainer } = this.cntPage
+    const { fldGiorno, fldNome, btnProblemi, btnAggiorna } = cntCerca
+    fldGiorno.value = formatData(new Date(), DAY)
+    fldGiorno.onChange = () => this.load()
+    btnAggiorna.onClick = () => this.load()
+    fldNome.onInput = () => this.filter()
+    btnProblemi.onClick = () => {
+      this.onlyProblems = !this.onlyProblems
+      btnProblemi.style = { ...FIELD, color: this.onlyProblems ? ALARM : '' }
+      this.filter()
+    }
+    this.dmSessions = listOn(
+      this,
+      Sessione,
+      cntContainer.tplSessione,
+      ({ start, end, sessionName, problema, interrotta, indirizzo }, row) => {
+        row.cntStart.txtStart.innerText = formatData(start!, vlDateFormat.Ora)
+        row.cntEnd.txtEnd.innerText = end ? formatData(end, vlDateFormat.Ora) : ''
+        row.cntNomeSess.txtNomeSess.innerText = sessionName || 'Ospite'
+        const lost = interrotta ? 'Il processo del server si è interrotto. ' : ''
+        row.cntProblema.txtProblema.innerText = lost + (problema ?? '')
+        row.onClick = () => this.onClickSession(indirizzo ?? '')
+      },
+      { pageSize: ROWS_AT_ONCE },
+    )
+  }
+
+  async load(): Promise<void> {
+    this.cntPage.visible = true
+    const day = inTown(String(this.cntPage.cntCerca.fldGiorno.value || formatData(new Date(), DAY)))
+    this.found = await readDirLog(this.app, day.toDate(), day.clone().endOf('day').toDate())
+    this.filter()
+  }
+
+  async onClickSession(address: string): Promise<void> {
+    this.cntPage.visible = false
+    await Debug.load(this.app, address)
+  }
+
+  private filter(): void {
+    const { fldNome, txtQuante } = this.cntPage.cntCerca
+    const name = String(fldNome.value ?? '')
+      .trim()
+      .toLowerCase()
+    const wanted = this.found.filter(
+      ({ sessionName = 'Ospite', problem, isLost }) =>
+        sessionName.toLowerCase().includes(name) && (!this.onlyProblems || problem || isLost),
+    )
+    const shown = wanted.slice(0, MOST_SESSIONS)
+    txtQuante.innerText =
+      shown.length < wanted.length
+        ? `Le ultime ${shown.length} di ${wanted.length} sessioni`
+        : `${wanted.length} sessioni`
+    this.dmSessions.collection = sessionsShown(this.app, shown)
+  }
+}
+
+export class Debug extends screenOf('NorbexLibrary.Debug', {
+  cntPage: box({
+    style: PAGE,
+    children: {
+      hdrDebug: box({
+        ...HEAD,
+        children: {
+          btnElenco: plainButton({ text: '‹ Elenco', style: FIELD }),
+          cntIntestazione: box({ children: { lblDebug: cell('Debug') } }),
+        },
+      }),
+      cntContainer: box({
+        style: ROWS,
+        children: {
+          tplDebug: box({
+            className: `${ROW} cursor-pointer`,
+            children: {
+              cntOra: box({ ...TIME, children: { txtDate: cell() } }),
+              cntDebug: box({
+                style: { flex: '1 1 0', overflowWrap: 'anywhere' },
+                children: {
+                  txtFrase: cell(),
+                  txtDebug: text({ type: 'span', className: 'd-block quiet font-13 mt-1', visible: false }),
+                },
+              }),
+            },
+          }),
+        },
+      }),
+    },
+  }),
+}) {
+  private dmMessaggi!: Collection<MsgDebug>
+
+  /** `address`: as `traceAddressOf` gives it. */
+  static async load(session: Session, address: string): Promise<void> {
+    await Debug.show(session)?.load(address)
+  }
+
+  override onBuild(): void {
+    const { hdrDebug, cntContainer } = this.cntPage
+    hdrDebug.btnElenco.onClick = async () => {
+      await this.close()
+      await SessionList.load(this.app)
+    }
+    this.dmMessaggi = listOn(
+      this,
+      MsgDebug,
+      cntContainer.tplDebug,
+      ({ dataora, frase, grave, messaggio }, row) => {
+        const { txtFrase, txtDebug } = row.cntDebug
+        if (dataora) row.cntOra.txtDate.innerText = formatData(dataora, 'HH:mm:ss')
+        txtFrase.innerText = frase ?? ''
+        if (grave) txtFrase.style = { color: ALARM, fontWeight: '600' }
+        row.onClick = () => {
+          txtDebug.innerHTML = ` ${messaggio}`
+          txtDebug.visible = !txtDebug.visible
+        }
+      },
+      { pageSize: ROWS_AT_ONCE },
+    )
+  }
+
+  async load(address: string): Promise<void> {
+    this.cntPage.hdrDebug.cntIntestazione.lblDebug.innerText = `File:  ${address}`
+    this.dmMessaggi.collection = await getDBGCollMessages(this.app, address)
+  }
+}
