@@ -10,6 +10,7 @@ import { addTranslations } from './describeApplication'
 import { firstLook } from './screens/catalogue/homeLook.cloud'
 import { confirmIdentity, identify } from './session/identity.cloud'
 import { mayHear } from './session/orderNews.cloud'
+import { keepClean } from './data/base/oldRows.cloud'
 import { cloudParts } from './data/cloudParts'
 import { Debug, SessionList } from './screens/trace/viewer.cloud'
 import { mailTranslations } from './data/orders/notices/mailTranslations'
@@ -33,6 +34,8 @@ export function registerCloud(application: Application): void {
   registerCloudParts(application, cloudParts)
   addTranslations(application, mailTranslations)
   for (const screen of [SessionList, Debug]) application.classes.register(screen.designs.at(-1)!.name, screen)
-  application.housekeeping = keepSweeping
+  application.housekeeping = async (session) => {
+    await Promise.all([keepSweeping(session), keepClean(session)])
+  }
   application.firstLook = (launcher) => firstLook(application, launcher)
 }

@@ -22,7 +22,7 @@ import { serializeObject } from '../taggedValues'
 /** The length of the ids that phones make. */
 const REQUEST_ID_LENGTH = 24
 /** Documents that may be saved from one network in an hour. Many phones can share the network of their carrier. */
-const MOST_SAVED = 20_000
+const MOST_SAVED = 5000
 
 const ANSWERED: JsonOptions = {
   skipStatus: false,

@@ -1,0 +1,44 @@
+// Removes rows that nobody needs any more. Strangers can cause them, so they may not stay for ever.
+
+import { setTimeout as delay } from 'node:timers/promises'
+import { op, source, value } from '../../../runtime'
+import type { QueryObject, Session } from '../../../runtime'
+import * as tables from '../../tables/orderTables'
+import { dbVyk } from '../../tables/dbVyk'
+import { LogTable } from '../../tables/tenantTables'
+import { vlTipoCarrello } from '../../valueLists/app'
+
+const DAY = 24 * 3_600_000
+/** People ask within days why an order or a message hasn't arrived. */
+const DIARY_DAYS = 90
+/** By then the phone has forgotten its guest, or the prices have changed. */
+const CART_DAYS = 90
+
+/** Runs for as long as the session lives. */
+export async function keepClean(session: Session): Promise<void> {
+  while (session.application.sessionMap.has(session.id)) {
+    try {
+      await removeOldRows(session)
+    } catch (error) {
+      session.application.log('WARN', `Old rows stay: ${String(error)}`, 'housekeeping')
+    }
+    await delay(DAY, undefined, { ref: false })
+  }
+}
+
+export async function removeOldRows(session: Session, now = Date.now()): Promise<void> {
+  const [carrello, log] = [source(tables.Carrello), source(LogTable)]
+  const before = (days: number) => value(new Date(now - days * DAY))
+  const old: QueryObject[] = [
+    {
+      table: tables.Carrello.name,
+      where: [
+        op('=', carrello.Tipo, value(vlTipoCarrello.Ospite)),
+        op('<', carrello.DataCreazione, before(CART_DAYS)),
+      ],
+    },
+    { table: LogTable.name, where: [op('<', log.DataCreazione, before(DIARY_DAYS))] },
+  ]
+  const database = dbVyk(session)
+  for (const rows of old) await database.execute({ qry: { dm: database.schema.name, type: 'd', ...rows } })
+}
