@@ -34,6 +34,12 @@ export async function connectHosts(io: Server, databaseUrl: string): Promise<pg.
   return pool
 }
 
+/** How many connections the server allows, for all that use it. */
+export async function connectionLimit(pool: pg.Pool): Promise<string> {
+  const { rows } = await pool.query<{ max_connections: string }>('show max_connections')
+  return rows[0]!.max_connections
+}
+
 /**
  * The adapter listens on a connection of the pool. When that connection ends the adapter takes another one, but never
  * gives the ended one back.

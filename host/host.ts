@@ -12,7 +12,7 @@ import { secretsOf } from '../common/serviceSettings'
 import { answerBy } from './addresses'
 import type { Address } from './addresses'
 import { appMessages } from './appMessages'
-import { connectHosts } from './broadcast'
+import { connectHosts, connectionLimit } from './broadcast'
 import { browserOf, cookiesOf } from './browserCookie'
 import { FirstPage } from './firstPage'
 import { hideInLog, logDebugEntries } from './log'
@@ -27,7 +27,7 @@ import { RestRequests } from './restRequests'
 import { ServerSessions } from './serverSessions'
 import type { HostSettings } from './settings'
 import { openSockets } from './sockets'
-import { firstMessages, sendConfiguration, startParameters } from './startValues'
+import { firstMessages, mostConnections, sendConfiguration, startParameters } from './startValues'
 import { TemporaryFiles } from './temporaryFiles'
 import { Uploads } from './uploads'
 import { WorkerPool } from './workerPool'
@@ -42,6 +42,8 @@ export interface Host {
   url: string
   /** Opens the viewer of the trace. */
   traceUrl: string
+  /** How many of the database's connections it may take. Other hosts need some, too. */
+  connections: string
   /** Goes on with the pages as they have been built since its start. */
   renewPages(): void
   /** Goes on with the application as it has been built since. False when it can't start: the old one goes on. */
@@ -67,6 +69,7 @@ export async function startHost(
   const io = openSockets(http, () => !stopping, addressOf)
   const database = await connectHosts(io, settings.databaseUrl)
   const changedParameters = await readParameters(database)
+  const connections = `Database connections: up to ${mostConnections(settings)} of ${await connectionLimit(database)} are for this host`
   await new Promise<void>((done, failed) => {
     http.once('error', failed)
     http.listen(settings.port, settings.bind, done)
@@ -158,6 +161,7 @@ export async function startHost(
     port,
     url,
     traceUrl: url + traceAddress(traceKey),
+    connections,
     renewPages: () => firstPage.readAgain(),
     renewApp: () => workers.renew(),
     async stop() {

@@ -12,6 +12,7 @@ const settings = settingsOrEnd()
 // This script lies in dist/cloud/.
 const host = await startHost(settings, dirname(dirname(fileURLToPath(import.meta.url))))
 log('INFO', `The app is ready at ${host.url}/`)
+log('INFO', host.connections)
 log('INFO', `What its sessions have done: ${host.traceUrl}`)
 
 let stopping = false

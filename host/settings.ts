@@ -15,8 +15,8 @@ export interface HostSettings {
   publicUrl: string
   databaseUrl: string
   /**
-   * How many database connections all processes of this host have together. PostgreSQL allows 100 unless told
-   * otherwise.
+   * How many database connections all processes of this host have together. PostgreSQL allows 100 unless told otherwise,
+   * so four hosts can share one as they are. The processes themselves are busy long before these connections are.
    */
   databaseConnections: number
   /** Milliseconds after which a statement is given up; 0 for never. */
@@ -54,7 +54,7 @@ export function readSettings(environment: NodeJS.ProcessEnv, databaseUrl: string
     bind: environment.BIND || '127.0.0.1',
     publicUrl: (environment.PUBLIC_URL ?? '').replace(/\/$/, ''),
     databaseUrl,
-    databaseConnections: whole(environment.DATABASE_CONNECTIONS, 80),
+    databaseConnections: whole(environment.DATABASE_CONNECTIONS, 20),
     statementTime: whole(environment.STATEMENT_TIME, 5 * MINUTE),
     dataFolder: resolve(environment.DATA_DIR || 'data'),
     workers: Math.max(1, whole(environment.WORKERS, Math.min(4, availableParallelism()))),

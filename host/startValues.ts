@@ -25,6 +25,16 @@ export interface AppPlace {
   publicUrl: string
 }
 
+/** The connections with which one process runs statements. It has one more for its locks by name. */
+function connectionsOfWorker({ databaseConnections, workers }: HostSettings): number {
+  return Math.max(1, Math.floor((databaseConnections - HOST_CONNECTIONS) / workers) - 1)
+}
+
+/** The most database connections that this host ever has. With many processes these are more than the setting says. */
+export function mostConnections(settings: HostSettings): number {
+  return HOST_CONNECTIONS + settings.workers * (connectionsOfWorker(settings) + 1)
+}
+
 /** The first messages to a process that runs the application. */
 export function firstMessages(
   settings: HostSettings,
@@ -32,15 +42,13 @@ export function firstMessages(
   params: Record<string, string>,
   workerIdx: number,
 ): MessageToApp[] {
-  // Each process also has one connection for its locks by name.
-  const connections = Math.floor((settings.databaseConnections - HOST_CONNECTIONS) / settings.workers) - 1
   return [
     {
       type: msgTypeMap.connectionDB,
       username: '',
       constring: '',
       remoteDBurls: { DBVyk: settings.databaseUrl },
-      limits: { connections: Math.max(1, connections), statementTime: settings.statementTime },
+      limits: { connections: connectionsOfWorker(settings), statementTime: settings.statementTime },
     },
     {
       type: msgTypeMap.initApp,

@@ -64,6 +64,7 @@ export async function serve({ folder, build, addresses = [], onStart }: Serving)
     const host = await startHost(settings, resolve(folder), [...addresses, ...(standIns?.addresses ?? [])])
     const address = `http://localhost:${host.port}`
     for (const note of [...(standIns?.notes(address) ?? []), ...notes]) console.log(note)
+    if (!embedded) console.log(host.connections)
     console.log(`What happened in each session: ${host.traceUrl}`)
     console.log(`The app is ready at ${address}/`)
     onStart?.(host)

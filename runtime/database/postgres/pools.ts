@@ -1,5 +1,6 @@
 // Connections to PostgreSQL servers. Each set of connection options has its own pool.
 
+import { setTimeout as delay } from 'node:timers/promises'
 import pg from 'pg'
 import type { PoolConfig } from 'pg'
 import type { Application } from '../../application/application'
@@ -29,6 +30,13 @@ const PARSERS: ReadonlyMap<number, (text: string) => unknown> = new Map<number, 
 /** Lets a statement fail when its server has vanished from the network. */
 const KEEP_ALIVE = { keepAlive: true, keepAliveInitialDelayMillis: 10_000 }
 
+/** The server's answer when all its connections are in use, or all that it allows this user. */
+const NONE_LEFT = '53300'
+/** Longest pause in milliseconds before the server is asked again. */
+const PAUSE = 100
+/** Milliseconds for which a process goes on with the connections that it has. */
+const MODESTY = 2000
+
 export class PostgresPools {
   private readonly pools = new Map<string, pg.Pool>()
   private readonly locks = new Map<string, NamedLocks>()
@@ -36,7 +44,7 @@ export class PostgresPools {
 
   async connect(options: PoolConfig, log?: Log): Promise<DriverConnection> {
     try {
-      return new PostgresConnection(await this.get(options).connect(), options, this.prepared)
+      return new PostgresConnection(await this.take(options), options, this.prepared)
     } catch (cause) {
       if (!log) throw cause
       // Users read this error. They needn't know where the database is or who connects to it.
@@ -54,6 +62,22 @@ export class PostgresPools {
       this.locks.set(key, (locks = new NamedLocks(() => this.connect(own, log))))
     }
     return locks
+  }
+
+  /** Waits for a connection. Several hosts share those of the server, so others may have all of them for a moment. */
+  private async take(options: PoolConfig): Promise<pg.PoolClient> {
+    const pool = this.get(options)
+    const latest = performance.now() + (options.connectionTimeoutMillis ?? 0)
+    for (;;) {
+      try {
+        return await pool.connect()
+      } catch (error) {
+        const isFull = error instanceof pg.DatabaseError && error.code === NONE_LEFT
+        if (!isFull || performance.now() > latest) throw error
+      }
+      beModest(pool, options.max)
+      await delay(PAUSE * Math.random())
+    }
   }
 
   private get(options: PoolConfig): pg.Pool {
@@ -79,3 +103,10 @@ export class PostgresPools {
 
 const getTypeParser: typeof pg.types.getTypeParser = (id, format) =>
   (format !== 'binary' && PARSERS.get(id)) || pg.types.getTypeParser(id, format)
+
+/** Lets callers wait for the connections that the pool has, instead of asking a full server again for each of them. */
+function beModest(pool: pg.Pool, most: number | undefined): void {
+  if (pool.options.max !== most) return
+  pool.options.max = Math.max(1, pool.totalCount)
+  setTimeout(() => Object.assign(pool.options, { max: most }), MODESTY).unref()
+}
