@@ -2,6 +2,7 @@
 
 import { spawn } from 'node:child_process'
 import { createRequire } from 'node:module'
+import { constants, setPriority } from 'node:os'
 import { dirname, join } from 'node:path'
 
 const COMPILER = join(dirname(createRequire(import.meta.url).resolve('typescript/package.json')), 'bin/tsc')
@@ -16,9 +17,12 @@ export function typeChecker(folder: string): () => void {
     isDue = isRunning
     if (isRunning) return
     isRunning = true
-    spawn(process.execPath, [COMPILER, ...options], { stdio: 'inherit' }).once('exit', () => {
+    const compiler = spawn(process.execPath, [COMPILER, ...options], { stdio: 'inherit' })
+    compiler.once('exit', () => {
       isRunning = false
       if (isDue) check()
     })
+    // Meanwhile the page loads itself again, and people wait for that.
+    if (compiler.pid) setPriority(compiler.pid, constants.priority.PRIORITY_LOW)
   }
 }
