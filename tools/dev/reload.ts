@@ -7,7 +7,7 @@ const ADDRESS = '/dev/changes'
 
 /**
  * Runs in each page. Only pages that people see are connected, because a browser allows few connections; the others learn it
- * when they are looked at. A server that has been started again has another state, too.
+ * when they are looked at. A server that has been started again has another state, too. While it starts, the page stays.
  */
 export const RELOAD_SCRIPT = `{
       let shown, changes
@@ -15,7 +15,10 @@ export const RELOAD_SCRIPT = `{
         changes?.close()
         if (document.hidden) return
         changes = new EventSource('${ADDRESS}')
-        changes.onmessage = ({ data }) => (shown ??= data) === data || location.reload()
+        changes.onmessage = ({ data }) => {
+          shown ??= data
+          if (data !== shown) fetch(location, { method: 'HEAD' }).then(() => location.reload(), () => {})
+        }
       }
       document.addEventListener('visibilitychange', listen)
       listen()
