@@ -134,6 +134,15 @@ test('nobody reaches records of others by naming one key and meaning another', a
   expect(await foreignShop()).toEqual([{ IDApp: 'ALTRA', Nome: 'Altrove' }])
 })
 
+test('the answer to a save is for its sender alone, whoever else knows its id', async () => {
+  const sender = await signIn()
+  const key = 'k'.repeat(24)
+  const outcome = { id: 'saveOutcome', class: SHOP, key }
+  await sender.ask({ ...rename({ Codice: own, IDApp: TENANT, Nome: 'Bottega' }), key })
+  expect(JSON.stringify(await sender.ask(outcome))).toContain('Bottega')
+  expect(await (await connect({ launcher: LAUNCHER })).ask(outcome)).toBeNull()
+})
+
 test('classes, methods and columns that no rule opens stay closed', async () => {
   const { ask } = await signIn()
   const closed: [object, string][] = [

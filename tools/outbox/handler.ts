@@ -15,6 +15,9 @@ const MAIL_POLICY =
 
 const OWN_MACHINE = /^(localhost|\[?::1\]?|(::ffff:)?127(\.\d+){3})$/
 
+/** What proxies add to the requests that they pass on. */
+const PROXY_HEADERS = /^(forwarded|via|x-forwarded-.*|x-real-ip|.*-client-ip|.*-connecting-ip)$/
+
 const FONTS = createRequire(import.meta.url).resolve('@fontsource/montserrat/package.json')
 
 /** Files of the page by their names. */
@@ -53,7 +56,7 @@ export function outboxHandler(outbox: Outbox) {
  * that leads to this machine.
  */
 function isFromHere({ socket, headers }: IncomingMessage): boolean {
-  const isForwarded = 'forwarded' in headers || 'x-forwarded-for' in headers
+  const isForwarded = Object.keys(headers).some((name) => PROXY_HEADERS.test(name))
   const host = (headers.host ?? '').replace(/:\d+$/, '')
   return !isForwarded && OWN_MACHINE.test(socket.remoteAddress ?? '') && OWN_MACHINE.test(host)
 }

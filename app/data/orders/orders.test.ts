@@ -74,6 +74,9 @@ test('an order costs what the catalogue says, and stays one however often it is 
   expect(answers).toEqual(answers.map(() => ({ EsitoBool: true, Testo: '', Codice: sent.Codice, Numero })))
   expect(await countOrders()).toEqual([{ Numero, Totale, lines: 2, history: 1, points: 1 }])
   expect((await Carrello.loadCollection(phone, {})).length).toBe(0)
+  // Another phone still shows this cart.
+  const late = await Ordine.inviaOrdine(phone, { ...sent, Codice: crypto.randomUUID() })
+  expect(late.Testo).toContain(`con il numero ${answers[0]!.Numero}`)
 
   await addLine(phone, first!.Codice, { Quantita: 3 })
   const next = await Ordine.inviaOrdine(phone, await checkout())

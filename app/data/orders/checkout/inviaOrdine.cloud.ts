@@ -5,7 +5,7 @@
 
 import { isGuid, sameKey } from '../../../../common/ids'
 import { plainText } from '../../../../common/texts'
-import { fn, inBackground, op, set, source, tableOf, value } from '../../../../runtime'
+import { desc, fn, inBackground, op, set, source, tableOf, value } from '../../../../runtime'
 import type { QueryObject, Session } from '../../../../runtime'
 import { Cliente as ClienteTable } from '../../../tables/accountTables'
 import { dbVyk } from '../../../tables/dbVyk'
@@ -37,6 +37,11 @@ import type { CheckedOrder } from './checkOrder.cloud'
 
 const ALTRA_CARTA = { t: "<br>Prova con un'altra carta o scegli un altro metodo di pagamento" }
 const TOTALE_CAMBIATO = { t: "Il totale è cambiato: controlla l'ordine e invialo di nuovo." }
+const GIA_INVIATO = {
+  t: "L'ordine è già partito da un altro dispositivo: lo trovi nei tuoi ordini con il numero @n.",
+}
+/** Ten minutes. */
+const JUST_NOW = 600_000
 const POCHI_PUNTI = { t: 'I punti non bastano per il premio scelto' }
 
 export async function inviaOrdine(session: Session, sent: unknown): Promise<OrderAnswer> {
@@ -104,6 +109,7 @@ async function placeOrder(session: Session, IDUtente: string, request: OrderRequ
     Cliente.loadByKey(session, { Codice: session.visitor.customer }),
   ])
   if (!cliente) throw new Error('The customer has no profile')
+  if (prepared.lines.length === 0) await mustBeUnsent(session, IDUtente)
   const checked = await checkOrder(session, cliente, request, prepared)
   const { app, TipoConsegna, premio } = checked
   const { scelte, lines, isReservation, amounts } = prepared
@@ -133,6 +139,21 @@ async function placeOrder(session: Session, IDUtente: string, request: OrderRequ
   const stored = await storeOrder(session, ordine, prepared, isCharged ? cliente.StripeCustomerID : null)
   startFollowUp(session.application, request.Codice)
   return stored
+}
+
+/** Another phone of the customer may just have ordered the cart that this one still shows. */
+async function mustBeUnsent(session: Session, IDUtente: string): Promise<void> {
+  const ordine = source(tables.Ordine)
+  const [last] = await dbVyk(session).rows({
+    select: [ordine.Numero],
+    from: [tableOf(ordine)],
+    where: [
+      op('=', ordine.IDUtente, value(IDUtente)),
+      op('>', ordine.DataOrdine, value(new Date(Date.now() - JUST_NOW))),
+    ],
+    order: [desc(ordine.DataOrdine)],
+  })
+  if (last) throw new Refusal(translatorOf(session)(GIA_INVIATO, { n: plainText(last.Numero) }))
 }
 
 async function reserveMoney(
