@@ -25,6 +25,7 @@ import type { DataSchema, SchemaDefinition } from './dataSchema'
 import * as listElements from './shown/listElements'
 import type { DataOperation, OutputElement } from './shown/listElements'
 import * as listPaging from './shown/listPaging'
+import { ListWindow } from './shown/listWindow'
 import * as loadedRows from './shown/loadedRows'
 import type { PagingMode } from './loading/loading'
 import * as mapJson from './mapJson'
@@ -61,6 +62,8 @@ export interface DataMapDefinition {
   expandedGroupLevels?: number
   /** How many rows the list shows at first, and how many each further page adds; 0 for all. */
   pageSize?: number
+  /** The list has elements only for the rows near the screen. All of them must have the same size. */
+  useWindow?: boolean
   /** How many rows one query brings when the map loads page by page. */
   dataPageSize?: number
   dataPagingMode?: PagingMode
@@ -117,12 +120,14 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
   readonly rowUpdates = new RowUpdates(this)
   readonly dataChanges = new DataChanges(this)
   readonly clientRefs = new ClientRefs(this)
+  readonly listWindow = new ListWindow(this)
   private readonly textSearches = new TextSearches(this)
 
   private ownTemplate: RemElem | undefined = undefined
   private header: RemElem | undefined = undefined
   private footer: RemElem | undefined = undefined
   private ownPosition: number | null = null
+  private hasWindow = false
   private shownPageSize = 0
   private shownRows = 0
 
@@ -438,6 +443,27 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
   /** The user has scrolled near the end of the list. */
   nextPage(): Promise<void> {
     return listPaging.nextPage(this)
+  }
+
+  // --- Window mode: only rows near the screen have elements ---
+
+  /** Must be set before the template. */
+  get useWindow(): boolean {
+    return this.hasWindow && this.ownTemplate !== undefined
+  }
+
+  set useWindow(isWanted: boolean) {
+    this.hasWindow = isWanted
+  }
+
+  /** The user has scrolled, and the page is about to show the rows from `start` up to `end`. */
+  onMissingRecord(start: number, end: number): void {
+    this.listWindow.show(start, end)
+  }
+
+  /** Tells the list its length. */
+  updateRowCount(): void {
+    if (this.useWindow) this.listBox?.set('rowCount', this.count)
   }
 
   // --- The tree of the screen ---

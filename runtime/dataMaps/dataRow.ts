@@ -367,6 +367,7 @@ export class DataRow implements BoundDataRow {
   /** Whether the row is among those that the list already shows. */
   inPagination(): boolean {
     const { datamap } = this
+    if (datamap?.useWindow) return datamap.listWindow.has(this.position)
     if (!datamap?.pageSize) return true
     const { position } = this
     return position >= 0 && position < datamap.pageLimit

@@ -20,7 +20,7 @@ export function setPosition(map: DataMap, value: number | string | null): void {
   if (map.template) {
     map.listBox?.set('position', position)
     const { pageSize } = map
-    if (position !== null && pageSize > 0 && position >= map.pageLimit)
+    if (position !== null && pageSize > 0 && !map.useWindow && position >= map.pageLimit)
       map.pageLimit = (Math.floor(position / pageSize) + 1) * pageSize
     // The element of the earlier current row may look different now.
     map.oldRow?.updateElement()

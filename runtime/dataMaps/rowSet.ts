@@ -395,6 +395,11 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
     return pageLoading.getRow(this, index) as Promise<R | undefined>
   }
 
+  /** Whether rows that are let go come back as they are. */
+  canLoadAgain(): boolean {
+    return true
+  }
+
   // --- Saving ---
 
   /** Writes the changed rows one by one. False when one of them has failed: `onError` gets the reason. */

@@ -203,6 +203,11 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
     return loading.getResultRow(this, result, index, store) as D
   }
 
+  /** Documents that other lists show have to stay. */
+  override canLoadAgain(): boolean {
+    return !this.innerCollection && this.linkedDataMaps.size === 0
+  }
+
   // --- Finding ---
 
   override find(filter?: FindFilter | string, update?: FindSetters | string): D[] {

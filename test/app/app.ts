@@ -8,6 +8,7 @@ import { Bottega } from './bottega'
 import { Basket } from './screens/basket'
 import { Fields } from './screens/fields'
 import { ItemDialog } from './screens/itemDialog'
+import { People } from './screens/people'
 import { Rewards } from './screens/rewards'
 import { Scripts } from './screens/scripts'
 import { Shell } from './screens/shell'
@@ -20,6 +21,6 @@ export function register(application: Application): void {
   registerDataClasses(application)
   registerDocuments(application, [Bottega])
   classes.register('Session', SampleSession)
-  for (const screen of [Shell, Welcome, Fields, Basket, Shops, Rewards, ItemDialog, Scripts])
+  for (const screen of [Shell, Welcome, Fields, Basket, Shops, People, Rewards, ItemDialog, Scripts])
     classes.register(screen.designs.at(-1)?.name ?? '', screen)
 }

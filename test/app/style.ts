@@ -80,6 +80,7 @@ export const css = `
 .list { list-style: none; margin: 1rem 0 0; padding: 0; }
 .list li { display: flex; align-items: center; border-bottom: 1px solid #eee6d8; }
 .list .text { flex: 1; border: 0; text-align: left; font-weight: 500; padding: .75rem 0; }
+.list .chosen, .list .chosen button { background: #f2ece0; }
 .list .drop { border: 0; font-size: 1.25rem; color: #b3261e; }
 .dialog {
   width: min(22rem, 80vw);

@@ -271,3 +271,50 @@ test('a list from the database grows as it is scrolled, and a change shows every
   await openRewards()
   expect(await rows.first().innerText()).toContain('Premio 44')
 })
+
+test('a list of a million people is scrolled, sorted through by keys and changed like one of ten', async () => {
+  const page = await openApp()
+  await page.getByRole('button', { name: 'Rubrica' }).click()
+  const list = page.locator('ul')
+  const scrollTo = (share: number): Promise<void> =>
+    list.evaluate((node, to) => void (node.scrollTop = to * node.scrollHeight), share)
+  /** The people that are seen whole, from above. */
+  const seen = (): Promise<string[]> =>
+    list.evaluate((node) => {
+      const box = node.getBoundingClientRect()
+      const rows = Array.from(node.querySelectorAll('li'), (row) => ({
+        row,
+        ...row.getBoundingClientRect().toJSON(),
+      }))
+      return rows
+        .filter(({ top, bottom, height }) => height > 0 && top >= box.top - 1 && bottom <= box.bottom + 1)
+        .sort((one, other) => one.top - other.top)
+        .map(({ row }) => `${row.querySelector('button')?.innerText} ${row.querySelector('input')?.value}`)
+    })
+  const row = (number: number) => page.locator('li').filter({ hasText: new RegExp(`^${number}\\D`) })
+
+  await page.getByTitle('Nome').nth(1).fill('Zoe')
+  // What was typed belongs to the second person, whoever gets the field now.
+  await scrollTo(1)
+  await expect.poll(async () => (await seen()).at(-1)).toBe('1000000 Ada Rossi')
+  // A tap that ends a scroll isn't meant for the row.
+  await page.waitForTimeout(500)
+  await row(999_999).getByTitle('Togli').click()
+  await expect
+    .poll(async () => (await seen()).slice(-2))
+    .toEqual(['999998 Marco Marini', '1000000 Ada Rossi'])
+  await scrollTo(0.5)
+  await expect.poll(async () => Number.parseInt((await seen())[0] ?? '')).toBeGreaterThan(490_000)
+  await scrollTo(0)
+  await expect.poll(async () => (await seen()).slice(0, 2)).toEqual(['1 Ada Bianchi', '2 Zoe'])
+
+  await page.waitForTimeout(500)
+  await row(2).getByTitle('Scegli').click()
+  await row(2).getByTitle('Nome').focus()
+  for (const key of ['ArrowDown', 'ArrowDown', 'PageDown']) await page.keyboard.press(key)
+  await expect
+    .poll(() => page.evaluate(() => (document.activeElement as HTMLInputElement).value))
+    .toBe('Marco Rossi')
+  await page.keyboard.press('Control+End')
+  await expect.poll(() => page.locator('.chosen').innerText()).toContain('1000000')
+})

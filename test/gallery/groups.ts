@@ -9,6 +9,7 @@ import { Dates, wheelGroups } from './dates'
 import { Fields } from './fields'
 import { keypadGroups } from './keypad'
 import { Lists } from './lists'
+import { LongList } from './longList'
 import { Menu } from './menu'
 import { Level, Navigation } from './navigation'
 import { popupGroups } from './popups'
@@ -30,6 +31,7 @@ export const groups = [
   Fields,
   Kits,
   Lists,
+  LongList,
   Menu,
   Navigation,
   PageDialog,

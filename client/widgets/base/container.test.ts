@@ -193,18 +193,6 @@ test('a list looks for what scrolls it in its own app, whatever the page around 
   expect(await page.evaluate(() => fixture.sent.at(-1)?.content)).toEqual({ pos: 0 })
 })
 
-test('a list that would keep elements only for the rows on the screen says that it does not', async () => {
-  const page = await open([box('list')])
-  await run(page, 'list', 'updateElement', { rowCount: 500, className: 'rows' })
-  expect(await page.locator('#list.rows').count()).toBe(1)
-  expect(await page.evaluate(() => fixture.sent)).toMatchObject([
-    {
-      id: 'onUpdateElementError',
-      content: { id: 'list', error: { message: expect.stringContaining('rowCount') } },
-    },
-  ])
-})
-
 test('a button changes its text, keeps its icon and is pressed by finger and by key', async () => {
   const icon = { id: 'icon', c: 'Container', tag: 'i', t: '★' }
   const page = await open(

@@ -6,11 +6,13 @@ import type { ElementDescription, InsertEntry, PropertySet } from '../../element
 import { Element, elementCommands } from '../../element/element'
 import type { TreeNode } from '../../element/element'
 import { newNode } from '../../element/nodes'
+import { loadScripts } from '../../loading/lostScripts'
 import { containerProperties } from './containerLayout'
 import type { Layout } from '../../../common/screens'
 import { reportScrolling, reportsAlways } from './containerScroll'
 import { CurrentRow } from './currentRow'
 import { ListPaging } from './listPaging'
+import type { ListWindow } from './window/listWindow'
 import { Scrolling } from './scrolling'
 import * as table from './tableLayout'
 
@@ -31,6 +33,9 @@ export class Container extends Element {
   scrollPause = 0
   /** Set when the container is a list that has more rows than it shows. */
   private paging: ListPaging | undefined
+  /** Set when the container is a list with elements only for the rows near the screen. */
+  window: ListWindow | undefined
+  private isWindowed = false
   private ownRow: CurrentRow | undefined
   private ownScrolling: Scrolling | undefined
 
@@ -99,13 +104,32 @@ export class Container extends Element {
     this.paging?.update(last)
   }
 
+  /** From now on the list has elements only for some of these rows, and asks for others. */
+  showRowCount(count: number): void {
+    this.rowCount = count
+    this.window?.update()
+    if (this.isWindowed) return
+    this.isWindowed = true
+    this.openWindow().catch(reportError)
+  }
+
+  private async openWindow(): Promise<void> {
+    // Few lists need this code, so it is loaded on demand.
+    const { ListWindow } = await loadScripts(() => import('./window/listWindow'))
+    if (this.client.eleMap.has(this.id)) this.window = new ListWindow(this)
+  }
+
+  override moveToListPosition(row: Element): void {
+    this.window?.place(row)
+  }
+
   override insertBefore(entry: InsertEntry): TreeNode | undefined {
     this.paging?.hideMark()
     return super.insertBefore(entry)
   }
 
   override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
-    for (const part of [this.paging, this.ownRow, this.ownScrolling]) part?.stop()
+    for (const part of [this.paging, this.window, this.ownRow, this.ownScrolling]) part?.stop()
     super.close(firstLevel, triggerAnimation)
   }
 

@@ -1,6 +1,5 @@
 // The properties that every container has. They lay out its children and make it the box of a list, which asks for more
-// rows as the user scrolls and keeps the current one in sight. Lists that only have elements for the rows on the screen
-// aren't built yet; they log that their other rows can't be reached.
+// rows as the user scrolls and keeps the current one in sight.
 
 import { LAYOUTS } from '../../../common/screens'
 import type { Layout } from '../../../common/screens'
@@ -28,8 +27,9 @@ export const containerProperties: ReadonlyMap<string, Apply> = new Map<string, A
       if (typeof name === 'string') container.currentRow.rowName = name
     },
   ],
-  ['rowCount', (container, count) => count && reportMissingRows(container)],
-  ['firstRec', ignore],
+  ['rowCount', (container, count) => container.showRowCount(Number(count))],
+  ['firstRec', (container, record) => container.window?.follow(Number(record))],
+  // The first row that another renderer shows is enough to follow it.
   ['lastRec', ignore],
   // Only read when the container is built.
   ['tag', ignore],
@@ -66,11 +66,6 @@ function setColumns(container: Container, columns: number | undefined): void {
   container.numCols = columns
   // A new container has no children yet, and text from the same description must stay.
   if (container.elements) container.changeLayout()
-}
-
-function reportMissingRows({ client, id, name }: Container): void {
-  const message = `${name}: this list can't load more rows yet (rowCount)`
-  client.mainFrame.sendEvents([{ id: 'onUpdateElementError', content: { id, error: { message } } }])
 }
 
 function layoutClass(layout: Layout): string {

@@ -30,8 +30,8 @@ export class CurrentRow {
   private timer: ReturnType<typeof setTimeout> | undefined
   /** Waits for a row that is there, but hidden. */
   private appearance: ResizeObserver | undefined
-  /** The user has moved by key, so the focus follows. */
-  private takesFocus = false
+  /** When the user last moved by key, in ms of the page's clock. Who holds a key moves again before the list has followed. */
+  private movedByKey = -Infinity
 
   constructor(private readonly list: Container) {}
 
@@ -55,7 +55,10 @@ export class CurrentRow {
   }
 
   private show(old: number, retries: number, mayScrollDown: boolean): void {
-    const row = this.position === null ? undefined : this.rows()[this.position]
+    const { position } = this
+    const { window } = this.list
+    window?.show(position ?? 0)
+    const row = position === null ? undefined : window ? window.rowAt(position) : this.rows()[position]
     if (row && row.getClientRects().length === 0) {
       this.appearance = new ResizeObserver(() => {
         this.stop()
@@ -63,9 +66,8 @@ export class CurrentRow {
       })
       this.appearance.observe(row)
     } else if (row) {
-      scrollIntoSight(this.list, row, mayScrollDown)
+      if (!window) scrollIntoSight(this.list, row, mayScrollDown)
       if (this.takesFocus) enter(row, this.position! - old === -1)
-      this.takesFocus = false
     } else if (retries > 0) {
       this.timer = setTimeout(() => this.show(old, retries - 1, mayScrollDown), RETRY_DELAY)
     }
@@ -99,19 +101,30 @@ export class CurrentRow {
   }
 
   private navigate(cmd: string, rows: readonly HTMLElement[]): void {
-    this.takesFocus = true
+    this.movedByKey = performance.now()
+    const grid = this.list.window?.grid ?? this.gridOf(rows)
+    this.list.sendEvent('onNavigate', { cmd, ...grid, type: 'navigate' })
+  }
+
+  /** How many rows stand beside each other, and how many below each other on a screen. */
+  private gridOf(rows: readonly HTMLElement[]): { columns: number; rows: number } {
     const [first] = rows
     const columns = rows.findIndex((row) => row.offsetTop !== first?.offsetTop)
     const height = findScroller(this.list.domObj, this.list.client.root).clientHeight
-    this.list.sendEvent('onNavigate', {
-      cmd,
+    return {
       columns: columns < 0 ? Math.max(rows.length, 1) : columns,
       rows: Math.max(Math.floor(height / (first?.offsetHeight || height)), 1),
-      type: 'navigate',
-    })
+    }
+  }
+
+  /** The focus follows the keys, unless the user has left the list. */
+  private get takesFocus(): boolean {
+    const isRecent = performance.now() - this.movedByKey < RETRY_DELAY * MOST_RETRIES
+    return isRecent && this.list.domObj.contains(document.activeElement)
   }
 
   private rows(): HTMLElement[] {
+    if (this.list.window) return this.list.window.rows.flatMap((row) => row.rootNodes())
     const children = this.list.elements ?? []
     const names = children.map(nameOf)
     const rowName = this.rowName ?? names.find((name, i) => name !== undefined && name === names[i + 1])
@@ -143,6 +156,7 @@ function fieldsOf(row: HTMLElement): HTMLElement[] {
 function enter(row: HTMLElement, isBack: boolean): void {
   const field = fieldsOf(row).at(isBack ? -1 : 0)
   if (field) focusField(field, isBack)
+  else if (row.tabIndex >= 0) row.focus()
 }
 
 function focusField(field: HTMLElement, isBack: boolean): void {

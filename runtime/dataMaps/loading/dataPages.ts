@@ -20,6 +20,8 @@ export class DataPages {
   /** Pages that are being loaded. */
   private readonly loading = new Map<number, Promise<void>>()
   private readonly loaded = new Map<number, LoadedPage>()
+  /** Pages whose rows have been let go. Where they end is still known. */
+  private readonly released = new Set<number>()
   /** For each page, how many rows have been added since it was loaded, minus those that were removed. */
   private readonly moved = new Map<number, number>()
   private size = 0
@@ -54,6 +56,7 @@ export class DataPages {
     this.fullLoads++
     this.loading.clear()
     this.loaded.clear()
+    this.released.clear()
     this.moved.clear()
     this.sortBy = undefined
     this.size = size
@@ -70,6 +73,25 @@ export class DataPages {
 
   note(page: number, loaded: LoadedPage): void {
     this.loaded.set(page, loaded)
+    this.released.delete(page)
+  }
+
+  isLoaded(page: number): boolean {
+    return this.loaded.has(page) && !this.released.has(page)
+  }
+
+  /** The pages whose rows are there. */
+  get loadedPages(): number[] {
+    return [...this.loaded.keys()].filter((page) => !this.released.has(page))
+  }
+
+  /** Whether the page still has exactly the rows that came with it, and as many as any other. */
+  isWhole(page: number): boolean {
+    return this.loaded.get(page)?.brought === this.size && !this.moved.get(page)
+  }
+
+  release(page: number): void {
+    this.released.add(page)
   }
 
   /** Whether an earlier page was the last that had rows. */

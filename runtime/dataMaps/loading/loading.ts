@@ -12,6 +12,7 @@ import { DataRow } from '../dataRow'
 import type { RowValues } from '../dataRow'
 import { completeOrder, lastKeys, selectExactKeys } from './keyset'
 import { invisibleBefore } from './pageLoading'
+import { stretch } from '../rows/rowList'
 import { isSameOrder } from '../searching/sorting'
 import type { GivenCriteria } from '../searching/sorting'
 
@@ -61,7 +62,7 @@ export async function load(map: RowSet, given: LoadOptions): Promise<void> {
   const running = map.pages.getLoading(page)
   if (running) await map.hooks.wait(running)
   else if (page > 0) {
-    if (!map.pages.get(page)) await map.pages.noteLoading(page, run(map, options))
+    if (!map.pages.isLoaded(page)) await map.pages.noteLoading(page, run(map, options))
   } else if (!map.loaded || options.reload) await run(map, options)
 }
 
@@ -204,7 +205,8 @@ function handOver(
   if (!takeRows || !store || clientSort || !('affectedRows' in result) || result.rows.length === 0)
     return undefined
   const last = takeRows(result, store)
-  if (page === 0) map.rows.length = map.uiRows.length = Math.max(result.rows.length, pagingCount)
+  if (page === 0)
+    for (const rows of [map.rows, map.uiRows]) stretch(rows, Math.max(result.rows.length, pagingCount))
   return last && { getColumn: (name) => last[name] }
 }
 
@@ -231,8 +233,8 @@ async function addRows(
     map.add(row, page > 0 ? { index: start + i, position: firstPosition + i } : undefined)
   }
   if (pagingCount !== undefined && pagingCount > map.rows.length) {
-    map.uiRows.length += pagingCount - map.rows.length
-    map.rows.length = pagingCount
+    stretch(map.uiRows, map.uiRows.length + pagingCount - map.rows.length)
+    stretch(map.rows, pagingCount)
   }
   // Rows may have gone since they were counted. Then nothing comes after the last page.
   if (count < map.dataPageSize && map.dataPagingMode !== dataPagingModes.none)
@@ -241,8 +243,9 @@ async function addRows(
 }
 
 /** Where the rows of a page belong in the list. */
-function placeOfPage({ rows, uiRows, isInLoadOrder }: RowSet, start: number): number {
-  if (isInLoadOrder) return start - invisibleBefore(rows, start)
+function placeOfPage(map: RowSet, start: number): number {
+  const { uiRows } = map
+  if (map.isInLoadOrder) return start - invisibleBefore(map, start)
   // When the list is sorted in another way than the pages, the missing rows stand at its end.
   const empty = uiRows.findIndex((row) => !row)
   return empty < 0 ? uiRows.length : empty

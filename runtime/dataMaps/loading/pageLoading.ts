@@ -33,13 +33,13 @@ export async function calcRowCount(map: RowSet, query: QueryObject, store = map.
 
 export function isPageLoaded(map: RowSet, page: number): boolean {
   if (map.dataPagingMode === none) return map.loaded
-  return map.pages.get(page) !== undefined || map.pages.endBefore(page)
+  return map.pages.isLoaded(page) || map.pages.endBefore(page)
 }
 
 export async function loadPage(map: RowSet, page: number): Promise<number> {
   if (map.isPageLoaded(page)) return 0
   if (map.dataPagingMode === none) throw new Error(NO_PAGING)
-  if (page > 0 && map.dataPagingMode === keyset && !map.isPageLoaded(page - 1)) {
+  if (page > 0 && map.dataPagingMode === keyset && !map.pages.get(page - 1)) {
     await map.loadPage(page - 1)
     if (map.isPageLoaded(page)) return 0
   }
@@ -72,7 +72,8 @@ export function whenLoaded(map: RowSet, position: number, action: () => void): v
 }
 
 /** How many loaded rows before the index aren't visible. */
-export function invisibleBefore(rows: RowSet['rows'], index: number): number {
+export function invisibleBefore({ rows, uiRows }: RowSet, index: number): number {
+  if (rows.length === uiRows.length) return 0
   let count = 0
   for (let i = 0; i < index; i++) if (rows[i]?.isVisible() === false) count++
   return count
@@ -84,6 +85,7 @@ export function pageOfPosition(map: RowSet, position: number): number {
 }
 
 function indexOf(map: RowSet, position: number): number {
+  if (map.rows.length === map.uiRows.length) return position
   let index = position
   for (let i = 0; i <= index && i < map.rows.length; i++) if (map.rows[i]?.isVisible() === false) index++
   return index

@@ -13,8 +13,7 @@ export interface AddOptions {
 
 export function add(map: RowSet, data: DataRow | RowValues, options: AddOptions = {}): DataRow {
   const row = map.createRow(data)
-  const { index, position = index === undefined ? undefined : index - invisibleBefore(map.rows, index) } =
-    options
+  const { index, position = index === undefined ? undefined : index - invisibleBefore(map, index) } = options
   row.datamap = map
   row.initDefaults()
   const isMore = index === undefined ? !map.loadingData : map.rows[index] !== undefined
@@ -43,6 +42,11 @@ export function remove(map: RowSet, row: DataRow): void {
   }
   map.rowMaps.remove(row)
   map.updateElementsInvisibleRow(row)
+}
+
+/** Adds places for rows that aren't loaded yet. Setting the length would make a slow array of a long one. */
+export function stretch(rows: (DataRow | undefined)[], length: number): void {
+  while (rows.length < length) rows.push(undefined)
 }
 
 /** Puts the row into an empty place. If the place is taken, the rows from there on move. */

@@ -84,7 +84,7 @@ export function sort(map: DataMap, force: boolean): void {
   map.setPosition()
   for (const row of sorted) {
     if (!row) continue
-    map.rowGroups.add(row)
+    if (!map.useWindow) map.rowGroups.add(row)
     const cached = map.takeCachedElement(row)
     if (cached) row.attachElement(cached)
     else row.updateElement()

@@ -8,6 +8,7 @@ import type { TreeNode } from '../../view/treeNode'
 import type { DataGroup } from '../groups/dataGroup'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
+import type { MissingRecordEvent, NavigateEvent } from '../../view/widgets/container'
 import type { GroupElement } from '../groups/groupElements'
 
 export interface ColumnLink {
@@ -63,7 +64,13 @@ function boxOf(map: DataMap, { parent }: RemElem): RemElem {
 export function setListBox(map: DataMap, box: RemElem): void {
   map.listBox = box
   box.dataMap = map
-  box.set('onNextPage', () => map.nextPage())
+  if (!map.useWindow) {
+    box.set('onNextPage', () => map.nextPage())
+    return
+  }
+  box.set('onMissingRecord', ({ start, end }: MissingRecordEvent) => map.onMissingRecord(start, end))
+  box.set('onNavigate', (event: NavigateEvent) => map.onNavigate(event))
+  map.updateRowCount()
 }
 
 export function linkElementToColumn(map: DataMap, column: string, element: RemElem, property?: string): void {

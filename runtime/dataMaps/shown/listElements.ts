@@ -73,6 +73,7 @@ export function initElement(map: DataMap, id?: string): void {
 }
 
 export function addElementsData(map: DataMap, row: DataRow): void {
+  if (map.outputElements.length === 0) return
   const isLast = map.uiRows.findLast((other) => other) === row
   for (const output of map.outputElements)
     // This message can't name a place, so the element adds the row at its end.

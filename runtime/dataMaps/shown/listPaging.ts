@@ -1,5 +1,4 @@
-// Shows the first rows of a long list, and more of them as the user scrolls. Keeping elements only for the rows on the
-// screen isn't built yet.
+// Shows the first rows of a long list, and more of them as the user scrolls.
 
 import { dataMapLists } from '../../values/runtime'
 import type { DataGroup } from '../groups/dataGroup'
@@ -13,6 +12,7 @@ const { none } = dataMapLists.dataPagingModes
 
 /** The list now reaches further than `old`. The rows in between get their elements. */
 export function showRows(map: DataMap, old: number): void {
+  if (map.useWindow) return
   for (let position = old; position < Math.min(map.pageLimit, map.count); position++)
     whenLoaded(map, position, () => map.uiRows[position]?.updateElement())
   map.updateMoreRows()
@@ -21,7 +21,8 @@ export function showRows(map: DataMap, old: number): void {
 /** Rows have gone, so the list needs fewer pages. */
 export function updatePageLimit(map: DataMap): void {
   const { pageSize } = map
-  if (pageSize === 0) return
+  if (map.useWindow) map.listWindow.update()
+  if (map.useWindow || pageSize === 0) return
   // With groups, the limit depends on what is really shown.
   if (map.groups.length > 0) {
     map.updateMoreRows()
@@ -34,7 +35,8 @@ export function updatePageLimit(map: DataMap): void {
 
 /** Tells the list behind which element it must ask for more rows, or that there are no more. */
 export function updateMoreRows(map: DataMap): void {
-  if (!map.listBox || map.pageSize === 0 || map.isClosed) return
+  if (map.useWindow) map.listWindow.update()
+  if (!map.listBox || map.useWindow || map.pageSize === 0 || map.isClosed) return
   const guard = hasMore(map) ? lastShown(map) : null
   // If the element doesn't exist yet, this runs again once it does.
   if (guard !== undefined) map.listBox.set('moreRows', guard)
@@ -58,6 +60,10 @@ export async function nextPage(map: DataMap): Promise<void> {
 }
 
 export function reuseElements(map: DataMap): void {
+  if (map.useWindow) {
+    map.listWindow.reuseElements()
+    return
+  }
   if (map.pageSize > 0) map.pageLimit = map.pageSize
   // Elements that an earlier load hasn't used stay at the end.
   map.uiRecycleBin.unshift(...map.uiRows.flatMap((row) => row?.detachElement() ?? []))
@@ -68,14 +74,19 @@ export function reuseElements(map: DataMap): void {
  * An element that the row can take: the next free one. In a grouped list it is the next one from the group at the same
  * place.
  */
-export function takeCachedElement({ uiRecycleBin: bin }: DataMap, row: DataRow): CachedElement | undefined {
-  if (bin.length === 0 || !row.inPagination()) return undefined
+export function takeCachedElement(map: DataMap, row: DataRow): CachedElement | undefined {
+  const { uiRecycleBin: bin } = map
+  if (bin.length === 0 || map.useWindow || !row.inPagination()) return undefined
   const place = row.group?.place ?? ''
   const at = bin.findIndex((cached) => cached.place === place)
   return at < 0 ? undefined : bin.splice(at, 1)[0]
 }
 
 export function removeUnusedElements(map: DataMap): void {
+  if (map.useWindow) {
+    map.listWindow.refresh()
+    return
+  }
   for (const { element } of map.uiRecycleBin.splice(0)) {
     const { parent } = element
     if (parent && !parent.isView()) parent.removeChild(element)
@@ -93,7 +104,7 @@ export function removeUnusedElements(map: DataMap): void {
  */
 export function fitPageLimit(map: DataMap, group?: DataGroup): void {
   const { pageSize, uiRows, count } = map
-  if (pageSize === 0) return
+  if (pageSize === 0 || map.useWindow) return
   let limit = group?.firstRow?.position ?? 0
   for (let shown = 0; limit < count; limit++) {
     const row = uiRows[limit]

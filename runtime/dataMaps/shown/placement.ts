@@ -2,12 +2,18 @@
 
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
+import { moveElement } from './listWindow'
 import { hideGroups, placeRowElement } from '../groups/groupElements'
 
 export function placeElement(map: DataMap, row: DataRow): void {
   const { listBox } = map
   const { element, position, group } = row
   if (!listBox || !element) return
+  if (map.useWindow) {
+    moveElement(row)
+    listBox.appendChild(element)
+    return
+  }
   if (group) {
     placeRowElement(row, group)
     return
@@ -21,7 +27,8 @@ export function placeElement(map: DataMap, row: DataRow): void {
 }
 
 /** A list shows its first rows without a gap. The other rows get elements again as the user scrolls. */
-export function removeElementsAfter({ uiRows }: DataMap, position: number): void {
+export function removeElementsAfter({ uiRows, useWindow }: DataMap, position: number): void {
+  if (useWindow) return
   for (let i = position + 1; uiRows[i]?.hasElement(); i++) {
     const row = uiRows[i]!
     row.removeElement()

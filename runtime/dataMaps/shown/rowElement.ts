@@ -47,7 +47,8 @@ export function attachElement(row: DataRow, { element, map }: CachedElement): vo
   row.map = map
   element.setDataRow(row)
   row.updateElement()
-  element.visible = true
+  // In window mode it is moved and shown together with its new values.
+  if (!row.datamap?.useWindow) element.visible = true
   row.datamap?.cloneChildsForRow(row)
 }
 

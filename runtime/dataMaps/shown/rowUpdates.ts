@@ -8,6 +8,7 @@ import type { DataColumn } from '../dataColumn'
 import type { DataMap } from '../dataMap'
 import type { DataRow } from '../dataRow'
 import { updateFooterElements, updateHeaderElements } from '../groups/groupElements'
+import { moveElement } from './listWindow'
 import { placeElement, removeElementsAfter } from './placement'
 import { writeValue } from './shownValue'
 import { addToSlices } from './updateSlices'
@@ -98,6 +99,7 @@ export class RowUpdates implements SlicedWork {
     for (const column of map.schema?.columns.values() ?? []) showColumn(row, column)
     if (row.element) this.compose(row, row.element)
     if (isNew && row.hasElement()) placeElement(map, row)
+    else if (map.useWindow && row.hasElement()) moveElement(row)
     if (row.position === Math.min(map.pageLimit, map.count) - 1) map.updateMoreRows()
   }
 

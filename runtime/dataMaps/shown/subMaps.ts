@@ -18,6 +18,7 @@ const OWN_STATE: ReadonlySet<string> = new Set([
   'outputElements',
   'isDataHeld',
   'textSearches',
+  'listWindow',
   'clientRefs',
   'pages',
   'rowMaps',

@@ -11,7 +11,7 @@ export function showRow(map: DataMap, row: DataRow, { position }: AddOptions = {
   const place = position === undefined || position < 0 ? uiRows.length : position
   putInto(uiRows, row, place)
   row.uiProps.lastPosition = place
-  map.rowGroups.add(row)
+  if (!map.useWindow) map.rowGroups.add(row)
   // Free elements are on the screen, after those of the present rows and in their own order.
   const cached = uiRows.at(-1) === row ? map.takeCachedElement(row) : undefined
   if (cached) row.attachElement(cached)
@@ -36,7 +36,8 @@ export function unshowRow(map: DataMap, row: DataRow): void {
   if (!map.loadingData) {
     map.setPosition()
     if (map.row !== current) map.row?.updateElement()
-    if (map.pageSize > 0 && position < map.pageLimit) {
+    if (map.useWindow) map.listWindow.update()
+    else if (map.pageSize > 0 && position < map.pageLimit) {
       map.updatePageLimit()
       // The next row has moved up into the shown part of the list, and needs an element.
       const last = map.uiRows[map.pageLimit - 1]

@@ -3,6 +3,7 @@
 import type { Layout } from '../../../common/screens'
 import { callClient } from '../clientMethods'
 import type { PageEvent } from '../../../common/events'
+import type { Reports } from '../../../common/widgetTable'
 import { RemElem } from '../remElem'
 
 /** Where the user wants to go in a list: a key's name, or a position. */
@@ -13,7 +14,15 @@ export interface NavigateEvent {
   pos?: number
 }
 
+/** Places in a list that needs elements for its rows. The last one is the first that it doesn't need. */
+export interface MissingRecordEvent {
+  start: number
+  end: number
+}
+
 export class Container extends RemElem {
+  static override readonly reports: Reports = { ...RemElem.reports, firstRec: 'state', lastRec: 'state' }
+
   /** Tag of the page node, "div" without one. */
   tag?: string
   layout?: Layout
@@ -27,7 +36,7 @@ export class Container extends RemElem {
   /** The user comes near the end of the rows shown so far. */
   onNextPage?(event: { pos: number }, element: this): unknown
   /** The window of a virtual list shows rows that have no element yet. */
-  onMissingRecord?(event: { start: number; end: number }, element: this): unknown
+  onMissingRecord?(event: MissingRecordEvent, element: this): unknown
   onNavigate?(event: NavigateEvent, element: this): unknown
 
   // --- The table layout; rows and columns count from 0, a missing position means the end ---

@@ -3,7 +3,7 @@
 import { box, plainButton, screenOf, widgetSheets } from '../../../runtime'
 import type { View } from '../../../runtime'
 
-const pageNames = ['Welcome', 'Basket', 'Shops', 'Rewards', 'Fields', 'Scripts'] as const
+const pageNames = ['Welcome', 'Basket', 'Shops', 'People', 'Rewards', 'Fields', 'Scripts'] as const
 
 export class Shell extends screenOf('Shell', {
   frame: box({
@@ -21,6 +21,7 @@ export class Shell extends screenOf('Shell', {
               Welcome: plainButton({ text: 'Benvenuto' }),
               Basket: plainButton({ text: 'Spesa' }),
               Shops: plainButton({ text: 'Negozi' }),
+              People: plainButton({ text: 'Rubrica' }),
               Rewards: plainButton({ text: 'Premi' }),
               Fields: plainButton({ text: 'Consegna' }),
               Scripts: plainButton({ text: 'Script' }),

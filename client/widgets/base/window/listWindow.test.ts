@@ -1,0 +1,76 @@
+// A list with elements for some of its rows, as Chromium shows it. The test answers its requests.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { launchBrowser } from '../../../../test/support/browser'
+import { openWidgets } from '../../../../test/support/widgetsPage'
+import type * as WidgetsFixture from '../widgets.fixture'
+
+declare const fixture: WidgetsFixture.Fixture
+
+let browser: Browser
+beforeAll(async () => {
+  browser = await launchBrowser()
+})
+afterAll(() => browser.close())
+
+const size = (width: string, height: string): object => ({ style: { width, height } })
+const row = (rownum: number, more: object = {}): object => ({
+  id: `r${rownum}`,
+  c: 'Container',
+  rownum,
+  ...more,
+})
+
+async function open(list: object, rows: object[]): Promise<Page> {
+  const children = rows
+  const page = await openWidgets(browser, [{ id: 'list', c: 'Container', ...list, children }])
+  await page.waitForFunction(() => document.querySelector('.window-scroller'))
+  return page
+}
+
+/** What the list has asked for since the last call. */
+async function requests(page: Page): Promise<unknown[]> {
+  await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))))
+  return page.evaluate(() =>
+    fixture.sent.splice(0).flatMap(({ id, content }) => (id === 'onMissingRecord' ? [content] : [])),
+  )
+}
+
+const placeOf = (page: Page, id: string): Promise<number[]> =>
+  page.evaluate((wanted) => {
+    const [list, node] = ['list', wanted].map((each) =>
+      document.getElementById(each)!.getBoundingClientRect(),
+    )
+    return [node!.left - list!.left, node!.top - list!.top]
+  }, id)
+
+test('a list learns from its first row how big all are, also when it is shown later, and asks for others', async () => {
+  const rows = [row(0, size('', '48px')), row(1, size('', '48px'))]
+  const page = await open({ rowCount: 1000, d: false, ...size('320px', '480px') }, rows)
+  expect(await requests(page)).toEqual([])
+  await page.evaluate(() => fixture.run([{ obj: 'list', id: 'updateElement', cnt: { visible: true } }]))
+  expect(await requests(page)).toEqual([{ start: 0, end: 23 }])
+  expect(await placeOf(page, 'r1')).toEqual([0, 48])
+  for (const [top, asked] of [
+    [96, []],
+    [240, [{ start: 0, end: 28 }]],
+  ] as const) {
+    // A fast list asks for more.
+    await page.waitForTimeout(350)
+    await page.evaluate((to) => (document.getElementById('list')!.scrollTop = to), top)
+    expect(await requests(page)).toEqual(asked)
+  }
+  // Another renderer of the session has scrolled.
+  await page.evaluate(() => fixture.run([{ obj: 'list', id: 'updateElement', cnt: { firstRec: 500 } }]))
+  expect(await requests(page)).toEqual([])
+  expect(await page.evaluate(() => document.getElementById('list')!.scrollTop)).toBe(24_000)
+})
+
+test('rows stand beside each other where they fit, and the page may scroll the list', async () => {
+  const rows = Array.from({ length: 10 }, (_, i) => row(i, size('240px', '100px')))
+  const page = await open({ rowCount: 50, ...size('1000px', '') }, rows)
+  await requests(page)
+  expect(await placeOf(page, 'r9')).toEqual([240, 200])
+  expect(await page.evaluate(() => document.getElementById('list')!.offsetHeight)).toBe(1300)
+})

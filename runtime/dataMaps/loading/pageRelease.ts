@@ -1,0 +1,48 @@
+// Lets pages go that are far from what the user sees. A list in window mode loads them again when he comes back, so its
+// memory doesn't grow while somebody scrolls through a million rows.
+
+import type { DataMap } from '../dataMap'
+import type { DataRow } from '../dataRow'
+import { invisibleBefore, pageOfPosition } from './pageLoading'
+
+/** How many pages stay. */
+const KEPT_PAGES = 20
+
+/** `start`, `end`: the places that are shown. */
+export function releasePages(map: DataMap, start: number, end: number): void {
+  const { pages } = map
+  if (pages.loadedPages.length <= KEPT_PAGES || !map.isInLoadOrder || !map.canLoadAgain()) return
+  const middle = pageOfPosition(map, Math.floor((start + end) / 2))
+  const byDistance = pages.loadedPages.sort((one, other) => Math.abs(other - middle) - Math.abs(one - middle))
+  for (const page of byDistance.slice(0, -KEPT_PAGES)) release(map, page)
+}
+
+/** Keeps the first page, because loading that means loading everything anew, and pages in which somebody has changed rows. */
+function release(map: DataMap, page: number): void {
+  const { pages, rows, uiRows } = map
+  if (page === 0 || !pages.isWhole(page)) return
+  const start = pages.start(page)
+  const end = pages.start(page + 1)
+  const released = rows.slice(start, end)
+  if (!released.every((row) => !row || canGo(row))) return
+  const position = start - invisibleBefore(map, start)
+  for (const [i, row] of released.entries()) {
+    rows[start + i] = undefined
+    uiRows[position + i] = undefined
+    if (!row) continue
+    map.rowMaps.remove(row)
+    row.close()
+  }
+  pages.release(page)
+}
+
+function canGo(row: DataRow): boolean {
+  return (
+    row.isVisible() &&
+    !row.isModified() &&
+    !row.hasErrors() &&
+    !row.hasElement() &&
+    !row.observed &&
+    row.datamap?.row !== row
+  )
+}

@@ -1,0 +1,132 @@
+// A list of a million rows, of which only those near the screen have elements.
+
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { openSession } from '../../../test/support/session'
+import type { TestSession } from '../../../test/support/session'
+import { PEOPLE, PhoneBook, phoneBook } from '../../../test/support/phoneBook'
+import { createView } from '../../view/createView'
+import { box, screenOf } from '../../view/design'
+import { widen } from './listWindow'
+
+test.each([
+  [
+    { start: 10, end: 30 },
+    { least: 30, count: 1000 },
+    { start: 5, end: 35 },
+  ],
+  [
+    { start: 10, end: 30 },
+    { least: 31, count: 1000 },
+    { start: 4, end: 36 },
+  ],
+  [
+    { start: 0, end: 30 },
+    { least: 50, count: 100 },
+    { start: 0, end: 50 },
+  ],
+  [
+    { start: 90, end: 100 },
+    { least: 30, count: 100 },
+    { start: 80, end: 100 },
+  ],
+])('a window %j with %j becomes %j', (asked, limits, window) => {
+  expect(widen(asked, limits)).toEqual(window)
+})
+
+class People extends screenOf('People', { list: box({ children: { row: box() } }) }) {
+  people!: PhoneBook
+
+  override onBuild(): void {
+    this.people = this.addPart(new PhoneBook(this, { name: 'people', ...phoneBook }))
+    this.people.onBind = () => {
+      this.people.template = this.list.row
+      this.people.linkElementToColumn('Numero', this.list.row)
+    }
+  }
+
+  /** The numbers of the people that have elements, in the order of the list. */
+  get numbers(): unknown[] {
+    const rows = (this.list.elements ?? []) as (typeof this.list.row)[]
+    const visible = rows.filter((row) => row.visible)
+    return visible.sort((one, other) => one.rownum! - other.rownum!).map((row) => row.innerText)
+  }
+
+  async scroll(start: unknown, end: unknown): Promise<void> {
+    this.list.handleEvent({ obj: this.list.id, id: 'onMissingRecord', content: { start, end } })
+    await this.settled()
+  }
+
+  async settled(): Promise<void> {
+    let last = ''
+    await expect
+      .poll(
+        () => {
+          const now = JSON.stringify([this.numbers, this.people.pages.loadedPages])
+          const isSame = now === last && this.people.rowUpdates.isEmpty
+          last = now
+          return isSame
+        },
+        { interval: 1 },
+      )
+      .toBe(true)
+  }
+}
+
+let opened: TestSession
+let view: People
+let people: PhoneBook
+beforeEach(async () => {
+  opened = openSession()
+  view = createView(People, opened.session)
+  people = view.people
+  view.show()
+  await people.load()
+  await view.settled()
+})
+afterEach(() => view.close())
+
+const numbers = (from: number, to: number): number[] =>
+  Array.from({ length: to - from }, (_, i) => from + i + 1)
+
+test('elements pass from row to row, and only the pages around the screen are loaded', async () => {
+  expect([view.list.get('rowCount'), view.numbers]).toEqual([PEOPLE, numbers(0, 20)])
+  await view.scroll(0, 40)
+  const elements = new Set(view.list.elements)
+  for (const start of [30, 500_000, 999_960]) {
+    await view.scroll(start, start + 40)
+    expect(view.numbers).toEqual(numbers(start, start + 40))
+  }
+  expect(new Set(view.list.elements)).toEqual(elements)
+  for (let start = 0; start < 25_000; start += 1000) await view.scroll(start, start + 40)
+  expect(people.pages.loadedPages.length).toBeLessThan(30)
+  expect([...people].length).toBeLessThan(3000)
+  // What the user has changed stays, however far away it is.
+  people.uiRows[24_005]!.setValue('Nome', 'Zoe')
+  for (let start = 25_000; start < 50_000; start += 1000) await view.scroll(start, start + 40)
+  expect(people.uiRows[24_005]?.getColumn('Nome')).toBe('Zoe')
+})
+
+test('rows that come and go above the screen move those on it', async () => {
+  await view.scroll(1000, 1040)
+  people.delete(people.rows[1005])
+  people.insert({ Numero: -1 }, { index: 1003, position: 1003 })
+  await view.settled()
+  const [first, second, third, ...others] = numbers(1000, 1040)
+  expect(view.numbers).toEqual([first, second, third, -1, 1004, 1005, ...others.filter((one) => one > 1006)])
+  people.delete(people.rows[0])
+  await view.settled()
+  expect([view.list.get('rowCount'), view.numbers[0]]).toEqual([PEOPLE - 1, second])
+  await people.reload()
+  await view.settled()
+  expect([view.list.get('rowCount'), view.numbers]).toEqual([PEOPLE, numbers(1000, 1040)])
+})
+
+test.each([
+  [0, PEOPLE],
+  [-5, 'x'],
+  [Infinity, NaN],
+  [undefined, null],
+])('nobody gets a million elements by asking for %j to %j', async (start, end) => {
+  await view.scroll(start, end)
+  expect(view.numbers.length).toBeLessThan(2500)
+})

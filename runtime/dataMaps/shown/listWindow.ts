@@ -1,0 +1,182 @@
+// Lists in window mode have elements only for the rows near the screen, so that a list of a million rows costs no more
+// than one of a hundred. The page tells which rows it is about to show. The elements of rows that have gone out of sight
+// pass to those that come.
+
+import { nextTurn } from '../../../common/turns'
+import { inBackground } from '../../errors/inBackground'
+import { dataMapLists } from '../../values/runtime'
+import type { DataMap } from '../dataMap'
+import type { DataRow } from '../dataRow'
+import { pageOfPosition } from '../loading/pageLoading'
+import { releasePages } from '../loading/pageRelease'
+
+const { none, keyset } = dataMapLists.dataPagingModes
+
+/** How many rows get elements before the page has asked for any. It needs some to see how big they are. */
+const FIRST_ROWS = 20
+/** No screen shows more rows. Anybody can send what a page sends. */
+const MOST_ROWS = 2000
+
+/** Places in the list, from `start` up to `end`, which isn't among them. */
+interface Range {
+  start: number
+  end: number
+}
+
+export class ListWindow {
+  private range: Range = { start: 0, end: FIRST_ROWS }
+  /** The largest range that a page has asked for. */
+  private largest = 0
+  /** The rows that have elements. */
+  private shown = new Set<DataRow>()
+  private isLoading = false
+  private isUpdateAsked = false
+
+  constructor(private readonly map: DataMap) {}
+
+  has(position: number): boolean {
+    return position >= this.range.start && position < this.range.end
+  }
+
+  /** The page is about to show these rows. */
+  show(start: unknown, end: unknown): void {
+    const { map } = this
+    const [first, last] = [start, end].map((place) =>
+      Math.min(Math.max(Math.floor(Number(place)) || 0, 0), map.count),
+    )
+    const asked = { start: first!, end: Math.min(Math.max(first!, last!), first! + MOST_ROWS) }
+    this.largest = Math.max(this.largest, asked.end - asked.start)
+    this.range = widen(asked, { least: Math.max(this.largest, map.pageSize), count: map.count })
+    this.place()
+    this.load()
+  }
+
+  /** Rows have come or gone. Changes of one turn are shown together. */
+  update(): void {
+    if (this.isUpdateAsked || this.map.loadingData) return
+    this.isUpdateAsked = true
+    nextTurn(() => {
+      this.isUpdateAsked = false
+      if (!this.map.loadingData) this.refresh()
+    })
+  }
+
+  /** A load or sort has changed all rows. */
+  refresh(): void {
+    const { map, range } = this
+    const size = Math.max(this.largest, map.pageSize, FIRST_ROWS)
+    this.range = widen(
+      { start: Math.min(range.start, map.count), end: Math.min(range.end, map.count) },
+      { least: size, count: map.count },
+    )
+    map.updateRowCount()
+    this.place()
+    this.load()
+  }
+
+  /** All rows are about to change. Their elements stay on the page until the new rows take them. */
+  reuseElements(): void {
+    const { uiRecycleBin: free } = this.map
+    for (const row of this.shown) free.push(...asList(row.detachElement()))
+    this.shown.clear()
+  }
+
+  private place(): void {
+    const { map, shown } = this
+    if (map.loadingData || map.isClosed || !map.listBox) return
+    const rows = this.rows()
+    this.shown = new Set(rows)
+    const { uiRecycleBin: free } = map
+    for (const row of shown) if (!this.shown.has(row)) free.push(...asList(row.detachElement()))
+    for (const row of rows) {
+      if (row.hasElement()) {
+        moveElement(row)
+        continue
+      }
+      const cached = free.pop()
+      if (cached) row.attachElement(cached)
+      else row.updateElement()
+    }
+    for (const { element } of free) if (element.visible) element.visible = false
+  }
+
+  /** The rows that are loaded. Those on the screen come first, because a slow phone shows them one after another. */
+  private rows(): DataRow[] {
+    const { map, range } = this
+    const seen = Number(map.listBox?.get('firstRec')) || 0
+    const from = this.has(seen) ? seen : range.start
+    const rows: DataRow[] = []
+    const add = (position: number): void => {
+      const row = map.uiRows[position]
+      if (!row) return
+      row.uiProps.lastPosition = position
+      rows.push(row)
+    }
+    for (let position = from; position < range.end; position++) add(position)
+    for (let position = from - 1; position >= range.start; position--) add(position)
+    return rows
+  }
+
+  // --- Data pages ---
+
+  /** Loads what the window lacks, one page after another. A page that the user has left meanwhile isn't loaded. */
+  private load(): void {
+    const { map } = this
+    if (map.dataPagingMode === none || this.isLoading || map.loadingData) return
+    this.isLoading = true
+    inBackground(map.app, async () => {
+      try {
+        for (let page = this.missingPage(); page !== undefined; page = this.missingPage()) {
+          await loadPage(map, page)
+          if (map.isClosed || map.loadingData) return
+          this.place()
+          releasePages(map, this.range.start, this.range.end)
+        }
+      } catch {
+        // The hook of the map knows the error. The next scroll tries again.
+      } finally {
+        this.isLoading = false
+      }
+    })
+  }
+
+  /** The first page that the window needs, or that the user would need next. */
+  private missingPage(): number | undefined {
+    const { map, range } = this
+    const seen = Number(map.listBox?.get('firstRec')) || 0
+    const wanted = [this.has(seen) ? seen : range.start, range.end - 1, range.start]
+    const ahead = [range.end - 1 + map.dataPageSize, range.start - map.dataPageSize]
+    for (const position of [...wanted, ...ahead]) {
+      if (position < 0 || position >= map.count) continue
+      const page = pageOfPosition(map, position)
+      if (!map.isPageLoaded(page)) return page
+    }
+    return undefined
+  }
+}
+
+/**
+ * Gives the window at least so many rows, half of them before it and half after it. So the number of elements stays the
+ * same, and they needn't be hidden and shown again.
+ */
+export function widen({ start, end }: Range, { least, count }: { least: number; count: number }): Range {
+  const missing = Math.max(least - (end - start), 0)
+  const first = Math.max(start - Math.ceil(missing / 2), 0)
+  return { start: first, end: Math.min(Math.max(end + Math.ceil(missing / 2), first + least), count) }
+}
+
+/** Shows the row's element at the row's place. */
+export function moveElement({ element, position }: DataRow): void {
+  if (!element) return
+  if (element.rownum !== position) element.rownum = position
+  if (!element.visible) element.visible = true
+}
+
+/** A page by key needs the one before it. Far away from all loaded pages it is found by its number. */
+async function loadPage(map: DataMap, page: number): Promise<void> {
+  const isAlone = map.dataPagingMode === keyset && page > 0 && !map.pages.get(page - 1)
+  if (isAlone) await map.load({ page, offset: map.pages.start(page) })
+  else await map.loadPage(page)
+}
+
+const asList = <T>(item: T | undefined): T[] => (item === undefined ? [] : [item])
