@@ -138,9 +138,10 @@ test('the answer to a save is for its sender alone, whoever else knows its id', 
   const sender = await signIn()
   const key = 'k'.repeat(24)
   const outcome = { id: 'saveOutcome', class: SHOP, key }
-  await sender.ask({ ...rename({ Codice: own, IDApp: TENANT, Nome: 'Bottega' }), key })
+  const [shop] = (await sender.ask(load({ filters: { Codice: [{ v: own }] } }))) as Record<string, unknown>[]
+  await sender.ask({ ...rename({ ...shop, '@o.Nome': shop!.Nome, Nome: 'Bottega' }), key })
   expect(JSON.stringify(await sender.ask(outcome))).toContain('Bottega')
-  expect(await (await connect({ launcher: LAUNCHER })).ask(outcome)).toBeNull()
+  expect(await (await connect({ launcher: LAUNCHER })).ask(outcome)).toBeUndefined()
 })
 
 test('classes, methods and columns that no rule opens stay closed', async () => {
