@@ -16,7 +16,7 @@ import { connectHosts, connectionLimit } from './broadcast'
 import { browserOf, cookiesOf } from './browserCookie'
 import { FirstPage } from './firstPage'
 import { hideInLog, logDebugEntries } from './log'
-import { ONLINE_ADDRESS, onlineSessions, traceAddress, traceKeyOf } from './onlineSessions'
+import { ONLINE_ADDRESS, onlineSessions } from './onlineSessions'
 import { Parameters, readParameters } from './parameters'
 import { Phones } from './phones'
 import { APP_ADDRESS, publicFolders, sendPublicFile } from './publicFiles'
@@ -29,21 +29,24 @@ import type { HostSettings } from './settings'
 import { openSockets } from './sockets'
 import { firstMessages, mostConnections, sendConfiguration, startParameters } from './startValues'
 import { TemporaryFiles } from './temporaryFiles'
+import { TRACE_ADDRESS, TraceViewer } from './traceViewer'
 import { Uploads } from './uploads'
 import { WorkerPool } from './workerPool'
 
 const PHONE_PAGE = '/index.html'
 /** The session in which the application settles what was left open. */
 const HOUSEKEEPING = 'housekeeping'
+/** In milliseconds. One process then removes what is old or too much of the trace. */
+const CLEANING_INTERVAL = 3_600_000
 
 export interface Host {
   port: number
   /** The address under which phones and browsers reach it. */
   url: string
-  /** Opens the viewer of the trace. */
-  traceUrl: string
   /** How many of the database's connections it may take. Other hosts need some, too. */
   connections: string
+  /** Opens what all sessions have done, or the trace of one, for a day. `session`: the address of its trace. */
+  traceLink(session?: string): string
   /** Goes on with the pages as they have been built since its start. */
   renewPages(): void
   /** Goes on with the application as it has been built since. False when it can't start: the old one goes on. */
@@ -97,7 +100,11 @@ export async function startHost(
   const phones = new Phones(workers)
   const serverSessions = new ServerSessions(workers)
   serverSessions.start(HOUSEKEEPING)
-  const renderers = new Renderers(workers, ONLINE_ADDRESS, settings.databaseUrl)
+  const renderers = new Renderers(
+    workers,
+    (purpose) => (purpose ? TRACE_ADDRESS : ONLINE_ADDRESS),
+    settings.databaseUrl,
+  )
   const temporaryFiles = new TemporaryFiles(join(appRoot, 'files/temp'), settings.databaseUrl)
   const rest = new RestRequests(
     workers,
@@ -136,7 +143,11 @@ export async function startHost(
     renderers.accept(socket, browserOf(socket.request), remoteAddress, cookiesOf(socket.request))
   })
 
-  const traceKey = traceKeyOf(settings.services.cipherKey)
+  const traceViewer = new TraceViewer(renderers, url, settings.services.cipherKey)
+  const cleaning = setInterval(
+    () => workers.leastBusy()?.send({ type: msgTypeMap.deleteTraceFiles }),
+    CLEANING_INTERVAL,
+  )
   const folders = publicFolders(appRoot, join(distFolder, 'public'), pageHeaders)
   const addresses: Address[] = [
     ...more,
@@ -146,7 +157,8 @@ export async function startHost(
       answer: ({ request, response, query }) =>
         query.get('mode') === 'rest' && rest.handle(request, response, query, addressOf(request)),
     },
-    ...onlineSessions(renderers, url.startsWith('https:'), traceKey),
+    onlineSessions(renderers, url.startsWith('https:')),
+    traceViewer.address,
     { path: '/client/configuration.json', answer: (visit) => sendConfiguration(settings, url, visit) },
     { path: '/', answer: ({ request, response }) => firstPage.send(request, response) },
     {
@@ -160,14 +172,15 @@ export async function startHost(
   return {
     port,
     url,
-    traceUrl: url + traceAddress(traceKey),
     connections,
+    traceLink: (session) => traceViewer.link(session),
     renewPages: () => firstPage.readAgain(),
     renewApp: () => workers.renew(),
     async stop() {
       stopping = true
       await parameters.stop()
       temporaryFiles.stop()
+      clearInterval(cleaning)
       // Phones are cut off first, so that each session can end what it has begun while its process still runs.
       io.disconnectSockets(true)
       renderers.endAll()

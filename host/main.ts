@@ -13,7 +13,7 @@ const settings = settingsOrEnd()
 const host = await startHost(settings, dirname(dirname(fileURLToPath(import.meta.url))))
 log('INFO', `The app is ready at ${host.url}/`)
 log('INFO', host.connections)
-log('INFO', `What its sessions have done: ${host.traceUrl}`)
+log('INFO', `What its sessions have done: ${host.traceLink()}`)
 
 let stopping = false
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {

@@ -25,7 +25,7 @@ function startRenderers() {
     },
   }
   const pool = { whenRunning: () => Promise.resolve(worker) } as unknown as WorkerPool
-  const renderers = new Renderers(pool, '/', 'secret')
+  const renderers = new Renderers(pool, () => '/', 'secret')
   onTestFinished(() => renderers.endAll())
   const open = (remoteAddress: string): Opened => {
     const socket = new FakeSocket()

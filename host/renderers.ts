@@ -34,6 +34,7 @@ const CHARACTERS = { most: 4 * 1024 * 1024, perSecond: 1024 * 1024 }
 
 interface OnlineSession {
   worker: AppWorker
+  purpose: string
   /** From where it was opened. */
   remoteAddress: string
   /** Tokens that each let one guest in. */
@@ -63,8 +64,6 @@ interface Connection {
 }
 
 export class Renderers {
-  /** What a session was opened for, by its id, where it shows something else than the app. */
-  readonly purposes = new Map<string, string>()
   private readonly sessions = new Map<string, OnlineSession>()
   /** Ids of the sessions that no browser shows, the oldest first. */
   private readonly abandoned = new Set<string>()
@@ -73,14 +72,17 @@ export class Renderers {
 
   constructor(
     private readonly workers: WorkerPool,
-    /** The address where a browser gets ids for a new session. */
-    private readonly startAddress: string,
+    /** The address where a browser gets ids for a new session of this purpose. */
+    private readonly startOf: (purpose: string) => string,
     /** All hosts behind one balancer know it, since any of them may get the browser's next request. */
     private readonly secret: string,
   ) {}
 
-  /** Ids for a browser that opens the page: of a new session, or of the one that the token lets it join. */
-  admit(browser: string, asked: string | null, token: string | null): ClientIds {
+  /**
+   * Ids for a browser that opens the page: of a new session, or of the one that the token lets it join. `purpose`: what the
+   * new one is asked to show in place of the app, as a query.
+   */
+  admit(browser: string, asked: string | null, token: string | null, purpose = ''): ClientIds {
     const session = this.sessions.get(asked ?? '')
     // A token is used up once it has let somebody in.
     if (asked && token && session?.tokens.delete(token)) {
@@ -89,7 +91,7 @@ export class Renderers {
       return { sid: asked, cid }
     }
     const sid = generateUID36()
-    return { sid, cid: this.ownerId(sid, browser) }
+    return { sid, cid: this.ownerId(sid, browser, purpose) }
   }
 
   /** The process of the session, if this browser shows it. */
@@ -105,7 +107,7 @@ export class Renderers {
       joining = this.join(socket, browser, remoteAddress, message)
       joining.then(
         // Without ids the page starts anew, and gets its own.
-        (ids) => ids ?? socket.emit('redirect', this.startAddress),
+        (ids) => ids ?? socket.emit('redirect', this.startOf(purposeOf(message))),
         () => socket.disconnect(true),
       )
     })
@@ -152,7 +154,6 @@ export class Renderers {
     clearTimeout(session.ending)
     this.crowd.remove(session.remoteAddress)
     this.sessions.delete(sid)
-    this.purposes.delete(sid)
     this.abandoned.delete(sid)
     for (const socket of session.connections.values()) socket.disconnect(true)
   }
@@ -175,7 +176,7 @@ export class Renderers {
       content,
       master: ids.isOwner,
       cookies,
-      request: { remoteAddress, query: { cmd: this.purposes.get(ids.sid) ?? '' } },
+      request: { remoteAddress, query: Object.fromEntries(new URLSearchParams(session.purpose)) },
     })
   }
 
@@ -188,9 +189,10 @@ export class Renderers {
     if (!isRecord(message) || browser === '') return null
     const { sid, cid } = message
     if (typeof sid !== 'string' || typeof cid !== 'string') return null
-    const isOwner = isSame(cid, this.ownerId(sid, browser))
+    const purpose = purposeOf(message)
+    const isOwner = isSame(cid, this.ownerId(sid, browser, purpose))
     if (!isOwner && this.sessions.get(sid)?.guests.get(cid) !== browser) return null
-    if (isOwner && !this.sessions.has(sid)) await this.begin(sid, socket, remoteAddress)
+    if (isOwner && !this.sessions.has(sid)) await this.begin(sid, purpose, socket, remoteAddress)
     const session = this.sessions.get(sid)
     if (!session) return null
     clearTimeout(session.ending)
@@ -201,12 +203,16 @@ export class Renderers {
     return { id, sid, isOwner, events: new Budget(EVENTS.most, EVENTS.perSecond) }
   }
 
-  /** The id of a session's owner. Only a host can have made it, and only for this browser. */
-  private ownerId(sid: string, browser: string): string {
-    return createHmac('sha256', this.secret).update(`${sid} ${browser}`).digest('base64url')
+  /**
+   * The id of a session's owner. Only a host can have made it, and only for this browser. It holds the purpose, so that a
+   * session that was lost with its process or its host begins anew for the same.
+   */
+  private ownerId(sid: string, browser: string, purpose: string): string {
+    const seal = createHmac('sha256', this.secret).update(`${sid} ${browser} ${purpose}`).digest('base64url')
+    return purpose ? `${seal}.${purpose}` : seal
   }
 
-  private async begin(sid: string, socket: Socket, remoteAddress: string): Promise<void> {
+  private async begin(sid: string, purpose: string, socket: Socket, remoteAddress: string): Promise<void> {
     await this.starts.take(remoteAddress, () => socket.connected)
     const worker = await this.workers.whenRunning()
     if (!worker) throw new Error('No process runs the application')
@@ -217,6 +223,7 @@ export class Renderers {
     worker.sessions += 1
     this.sessions.set(sid, {
       worker,
+      purpose,
       remoteAddress,
       tokens: new Set(),
       guests: new Map(),
@@ -250,6 +257,11 @@ export class Renderers {
     this.sessions.get(sid)?.worker.send({ type: msgTypeMap.deleteChildAppSession, sid })
     this.ended(sid)
   }
+}
+
+function purposeOf(message: unknown): string {
+  const cid = isRecord(message) && typeof message.cid === 'string' ? message.cid : ''
+  return cid.includes('.') ? cid.slice(cid.indexOf('.') + 1) : ''
 }
 
 function limitCharacters(socket: Socket): void {

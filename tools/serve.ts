@@ -65,7 +65,7 @@ export async function serve({ folder, build, addresses = [], onStart }: Serving)
     const address = `http://localhost:${host.port}`
     for (const note of [...(standIns?.notes(address) ?? []), ...notes]) console.log(note)
     if (!embedded) console.log(host.connections)
-    console.log(`What happened in each session: ${host.traceUrl}`)
+    console.log(`What happened in each session: ${host.traceLink()}`)
     console.log(`The app is ready at ${address}/`)
     onStart?.(host)
     await stopped

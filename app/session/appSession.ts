@@ -94,13 +94,13 @@ export class AppSession extends Session {
   /** Shows the first screen. */
   openApp?(): unknown
 
-  /** Shows what other sessions have done. */
-  openTrace?(): unknown
+  /** Shows what other sessions have done, or at this address the trace of one. */
+  openTrace?(address: string): unknown
 
   override onStart(request?: HostRequest): unknown {
     // Only the hosting process can ask for that, and it has checked who asks.
     this.readsTrace = request?.query?.cmd === 'trace'
-    if (this.readsTrace) return this.openTrace?.()
+    if (this.readsTrace) return this.openTrace?.(request?.query?.session ?? '')
     return this.isServerSession() ? this.application.housekeeping?.(this) : this.openApp?.()
   }
 }

@@ -3,7 +3,7 @@
 import { inBackground, widgetSheets } from '../../runtime'
 import type { StylePayload } from '../../runtime'
 import { setNorbexParameters } from '../library/parametri'
-import type { SessionList } from '../screens/trace/viewer.cloud'
+import type { Debug, SessionList } from '../screens/trace/viewer.cloud'
 import { AppSession } from './appSession'
 import { tellOfLostConnection } from './lostConnection'
 import { showNotifications } from './notifications'
@@ -30,11 +30,12 @@ export class MobileSession extends AppSession {
     inBackground(this, () => this.loadOtherScreens())
   }
 
-  override async openTrace(): Promise<void> {
+  override async openTrace(address: string): Promise<void> {
     setNorbexParameters(this, 'Trace', '')
     this.theme.darkMode = 'false'
-    // Only the cloud has this screen.
-    await (this.getDefaultInstance('NorbexLibrary.SessionList') as SessionList).load()
+    // Only the cloud has these screens.
+    if (address) await (this.getDefaultInstance('NorbexLibrary.Debug') as Debug).load(address)
+    else await (this.getDefaultInstance('NorbexLibrary.SessionList') as SessionList).load()
   }
 
   private async loadOtherScreens(): Promise<void> {

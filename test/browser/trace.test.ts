@@ -1,7 +1,7 @@
 // Whoever runs the server reads what happened in a session. Nobody else does.
 
 import type { Browser, Locator, Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { LAUNCHER } from '../../tools/town/tenant'
 import { openPhone } from '../storm/phone'
 import { installTown } from '../support/borgochiaro'
@@ -47,7 +47,7 @@ test('the link in the log shows the sessions, and what happened in one of them',
   await expect(openPhone(server.origin, 'nessuno')).rejects.toThrow(REFUSAL)
   const open = async (): Promise<Page> => {
     const page = await newPage()
-    await page.goto(server.host.traceUrl)
+    await page.goto(server.host.traceLink())
     // Nothing may have been written yet.
     return (await comes(page.getByText(REFUSAL))) ? page : open()
   }
@@ -66,4 +66,31 @@ test('a visitor who opens the viewer by its name reads nothing', async () => {
   await page.goto(`${server.origin}/BE`)
   await page.getByText('Pizzerie').first().waitFor()
   expect(await comes(page.getByText('Debug'))).toBe(false)
+})
+
+test('the link opens the viewer anew in the same tab, and a lost process leaves it there', async () => {
+  const page = await newPage()
+  await page.goto(server.host.traceLink())
+  await page.getByText('Ultimo problema').waitFor()
+  expect(page.url()).toBe(`${server.origin}/client/index.html`)
+  for (const process_ of await server.processes()) process.kill(process_, 'SIGKILL')
+  await page.getByText('Ultimo problema').waitFor({ state: 'detached' })
+  await page.getByText('Ultimo problema').waitFor()
+
+  await page.getByPlaceholder('Nome utente').fill('ada')
+  await page.goto(server.host.traceLink())
+  await page.getByPlaceholder('Nome utente').waitFor()
+  expect(await page.getByPlaceholder('Nome utente').inputValue()).toBe('')
+})
+
+test('an old link, and a changed one, open nothing', async () => {
+  const page = await newPage()
+  const [address, until, seal] = server.host.traceLink().split(/#|\./) as [string, string, string]
+  vi.spyOn(Date, 'now').mockReturnValue(Number(until))
+  onTestFinished(() => void vi.restoreAllMocks())
+  for (const key of [`${until}.${seal}`, `${Number(until) + 1}.${seal}`, '']) {
+    await page.goto('about:blank')
+    await page.goto(`${address}#${key}`)
+    await page.getByText('non vale più').waitFor()
+  }
 })
