@@ -8,6 +8,7 @@ import { rowsOfPage } from '../screens/catalogue/homeRows'
 import { Main } from '../screens/navigation/main'
 import { isListed } from '../screens/screens'
 import type { Session } from '../../runtime'
+import { formatData } from '../library/dates'
 import { setNorbexParameters } from '../library/parametri'
 import { Appl } from '../data/tenants/appl'
 import { Negozio } from '../data/shops/negozio'
@@ -32,6 +33,7 @@ const PASSWORD_CAMBIATA = { t: 'La tua password è stata modificata: effettua di
 
 export async function startApp(session: Session): Promise<void> {
   setNorbexParameters(session, NAME, VERSION)
+  session.sessionName = `(S)-app ${formatData(new Date(), 'DD/MM/YY - HH:mm')}`
   const claim = rememberedClaim(session)
   joinCloud(session, claim)
   session.sync!.onMessage = ({ type, ordine, isNew }) => {

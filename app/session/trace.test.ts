@@ -1,8 +1,11 @@
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { turnEnded } from '../../common/turns'
 import { TraceFiles } from '../../runtime/trace/files/traceFiles'
+import type { TraceRequest } from '../../runtime/trace/items'
+import type { Recorder } from '../../runtime/trace/recorder'
 import { openAppCloud } from '../../test/support/appCloud'
 import { installTown } from '../../test/support/borgochiaro'
 import { LAUNCHER } from '../../tools/town/tenant'
@@ -41,4 +44,31 @@ test('the trace tells what a session has done, and nothing that its user has typ
   // The viewer's screens have names, under which a visitor may open them, too.
   const [visitor] = application.sessionMap.values()
   await expect(readDirLog(visitor!, new Date(), new Date())).rejects.toThrow('Only whoever runs the server')
+})
+
+test('what a phone records without a connection reaches the trace with the next one', async () => {
+  const cloud = await openAppCloud({ install: installTown })
+  onTestFinished(() => cloud.close())
+  const link = await cloud.connect({ launcher: LAUNCHER })
+  const saved: TraceRequest[] = []
+  const store = {
+    expect: (recorder: Recorder) => recorder.close(),
+    save: (_: unknown, one: TraceRequest) => saved.push(one),
+  }
+  Object.assign(link.cloud, { traceStore: store, params: { enableDttTrace: 'true' } })
+  link.unreachable = true
+  link.cut()
+  await turnEnded()
+  link.phone.dttobj.addMessage('Nessuna risposta')
+  link.phone.dttobj.addException('', new Error('silent'))
+  await link.phone.traceStore!.written()
+  expect(saved).toEqual([])
+  link.unreachable = false
+  await vi.waitFor(async () => {
+    await link.phone.sync!.connect()
+    expect(saved.flatMap(({ items }) => items)).toMatchObject([
+      { kind: 'message', msg: ['Nessuna risposta'] },
+      { type: 'x', params: [{ _v: 'silent' }, {}] },
+    ])
+  })
 })

@@ -18,6 +18,7 @@ import { HostQuestions } from './hostQuestions'
 import type { ExceptionHandler, FailureOptions } from '../errors/exceptions'
 import { FairPlaces } from './fairPlaces'
 import { writeToConsole } from '../errors/log'
+import { withoutQuotes } from '../errors/withoutInput'
 import { LongWork } from './longWork'
 import type { LogLevel, LogWriter } from '../errors/log'
 import { SchemaPreparation } from './schemaPreparation'
@@ -177,7 +178,7 @@ export class Application {
   }
 
   log(level: LogLevel, message: string, sender?: string, data?: Record<string, unknown>): void {
-    const entry = { level, message, sender, data: { ...data, app: this.name } }
+    const entry = { level, message: withoutQuotes(message), sender, data: { ...data, app: this.name } }
     if (this.logWriter) this.logWriter(entry)
     else writeToConsole(entry, this.isOffline())
   }

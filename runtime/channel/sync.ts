@@ -17,6 +17,7 @@ import { PerformanceLog } from './performanceLog'
 import { PhoneConnection } from './phone/phoneConnection'
 import { PhoneEnd } from './phone/phoneEnd'
 import { openPhoneSocket } from './phone/phoneSocket'
+import { PhoneTrace } from './phone/phoneTrace'
 import type { OpenSocket } from './phone/phoneSocket'
 import { requestStoredMessages, sendStoredMessages } from './messages/replay'
 import type { MessagesLoading } from './messages/messageStore'
@@ -105,6 +106,8 @@ export class Sync {
   readonly cmdDO: SyncCmd
   readonly DO: SyncDO
   readonly log: SyncLog
+  /** Where a phone leaves what it records. */
+  readonly trace = new PhoneTrace(this)
   private readonly pluginMap = new Map<string, SyncPlugin>()
   private switchedOn = false
   private chosenDataStore: DataStoreChoice | undefined
@@ -318,6 +321,7 @@ export class Sync {
     this.connectionStatus = status
     this.run(() => this.onConnectionStatusChange?.(oldStatus))
     for (const plugin of this.plugins) this.run(() => plugin.onConnectionStatusChange?.(oldStatus))
+    this.trace.send()
   }
 
   /** Starts work that the channel doesn't wait for. */

@@ -1,6 +1,8 @@
-// Sends log lines of a phone to its session on the cloud.
+// Sends log lines of a phone, and what it has recorded for the trace, to its session on the cloud.
 
+import { isRecord } from '../../common/values'
 import type { LogLevel } from '../errors/log'
+import type { TraceRequest } from '../trace/items'
 import type { Sync } from './sync'
 import { SyncPlugin } from './syncPlugin'
 import type { SyncMessage } from './types'
@@ -12,6 +14,7 @@ const LEVELS = new Map<unknown, LogLevel>([
   ['error', 'ERROR'],
 ])
 
+const TRACE = 'trace'
 /** Longer lines are cut, so that a phone can't fill the server's log. */
 const LONGEST_LINE = 2000
 
@@ -32,6 +35,16 @@ export class SyncLog extends SyncPlugin {
     return this.sendMessage('error', values)
   }
 
+  sendTrace(requests: readonly TraceRequest[]): Promise<void> {
+    const { clock } = this.sync.ports
+    return this.sync.sendMessage({
+      ts: clock.now(),
+      class: this.id,
+      type: TRACE,
+      args: { requests, now: Date.now() },
+    })
+  }
+
   override onProxyMessage(message: SyncMessage): void {
     this.onClientMessage(message)
   }
@@ -43,11 +56,14 @@ export class SyncLog extends SyncPlugin {
   }
 
   private onClientMessage({ type, args }: SyncMessage): void {
+    const { dttobj } = this.sync.app
+    if (type === TRACE && isRecord(args)) dttobj.takeOver(args.requests, args.now)
     const level = LEVELS.get(type)
     if (!level) return
     const values = deserializeObject(this.sync.app, args)
     const texts = [values].flat().map((value) => (value instanceof Error ? value.message : value))
     const line = JSON.stringify(texts).slice(0, LONGEST_LINE)
-    this.sync.app.dttobj.logLine(level, 'SyncLog', `Log of a phone: ${line}`)
+    dttobj.logLine(level, 'SyncLog', `Log of a phone: ${line}`)
+    dttobj.log(line)
   }
 }

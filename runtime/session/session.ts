@@ -16,6 +16,7 @@ import { Device } from '../device/device'
 import { FS } from '../fs/fs'
 import type { File } from '../fs/file'
 import type { Analytics } from '../trace/analytics'
+import type { TraceStore } from '../trace/items'
 import { SessionTrace } from '../trace/trace'
 import type { Trace } from '../trace/trace'
 import { createView } from '../view/createView'
@@ -375,6 +376,17 @@ export class Session {
     if (name === this.displayName) return
     this.displayName = name
     this.tellHost({ sessionName: name })
+  }
+
+  /** A phone, or somebody who is shown the app in a browser, leaves what he records with the session that serves him. */
+  get traceStore(): TraceStore | null {
+    if (this.runsLocally() || this.servesBrowser) return this.sync?.trace ?? null
+    const { params, traceStore } = this.application
+    return params.enableDttTrace === 'true' ? traceStore : null
+  }
+
+  typedTexts(): unknown[] {
+    return [...this.eleMap.values()].map((element) => (element as { value?: unknown }).value)
   }
 
   /** The part of the id that logs may show. With the whole id anybody could use the session. */

@@ -6,8 +6,12 @@ import type { Recorder } from './recorder'
 export const itemTypes = { query: 'r', result: 'rs', log: 'l', exception: 'x', warning: 'w' } as const
 export type ItemType = (typeof itemTypes)[keyof typeof itemTypes]
 
-/** What a log item tells of: a step of the app without a kind, an operation of the cloud, or what a user was told. */
-export type LogKind = 'operation' | 'refusal'
+/**
+ * What a log item tells of: a step of the app without a kind, an operation of the cloud, why it has refused it, or a message
+ * that the user has read.
+ */
+export const logKinds = ['operation', 'refusal', 'message'] as const
+export type LogKind = (typeof logKinds)[number]
 
 export interface TraceParameter {
   readonly _n: string
@@ -35,6 +39,8 @@ export interface TraceRequest {
   readonly items: TraceItem[]
   readonly delta: number
   readonly fullTrace: false
+  /** It comes from the phone. */
+  readonly phone?: true
   name?: string
   timeStamp?: number
 }

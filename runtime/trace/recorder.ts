@@ -77,6 +77,18 @@ export class Recorder {
     }
   }
 
+  /** Records what the phone of this session has recorded. */
+  takeOver(request: TraceRequest): void {
+    this.earlier.push(request)
+    for (const { type, kind, msg, params } of request.items) {
+      const text = plainText(params?.find(({ _n }) => _n === 'message')?._v ?? msg ?? '')
+      if (type === itemTypes.exception) this.count('exceptions', text)
+      else if (type === itemTypes.warning) this.count('warnings', text)
+      else if (kind === 'refusal') this.count('refusals', text)
+    }
+    this.store.expect(this, false)
+  }
+
   /** The item just added tells of a failure. `text`: what the list of sessions shows of it. */
   count(kind: 'exceptions' | 'warnings' | 'refusals', text: string): void {
     this.beginDay()
@@ -92,10 +104,12 @@ export class Recorder {
     const { request, name } = this
     this.request = null
     this.name = undefined
-    if (!request) return
-    request.name = name ?? request.items.find((item) => item.name)?.name ?? 'Request 0'
-    request.timeStamp = Date.now()
-    this.earlier.push(request)
+    if (request) {
+      request.name = name ?? request.items.find((item) => item.name)?.name ?? 'Request 0'
+      request.timeStamp = Date.now()
+      this.earlier.push(request)
+    }
+    if (this.earlier.length === 0) return
     if (!this.isWanted()) {
       this.forgetOldest()
       return

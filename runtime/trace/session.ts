@@ -7,10 +7,13 @@ export interface Session {
   /** The part of its id that logs may show. */
   readonly logId: string
   readonly sessionName: string
+  /** Takes what the session records. Nothing while nobody wants that. */
+  readonly traceStore: TraceStore | null
   readonly application: {
     readonly params: Readonly<Record<string, string>>
     readonly info: Readonly<Record<string, unknown>>
-    readonly traceStore: TraceStore | null
     log(level: LogLevel, message: string, sender?: string, data?: Record<string, unknown>): void
   }
+  /** What stands in the fields of the open screens. */
+  typedTexts(): readonly unknown[]
 }

@@ -3,9 +3,11 @@
 
 import type { ClientEvent } from '../../common/protocol'
 import { mustLog } from '../errors/exceptions'
+import { withoutInput } from '../errors/withoutInput'
 import type { LogLevel } from '../errors/log'
 import type { Session } from './session'
 import { itemTypes } from './items'
+import { readPhoneRequests } from './phoneRequests'
 import { Recorder } from './recorder'
 import { withoutValues } from './withoutValues'
 
@@ -15,17 +17,24 @@ export interface Trace {
   /** Names the open request, unless it already has a name. */
   setRequestName(name: string): void
   endRequest(): void
-  /** `id`: design id of the element concerned, or empty. Each exception is recorded only once. */
-  addException(id: string, error: Error): void
-  addWarning(id: string, message: string): void
+  /**
+   * `id`: design id of the element concerned, or empty. Each exception is recorded only once. `input`: what has come from
+   * outside. The texts in it are left out.
+   */
+  addException(id: string, error: Error, input?: unknown): void
+  addWarning(id: string, message: string, input?: unknown): void
   /** Writes a line that the visitor has caused into the log, unless there are too many by now. */
   logLine(level: LogLevel, sender: string, text: string, data?: object): void
   /** Records a step. `values` must hold nothing that people have typed. */
   log(...values: readonly unknown[]): void
   /** Records an operation that a phone has asked for. The caller says how it has ended. */
   beginOperation(name: string): (outcome: string) => void
-  /** Records what a user has read when he was refused something. */
-  addRefusal(sentence: string): void
+  /** Records why a phone was refused something. */
+  addRefusal(sentence: string, input?: unknown): void
+  /** Records a message that the user has read. */
+  addMessage(text: string): void
+  /** Records what the phone has recorded. `now`: the time there when it was sent. */
+  takeOver(requests: unknown, now: unknown): void
   /** Records a statement. Gives what its caller tells the number of rows; nothing when nobody wants to know. */
   addStatement(model: string, sql: string): ((rows: number) => void) | undefined
   /**
@@ -57,17 +66,22 @@ export class SessionTrace implements Trace {
 
   endRequest(): void {}
 
-  addException(id: string, error: Error): void {
-    if (mustLog(error)) this.write(`Exception: ${error.message}`, { id, stack: error.stack })
-    if (!this.recorder || this.recorded.has(error)) return
+  addException(id: string, error: Error, input?: unknown): void {
+    const isNew = mustLog(error)
+    const { recorder } = this
+    if (!isNew && (!recorder || this.recorded.has(error))) return
+    const message = this.withoutInput(error.message, input)
+    const stack = this.withoutInput(error.stack ?? '', input)
+    if (isNew) this.write(`Exception: ${message}`, { id, stack })
+    if (!recorder || this.recorded.has(error)) return
     this.recorded.add(error)
-    const { message, stack } = error
     const params = [{ _n: 'message', _v: message }, ...(stack ? [{ _n: 'stack', _v: stack }] : [])]
-    this.recorder.add(itemTypes.exception, { ...(id && { objid: id }), name: 'Exception', params })
-    this.recorder.count('exceptions', message)
+    recorder.add(itemTypes.exception, { ...(id && { objid: id }), name: 'Exception', params })
+    recorder.count('exceptions', message)
   }
 
-  addWarning(id: string, message: string): void {
+  addWarning(id: string, text: string, input?: unknown): void {
+    const message = this.withoutInput(text, input)
     this.write(message, { id })
     const params = [{ _n: 'message', _v: message }]
     this.recorder?.add(itemTypes.warning, { ...(id && { objid: id }), name: 'Warning', params })
@@ -82,9 +96,23 @@ export class SessionTrace implements Trace {
     return this.recorder?.begin(name) ?? (() => undefined)
   }
 
-  addRefusal(sentence: string): void {
-    this.recorder?.add(itemTypes.log, { kind: 'refusal', msg: [sentence] })
-    this.recorder?.count('refusals', sentence)
+  addRefusal(text: string, input?: unknown): void {
+    const { recorder } = this
+    if (!recorder) return
+    const sentence = this.withoutInput(text, input)
+    recorder.add(itemTypes.log, { kind: 'refusal', msg: [sentence] })
+    recorder.count('refusals', sentence)
+  }
+
+  addMessage(text: string): void {
+    this.recorder?.add(itemTypes.log, { kind: 'message', msg: [this.withoutInput(text)] })
+  }
+
+  takeOver(requests: unknown, now: unknown): void {
+    const { recorder } = this
+    if (!recorder) return
+    const delay = typeof now === 'number' ? Date.now() - now : 0
+    for (const request of readPhoneRequests(requests, delay)) recorder.takeOver(request)
   }
 
   addStatement(model: string, sql: string): ((rows: number) => void) | undefined {
@@ -121,11 +149,13 @@ export class SessionTrace implements Trace {
     this.kept?.ended()
   }
 
-  /** Nothing while the trace is off. */
   private get recorder(): Recorder | undefined {
-    const { traceStore, params } = this.session.application
-    if (!traceStore || params.enableDttTrace !== 'true') return undefined
-    return (this.kept ??= new Recorder(this.session, traceStore))
+    const { traceStore } = this.session
+    return traceStore ? (this.kept ??= new Recorder(this.session, traceStore)) : undefined
+  }
+
+  private withoutInput(text: string, input?: unknown): string {
+    return withoutInput(text, [input, this.session.typedTexts()])
   }
 
   private write(message: string, data: object): void {

@@ -23,10 +23,12 @@ export async function showMessage(
   text: TranslatableText | string,
   title: TranslatableText | string = titleOf(session),
 ): Promise<void> {
+  const message = textOf(session, text)
+  session.dttobj.addMessage(message)
   await session.popup({
     type: 'alert',
     title: textOf(session, title),
-    message: textOf(session, text),
+    message,
     buttons: [textOf(session, OK)],
   })
 }

@@ -41,6 +41,8 @@ export class MsgDebug extends documentClass(
       frase: { type: 'vc' },
       /** Something has failed, or somebody was refused. */
       grave: { type: 'b' },
+      /** It happened on the phone. */
+      telefono: { type: 'b' },
     },
   }),
 ) {}
@@ -68,7 +70,7 @@ export function sessionsShown(session: Session, found: readonly FoundSession[]):
 export async function getDBGCollMessages(session: Session, address: string): Promise<Collection<MsgDebug>> {
   checkReader(session)
   const messages = new Collection<MsgDebug>(session, MsgDebug)
-  for (const { items } of await readTrace(session.fs, address))
+  for (const { items, phone } of await readTrace(session.fs, address))
     for (const item of items)
       messages.add(
         new MsgDebug(session, {
@@ -76,6 +78,7 @@ export async function getDBGCollMessages(session: Session, address: string): Pro
           messaggio: messageOf(item),
           dataora: item.timeStamp ? new Date(item.timeStamp) : null,
           ...sentenceOf(item),
+          telefono: phone ?? false,
         }),
       )
   return messages

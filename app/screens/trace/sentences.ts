@@ -18,7 +18,8 @@ export function sentenceOf({ type, kind, msg, params = [] }: TraceItem): Sentenc
   const values = [msg].flat().map((value) => plainText(value))
   const told = (name: string): string => plainText(params.find(({ _n }) => _n === name)?._v ?? '')
   if (kind === 'operation') return operationSentence(values)
-  if (kind === 'refusal') return { frase: `L’utente ha letto: «${values.join(' ')}»`, grave: true }
+  if (kind === 'refusal') return { frase: `Rifiutata: «${values.join(' ')}»`, grave: true }
+  if (kind === 'message') return { frase: `L’utente ha letto: «${values.join(' ')}»`, grave: false }
   if (type === 'x') return { frase: `Errore: ${told('message')}`, grave: true }
   if (type === 'w') return { frase: `Avviso: ${told('message')}`, grave: false }
   if (type === 'r') return { frase: told('SQL'), grave: false }

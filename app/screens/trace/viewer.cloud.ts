@@ -186,10 +186,10 @@ export class Debug extends screenOf('NorbexLibrary.Debug', {
       this,
       MsgDebug,
       cntContainer.tplDebug,
-      ({ dataora, frase, grave, messaggio }, row) => {
+      ({ dataora, frase, grave, messaggio, telefono }, row) => {
         const { txtFrase, txtDebug } = row.cntDebug
         if (dataora) row.cntOra.txtDate.innerText = formatData(dataora, 'HH:mm:ss')
-        txtFrase.innerText = frase ?? ''
+        txtFrase.innerText = `${telefono ? 'Telefono: ' : ''}${frase}`
         if (grave) txtFrase.style = { color: ALARM, fontWeight: '600' }
         row.onClick = () => {
           txtDebug.innerHTML = ` ${messaggio}`

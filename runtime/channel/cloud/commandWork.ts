@@ -95,13 +95,13 @@ export class CommandWork {
       const { result, options, sent } = (await this.plugin.onCommand?.(command as Command, most)) ?? {}
       const { application, dttobj } = this.sync.app
       const refusal = application.refusalOf?.(result)
-      if (refusal) dttobj.addRefusal(refusal)
+      if (refusal) dttobj.addRefusal(refusal, command)
       return { result: sent ?? serializeObject(result, options) }
     } catch (error) {
       if (error instanceof MassesError) throw error
       // The phone gets only the text.
       if (error instanceof RefusedError) this.sync.app.dttobj.addRefusal(error.message)
-      else this.sync.app.dttobj.addException('', toError(error))
+      else this.sync.app.dttobj.addException('', toError(error), command)
       return { error: serializeError(error) }
     }
   }

@@ -100,7 +100,8 @@ async function areChildrenValid(document: Document, validation: Validation): Pro
 }
 
 function refuse(document: Document, cause: string): false {
-  document.app.dttobj.addWarning('', `Validation failed for ${cause}:\n${document.getDocErrors(0)}`)
+  const values = document.schema.properties.map(({ name }) => document.getColumn(name))
+  document.app.dttobj.addWarning('', `Validation failed for ${cause}:\n${document.getDocErrors(0)}`, values)
   return false
 }
 

@@ -32,11 +32,12 @@ async function openFolder(): Promise<Traces> {
       const warnings: string[] = []
       const warn = (text: string): unknown => warnings.push(text)
       const files = new TraceFiles({ folder, name: '0', appid: 'BE', secrets: ['s"cret'], warn })
-      const application = { params: { enableDttTrace: 'true' }, info: {}, traceStore: files, log() {} }
+      const application = { params: {}, info: {}, log() {} }
       return {
         files,
         warnings,
-        open: (sessionName) => new SessionTrace({ logId: '', sessionName, application }),
+        open: (sessionName) =>
+          new SessionTrace({ logId: '', sessionName, application, traceStore: files, typedTexts: () => [] }),
       }
     },
   }

@@ -18,6 +18,8 @@ const TOUCH_INTERVAL = 20_000
 const HOUR = 3_600_000
 /** Strangers can cause as many entries as they like, and a full disk would stop the database as well. */
 const MOST_AN_HOUR = 16 * 1024 * 1024
+/** Half of it is left to those who have signed in. */
+const MOST_OF_STRANGERS = MOST_AN_HOUR / 2
 /** Of one session in a day. */
 const MOST_OF_ONE = 1024 * 1024
 /** Characters that may wait for a disk that takes nothing. */
@@ -44,6 +46,7 @@ export class TraceFiles implements TraceStore {
   private work: Promise<void> = Promise.resolve()
   private hour = 0
   private characters = 0
+  private ofStrangers = 0
   private waiting = 0
   private isFailing = false
 
@@ -65,7 +68,7 @@ export class TraceFiles implements TraceStore {
       JSON.stringify(request),
     )
     const record = `${JSON.stringify({ appid: this.options.appid, req: content })},`
-    if (!this.hasRoom(record.length)) return
+    if (!this.hasRoom(record.length, !session.sessionName)) return
     this.sizes.set(session, size + record.length)
     this.add(session, record)
   }
@@ -155,11 +158,13 @@ export class TraceFiles implements TraceStore {
     for (const folder of this.days.values()) folder.touch().catch(() => undefined)
   }
 
-  private hasRoom(length: number): boolean {
+  private hasRoom(length: number, isStranger: boolean): boolean {
     const hour = Math.trunc(Date.now() / HOUR)
-    if (hour !== this.hour) [this.hour, this.characters] = [hour, 0]
+    if (hour !== this.hour) [this.hour, this.characters, this.ofStrangers] = [hour, 0, 0]
     if (this.characters + length > MOST_AN_HOUR || this.waiting > MOST_WAITING) return false
+    if (isStranger && this.ofStrangers + length > MOST_OF_STRANGERS) return false
     this.characters += length
+    if (isStranger) this.ofStrangers += length
     return true
   }
 }

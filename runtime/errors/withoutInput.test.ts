@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { withoutInput } from './withoutInput'
+
+test('errors of the language don’t repeat what they were given', () => {
+  const typed = 'segreto'
+  const failures: (() => unknown)[] = [
+    () => JSON.parse(typed),
+    () => JSON.parse(`[${'1,'.repeat(50)} segreto ${'1,'.repeat(50)}]`),
+    () => BigInt('segreto'),
+    () => new RegExp(`${typed}(`),
+    () => 'a' in ('segreto' as never),
+    () => new Intl.DateTimeFormat('it', { timeZone: 'segreto' }),
+  ]
+  for (const fail of failures) {
+    let message = ''
+    try {
+      fail()
+    } catch (error) {
+      message = (error as Error).message
+    }
+    expect(message).toContain('segreto')
+    expect(withoutInput(message, null)).not.toContain('segreto')
+  }
+})
+
+test('of what a phone has sent, a text keeps only names', () => {
+  const command = { id: 'remoteCall', class: 'Town.Shop', args: [{ name: ' Da Gino ' }, ['da gino (2)']] }
+  const text = 'Town.Shop: c’è già «da gino (2)» e "DA GINO"'
+  expect(withoutInput(text, command)).toBe('Town.Shop: c’è già «…» e "…"')
+})

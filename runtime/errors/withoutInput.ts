@@ -1,0 +1,51 @@
+// Takes what people have typed out of texts for the log and the trace. Passwords, addresses and notes have no place there.
+
+import { escapeRegExp } from '../../common/texts'
+import { isRecord } from '../../common/values'
+
+const HIDDEN = '…'
+/** Errors of the language itself that quote what they are about. */
+const QUOTING = [
+  /()(?:\.\.\.)?".*"(?:\.\.\.)?( is not valid JSON)/s,
+  /(JSON Parse error: ).*()/s,
+  /(Cannot convert ).*( to a BigInt)/s,
+  /(Invalid regular expression: ).*(: )/s,
+  /(Cannot create property .* on string ).*()/s,
+  /(Cannot use 'in' operator to search for .* in ).*()/s,
+  /(Invalid time zone specified: |Unknown encoding: ).*()/s,
+]
+/** Shorter texts are no secret, and stand in many words. */
+const SHORTEST = 4
+const MOST_TEXTS = 1000
+/** In what phones send, these hold names. */
+const NAMES: ReadonlySet<string> = new Set(['id', 'met', 'class', '@s.type'])
+
+export function withoutQuotes(text: string): string {
+  return QUOTING.reduce((shown, quoting) => shown.replace(quoting, `$1${HIDDEN}$2`), text)
+}
+
+/** Leaves out each text that stands somewhere in the input. */
+export function withoutInput(text: string, input: unknown): string {
+  const searched = text.toLowerCase()
+  const typed = [...textsIn(input)].filter(
+    (one) => one.length >= SHORTEST && searched.includes(one.toLowerCase()),
+  )
+  const longestFirst = typed.sort((a, b) => b.length - a.length)
+  return longestFirst.reduce(
+    (shown, one) => shown.replace(new RegExp(escapeRegExp(one), 'gi'), HIDDEN),
+    withoutQuotes(text),
+  )
+}
+
+function textsIn(input: unknown): Set<string> {
+  const found = new Set<string>()
+  const left = [input]
+  while (left.length > 0 && found.size < MOST_TEXTS) {
+    const value = left.pop()
+    if (typeof value === 'string') found.add(value.trim())
+    else if (Array.isArray(value)) for (const entry of value) left.push(entry)
+    else if (isRecord(value))
+      for (const [name, entry] of Object.entries(value)) if (!NAMES.has(name)) left.push(entry)
+  }
+  return found
+}
