@@ -1,17 +1,21 @@
 // `npm run db:install`: prepares the database that DATABASE_URL names. Run it once, and again whenever the definition
 // has changed.
 
-import { installDatabase } from './installDatabase'
+import { installDatabase, reasonOf } from './installDatabase'
 
 const { DATABASE_URL } = process.env
 if (!DATABASE_URL)
   fail('Say which database: DATABASE_URL=postgres://user:password@host/name npm run db:install')
 try {
-  const changed = await installDatabase(DATABASE_URL)
-  console.log(changed ? 'The tables are ready.' : 'The tables were up to date.')
+  const { hasChanged, waiting } = await installDatabase(DATABASE_URL)
+  console.log(hasChanged ? 'The tables are ready.' : 'The tables were up to date.')
+  if (waiting.length > 0) {
+    console.log("Another version works with them, and couldn't live with these changes:")
+    for (const change of waiting) console.log(`  ${change}`)
+    console.log('They wait until it has ended. The next "npm start" of this version makes them.')
+  }
 } catch (error) {
-  // Only the message is printed, because other parts of the error may contain the address with its password.
-  fail(`The tables were left as they are: ${error instanceof Error ? error.message : String(error)}`)
+  fail(`The tables aren't ready: ${reasonOf(error)}`)
 }
 
 function fail(message: string): never {

@@ -1,5 +1,6 @@
 // Creates and checks the app's tables in a PostgreSQL database.
 
+import { setTimeout as delay } from 'node:timers/promises'
 import { defineDBVyk } from '../app/tables/dbVyk'
 import { PostgresPools } from '../runtime/database/postgres/pools'
 import { postgresClass } from '../runtime/database/postgres/postgres'
@@ -8,15 +9,56 @@ import { REQUEST_TABLE } from '../runtime/channel/cloud/answerOnce'
 import { LIMIT_TABLE } from '../runtime/channel/cloud/limits'
 import { createIfMissing } from '../runtime/channel/messages/ownTable'
 
-const HOUR = 3_600_000
+const SECOND = 1000
+const MINUTE = 60 * SECOND
+const HOUR = 60 * MINUTE
 
-/** Creates the tables or brings them to the current definition. True when something had to change. */
-export function installDatabase(url: string): Promise<boolean> {
+export interface Installation {
+  readonly hasChanged: boolean
+  /** Changes that another version, which still runs, couldn't live with. `finishInstallation` makes them. */
+  readonly waiting: readonly string[]
+}
+
+/** Creates the tables or brings them to the current definition. */
+export function installDatabase(url: string): Promise<Installation> {
   return inDatabase(url, async (database) => {
     const hasChanged = await database.updateSchema()
     for (const table of [REQUEST_TABLE, LIMIT_TABLE]) await createIfMissing(database, table)
-    return hasChanged
+    const { needed = [], later = [] } = (await database.waitingChanges()) ?? {}
+    return { hasChanged, waiting: [...needed, ...later] }
   })
+}
+
+/**
+ * Makes the changes that have waited for the end of another version. Resolves as soon as the app can begin. What takes
+ * long on many rows follows while it runs.
+ */
+export async function finishInstallation(url: string): Promise<void> {
+  await inDatabase(url, async (database) => {
+    for (let isFirst = true; (await database.waitingChanges())?.needed.length; isFirst = false) {
+      if (await database.finishUpdate()) continue
+      if (isFirst) console.log('The app starts as soon as the other version has ended on all hosts.')
+      await delay(SECOND)
+    }
+  })
+  finishLater(url).catch((error: unknown) => console.warn(reasonOf(error)))
+}
+
+async function finishLater(url: string): Promise<void> {
+  for (;;) {
+    let pause = MINUTE
+    try {
+      const isDone = await inDatabase(url, async (database) => {
+        const waits = async (): Promise<boolean> => Boolean((await database.waitingChanges())?.later.length)
+        return !(await waits()) || ((await database.finishUpdate()) && !(await waits()))
+      })
+      if (isDone) return
+    } catch (error) {
+      console.warn(`The tables aren't complete yet: ${reasonOf(error)}`)
+      pause = HOUR
+    }
+    await delay(pause)
+  }
 }
 
 /** Fails if the app can't work with the database. Changes nothing, because only `npm run db:install` may do that. */
@@ -32,6 +74,11 @@ export async function checkDatabase(url: string): Promise<void> {
           'bring it to this version, and drop the tables and columns that only the other one has.',
       )
   }
+}
+
+/** Only the message, because other parts of an error may contain the address with its password. */
+export function reasonOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error)
 }
 
 async function inDatabase<T>(url: string, routine: (database: Postgres) => Promise<T>): Promise<T> {

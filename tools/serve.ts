@@ -12,7 +12,7 @@ import type { HostSettings } from '../host/settings'
 import { databaseUser, openFolder } from './databaseUser'
 import { startPostgres } from './embeddedPostgres'
 import type { PostgresServer } from './embeddedPostgres'
-import { checkDatabase, installDatabase } from './installDatabase'
+import { checkDatabase, finishInstallation, installDatabase } from './installDatabase'
 import { drawKey, keptSecret } from './keptSecret'
 import { startStandIns } from './standIns/start'
 import { untilFree } from './takeover'
@@ -42,6 +42,7 @@ export async function serve({ folder, build, addresses = [], onStart }: Serving)
       await untilFree(port, bind, () =>
         console.log(`Port ${port} is in use. The app starts there as soon as the other server has ended.`),
       )
+    if (!embedded) await finishInstallation(settings.databaseUrl)
     // A database that DATABASE_URL names has real orders, so stand-ins must not handle them.
     const standIns = embedded ? await startStandIns(settings.dataFolder) : null
     const notes: string[] = []

@@ -1,5 +1,6 @@
 // Connections to PostgreSQL servers. Each set of connection options has its own pool.
 
+import { randomUUID } from 'node:crypto'
 import { setTimeout as delay } from 'node:timers/promises'
 import pg from 'pg'
 import type { PoolConfig } from 'pg'
@@ -38,6 +39,8 @@ const PAUSE = 100
 const MODESTY = 2000
 
 export class PostgresPools {
+  /** Tells the connections of this process from others. */
+  readonly id = randomUUID().slice(0, 8)
   private readonly pools = new Map<string, pg.Pool>()
   private readonly locks = new Map<string, NamedLocks>()
   private readonly prepared = new PreparedTexts()

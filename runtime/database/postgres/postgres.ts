@@ -6,20 +6,20 @@ import type { DataType } from '../../values/convert'
 import type { Session } from '../../session/session'
 import type { ResultColumn, StatementResult } from '../driver'
 import type { ColumnDefinition } from '../rows'
-import { ServerDatabase } from '../server'
+import { BusyDdl } from './busyDdl'
 import { PostgresCompiler } from './compiler'
 import type { PostgresPools } from './pools'
 import { PostgresDdl } from './postgresDdl'
+import { RollingUpdate } from './rollingUpdate'
 import { ARRIVE_AS_TEXT, TYPE_IDS } from './typemap'
 
 /** Milliseconds that the answer to an ended statement may take to arrive. */
 const ANSWER_TIME = 10_000
 
-export abstract class Postgres extends ServerDatabase<PoolConfig> {
-  protected abstract override readonly pools: PostgresPools
-
+export abstract class Postgres extends RollingUpdate {
   override readonly compiler = new PostgresCompiler(this)
   protected override readonly ddl = new PostgresDdl(this.compiler, () => this.dbnamePrefix)
+  protected override readonly busyDdl = new BusyDdl(this.compiler, () => this.dbnamePrefix)
 
   override get defaultSchema(): string {
     return 'public'
@@ -63,7 +63,10 @@ export abstract class Postgres extends ServerDatabase<PoolConfig> {
 
   protected override limitOptions(): PoolConfig {
     return {
+      ...super.limitOptions(),
       max: this.maxConnections,
+      // One stays open for as long as the app runs.
+      min: this.app?.application.databaseLimits ? 1 : 0,
       connectionTimeoutMillis: this.connectionTimeout,
       statement_timeout: this.statementTime,
       // A server that is stuck doesn't even end its statements, so the client stops waiting by itself.

@@ -70,16 +70,20 @@ export class PostgresDdl extends Ddl {
     }
   }
 
+  protected require(table: TableDefinition, field: FieldDefinition): string[] {
+    return [this.fillColumn(table, field), `${this.alter(table, field)} set not null`]
+  }
+
+  protected makeUnique(table: TableDefinition, field: FieldDefinition): string[] {
+    return [`alter table ${this.quote(table)} add unique (${this.quote(field)})`]
+  }
+
   private addColumn(table: TableDefinition, field: FieldDefinition): string[] {
-    const add = (column: FieldDefinition): string =>
-      `alter table ${this.quote(table)} add ${this.columnDefinition(column)}`
-    if (!field.notn || this.defaultValue(field) !== undefined || field.datatype === 'ai') return [add(field)]
-    // Existing rows need a value before the column can require one.
-    return [
-      add({ ...field, notn: false }),
-      this.fillColumn(table, field),
-      `${this.alter(table, field)} set not null`,
-    ]
+    const needsValue = field.notn && this.defaultValue(field) === undefined && field.datatype !== 'ai'
+    const column = this.columnDefinition(needsValue ? { ...field, lenient: true } : field)
+    const add = `alter table ${this.quote(table)} add ${column}`
+    // With a default the server writes no row. New rows must bring their own value.
+    return needsValue ? [add, `${this.alter(table, field)} drop default`] : [add]
   }
 
   private changeColumn(table: TableDefinition, before: FieldDefinition, field: FieldDefinition): string[] {
@@ -97,10 +101,9 @@ export class PostgresDdl extends Ddl {
       statements.push(
         `${alter} ${defaultValue === undefined ? 'drop default' : `set default ${defaultValue}`}`,
       )
-    if (field.notn && !before.notn) statements.push(this.fillColumn(table, field), `${alter} set not null`)
+    if (field.notn && !before.notn) statements.push(...this.require(table, field))
     if (before.notn && !field.notn) statements.push(`${alter} drop not null`)
-    if (field.uq && !before.uq)
-      statements.push(`alter table ${this.quote(table)} add unique (${this.quote(field)})`)
+    if (field.uq && !before.uq) statements.push(...this.makeUnique(table, field))
     if (before.uq && !field.uq) {
       const definition = quoteString(`unique (${field.name})`.toLowerCase())
       const isThis = `lower(replace(pg_get_constraintdef(oid), '"', '')) = ${definition}`
@@ -156,7 +159,7 @@ begin
 end $$`
   }
 
-  private alter(table: TableDefinition, field: FieldDefinition): string {
+  protected alter(table: TableDefinition, field: FieldDefinition): string {
     return `alter table ${this.quote(table)} alter ${this.quote(field)}`
   }
 }

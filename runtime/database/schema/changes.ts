@@ -9,7 +9,7 @@ import type { FieldDefinition, ForeignKeyDefinition, IndexDefinition, TableDefin
 type Tables = readonly TableDefinition[]
 
 /** A foreign key or an index with its table. */
-interface Part<T> {
+export interface Part<T> {
   readonly table: TableDefinition
   readonly part: T
 }
@@ -48,7 +48,7 @@ export function schemaChanges(before: Tables, after: Tables, ddl: Ddl): string[]
       return rebuilt.has(old) ? ddl.rebuildTable(renamed, table) : ddl.changeTable(renamed, table)
     }),
     ...tables.added.flatMap((table) => ddl.createTable(table)),
-    ...indexes.created.map(({ table, part }) => ddl.createIndex(table, part)),
+    ...indexes.created.flatMap(({ table, part }) => ddl.createIndex(table, part)),
     ...keys.created.flatMap(({ table, part }) => ddl.createKey(table, part)),
   ]
 }
@@ -93,7 +93,7 @@ function compareParts<T extends Identified>(
  * ids, so new names change nothing. It also holds the primary key and the types that the foreign key relies on, which
  * can't change while it exists, and its own name, which the database may have cut.
  */
-function keyMeaning({ table, part }: Part<ForeignKeyDefinition>, tables: Tables, ddl: Ddl): string {
+export function keyMeaning({ table, part }: Part<ForeignKeyDefinition>, tables: Tables, ddl: Ddl): string {
   const { name, t, ur, dr, refs } = part
   const target = tables.find((candidate) => candidate.name === t)
   const typeOf = (field: FieldDefinition | undefined): string | undefined => field && ddl.dataType(field)
@@ -106,6 +106,6 @@ function keyMeaning({ table, part }: Part<ForeignKeyDefinition>, tables: Tables,
   return JSON.stringify([table.name, name, target?.id, primaryKey, columns, ur, dr])
 }
 
-function indexMeaning({ name, un = false, fields }: IndexDefinition): string {
+export function indexMeaning({ name, un = false, fields }: IndexDefinition): string {
   return JSON.stringify([name, un, fields])
 }

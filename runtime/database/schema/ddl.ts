@@ -96,9 +96,11 @@ export abstract class Ddl {
     return [`alter table ${this.quote(table)} drop constraint ${this.keyName(table, key)}`]
   }
 
-  createIndex(table: TableDefinition, index: IndexDefinition): string {
+  createIndex(table: TableDefinition, index: IndexDefinition): string[] {
     const columns = index.fields.map((id) => this.indexed(fieldById(table, id))).join(', ')
-    return `create ${index.un ? 'unique ' : ''}index ${this.quote(index)} on ${this.quote(table)} (${columns})`
+    return [
+      `create ${index.un ? 'unique ' : ''}index ${this.quote(index)} on ${this.quote(table)} (${columns})`,
+    ]
   }
 
   dropIndex(index: IndexDefinition, _table: TableDefinition): string {
@@ -143,8 +145,16 @@ export abstract class Ddl {
 
   /** The default of a required column, or the empty value of its type. */
   protected firstValue(field: FieldDefinition): string {
-    const defaultValue = this.defaultValue(field)
-    if (defaultValue !== undefined) return defaultValue
+    return this.defaultValue(field) ?? this.emptyValue(field)
+  }
+
+  protected defaultValue(field: FieldDefinition): string | undefined {
+    const value = this.writer.getFieldDefVal(field)
+    if (value !== undefined && value !== '') return String(value)
+    return field.lenient ? this.emptyValue(field) : undefined
+  }
+
+  private emptyValue(field: FieldDefinition): string {
     if (field.datatype === 'id' && this.writer.getFieldMaxLength(field) === EMPTY_GUID.length)
       return quoteString(EMPTY_GUID)
     switch (DATA_TYPE_CLASSES[field.datatype]) {
@@ -159,11 +169,6 @@ export abstract class Ddl {
       default:
         return "''"
     }
-  }
-
-  protected defaultValue(field: FieldDefinition): string | undefined {
-    const value = this.writer.getFieldDefVal(field)
-    return value === undefined || value === '' ? undefined : String(value)
   }
 
   protected quote({ name }: { readonly name: string }): string {

@@ -3,6 +3,12 @@
 
 import type { DataType } from '../../values/convert'
 
+/** Marks that only the copy has, while two versions of the app use the database. */
+interface Shared {
+  /** The newest version doesn't know the object any more. It goes with the next installation. */
+  readonly leaving?: boolean
+}
+
 export interface DataModelSchema {
   readonly id: string
   /** The data model's name. Sessions and documents find its database by it. */
@@ -14,7 +20,7 @@ export interface DataModelSchema {
   readonly tables: readonly TableDefinition[]
 }
 
-export interface TableDefinition {
+export interface TableDefinition extends Shared {
   readonly id: string
   readonly name: string
   /** The table's namespace on a server. The phone's database has none. */
@@ -24,7 +30,7 @@ export interface TableDefinition {
   readonly indexes?: readonly IndexDefinition[]
 }
 
-export interface FieldDefinition {
+export interface FieldDefinition extends Shared {
   readonly id: string
   readonly name: string
   readonly datatype: DataType
@@ -38,12 +44,14 @@ export interface FieldDefinition {
   /** Default; for dates and times "now", "today" and "time" are taken at the moment of the insert. */
   readonly defval?: string | number | boolean
   readonly uq?: boolean
+  /** Only in the copy: one of the versions doesn't know the column. Its rows get the empty value of the type. */
+  readonly lenient?: boolean
 }
 
 /** What happens to the referring rows: restrict, cascade, set default, no action, set null. */
 export type ForeignKeyRule = 'r' | 'c' | 'd' | 'n' | 'l'
 
-export interface ForeignKeyDefinition {
+export interface ForeignKeyDefinition extends Shared {
   readonly id: string
   readonly name: string
   /** The table that the key refers to. */
@@ -55,7 +63,7 @@ export interface ForeignKeyDefinition {
   readonly refs: Readonly<Record<string, string>>
 }
 
-export interface IndexDefinition {
+export interface IndexDefinition extends Shared {
   readonly id: string
   readonly name: string
   readonly un?: boolean

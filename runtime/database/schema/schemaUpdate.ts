@@ -7,10 +7,13 @@ import { schemaChanges } from './changes'
 import type { Ddl } from './ddl'
 import type { DataModelSchema, TableDefinition } from './definition'
 
-const COPY_TABLE = 'z_schema'
+export const COPY_TABLE = 'z_schema'
 
-/** "incomplete": a table or column of the definition is missing. "other": something else differs. */
-export type SchemaState = 'current' | 'other' | 'incomplete'
+/**
+ * "incomplete": a table or column of the definition is missing. "other": something else differs. "waiting": the
+ * definition was installed, and the rest follows when another version has ended.
+ */
+export type SchemaState = 'current' | 'other' | 'incomplete' | 'waiting'
 
 export abstract class SchemaUpdate extends Catalogue {
   protected abstract readonly ddl: Ddl
@@ -29,16 +32,8 @@ export abstract class SchemaUpdate extends Catalogue {
   async updateSchema(): Promise<boolean> {
     try {
       await this.createDb?.()
-      const wanted = JSON.stringify(this.schema)
-      if ((await this.readCopy()) === wanted) return false
-      return await this.transaction(async () => {
-        // Another command, or another tab of the phone, may be updating the same database.
-        await this.lock(COPY_TABLE)
-        const stored = await this.readCopy()
-        if (stored === wanted) return false
-        await this.applyChanges(schemaChanges(tablesOf(stored), this.schema.tables, this.ddl), wanted)
-        return true
-      })
+      const stored = await this.readCopy()
+      return stored !== JSON.stringify(this.schema) && (await this.changeTables(stored))
     } catch (thrown) {
       const error = toError(thrown)
       this.app?.analytics?.logException(error)
@@ -60,6 +55,18 @@ export abstract class SchemaUpdate extends Catalogue {
     return true
   }
 
+  /** `stored`: the copy. Gives false if another command has made the changes meanwhile. */
+  protected changeTables(_stored: string | undefined): Promise<boolean> {
+    return this.transaction(async () => {
+      // Another command, or another tab of the phone, may be updating the same database.
+      await this.lock(COPY_TABLE)
+      const [stored, wanted] = [await this.readCopy(), JSON.stringify(this.schema)]
+      if (stored === wanted) return false
+      await this.applyChanges(schemaChanges(tablesOf(stored), this.schema.tables, this.ddl), wanted)
+      return true
+    })
+  }
+
   private holdsAllColumns(tables: readonly TableDefinition[]): boolean {
     const find = <T extends { readonly name: string }>(objects: readonly T[], name: string): T | undefined =>
       objects.find((object) => this.compiler.compareNames(object.name, name))
@@ -69,7 +76,7 @@ export abstract class SchemaUpdate extends Catalogue {
     })
   }
 
-  private async readCopy(): Promise<string | undefined> {
+  protected async readCopy(): Promise<string | undefined> {
     const [found] = await this.listTables({ filter: COPY_TABLE })
     if (!found) return undefined
     const [row] = this.getRows(await this.executeSQL(`select * from ${COPY_TABLE}`, true))
@@ -78,7 +85,7 @@ export abstract class SchemaUpdate extends Catalogue {
   }
 
   /** The copy is written last, so that it always tells what the database really holds. */
-  private async applyChanges(statements: readonly string[], copy: string): Promise<void> {
+  protected async applyChanges(statements: readonly string[], copy: string): Promise<void> {
     const exists = (await this.listTables({ filter: COPY_TABLE })).length > 0
     const type = this.compiler.typemap.get('cl')![0]
     const all = [
