@@ -50,6 +50,9 @@ test.each(Object.entries(CHANGES))(
     const page = await open()
     await change(page)
     await tap(page)
+    await page.waitForTimeout(500)
+    // He is still tapping on what he saw at first.
+    await tap(page)
     expect(await told(page)).toEqual([])
 
     const second = await open()

@@ -12,7 +12,11 @@ const IMPATIENCE = 700
 const LOOK_INTERVAL = 100
 /** All that reacts to taps has this attribute. */
 const TAPPABLE = '[click-delay]'
-const AROUND = `${TAPPABLE}, [role=alertdialog], [role=dialog], [role=menu]`
+const THING = `${TAPPABLE}, [role=alertdialog], [role=dialog], [role=menu]`
+/** The way back on another page is another thing, too. */
+const AROUND = `${THING}, ion-header`
+/** The sign of what can't be tapped any more. */
+const GONE = 'gone'
 const PRESSES = new Set(['Enter', ' '])
 
 interface Place {
@@ -91,20 +95,24 @@ export class SeenTaps {
     const { clientX: x, clientY: y, timeStamp: time, target } = event
     // Clicks by code have no place, and those of keys have been checked already.
     if ((x === 0 && y === 0) || !this.isOwn(target)) return true
-    const [place, thing] = [{ x, y }, target.closest(AROUND)]
+    const [place, thing] = [{ x, y }, target.closest(THING)]
     const isSeries = (earlier: Place | undefined): boolean =>
       earlier !== undefined && (!thing || isInside(earlier, thing.getBoundingClientRect()))
     const sign = signOf(thing)
     const decidedAt = (this.touchedAt ?? time) - DECISION
     this.touchedAt = undefined
-    const isSame = this.isSameAsBefore({ place, time, sign }, isSeries)
-    return isSame && !this.isSurprised(event, target) && this.hasSeen(place, sign, decidedAt)
+    const press = { place, time, sign }
+    if (!this.isSameAsBefore(press, isSeries)) return false
+    if (!this.isSurprised(event, target) && this.hasSeen(place, sign, decidedAt)) return true
+    // His next tap still means what he has seen, and that isn't there any more.
+    this.last = { ...press, sign: GONE }
+    return false
   }
 
   private isKeyMeant({ key, target, timeStamp: time }: KeyboardEvent): boolean {
     if (!this.isOwn(target)) return true
     if (PRESSES.has(key)) {
-      const sign = signOf(target.closest(AROUND))
+      const sign = signOf(target.closest(THING))
       return this.isSameAsBefore({ place: undefined, time, sign }, (earlier) => earlier === undefined)
     }
     // He has moved on.

@@ -1,6 +1,7 @@
 // Decides which events may reach an object. Nothing else stands between what a renderer sends and the app's code.
 
 import type { ClientEvent } from '../../common/protocol'
+import { plainText } from '../../common/texts'
 import { isRecord } from '../../common/values'
 import { RemElem } from '../view/remElem'
 import { TreeNode } from '../view/treeNode'
@@ -73,12 +74,18 @@ function stateRefusal(target: object, id: string, content: unknown): string | nu
     ((isChange || (id.startsWith('on') && id !== 'onEndAnimation')) &&
       !isAppearance &&
       !target.isVisible()) ||
-    (CLICKS.has(id) && target.disabled) ||
+    (CLICKS.has(id) && (target.disabled || hasOtherLabel(target, content))) ||
     ((id === 'onChange' || id === 'onInput') && !isOpen) ||
     (!isOpen && report === 'input') ||
     (id === 'chgData' && !report) ||
     (isReader && isChange)
-  return isRefused ? 'skipped because element is disabled, read only or not visible' : null
+  return isRefused ? 'skipped because element is disabled, read only, not visible or has changed' : null
+}
+
+/** A button does what its label said when the user tapped it, or nothing. */
+function hasOtherLabel(target: RemElem, content: unknown): boolean {
+  if (!isRecord(content) || typeof content.label !== 'string') return false
+  return content.label !== plainText(target.get('label') ?? '')
 }
 
 /** The rows of a list count as one property. */

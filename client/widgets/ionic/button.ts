@@ -2,7 +2,7 @@
 
 import { plainText } from '../../../common/texts'
 import { declareProperties } from '../../widget'
-import type { PropertySet, PropertyTable } from '../../widget'
+import type { PropertySet, PropertyTable, SavedEvent } from '../../widget'
 import { Button } from '../base/button'
 import { setCommandKey } from '../base/commandKey'
 import { setWords } from '../kit/classWords'
@@ -80,6 +80,12 @@ export class IonButton extends Button {
       props.tooltip = `${tooltip} (${plainText(cmdKey).toUpperCase()})`
     super.updateElement(props)
     setWords(this, 'widget', this.words())
+  }
+
+  /** With the label that the user has seen. The application side may have changed it meanwhile. */
+  override saveEvent(event: Event): SavedEvent | Event {
+    const saved = super.saveEvent(event)
+    return saved instanceof Event ? saved : { ...saved, label: this.label.data }
   }
 
   setLook(change: Look): void {

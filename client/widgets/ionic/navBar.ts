@@ -19,6 +19,9 @@ const properties = declareProperties<IonNavBar>({
   menuButton: (bar, isShown: unknown) => bar.showMenuButton(isShown === true),
 })
 
+/** Milliseconds in which people tap a second time because the page hasn't gone yet. */
+const SECOND_TAP = 700
+
 /** The menu that the button opens. */
 interface SideMenu {
   setVisible(isVisible: boolean, isReported: boolean): void
@@ -74,7 +77,13 @@ export class IonNavBar extends IonToolbar {
     this.drawBackButton(this.backButton)
     makePressable(this.backButton)
     // The button works even while other taps are ignored after a swipe.
-    this.backButton.addEventListener('click', (event) => this.goBack(event))
+    let lastTap = -Infinity
+    this.backButton.addEventListener('click', (event) => {
+      const isSecond = event.timeStamp - lastTap < SECOND_TAP
+      // Other ways back end here, too, and nobody takes them twice by mistake.
+      if (event.isTrusted) lastTap = event.timeStamp
+      if (!isSecond) this.goBack(event)
+    })
     this.content.before(this.backButton)
   }
 
