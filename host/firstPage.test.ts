@@ -15,7 +15,11 @@ async function serve(ask: (page: FirstPage) => boolean): Promise<string> {
   const folder = await mkdtemp(join(tmpdir(), 'pages-'))
   for (const platform of ['ios', 'md'])
     await writeFile(join(folder, `first-${platform}.html`), `${platform}:<!-- first look -->`)
-  const page: FirstPage = new FirstPage(folder, () => ask(page), {})
+  const page: FirstPage = new FirstPage(
+    folder,
+    () => ask(page),
+    () => ({}),
+  )
   const server = createServer((request, response) => {
     page.send(request, response).then(
       (isSent) => isSent || response.end('plain'),

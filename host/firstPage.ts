@@ -9,6 +9,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
 import type { FirstLooks } from '../common/hostProtocol'
+import type { PageHeaders } from './pagePolicy'
 
 /** Milliseconds after which the application is asked for a new look. */
 const FRESH_FOR = 5000
@@ -23,6 +24,7 @@ type Platform = keyof FirstLooks
 
 interface SentPage {
   readonly tag: string
+  readonly headers: Readonly<Record<string, string>>
   readonly br: Promise<Buffer>
   readonly gzip: Promise<Buffer>
   readonly plain: Buffer
@@ -40,7 +42,7 @@ export class FirstPage {
     private readonly pagesFolder: string,
     /** Sends the question to the application. False when nobody can answer it now. */
     private readonly ask: () => boolean,
-    private readonly headers: Readonly<Record<string, string>>,
+    private readonly headersOf: PageHeaders,
   ) {
     this.readAgain()
   }
@@ -64,7 +66,7 @@ export class FirstPage {
       new RegExp(`\\b${one}\\b(?!;q=0)`).test(accepted),
     )
     const headers = {
-      ...this.headers,
+      ...page.headers,
       'cache-control': 'no-cache',
       'x-content-type-options': 'nosniff',
       etag: page.tag,
@@ -118,7 +120,7 @@ export class FirstPage {
     const known = this.pages[platform]
     if (known?.tag === tag) return known
     const plain = Buffer.from(text)
-    return { tag, plain, br: compress.br(plain), gzip: compress.gzip(plain) }
+    return { tag, headers: this.headersOf(text), plain, br: compress.br(plain), gzip: compress.gzip(plain) }
   }
 }
 

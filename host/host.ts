@@ -17,6 +17,7 @@ import { browserOf, cookiesOf } from './browserCookie'
 import { FirstPage } from './firstPage'
 import { hideInLog, logDebugEntries } from './log'
 import { ONLINE_ADDRESS, onlineSessions } from './onlineSessions'
+import { pagePolicy } from './pagePolicy'
 import { Parameters, readParameters } from './parameters'
 import { Phones } from './phones'
 import { APP_ADDRESS, publicFolders, sendPublicFile } from './publicFiles'
@@ -116,10 +117,7 @@ export async function startHost(
     }),
     resolve(appRoot),
   )
-  const pageHeaders = {
-    // No other site may show the app in a frame of its own and pass for the native shell.
-    'content-security-policy': `frame-ancestors 'self' ${settings.shellOrigins}`.trim(),
-  }
+  const pageHeaders = pagePolicy(settings, url)
   const firstPage = new FirstPage(
     join(distFolder, 'pages'),
     () => workers.leastBusy()?.send({ type: 'firstLook', launcher: settings.launcherId }) ?? false,

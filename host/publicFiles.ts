@@ -1,10 +1,11 @@
 // Serves the built pages and the app's public files.
 
 import { createReadStream } from 'node:fs'
-import { stat } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname, join, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import type { PageHeaders } from './pagePolicy'
 
 const TYPES: Record<string, string> = {
   '.css': 'text/css; charset=utf-8',
@@ -30,28 +31,30 @@ export interface FileFolder {
   prefix: string
   root: string
   headers: Record<string, string>
+  /** People upload what they like. A browser must not run it as a page of ours, nor our pages as a script. */
+  isFromPeople?: true
+  /** The folder has pages of ours, which get these headers instead. */
+  pageHeaders?: PageHeaders
   /** Names of direct sub-folders that are never served. */
   hidden?: readonly string[]
 }
 
 /** Address of the folder with the app's own files. */
 export const APP_ADDRESS = '/app'
-/** People upload what they like. A browser must not run it as a page of ours. */
 const FILE_HEADERS = { 'content-security-policy': 'sandbox' }
+const AS_TEXT = TYPES['.txt']!
 
 /** `appRoot`: the folder of the app's files. `built`: that of the built pages. */
-export function publicFolders(
-  appRoot: string,
-  built: string,
-  pageHeaders: Record<string, string>,
-): FileFolder[] {
+export function publicFolders(appRoot: string, built: string, pageHeaders: PageHeaders): FileFolder[] {
   const ofApp = (name: string, hidden: string[] = []): FileFolder => ({
     prefix: `${APP_ADDRESS}/${name}/`,
     root: join(appRoot, name),
     headers: FILE_HEADERS,
+    isFromPeople: true,
     hidden,
   })
-  return [ofApp('files', ['private']), ofApp('resources'), { prefix: '/', root: built, headers: pageHeaders }]
+  const ofPages: FileFolder = { prefix: '/', root: built, headers: pageHeaders(''), pageHeaders }
+  return [ofApp('files', ['private']), ofApp('resources'), ofPages]
 }
 
 /** Answers with the file of the address. False when none of the folders has it. */
@@ -75,15 +78,18 @@ export async function sendPublicFile(
     'x-content-type-options': 'nosniff',
     etag: tag,
     vary: 'accept-encoding',
-    ...folder.headers,
+    ...(folder.pageHeaders && path.endsWith('.html')
+      ? folder.pageHeaders(await readFile(path, 'utf8'))
+      : folder.headers),
   }
   if (request.headers['if-none-match'] === tag) {
     response.writeHead(304, headers).end()
     return true
   }
+  const type = TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream'
   response.writeHead(200, {
     ...headers,
-    'content-type': TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream',
+    'content-type': folder.isFromPeople && type === TYPES['.js'] ? AS_TEXT : type,
     'content-length': size,
     ...(encoding && { 'content-encoding': encoding }),
   })

@@ -18,6 +18,9 @@ const ANSWER_TIMEOUT = 60_000
 /** Users read the texts of these answers beside the field with which they sent a file. */
 const RESTARTING: RestAnswer = { code: 503, text: 'Il server si sta riavviando. Riprova tra poco.' }
 
+/** The answer may repeat what a stranger has sent. A page must not run it as a script. */
+const TEXT = { 'content-type': 'text/plain; charset=utf-8', 'x-content-type-options': 'nosniff' }
+
 interface WaitingRequest {
   worker: AppWorker
   response: ServerResponse
@@ -136,5 +139,5 @@ function answerText(
     response.destroy()
     return
   }
-  response.writeHead(code, { 'content-type': 'text/plain; charset=utf-8', ...headers }).end(text)
+  response.writeHead(code, { ...TEXT, ...headers }).end(text)
 }

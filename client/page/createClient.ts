@@ -16,6 +16,11 @@ export function createClient(options: Partial<ClientOptions> & Pick<ClientOption
   })
   // Outside scripts call the renderer when they are ready, and pages around this one use it, too.
   Object.assign(window, { Client: client })
+  for (const link of document.querySelectorAll<HTMLLinkElement>('link[data-late]')) {
+    const show = (): string => (link.media = 'all')
+    if (link.sheet) show()
+    else link.addEventListener('load', show)
+  }
   window.addEventListener('pagehide', ({ persisted }) => {
     // The browser may keep the page and show it again later, with its session.
     if (!persisted) client.mainFrame?.onTerminate()

@@ -38,7 +38,7 @@ test('serves what is public and nothing else', async () => {
 
   const page = await get('/')
   expect(page.headers.get('content-type')).toBe('text/html; charset=utf-8')
-  expect(page.headers.get('content-security-policy')).toBe("frame-ancestors 'self'")
+  expect(page.headers.get('content-security-policy')).toContain("frame-ancestors 'self'")
   expect((await get('/app/files/menu.html')).headers.get('content-security-policy')).toBe('sandbox')
   const strange = [
     '/app/files/private/keys.txt',
