@@ -1,32 +1,40 @@
 // Runs before the tests. It installs missing programs if it can, and otherwise names them.
 
 import { execFileSync } from 'node:child_process'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { findChromium, findProgram } from './chromium'
 
-/** The missing programs, by the names of their Debian packages. */
-function missingPrograms(): string[] {
-  return [
-    ...(findChromium() ? [] : ['chromium']),
-    ...(findProgram('openssl') ? [] : ['openssl']),
-    ...(findProgram('mariadbd') ? [] : ['mariadb-server']),
-  ]
+/** Debian's packages, and whether their program is there. */
+const PROGRAMS: Readonly<Record<string, () => unknown>> = {
+  chromium: findChromium,
+  'firefox-esr': () => findProgram('firefox-esr', 'firefox'),
+  'mariadb-server': () => findProgram('mariadbd'),
+  openssl: () => findProgram('openssl'),
+  'webkit2gtk-driver': () => findProgram('WebKitWebDriver'),
+  xvfb: () => findProgram('Xvfb'),
 }
+
+const missingPrograms = (): string[] => Object.keys(PROGRAMS).filter((name) => !PROGRAMS[name]!())
 
 const missing = missingPrograms()
 if (missing.length > 0 && process.getuid?.() === 0) {
-  const options = { stdio: 'inherit', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } } as const
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  // Another test run may be installing them at the same time.
+  const lock = join(tmpdir(), 'town-delivery.apt-lock')
+  const apt = (...command: string[]): void =>
+    void execFileSync('flock', [lock, 'apt-get', '-qq', ...command], { stdio: 'inherit', env })
   try {
-    execFileSync('apt-get', ['update', '-qq'], options)
-    execFileSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...missing], options)
+    apt('update')
+    apt('install', '-y', '--no-install-recommends', '-o', 'DPkg::Lock::Timeout=600', ...missing)
   } catch (error) {
     console.error(`Installing with apt-get failed: ${String(error)}`)
   }
 }
 const stillMissing = missingPrograms()
 if (stillMissing.length > 0) {
-  const names = stillMissing.join(' and ')
   console.error(
-    `The tests need ${names}: install what is missing; the setting CHROMIUM names another browser.`,
+    `The tests need these Debian packages or their programs: ${stillMissing.join(', ')}. The setting CHROMIUM names another Chromium.`,
   )
   process.exit(1)
 }

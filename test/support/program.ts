@@ -2,6 +2,7 @@
 
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { setTimeout as pause } from 'node:timers/promises'
 
 export interface Program {
   /** The first group of the pattern in what the program writes. Fails when the program ends without it. */
@@ -35,7 +36,7 @@ export function startProgram(
         const found = pattern.exec(output)
         if (found) return found[1]!
         if (hasEnded) throw new Error(`${name} has ended: ${output}`)
-        await Promise.race([ended, once(program.stdout, 'data'), once(program.stderr, 'data')])
+        await pause(20)
       }
     },
     get output() {

@@ -1,0 +1,105 @@
+// The main road of a customer and a merchant in the engines of all browsers that people have.
+
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import pg from 'pg'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { startStandIns } from '../../tools/standIns/start'
+import type { RunningStandIns } from '../../tools/standIns/start'
+import { LAUNCHER } from '../../tools/town/tenant'
+import { installTown, PASSWORDS } from '../support/borgochiaro'
+import { ENGINES } from '../support/engines/engines'
+import { visit } from '../support/engines/visitor'
+import type { Visitor } from '../support/engines/visitor'
+import { startTestHost } from '../support/host'
+import type { TestHost } from '../support/host'
+
+const PHONE = { width: 390, height: 844 }
+const DAY = 86_400_000
+
+let folder: string
+let standIns: RunningStandIns
+let server: TestHost
+let sql: pg.Client
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'engines-'))
+  standIns = await startStandIns(folder)
+  server = await startTestHost({
+    app: 'app',
+    workers: 1,
+    install: installTown,
+    environment: { ...standIns.environment, LAUNCHER_ID: LAUNCHER },
+    addresses: standIns.addresses,
+  })
+  sql = new pg.Client(server.database.url)
+  await sql.connect()
+})
+afterAll(async () => {
+  await sql.end()
+  await server.stop()
+  await standIns.stop()
+  await rm(folder, { recursive: true })
+})
+// Nobody has a card yet.
+beforeEach(() => sql.query('update "Cliente" set "StripeCustomerID" = null, "StripeCardID" = null'))
+
+test.each(Object.entries(ENGINES))(
+  '%s: a customer orders and pays by card, and the merchant takes the order',
+  { timeout: 180_000 },
+  async (_name, open) => {
+    const page = await open(PHONE)
+    onTestFinished(() => page.close())
+    const visitor = visit(page)
+    const start = async (): Promise<void> => {
+      await page.go(server.origin)
+      // The offer.
+      await visitor.tap('Chiudi')
+    }
+    await start()
+    for (const what of ['Vedi tutto', 'Da Gino', 'Pizze classiche', '[title="Aggiungi al carrello"]'])
+      await visitor.tap(what)
+    await visitor.tap('Vai al Carrello')
+    await visitor.tap('[title="Uno in più"]')
+    await visitor.reads('€ 17,00')
+    for (const what of ['Tipo ordine', 'Ritiro al negozio', 'Metodo pagamento', 'Carta di credito'])
+      await visitor.tap(what)
+    await chooseTomorrow(visitor)
+    for (const what of ['Fascia oraria', '[role=radio]', 'Invia ordine']) await visitor.tap(what)
+    await signIn(visitor, 'ada')
+    for (const what of ['Invia ordine', 'Ok']) await visitor.tap(what)
+    await visitor.type('.stripe-cardNumber', '4242424242424242')
+    await visitor.type('.stripe-cardExpiry', '1299')
+    await visitor.type('.stripe-cardCvc', '123')
+    for (const what of ['Conferma', 'Ok']) await visitor.tap(what)
+    await visitor.reads('inviato con successo')
+    await visitor.tap('Ok')
+    expect(await visitor.reads('Ordine completato')).toContain('€ 17,00')
+
+    await page.run(() => localStorage.clear())
+    await start()
+    await visitor.tap('[title=Account]')
+    await signIn(visitor, 'gino')
+    // The last order is the newest.
+    for (const what of ['Ordini ricevuti', '#', 'Inizia la preparazione']) await visitor.tap(what)
+    expect(await visitor.reads('In lavorazione')).toContain('Pagato con carta: € 17,00')
+  },
+)
+
+async function signIn(visitor: Visitor, name: keyof typeof PASSWORDS): Promise<void> {
+  await visitor.type('[autocomplete=username]', name)
+  await visitor.type('[autocomplete=current-password]', PASSWORDS[name])
+  await visitor.tap('Accedi')
+}
+
+/** Late in the evening no hours are left today. */
+async function chooseTomorrow(visitor: Visitor): Promise<void> {
+  const format = new Intl.DateTimeFormat('en', { timeZone: 'Europe/Rome', dateStyle: 'short' })
+  const [month, day, year] = format.format(Date.now() + DAY).split('/')
+  await visitor.tap('Data')
+  await visitor.tap(`20${year}`)
+  await visitor.tap(`[aria-label=Mese] > :nth-child(${month})`)
+  await visitor.tap(`[aria-label=Giorno] > :nth-child(${day})`)
+  await visitor.tap('Ok')
+}

@@ -1,0 +1,109 @@
+// Somebody who uses the app with his finger and keys alone. He knows things by what they say, and taps them once they
+// stand still.
+
+import { vi } from 'vitest'
+import { PATIENCE } from '../patience'
+import type { Client } from '../../../client/client'
+import type { EnginePage } from './engine'
+
+declare const window: Window & { Client?: Client }
+
+/** Milliseconds. Sooner, a tap would end a scroll, or count as the second one on what has opened a question. */
+const STILL = 450
+
+export interface Visitor {
+  /** `what`: how its text begins, or a selector that begins with a dot or bracket. */
+  tap(what: string): Promise<unknown>
+  type(field: string, text: string): Promise<void>
+  /** Resolves with all that the page or question on top says, once that contains the text. */
+  reads(text: string): Promise<string>
+}
+
+interface Sight {
+  readonly text: string
+  /** The middle of the thing, if a finger reaches it. */
+  readonly place?: readonly [x: number, y: number]
+}
+
+export function visit(page: EnginePage): Visitor {
+  const until = (wish: string, isSo: () => Promise<boolean>): Promise<unknown> =>
+    vi.waitUntil(isSo, { timeout: PATIENCE, interval: 50 }).catch(async (error: unknown) => {
+      const { text } = await page.run(look, '')
+      throw new Error(`Nobody could ${wish} here: ${text.slice(0, 500)}`, { cause: error })
+    })
+
+  const tap = (what: string): Promise<unknown> => {
+    let [place, since] = ['', 0]
+    return until(`tap "${what}"`, async () => {
+      const sight = await page.run(look, what)
+      const now = String(sight.place)
+      if (now !== place) [place, since] = [now, Date.now()]
+      if (!sight.place || Date.now() - since < STILL) return false
+      await page.run(watchTap)
+      await page.tap(...sight.place)
+      // The app takes no taps while a page comes, or while it waits for something. People tap again then.
+      return page.run(wasTapped)
+    })
+  }
+
+  return {
+    tap,
+    async type(field, text) {
+      await tap(field)
+      await page.type(text)
+    },
+    async reads(text) {
+      let sight: Sight | undefined
+      await until(`read "${text}"`, async () => {
+        sight = await page.run(look, '')
+        return sight.text.includes(text)
+      })
+      return sight!.text
+    },
+  }
+}
+
+// These run in the page.
+
+function look(what: string): Sight {
+  const isSeen = (node: HTMLElement): boolean =>
+    node.getClientRects().length > 0 && getComputedStyle(node).visibility !== 'hidden'
+  const top = ['[aria-modal=true]', 'ion-page']
+    .flatMap((kind) =>
+      [...document.querySelectorAll<HTMLElement>(kind)]
+        .filter((node) => isSeen(node) && !node.closest('[inert]'))
+        .slice(-1),
+    )
+    .at(0)
+  const text = top?.innerText ?? ''
+  const found = [...(what ? (top?.querySelectorAll<HTMLElement>('*') ?? []) : [])]
+    .filter((node) => (/^[.[]/.test(what) ? node.matches(what) : node.innerText?.trim().startsWith(what)))
+    .findLast(isSeen)
+  if (!top || !found) return { text }
+  const { x, y, width, height } = found.getBoundingClientRect()
+  const middle = [x + width / 2, y + height / 2] as const
+  const whole = found.closest('button, .item, [tabindex="0"]') ?? found
+  if (whole.contains(document.elementFromPoint(...middle))) return { text, place: middle }
+  found.scrollIntoView({ block: 'center', behavior: 'instant' })
+  return { text }
+}
+
+function watchTap(): void {
+  if (document.activeElement instanceof HTMLIFrameElement) document.activeElement.blur()
+  document.documentElement.dataset.tapped = 'no'
+  const note = (): void => {
+    const isTaken = !window.Client?.mainFrame.isClickPrevented()
+    if (isTaken) document.documentElement.dataset.tapped = 'yes'
+  }
+  document.addEventListener('click', note, { capture: true, once: true })
+}
+
+/** The click may come a little later. The page hears nothing of one on a frame of others, but that takes the focus. */
+async function wasTapped(): Promise<boolean> {
+  for (let i = 0; i < 50; i++) {
+    if (document.documentElement.dataset.tapped !== 'no' || document.activeElement?.tagName === 'IFRAME')
+      return true
+    await new Promise((resolve) => setTimeout(resolve, 10))
+  }
+  return false
+}

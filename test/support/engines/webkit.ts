@@ -1,0 +1,98 @@
+// The engine of all browsers on iPhones, in a window on a screen that nobody sees. Its driver takes commands over HTTP.
+
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
+import { freePort } from '../../../tools/freePort'
+import { startProgram } from '../program'
+import type { Program } from '../program'
+import { callText, tapActions, typeActions } from './engine'
+import type { EnginePage, Size } from './engine'
+
+/** The window's own buttons would make it wider than a phone. */
+const SMALL_BUTTONS =
+  '* { min-width: 0; min-height: 0; padding: 0; margin: 0; font-size: 4px; -gtk-icon-transform: scale(0.1) }'
+const IPHONE =
+  'Mozilla/5.0 (iPhone; CPU iPhone OS 18_0 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/18.0 Mobile/15E148 Safari/604.1'
+
+type Call = <Result>(method: string, path: string, body?: object) => Promise<Result>
+
+export async function openWebkit(viewport: Size): Promise<EnginePage> {
+  const home = await mkdtemp(join(tmpdir(), 'webkit-'))
+  await mkdir(join(home, 'gtk-3.0'))
+  await writeFile(join(home, 'gtk-3.0/gtk.css'), SMALL_BUTTONS)
+  const size = `${viewport.width + 300}x${viewport.height + 300}x24`
+  const screen = startProgram('Xvfb', ['-displayfd', '1', '-screen', '0', size])
+  const environment = {
+    DISPLAY: `:${await screen.says(/^(\d+)\n/)}`,
+    // With the bare "C" locale the browser has no language.
+    LANG: 'it_IT.UTF-8',
+    ...Object.fromEntries(['CONFIG', 'CACHE', 'DATA'].map((kind) => [`XDG_${kind}_HOME`, home])),
+    // Root may not open the sandbox. The pages are our own.
+    WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1',
+    LIBGL_ALWAYS_SOFTWARE: '1',
+  }
+  const { driver, call } = await startDriver(environment)
+  const run = <Result>(text: string): Promise<Result> =>
+    call('POST', '/execute/sync', { script: `return ${text}`, args: [] })
+  await fitWindow(viewport, call, run)
+  const act = (actions: object[]): Promise<void> => call('POST', '/actions', { actions })
+  return {
+    go: (url) => call('POST', '/url', { url }),
+    run: (work: (input: never) => unknown, input?: unknown) => run(callText(work, input)),
+    // The driver has no fingers.
+    tap: (x, y) => act(tapActions('mouse', x, y)),
+    type: (text) => act(typeActions(text)),
+    picture: async () => Buffer.from(await call<string>('GET', '/screenshot'), 'base64'),
+    async close() {
+      await call('DELETE', '')
+      await driver.stop()
+      await screen.stop()
+      await rm(home, { recursive: true, force: true, maxRetries: 5 })
+    },
+  }
+}
+
+async function startDriver(environment: Record<string, string>): Promise<{ driver: Program; call: Call }> {
+  const capabilities = {
+    alwaysMatch: { 'webkitgtk:browserOptions': { args: ['--automation', `--user-agent=${IPHONE}`] } },
+  }
+  for (;;) {
+    const port = await freePort()
+    const driver = startProgram('WebKitWebDriver', [`--port=${port}`], environment)
+    const address = `http://127.0.0.1:${port}/session`
+    const ask = async <Result>(method: string, path: string, body?: object): Promise<Result> => {
+      const answer = await fetch(address + path, { method, ...(body && { body: JSON.stringify(body) }) })
+      const { value } = (await answer.json()) as { value: Result & { error?: string; message?: string } }
+      if (value?.error) throw new Error(`${value.error}: ${value.message}`)
+      return value
+    }
+    const isNobodyThere = (error: unknown): undefined => {
+      if (!(error instanceof TypeError)) throw error
+    }
+    // Another program may have taken the port since we looked for a free one. Then the driver ends.
+    while (!driver.hasEnded) {
+      const session = await ask<{ sessionId: string }>('POST', '', { capabilities }).catch(isNobodyThere)
+      if (session)
+        return { driver, call: (method, path, body) => ask(method, `/${session.sessionId}${path}`, body) }
+      await pause(50)
+    }
+  }
+}
+
+/** The page is smaller than its window by what the browser's own bars take. */
+async function fitWindow(
+  { width, height }: Size,
+  call: Call,
+  run: <Result>(text: string) => Promise<Result>,
+): Promise<void> {
+  let window = { width, height }
+  for (;;) {
+    await call('POST', '/window/rect', { x: 0, y: 0, ...window })
+    await pause(100)
+    const [innerWidth, innerHeight] = await run<[number, number]>('[innerWidth, innerHeight]')
+    if (innerWidth === width && innerHeight === height) return
+    window = { width: window.width + width - innerWidth, height: window.height + height - innerHeight }
+  }
+}
