@@ -55,8 +55,10 @@ export abstract class ServerDatabase<Options extends object> extends Database {
   protected abstract limitOptions(): Partial<Options>
 
   protected poolOptions(): Options {
-    if (this.app?.servesBrowser)
-      throw new Error('Screens reach the data of the cloud through documents alone')
+    if (this.app?.servesVisitor)
+      throw new Error(
+        'Visitors reach the data of the cloud through documents alone, and only with their rights',
+      )
     return { ...this.limitOptions(), ...(this.options ?? this.hostOptions()) }
   }
 

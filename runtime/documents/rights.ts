@@ -27,7 +27,7 @@ export interface AllowedChanges<Column extends string = string> {
 /** Who may call something: everybody, or visitors who have this fact. */
 export type Caller = 'everybody' | Fact
 
-/** What a phone may do. Everything that isn't named is refused. */
+/** What a visitor may do. Everything that isn't named is refused. */
 export interface Rights<Column extends string = string> {
   readonly load?: AllowedRows<Column>
   readonly insert?: AllowedChanges<Column>
@@ -35,4 +35,13 @@ export interface Rights<Column extends string = string> {
   readonly delete?: AllowedRows<Column>
   /** Which methods of the class phones may call, of those that its schema declares as remote. */
   readonly methods?: Readonly<Record<string, Caller>>
+}
+
+/** What programs may do that ask over the web API. Phones get nothing of it, and programs nothing that is for phones. */
+export interface WebApiRights<
+  Column extends string = string,
+  Operation extends string = string,
+> extends Rights<Column> {
+  /** Which of the class's operations on the cloud they may call, if the visitor may. */
+  readonly call?: readonly Operation[]
 }

@@ -33,6 +33,7 @@ export function processAppMessage(application: Application, received: ClientMess
   if (!first || isStart(first)) takeCookies(session, first?.cookies ?? message.cookies)
   session.dttobj.beginRequest(message.content)
   if (request?.remoteAddress) session.device.ipAddress = request.remoteAddress
+  if (isRest || request?.class) session.answersRequests = true
   if (isRest) handleRestRequest(session, request)
   else if (request?.class) handleWebApiRequest(session, request)
   else handleEvents(session, message)

@@ -98,7 +98,9 @@ export class Session {
   runningSession = false
   /** The session does work of the cloud itself and shows nothing to anybody. */
   isSS = false
-  /** The session serves a request of the web API. */
+  /** The session was opened for an HTTP request, or has answered one. */
+  answersRequests = false
+  /** A program asks for documents over the web API. */
   isWebApi = false
   /** The renderer has the current style. */
   styleDefined = false
@@ -380,7 +382,7 @@ export class Session {
 
   /** A phone, or somebody who is shown the app in a browser, leaves what he records with the session that serves him. */
   get traceStore(): TraceStore | null {
-    if (this.runsLocally() || this.servesBrowser) return this.sync?.trace ?? null
+    if (this.runsLocally() || (this.runningSession && !this.isSS)) return this.sync?.trace ?? null
     const { params, traceStore } = this.application
     return params.enableDttTrace === 'true' ? traceStore : null
   }
@@ -408,11 +410,11 @@ export class Session {
   }
 
   /**
-   * The session runs on the cloud, and somebody has its screens open in a browser. It has no more rights than his phone
-   * would have.
+   * The session runs on the cloud for somebody who has its screens open in a browser, or who has sent an HTTP request. It
+   * has no more rights than his phone would have.
    */
-  get servesBrowser(): boolean {
-    return this.runningSession && !this.isSS && !this.runsLocally()
+  get servesVisitor(): boolean {
+    return (this.runningSession || this.answersRequests) && !this.isSS && !this.runsLocally()
   }
 
   isServerSession(): boolean {

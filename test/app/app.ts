@@ -5,6 +5,7 @@ import { registerDocuments } from '../../runtime'
 import type { Application } from '../../runtime'
 import { registerDataClasses } from '../../app/data/register'
 import { Bottega } from './bottega'
+import { Comanda } from './comanda'
 import { Basket } from './screens/basket'
 import { Fields } from './screens/fields'
 import { ItemDialog } from './screens/itemDialog'
@@ -19,7 +20,7 @@ import { SampleSession } from './session'
 export function register(application: Application): void {
   const { classes } = application
   registerDataClasses(application)
-  registerDocuments(application, [Bottega])
+  registerDocuments(application, [Bottega, Comanda])
   classes.register('Session', SampleSession)
   for (const screen of [Shell, Welcome, Fields, Basket, Shops, People, Rewards, ItemDialog, Scripts])
     classes.register(screen.designs.at(-1)?.name ?? '', screen)

@@ -5,11 +5,12 @@ import { registerCloudParts } from '../../runtime'
 import type { Application } from '../../runtime'
 import { register as registerApp } from './app'
 import { bottega } from './bottega.cloud'
+import { comanda, riga } from './comanda.cloud'
 
 export function register(application: Application): void {
   registerApp(application)
   registerCloud(application)
   // Its first screen is another one.
   application.firstLook = null
-  registerCloudParts(application, [bottega])
+  registerCloudParts(application, [bottega, comanda, riga])
 }

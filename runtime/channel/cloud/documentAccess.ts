@@ -1,13 +1,12 @@
-// Decides what a phone may load, save and call of the cloud's documents.
+// Decides what a phone or a program may load, save and call of the cloud's documents.
 
 import { sameKey } from '../../../common/ids'
 import { isNull } from '../../../common/values'
-import type { CloudPart } from '../../documents/cloudPart'
 import type { Document } from '../../documents/document'
 import type { CollDefinition, DocumentSchema } from '../../documents/documentSchema'
 import { documentsOf } from '../../documents/documents'
 import type { Session } from '../../session/session'
-import type { AllowedRows, Caller, OwnRows } from '../../documents/rights'
+import type { AllowedRows, Caller, OwnRows, Rights } from '../../documents/rights'
 
 type Json = Record<string, unknown>
 export type Operation = 'load' | 'insert' | 'update' | 'delete'
@@ -74,7 +73,20 @@ export function mustAllowCall(session: Session, schema: DocumentSchema, method: 
     throw new Error(`${method} cannot be invoked remotely`)
 }
 
-export function isCaller({ visitor }: Session, caller: Caller | undefined): boolean {
+/** `by`: who may call the operation at all. */
+export function mustAllowOperation(
+  session: Session,
+  { className }: DocumentSchema,
+  name: string,
+  by: Caller,
+): void {
+  const { application, isWebApi } = session
+  const listed = documentsOf(application).cloudParts.get(className)?.webApi?.call
+  if (!isCaller(session, by) || (isWebApi && !listed?.includes(name)))
+    throw new Error(`${name} cannot be invoked remotely`)
+}
+
+function isCaller({ visitor }: Session, caller: Caller | undefined): boolean {
   return caller === 'everybody' || (caller !== undefined && visitor[caller] !== undefined)
 }
 
@@ -199,11 +211,14 @@ async function findStored(document: Document, key: Json | undefined): Promise<Do
   return (await stored.load({ childLevel: 0, reload: true })) ? stored : undefined
 }
 
-function findPart({ application }: Session, schema: DocumentSchema): CloudPart | undefined {
-  return schema.allowRemoteCall ? documentsOf(application).cloudParts.get(schema.className) : undefined
+/** What the class allows at the door by which the visitor has come. */
+function findPart({ application, isWebApi }: Session, schema: DocumentSchema): Rights | undefined {
+  if (!schema.allowRemoteCall) return undefined
+  const part = documentsOf(application).cloudParts.get(schema.className)
+  return isWebApi ? part?.webApi : part
 }
 
-function rowsFor(part: CloudPart | undefined, operation: Operation): AllowedRows | undefined {
+function rowsFor(part: Rights | undefined, operation: Operation): AllowedRows | undefined {
   return operation === 'insert' || operation === 'update' ? part?.[operation]?.rows : part?.[operation]
 }
 

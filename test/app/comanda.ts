@@ -1,0 +1,23 @@
+// The sample's own class for what a shop has to prepare of an order. The program at its counter reads it over the web API.
+
+import { OrdineNegozio as table } from '../../app/tables/orderTables'
+import { dataClass } from '../../app/data/base/dataClass'
+import { onCloud } from '../../runtime'
+
+const relation = 'Fk_OrdineNegozio_Ordine'
+
+export class Comanda extends dataClass(table, {
+  name: 'Prova.Comanda',
+  derived: {
+    Numero: { type: 'vc', relation, column: 'Numero' },
+    DataOrdine: { type: 'dt', relation, column: 'DataOrdine' },
+    Cliente: { type: 'vc', relation, column: 'CognomeDestinatario' },
+  },
+  collections: { righe: { of: 'ZOVIR.OrdineDettaglio', keys: { IDOrdineNegozio: 'Codice' } } },
+  cloud: {
+    /** How many of them wait to be prepared. */
+    daFare: onCloud<[], number>(),
+    /** For phones alone. */
+    chiama: onCloud<[], string>(),
+  },
+}) {}
