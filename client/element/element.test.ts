@@ -166,6 +166,8 @@ test('only the innermost element that listens sends a click, and none that is di
   expect(await sent(page)).toEqual([])
   await page.clock.runFor(61_000)
   await buy.click()
+  // An impatient second tap doesn't count for something else.
+  await page.clock.runFor(1000)
   await page.getByText('x').click()
   expect(await names(page)).toEqual(['2 onClick', '1 onClick'])
   await page.evaluate(() => fixture.client.mainFrame.preventClick(60_000))
