@@ -2,7 +2,7 @@
 
 import { htmlEscape } from '../../common/texts'
 import type { Session } from '../../runtime'
-import { Mailer } from '../../runtime/cloud'
+import { cloudOf, Mailer } from '../../runtime/cloud'
 import { recordFileAddress } from '../library/recordFiles'
 import type { Appl } from '../data/tenants/appl'
 import { fillTemplate } from './templates.cloud'
@@ -27,7 +27,7 @@ export async function sendEmail(
 ): Promise<boolean> {
   const { application } = session
   const { mailSender } = application.cloudServices
-  const mailer = new Mailer({ application })
+  const mailer = new Mailer({ application: cloudOf(session) })
   mailer.fromName = doApp?.Nome ?? PRODUCT
   mailer.from = mailSender
   mailer.subject = oggetto

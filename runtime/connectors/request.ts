@@ -9,9 +9,21 @@ import { text as textOf } from 'node:stream/consumers'
 import type { ServiceSettings } from '../../common/serviceSettings'
 import { parseJson } from '../../common/values'
 import type { Application } from '../application/application'
+import type { Session } from '../session/session'
 
 /** What a connector needs of the application: the services' addresses, and a place to tell of failures. */
 export type Cloud = Pick<Application, 'services' | 'log'>
+
+/** The same for the work of one session. Its trace tells of failures, too. */
+export function cloudOf({ application, dttobj }: Pick<Session, 'application' | 'dttobj'>): Cloud {
+  return {
+    services: application.services,
+    log(level, message, sender, data) {
+      application.log(level, message, sender, data)
+      dttobj.log(message, ...(data ? [data] : []))
+    },
+  }
+}
 
 export function servicesOf({ services }: Cloud): ServiceSettings {
   if (!services) throw new Error('Only the cloud asks the services outside')

@@ -1,5 +1,6 @@
 // Takes what people have typed out of texts for the log and the trace. Passwords, addresses and notes have no place there.
 
+import { isGuid } from '../../common/ids'
 import { escapeRegExp } from '../../common/texts'
 import { isRecord } from '../../common/values'
 
@@ -42,8 +43,10 @@ function textsIn(input: unknown): Set<string> {
   const left = [input]
   while (left.length > 0 && found.size < MOST_TEXTS) {
     const value = left.pop()
-    if (typeof value === 'string') found.add(value.trim())
-    else if (Array.isArray(value)) for (const entry of value) left.push(entry)
+    // Keys lead to the record that an error is about.
+    if (typeof value === 'string') {
+      if (!isGuid(value)) found.add(value.trim())
+    } else if (Array.isArray(value)) for (const entry of value) left.push(entry)
     else if (isRecord(value))
       for (const [name, entry] of Object.entries(value)) if (!NAMES.has(name)) left.push(entry)
   }

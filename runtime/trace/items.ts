@@ -58,8 +58,10 @@ export interface TracedSession {
   exceptions?: number
   warnings?: number
   refusals?: number
-  /** The latest failure, in few words. */
+  /** The latest refusal, or without one the latest exception. */
   problem?: string
+  /** The session lasts as long as a phone's connection. */
+  phone?: true
   dttFile?: true
   end?: Date
 }

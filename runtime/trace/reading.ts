@@ -9,7 +9,7 @@ import type { TracedSession, TraceRequest } from './items'
 /** Below the app's private files. */
 export const TRACE_FOLDER = 'log'
 /** Milliseconds after which a process that says nothing is lost, and with it its sessions. */
-const SILENCE = 60_000
+const SILENCE = 15_000
 
 export interface FoundSession extends TracedSession {
   /** The session's process has ended without a word. */

@@ -94,7 +94,9 @@ export class Recorder {
     this.beginDay()
     const { entry } = this
     entry[kind] = (entry[kind] ?? 0) + 1
-    if (kind !== 'warnings' || !entry.problem) entry.problem = text.slice(0, LONGEST_PROBLEM)
+    // Why somebody was refused tells most, and warnings are frequent.
+    if (kind === 'refusals' || (kind === 'exceptions' && !entry.refusals))
+      entry.problem = text.slice(0, LONGEST_PROBLEM)
     this.store.expect(this, true)
   }
 
@@ -115,7 +117,9 @@ export class Recorder {
       return
     }
     this.beginDay()
-    if (this.session.sessionName) this.entry.sessionName = this.session.sessionName
+    const { sessionName, servesPhone } = this.session
+    if (sessionName) this.entry.sessionName = sessionName
+    if (servesPhone) this.entry.phone = true
     this.isWritten = true
     for (const one of this.earlier.splice(0)) this.store.save(this.entry, one)
   }

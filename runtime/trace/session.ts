@@ -7,6 +7,7 @@ export interface Session {
   /** The part of its id that logs may show. */
   readonly logId: string
   readonly sessionName: string
+  readonly servesPhone: boolean
   /** Takes what the session records. Nothing while nobody wants that. */
   readonly traceStore: TraceStore | null
   readonly application: {

@@ -68,9 +68,9 @@ type CardWork = (stripe: Stripe, cliente: Cliente) => Promise<void>
 
 /** When the service refuses, its reason is the answer. */
 async function withCardService(session: Session, name: string, work: CardWork): Promise<Esito> {
-  const { application, appAttiva } = session
+  const { appAttiva } = session
   try {
-    await work(openCardService(application, appAttiva), await profileOf(session))
+    await work(openCardService(session, appAttiva), await profileOf(session))
     return { EsitoBool: true, Testo: '' }
   } catch (error) {
     if (!(error instanceof StripeFailure)) throw error

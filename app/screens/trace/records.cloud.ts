@@ -8,6 +8,7 @@ import { plainText } from '../../../common/texts'
 import { isRecord } from '../../../common/values'
 import { vlTypeReq } from '../../valueLists/makerLibrary'
 import { sentenceOf } from './sentences'
+import type { Visit } from './visits'
 
 export class Sessione extends documentClass(
   defineSchema({
@@ -19,12 +20,8 @@ export class Sessione extends documentClass(
       end: { type: 'dt' },
       sessionName: { type: 'vc' },
       dttFile: { type: 'b' },
-      /** Under it the messages are found. */
-      indirizzo: { type: 'vc' },
-      /** The latest failure. */
+      /** Why something has failed. */
       problema: { type: 'vc' },
-      /** The process of the session was lost. */
-      interrotta: { type: 'b' },
     },
   }),
 ) {}
@@ -53,16 +50,29 @@ export async function readDirLog(session: Session, from: Date, to: Date): Promis
   return findSessions(session.fs, from, to)
 }
 
-export function sessionsShown(session: Session, found: readonly FoundSession[]): Collection<Sessione> {
+export function visitsShown(session: Session, visits: readonly Visit[]): Collection<Sessione> {
   const shown = new Collection<Sessione>(session, Sessione)
-  for (const one of found) {
-    const { sessionID, buildVersion, start, end, sessionName, dttFile, problem, isLost, updated } = one
-    const more = { indirizzo: traceAddressOf(one), problema: problem, interrotta: isLost }
-    const ended = isLost ? updated : end
-    shown.add(
-      new Sessione(session, { sessionID, buildVersion, start, end: ended, sessionName, dttFile, ...more }),
-    )
+  for (const { name: sessionName, problem: problema, start, end, sessions } of visits) {
+    const { sessionID, buildVersion, dttFile } = sessions[0]!
+    shown.add(new Sessione(session, { sessionID, buildVersion, start, end, sessionName, dttFile, problema }))
   }
+  return shown
+}
+
+/** What these sessions have done, in the order of time. */
+export async function messagesOf(
+  session: Session,
+  sessions: readonly FoundSession[],
+): Promise<Collection<MsgDebug>> {
+  const messages = await Promise.all(
+    sessions.map(async (one) => [
+      ...(await getDBGCollMessages(session, traceAddressOf(one))),
+      ...connectionOf(one).map(([dataora, frase]) => new MsgDebug(session, { dataora, frase })),
+    ]),
+  )
+  const shown = new Collection<MsgDebug>(session, MsgDebug)
+  const timeOf = ({ dataora }: MsgDebug): number => dataora?.getTime() ?? 0
+  for (const message of messages.flat().sort((a, b) => timeOf(a) - timeOf(b))) shown.add(message)
   return shown
 }
 
@@ -82,6 +92,13 @@ export async function getDBGCollMessages(session: Session, address: string): Pro
         }),
       )
   return messages
+}
+
+/** When the phone has come and gone. */
+function connectionOf({ phone, start, end, isLost, updated }: FoundSession): [Date, string][] {
+  const begun: [Date, string][] = phone ? [[start, 'Il telefono si collega']] : []
+  if (isLost) return [...begun, [updated, 'Il processo del server si è interrotto']]
+  return end && phone ? [...begun, [end, 'Il telefono non è più collegato']] : begun
 }
 
 /** Anybody can open a screen by its name in a session of his own, so the files ask who reads them. */

@@ -8,6 +8,13 @@ interface Sentence {
   readonly grave: boolean
 }
 
+const COMMANDS: ReadonlyMap<string, string> = new Map([
+  ['remoteLoad', 'Legge'],
+  ['remoteSave', 'Salva'],
+  ['remoteSaveCollection', 'Salva'],
+  ['saveOutcome', 'Chiede se è salvato'],
+])
+
 const OUTCOMES: ReadonlyMap<unknown, string> = new Map([
   ['begun', 'è in corso'],
   ['waits', 'ha molti dati e aspetta il suo turno'],
@@ -30,8 +37,9 @@ export function sentenceOf({ type, kind, msg, params = [] }: TraceItem): Sentenc
 
 function operationSentence([name = '', outcome, duration = '']: readonly string[]): Sentence {
   const said = OUTCOMES.get(outcome)
+  const words = name.split(' ').map((word) => COMMANDS.get(word) ?? word.replace('ZOVIR.', ''))
   return {
-    frase: [name.replace('ZOVIR.', ''), ...(said ? [said] : []), `(${duration})`].join(' '),
+    frase: [...words, ...(said ? [said] : []), `(${duration})`].join(' '),
     grave: outcome === 'failed',
   }
 }

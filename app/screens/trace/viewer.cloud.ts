@@ -1,4 +1,4 @@
-// The trace viewer of the app's maintainers: the sessions of a day, the latest first, and what happened in one of them.
+// The trace viewer of the app's maintainers: who was there on a day, the latest first, and what happened then.
 
 import { box, plainButton, plainInput, screenOf, text } from '../../../runtime'
 import type { Collection, Session } from '../../../runtime'
@@ -6,7 +6,9 @@ import type { FoundSession } from '../../../runtime/cloud'
 import { formatData, inTown } from '../../library/dates'
 import { vlDateFormat } from '../../valueLists/makerLibrary'
 import { listOn } from '../shared/rows'
-import { getDBGCollMessages, MsgDebug, readDirLog, Sessione, sessionsShown } from './records.cloud'
+import { getDBGCollMessages, messagesOf, MsgDebug, readDirLog, Sessione, visitsShown } from './records.cloud'
+import { visitsOf } from './visits'
+import type { Visit } from './visits'
 
 /** The lists make further rows when somebody scrolls there. */
 const ROWS_AT_ONCE = 50
@@ -72,11 +74,19 @@ export class SessionList extends screenOf('NorbexLibrary.SessionList', {
   }),
 }) {
   private dmSessions!: Collection<Sessione>
-  private found: readonly FoundSession[] = []
+  private found: readonly Visit[] = []
+  private listed: readonly Visit[] = []
   private onlyProblems = false
 
   static async load(session: Session): Promise<void> {
     await SessionList.show(session)?.load()
+  }
+
+  /** Shows the list as it was. */
+  static async comeBack(session: Session): Promise<void> {
+    const list = SessionList.show(session)
+    if (list?.found.length) list.cntPage.visible = true
+    else await list?.load()
   }
 
   override onBuild(): void {
@@ -95,13 +105,12 @@ export class SessionList extends screenOf('NorbexLibrary.SessionList', {
       this,
       Sessione,
       cntContainer.tplSessione,
-      ({ start, end, sessionName, problema, interrotta, indirizzo }, row) => {
+      ({ sessionID, start, end, sessionName, problema }, row) => {
         row.cntStart.txtStart.innerText = formatData(start!, vlDateFormat.Ora)
         row.cntEnd.txtEnd.innerText = end ? formatData(end, vlDateFormat.Ora) : ''
         row.cntNomeSess.txtNomeSess.innerText = sessionName || 'Ospite'
-        const lost = interrotta ? 'Il processo del server si è interrotto. ' : ''
-        row.cntProblema.txtProblema.innerText = lost + (problema ?? '')
-        row.onClick = () => this.onClickSession(indirizzo ?? '')
+        row.cntProblema.txtProblema.innerText = problema ?? ''
+        row.onClick = () => this.onClickSession(sessionID ?? '')
       },
       { pageSize: ROWS_AT_ONCE },
     )
@@ -110,13 +119,15 @@ export class SessionList extends screenOf('NorbexLibrary.SessionList', {
   async load(): Promise<void> {
     this.cntPage.visible = true
     const day = inTown(String(this.cntPage.cntCerca.fldGiorno.value || formatData(new Date(), DAY)))
-    this.found = await readDirLog(this.app, day.toDate(), day.clone().endOf('day').toDate())
+    this.found = visitsOf(await readDirLog(this.app, day.toDate(), day.clone().endOf('day').toDate()))
     this.filter()
   }
 
-  async onClickSession(address: string): Promise<void> {
+  async onClickSession(sessionID: string): Promise<void> {
+    const visit = this.found.find(({ sessions: [latest] }) => latest?.sessionID === sessionID)
+    if (!visit) return
     this.cntPage.visible = false
-    await Debug.load(this.app, address)
+    await Debug.load(this.app, visit.sessions)
   }
 
   private filter(): void {
@@ -125,15 +136,19 @@ export class SessionList extends screenOf('NorbexLibrary.SessionList', {
       .trim()
       .toLowerCase()
     const wanted = this.found.filter(
-      ({ sessionName = 'Ospite', problem, isLost }) =>
-        sessionName.toLowerCase().includes(name) && (!this.onlyProblems || problem || isLost),
+      (visit) =>
+        (visit.name || 'Ospite').toLowerCase().includes(name) && (!this.onlyProblems || visit.problem),
     )
     const shown = wanted.slice(0, MOST_SESSIONS)
     txtQuante.innerText =
       shown.length < wanted.length
-        ? `Le ultime ${shown.length} di ${wanted.length} sessioni`
-        : `${wanted.length} sessioni`
-    this.dmSessions.collection = sessionsShown(this.app, shown)
+        ? `Le ultime ${shown.length} di ${wanted.length} visite`
+        : `Visite: ${wanted.length}`
+    // Whoever taps a row while he still types must hit it.
+    const isSame = shown.length === this.listed.length && shown.every((visit, i) => visit === this.listed[i])
+    if (isSame) return
+    this.listed = shown
+    this.dmSessions.collection = visitsShown(this.app, shown)
   }
 }
 
@@ -171,16 +186,16 @@ export class Debug extends screenOf('NorbexLibrary.Debug', {
 }) {
   private dmMessaggi!: Collection<MsgDebug>
 
-  /** `address`: as `traceAddressOf` gives it. */
-  static async load(session: Session, address: string): Promise<void> {
-    await Debug.show(session)?.load(address)
+  /** `what`: the address of a session's trace, or what the list has of a visit. */
+  static async load(session: Session, what: string | readonly FoundSession[]): Promise<void> {
+    await Debug.show(session)?.load(what)
   }
 
   override onBuild(): void {
     const { hdrDebug, cntContainer } = this.cntPage
     hdrDebug.btnElenco.onClick = async () => {
       await this.close()
-      await SessionList.load(this.app)
+      await SessionList.comeBack(this.app)
     }
     this.dmMessaggi = listOn(
       this,
@@ -200,8 +215,15 @@ export class Debug extends screenOf('NorbexLibrary.Debug', {
     )
   }
 
-  async load(address: string): Promise<void> {
-    this.cntPage.hdrDebug.cntIntestazione.lblDebug.innerText = `File:  ${address}`
-    this.dmMessaggi.collection = await getDBGCollMessages(this.app, address)
+  async load(what: string | readonly FoundSession[]): Promise<void> {
+    const { lblDebug } = this.cntPage.hdrDebug.cntIntestazione
+    if (typeof what === 'string') {
+      lblDebug.innerText = `File:  ${what}`
+      this.dmMessaggi.collection = await getDBGCollMessages(this.app, what)
+      return
+    }
+    const { sessionName, start } = what.at(-1)!
+    lblDebug.innerText = `${sessionName || 'Ospite'}, ${formatData(start, vlDateFormat.DataOra)}`
+    this.dmMessaggi.collection = await messagesOf(this.app, what)
   }
 }

@@ -11,13 +11,15 @@ import { SLOT, slotOf } from './sessionIndex'
 
 interface SessionFile {
   readonly slot: number
-  /** Bytes that surely are in the file. */
-  length: number
+  /** Bytes that surely are in the file. Not known before the first write. */
+  length?: number
   unwritten: string
 }
 
 export class DayFolder {
-  private readonly files = new Map<TracedSession, SessionFile>()
+  /** An operation may end after its session. Its entry keeps its place. */
+  private readonly files = new WeakMap<TracedSession, SessionFile>()
+  private readonly unfinished = new Set<TracedSession>()
   private index: Promise<FileHandle> | undefined
   private slots = 0
 
@@ -29,12 +31,13 @@ export class DayFolder {
 
   /** Sessions that haven't ended, or have something that isn't written yet. */
   get isInUse(): boolean {
-    return this.files.size > 0
+    return this.unfinished.size > 0
   }
 
   /** Writes the session's entry and, before it, the text. What fails is written with the next call. */
   async write(session: TracedSession, text: string): Promise<void> {
     const file = this.fileOf(session)
+    this.unfinished.add(session)
     file.unwritten += text
     const index = await (this.index ??= this.openIndex())
     if (file.unwritten) {
@@ -42,6 +45,7 @@ export class DayFolder {
       const path = join(this.path, `dtt_${session.sessionID}.json`)
       const handle = await open(path, constants.O_CREAT | constants.O_WRONLY)
       try {
+        file.length ??= (await handle.stat()).size
         await writeWhole(handle, bytes, file.length)
       } finally {
         await handle.close()
@@ -51,7 +55,7 @@ export class DayFolder {
       session.dttFile = true
     }
     await writeWhole(index, slotOf(session), file.slot * SLOT)
-    if (session.end) this.files.delete(session)
+    if (session.end) this.unfinished.delete(session)
   }
 
   /** Characters that wait for a disk that takes them. */
@@ -72,7 +76,7 @@ export class DayFolder {
   private fileOf(session: TracedSession): SessionFile {
     const known = this.files.get(session)
     if (known) return known
-    const file = { slot: this.slots++, length: 0, unwritten: '' }
+    const file: SessionFile = { slot: this.slots++, unwritten: '' }
     this.files.set(session, file)
     return file
   }

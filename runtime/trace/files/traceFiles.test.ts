@@ -37,7 +37,14 @@ async function openFolder(): Promise<Traces> {
         files,
         warnings,
         open: (sessionName) =>
-          new SessionTrace({ logId: '', sessionName, application, traceStore: files, typedTexts: () => [] }),
+          new SessionTrace({
+            logId: '',
+            sessionName,
+            servesPhone: false,
+            application,
+            traceStore: files,
+            typedTexts: () => [],
+          }),
       }
     },
   }
@@ -98,7 +105,11 @@ test('a file that takes nothing keeps nobody else waiting, and gets all later', 
   await rm(path, { recursive: true })
   ada.ended()
   await files.written()
-  expect(await told(traces)).toEqual({ gino: [['first']], ada: [['first'], ['second']] })
+  // What it has begun may end later.
+  ada.log('third')
+  await files.written()
+  expect(await told(traces)).toEqual({ gino: [['first']], ada: [['first'], ['second'], ['third']] })
+  expect(await findSessions(traces.fs, new Date(0), new Date())).toHaveLength(2)
 })
 
 test('of a passer-by it tells only after a failure, and then what went before', async () => {

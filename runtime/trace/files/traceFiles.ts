@@ -14,7 +14,7 @@ const DELAY = 500
 const SHORT_DELAY = 20
 /** A disk that is full may soon have room again. */
 const NEXT_TRY = 5000
-const TOUCH_INTERVAL = 20_000
+const TOUCH_INTERVAL = 5000
 const HOUR = 3_600_000
 /** Strangers can cause as many entries as they like, and a full disk would stop the database as well. */
 const MOST_AN_HOUR = 16 * 1024 * 1024

@@ -49,7 +49,7 @@ export async function openForCustomer(session: Session, Codice: string): Promise
 async function takeMoneyOf(session: Session, ordine: Ordine): Promise<void> {
   const { Codice, Numero, CodCliente } = ordine
   const cliente = await Cliente.loadByKey(session, { Codice: CodCliente })
-  const stripe = openCardService(session.application, session.appAttiva)
+  const stripe = openCardService(session, session.appAttiva)
   const esito = await takeMoney(stripe, cliente?.StripeCustomerID ?? '', Codice ?? '', `Ordine #${Numero}`)
   if (!esito) return
   const payment = { EsitoPagBool: esito.EsitoBool, EsitoPagTesto: esito.Testo }

@@ -163,7 +163,7 @@ async function reserveMoney(
   { app, cliente, negozio, TipoConsegna }: CheckedOrder,
 ): Promise<{ clientSecret?: string | undefined }> {
   const translate = translatorOf(session)
-  const stripe = openCardService(session.application, app)
+  const stripe = openCardService(session, app)
   const user = await Utente.loadByKey(session, { Codice: session.visitor.user })
   const customer = cliente.StripeCustomerID
   if (!customer || !carta) throw new Refusal(translate(ALTRA_CARTA).slice('<br>'.length))
@@ -224,7 +224,7 @@ async function storeOrder(
 
 /** Releases the reserved money. If that fails, the sweep does it later. */
 async function releaseMoney(session: Session, customer: string, ordine: string): Promise<void> {
-  const stripe = openCardService(session.application, session.appAttiva)
+  const stripe = openCardService(session, session.appAttiva)
   try {
     for (const { id } of await openPayments(stripe, customer, ordine)) await stripe.cancelPaymentIntent(id)
   } catch (error) {

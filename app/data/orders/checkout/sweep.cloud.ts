@@ -165,7 +165,7 @@ async function releaseTownsMoney(
   const { application } = session
   const app = await Appl.loadByKey(session, { Codice: town })
   if (!cardServiceKey(application, app)) return
-  const stripe = openCardService(application, app)
+  const stripe = openCardService(session, app)
   const payments = await paymentsSince(stripe, openSince.get(town))
   let oldest = payments[0]?.created
   for (const payment of payments) {

@@ -5,7 +5,7 @@
 import { htmlEscape } from '../../../../common/texts'
 import { op, source, value } from '../../../../runtime'
 import type { Session } from '../../../../runtime'
-import { Mailer, MailError } from '../../../../runtime/cloud'
+import { cloudOf, Mailer, MailError } from '../../../../runtime/cloud'
 import * as tables from '../../../tables/orderTables'
 import { translatorOf } from '../../../library/translation'
 import { logoAddress, sendEmail } from '../../../mail/sendEmail.cloud'
@@ -83,7 +83,7 @@ async function sendLetter(session: Session, dossier: Dossier, letter: Letter): P
   const isCliente = mail.recipient === 'cliente'
   const nome = `${app.Codice} - #${ordine.Numero} [${cliente?.Username ?? 'no-cli'}]`
   const oggetto = `${isCliente ? 'sendEmailCliente()' : 'sendEmailEsercente()'} ${nome}`
-  const mailer = new Mailer(session)
+  const mailer = new Mailer({ application: cloudOf(session) })
   mailer.fromName = app.Nome ?? ''
   mailer.from = session.application.cloudServices.mailSender
   mailer.subject = `${translatorOf(session)(mail.subject)}${ordine.Numero} [${cliente?.Username ?? ''}] - ${app.Nome}`

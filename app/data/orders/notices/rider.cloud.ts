@@ -1,7 +1,7 @@
 // Orders a courier for each shop of an order that is delivered to the customer's door.
 
 import type { Session } from '../../../../runtime'
-import { createTask } from '../../../../runtime/cloud'
+import { cloudOf, createTask } from '../../../../runtime/cloud'
 import { usesTestAccounts } from '../../../../common/serviceSettings'
 import * as tables from '../../../tables/orderTables'
 import { vlTipoConsegna, vlTipoLog, vlTookanEsito } from '../../../valueLists/app'
@@ -24,7 +24,7 @@ export async function callRider(
   const isPaid = isCard && !isPaymentFailed(ordine)
   const { status, message, text } = key
     ? await createTask(
-        session.application,
+        cloudOf(session),
         shipmentRequest(key, { app, ordine, negozio, cliente, fascia, isPaid }),
       )
     : { status: vlTookanEsito.INVALID_KEY, message: 'Chiave mancante', text: '' }

@@ -16,6 +16,7 @@ export async function sendAll(
       } catch (error) {
         const message = `Somebody was not told of the order ${Codice}: ${String(error)}`
         session.application.log('WARN', message, 'orders')
+        session.dttobj.log(message)
       }
     }),
   )

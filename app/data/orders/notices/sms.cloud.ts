@@ -2,7 +2,7 @@
 
 import { usesTestAccounts } from '../../../../common/serviceSettings'
 import type { Session } from '../../../../runtime'
-import { sendSms } from '../../../../runtime/cloud'
+import { cloudOf, sendSms } from '../../../../runtime/cloud'
 import * as tables from '../../../tables/orderTables'
 import { formatData } from '../../../library/dates'
 import { formatNumToLocal } from '../../../library/numbers'
@@ -19,7 +19,7 @@ export async function smsToShop(
   const { application } = session
   const from = usesTestAccounts(application.cloudServices) ? TwlTelefonoTest : TwlTelefono
   const EsitoSms = await sendSms(
-    application,
+    cloudOf(session),
     { id: TwlApi ?? '', token: TwlToken ?? '' },
     { to: negozio.CellulareSms, from: from ?? '', text: textOf(dossier, parte) },
   )
@@ -30,7 +30,7 @@ export async function smsToShop(
 export function testTwilioAndroidIos(session: Session, to: string): Promise<string> {
   const { TwlApi, TwlToken, TwlTelefonoTest } = session.appAttiva ?? {}
   return sendSms(
-    session.application,
+    cloudOf(session),
     { id: TwlApi ?? '', token: TwlToken ?? '' },
     { to, from: TwlTelefonoTest ?? '', text: PROVA },
   )

@@ -3,8 +3,8 @@
 
 import { sameKey } from '../../../../common/ids'
 import { usesTestAccounts } from '../../../../common/serviceSettings'
-import type { Application } from '../../../../runtime'
-import { everyEntry, openStripe, StripeFailure } from '../../../../runtime/cloud'
+import type { Application, Session } from '../../../../runtime'
+import { cloudOf, everyEntry, openStripe, StripeFailure } from '../../../../runtime/cloud'
 import type { Stripe } from '../../../../runtime/cloud'
 import type { Esito } from '../../../library/esitoFx'
 import type { Appl } from '../../tenants/appl'
@@ -49,8 +49,8 @@ export function paymentLock(utente: string | undefined): string {
 }
 
 /** Opens the card service with the account of this town. */
-export function openCardService(application: Application, app: Appl | null): Stripe {
-  return openStripe(application, { key: cardServiceKey(application, app) })
+export function openCardService(session: Session, app: Appl | null): Stripe {
+  return openStripe(cloudOf(session), { key: cardServiceKey(session.application, app) })
 }
 
 /** The key of the town's account. Empty when the town takes no cards. */
