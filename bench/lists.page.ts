@@ -1,10 +1,8 @@
-// The code of the list benchmark that runs in the page. Renderer and application side run together, as on a phone.
+// The code of the list benchmark that runs in the page.
 
-import { startClient } from '../client/widgets/base/widgets.fixture'
-import { Application } from '../runtime/application/application'
 import { DataMap } from '../runtime/dataMaps/dataMap'
 import { box, button, input, screenOf } from '../runtime/view/design'
-import { processAppMessage } from '../runtime/entry/messageIntake'
+import { openPage, until } from './wholePage'
 
 /** Milliseconds between two taps. */
 const TAP_INTERVAL = 25
@@ -58,13 +56,7 @@ export interface Composition {
 }
 
 export async function compose(count: number): Promise<Composition> {
-  const { client } = startClient({ offline: true })
-  const application = new Application({ offline: true })
-  const session = application.createSession()
-  client.setProxy({
-    send: (_sender, events) => processAppMessage(application, { sid: session.id, content: events }),
-  })
-  session.proxy = { send: (_sender, commands) => client.mainFrame.processRequest(commands) }
+  const { session, client } = openPage()
   const view = session.show(Shops)
   const node = (id: string): Promise<HTMLElement> =>
     until(() => document.getElementById(id)).then((found) => found!)
@@ -98,12 +90,4 @@ export async function compose(count: number): Promise<Composition> {
   await view.close()
   client.root.remove()
   return { answers, total }
-}
-
-async function until<T>(condition: () => T): Promise<T> {
-  for (;;) {
-    const result = condition()
-    if (result) return result
-    await new Promise((resolve) => setTimeout(resolve, 1))
-  }
 }

@@ -293,6 +293,25 @@ test('a phone finds shops by a typed text and by exact values', async () => {
   expect(names()).toEqual(['Ann'])
 })
 
+test('a list of the cloud’s shops can be entered anywhere, and goes on from there', async () => {
+  const { phone } = await connect()
+  const names = Array.from({ length: 90 }, (_value, i) => `Bottega ${String(i).padStart(2, '0')}`)
+  for (const name of names) await insertShop(name)
+  const shops = new Collection(phone, Negozio)
+  shops.dataPagingMode = dataMapLists.dataPagingModes.keyset
+  Object.assign(shops, { dataPageSize: 10, dataPagingPreCount: true, orderBy: 'Nome' })
+  await shops.load()
+  await shops.load({ page: 6, offset: 60 })
+  await insertShop('Bottega 00b')
+  await shops.loadPage(7)
+  expect(shops.uiRows.map((shop) => shop?.Nome)).toEqual([
+    ...names.slice(0, 10),
+    ...Array.from({ length: 50 }, () => undefined),
+    ...names.slice(60, 80),
+    ...Array.from({ length: 10 }, () => undefined),
+  ])
+})
+
 test('a list that the phone sorts anew between two pages still gets every shop', async () => {
   const { phone } = await connect()
   const names = Array.from({ length: 25 }, (_value, i) => `Bottega ${String.fromCharCode(65 + i)}`)

@@ -180,13 +180,15 @@ async function loadByExample(
     collection.dataPagingPreCount = preCount === true
     page = options.page ?? 0
     if (pageMode === keyset && page > 0) {
-      if (!lastRow) throw new Error('A page by key needs the last row of the one before')
-      options.lastRow = rowValues(session, ContentClass, lastRow)
+      if (lastRow) options.lastRow = rowValues(session, ContentClass, lastRow)
+      // A list that is opened far from its loaded pages finds the first of the new ones by its number.
+      else if (!options.offset) throw new Error('A page by key needs the last row of the one before')
       // The rows before this page aren't loaded here, however many there are.
       page = 1
     }
     if (collection.dataPageSize > measure.most) throw tooMany(measure)
-    if (page * collection.dataPageSize > FARTHEST_ROW) throw new Error('There is no such page')
+    if (Math.max(page * collection.dataPageSize, options.offset ?? 0) > FARTHEST_ROW)
+      throw new Error('There is no such page')
   }
   options.page = page
   collection.beforeLoad = (query) => {

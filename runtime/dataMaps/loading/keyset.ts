@@ -59,9 +59,22 @@ export function continueAfter(
   if (!query.order?.length) throw new Error("Paging mode 'keyset' not supported with query without order by")
   const page = { ...query, top: sql(map.dataPageSize) }
   if (!last) return page
-  const condition = conditionAfter(keysOf(map, query), last, store)
+  const keys = keysOf(map, query)
+  const condition = conditionAfter(keys, last, store)
+  const start = startOf(keys, last, store)
   // When the last row has the last possible value in every column, nothing can follow it.
-  return { ...page, where: [...(query.where ?? []), condition ?? op('=', sql(1), sql(0))] }
+  const where = [...(start ? [start] : []), condition ?? op('=', sql(1), sql(0))]
+  return { ...page, where: [...(query.where ?? []), ...where] }
+}
+
+/** Says again where the page begins in the first column. By this an index finds it, which it can't by alternatives. */
+function startOf([key, second]: readonly Key[], last: RowValues, store: Database): QueryToken | null {
+  if (!key || !second) return null
+  const { column, operand, isDescending } = key
+  const value = last[column.name]
+  // Nulls follow in ascending order.
+  if (isNull(value) || (!isDescending && canBeNull(column))) return null
+  return op(isDescending ? '<=' : '>=', operand, literal(column, value, store))
 }
 
 /** The values of the last row that the next page needs, as exactly as the database has them. */
@@ -114,8 +127,11 @@ function isAfter(
   // Nulls come last in ascending order, and first in descending order.
   if (isNull(value)) return isDescending ? op('is not null', operand) : null
   const comparison = op(isDescending ? '<' : '>', operand, literal(column, value, store))
-  const canBeNull = column.nullable && !column.pk
-  return !isDescending && canBeNull ? op('or', comparison, op('is null', operand)) : comparison
+  return !isDescending && canBeNull(column) ? op('or', comparison, op('is null', operand)) : comparison
+}
+
+function canBeNull({ nullable, pk }: DataColumn): boolean {
+  return nullable && !pk
 }
 
 function isEqual({ column, operand }: Key, last: RowValues, store: Database): QueryToken {

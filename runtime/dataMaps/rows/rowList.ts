@@ -44,9 +44,12 @@ export function remove(map: RowSet, row: DataRow): void {
   map.updateElementsInvisibleRow(row)
 }
 
-/** Adds places for rows that aren't loaded yet. Setting the length would make a slow array of a long one. */
+/** Adds places for rows that aren't loaded yet. Without a value in each of them, a long array is slow. */
 export function stretch(rows: (DataRow | undefined)[], length: number): void {
-  while (rows.length < length) rows.push(undefined)
+  const { length: old } = rows
+  if (length <= old) return
+  rows.length = length
+  rows.fill(undefined, old)
 }
 
 /** Puts the row into an empty place. If the place is taken, the rows from there on move. */

@@ -54,7 +54,7 @@ export class ListWindow {
     window.addEventListener('scroll', this.onScroll, { capture: true, passive: true })
     this.sizes.observe(domObj)
     this.sizes.observe(client.root)
-    for (const row of this.rows) this.place(row)
+    this.update()
   }
 
   stop(): void {
@@ -68,6 +68,8 @@ export class ListWindow {
     this.asked = NOTHING
     this.followed = undefined
     this.resize()
+    // Rows that have come to an empty list don't know yet that it places them.
+    for (const row of this.rows) this.place(row)
   }
 
   /** Places the row's element before the page is painted. */
