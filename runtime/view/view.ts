@@ -74,6 +74,8 @@ export class View extends TreeNode {
   onBuild?(): void
   /** Each screen says itself with which options it is opened. */
   onLoad?(options: never): unknown
+  /** Set by whoever holds the screen, to hear when it has closed. */
+  onClosed?(): void
   /** May keep the screen open by answering false. */
   onClose?(info: unknown): unknown
   onMessage?(message: unknown): unknown
@@ -86,6 +88,14 @@ export class View extends TreeNode {
 
   constructor(readonly app: Session) {
     super()
+  }
+
+  /**
+   * The session's only instance of this class, with all its operations: `Main.of(session)?.showMenu()`. The first call
+   * opens it. Nothing when the application has no such screen.
+   */
+  static of<V extends View>(this: ViewClass<V>, app: Session): V | undefined {
+    return app.getDefaultInstance(nameOf(this)) as V | undefined
   }
 
   /** Shows the session's only instance of this class. The first call makes it. */
@@ -199,6 +209,7 @@ export class View extends TreeNode {
       this.closedBeforeOpening = true
       nextTurn(() => (this.closedBeforeOpening = false))
     }
+    this.onClosed?.()
   }
 
   activate(): void {

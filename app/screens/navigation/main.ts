@@ -80,16 +80,16 @@ export class Main extends screenOf(
   static reopen(session: Session, { name, options }: OpenScreen): void {
     // The cart is empty because the order was sent, or because its shop has closed.
     if (name === 'Carrello' && !session.carrello?.length) return
-    frameOf(session)?.stack.push(name, { ...options, animate: false })
+    Main.of(session)?.stack.push(name, { ...options, animate: false })
   }
 
   /** Goes one step back, or back to the lowest screen with this name. `info` is passed to the screen that appears. */
   static pop(session: Session, name?: ScreenName, info?: unknown): void {
-    frameOf(session)?.stack.pop(name, info)
+    Main.of(session)?.stack.pop(name, info)
   }
 
   static showMenu(session: Session): void {
-    frameOf(session)?.showMenu()
+    Main.of(session)?.showMenu()
   }
 
   /** Opens the home screen, or the shop of a town that has only one. All other screens close. */
@@ -102,16 +102,16 @@ export class Main extends screenOf(
   /** Opens the user's menu. A guest is asked to sign in. */
   static openAccount(session: Session): void {
     const isMerchant = session.esercente !== null
-    frameOf(session)?.open(isMerchant ? MENU_ENTRIES.AreaRiservata : MENU_ENTRIES.Profilo)
+    Main.of(session)?.open(isMerchant ? MENU_ENTRIES.AreaRiservata : MENU_ENTRIES.Profilo)
   }
 
   /** Must be called after somebody has signed in or out. */
   static hideItems(session: Session): void {
-    frameOf(session)?.hideItems()
+    Main.of(session)?.hideItems()
   }
 
   static postMessage(session: Session, message: ScreenMessage): void {
-    frameOf(session)?.postMessage(message)
+    Main.of(session)?.postMessage(message)
   }
 
   override onLoad(): void {
@@ -147,10 +147,5 @@ export class Main extends screenOf(
 }
 
 function pushOn<Name extends ScreenName>(session: Session, name: Name, ...[options]: OptionsOf<Name>): void {
-  frameOf(session)?.stack.push(name, options ?? {})
-}
-
-/** The frame. The first caller opens it. */
-export function frameOf(session: Session): Main | undefined {
-  return session.getDefaultInstance('Main') as Main | undefined
+  Main.of(session)?.stack.push(name, options ?? {})
 }

@@ -59,7 +59,10 @@ export class MainPage extends screenOf('Ionic.MainPage', {
     viewcontainer.addAnimation({ trigger: 'change', type: 'parallax', easing: 'ease', duration: 350 })
     viewcontainer.onBack = () => this.goBack()
     viewcontainer.onEdgeSwipe = ({ side }) => this.edgeSwipe(side)
-    viewcontainer.onChangePage = () => this.onChangePage(this.stack.top)
+    viewcontainer.onChangePage = () => {
+      if (this.stack.title !== undefined) this.setTitle(this.stack.title)
+      this.onChangePage(this.stack.top)
+    }
   }
 
   onChangePage(_activePage: View | undefined): void {
@@ -81,11 +84,12 @@ export class MainPage extends screenOf('Ionic.MainPage', {
     this.isMenuDisabled = !isEnabled
   }
 
-  /** Marks this entry of the menu and no other. */
-  hilightMenu(name: string): void {
+  /** Marks this entry of the menu and no other. `wanted`: the entry or its name. */
+  hilightMenu(wanted: RemElem | string): void {
     for (const list of this.split.menu.menucontent.elements ?? [])
       for (const entry of (list instanceof RemElem && list.elements) || [])
-        if (entry instanceof RemElem) entry[entry.name === name ? 'addClass' : 'removeClass']('menu-hilight')
+        if (entry instanceof RemElem)
+          entry[entry === wanted || entry.name === wanted ? 'addClass' : 'removeClass']('menu-hilight')
   }
 
   setMenuTitle(text: string): void {
@@ -109,7 +113,12 @@ export class MainPage extends screenOf('Ionic.MainPage', {
 
   private edgeSwipe(side: 'left' | 'right'): unknown {
     if (side !== 'left' || this.app.isSending) return undefined
-    if (this.stack.length <= 1) return this.isMenuDisabled ? undefined : this.showMenu()
+    if (this.stack.length <= 1) {
+      const hasEntries = Boolean(this.split.menu.menucontent.elements?.length)
+      return hasEntries && !this.isMenuDisabled ? this.showMenu() : undefined
+    }
+    // What the finger moves in a dialog, such as a map, must not cost what has been typed there.
+    if (this.stack.hasDialog) return undefined
     // The screen may have something to do before it closes, so its own bar handles the step.
     const bar = this.stack.top && navBarOf(this.stack.top)
     return bar?.onBackButton ? bar.onBackButton({}, bar) : this.stack.pop()

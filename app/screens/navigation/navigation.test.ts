@@ -1,11 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import { openSession } from '../../../test/support/session'
 import { header, item, list, navBar, page, screenOf } from '../../../runtime'
+import type { View } from '../../../runtime'
 import type { Negozio } from '../../data/shops/negozio'
 import { Main } from './main'
 import { MainPage } from './mainPage'
 
 const left = vi.fn()
+const heard: unknown[] = []
 
 const bar = () => page({ children: { header: header({ children: { bar: navBar({}) } }) } })
 class First extends screenOf('First', { page: bar() }) {}
@@ -16,11 +18,20 @@ class Careful extends screenOf('Careful', { page: bar() }) {
     this.page.header.bar.onBackButton = left
   }
 }
+/** Tells what it hears. */
+class Talking extends screenOf('Talking', { page: bar() }) {
+  override onClose(info: unknown): void {
+    heard.push(['closes', info])
+  }
+  override onBack({ className }: View, info: unknown): void {
+    heard.push([`back from ${className}`, info])
+  }
+}
 class Frame extends screenOf('Frame', {}, MainPage) {}
 
 function openFrame(): Frame {
   const { session, application } = openSession()
-  for (const screen of [First, Second, Careful, Frame])
+  for (const screen of [First, Second, Careful, Talking, Frame])
     application.classes.register(screen.designs.at(-1)!.name, screen)
   return session.getDefaultInstance('Frame') as Frame
 }
@@ -62,6 +73,7 @@ test('a finger from the edge opens the menu or asks the screen on top to go', as
   const swipe = (): unknown => viewcontainer.onEdgeSwipe?.({ side: 'left' }, viewcontainer)
   frame.stack.push('First', {})
   frame.enableMenu(false)
+  frame.split.menu.menucontent.applyDefaults({ children: [{ name: 'menuList', ...list() }] })
   swipe()
   expect(frame.split.menu.visible).toBe(false)
   frame.enableMenu(true)
@@ -71,6 +83,47 @@ test('a finger from the edge opens the menu or asks the screen on top to go', as
   await names(frame)
   swipe()
   expect(left).toHaveBeenCalledOnce()
+  // Whoever drags a map in a dialog keeps the dialog.
+  frame.stack.push('Second', { popup: true })
+  await names(frame)
+  swipe()
+  expect(await names(frame)).toEqual(['First', 'Careful', 'Second'])
+})
+
+test.for([{ popup: true }, { popup: false }])(
+  'a screen that closes itself leaves the stack, and closes once ($popup)',
+  async (options) => {
+    const frame = openFrame()
+    heard.length = 0
+    for (const name of ['First', 'Second']) frame.stack.push(name, {})
+    frame.stack.push('Talking', options)
+    await names(frame)
+    await frame.stack.top!.close('done')
+    expect(await names(frame)).toEqual(['First', 'Second'])
+    const { elements, selectedPage } = frame.split.page.content.viewcontainer
+    expect([elements!.length, selectedPage]).toEqual([2, 1])
+    frame.stack.pop()
+    expect(await names(frame)).toEqual(['First'])
+    expect(heard).toEqual([['closes', 'done']])
+  },
+)
+
+test('what a step back brings reaches the closing screen, and its owner or the one that appears', async () => {
+  const frame = openFrame()
+  heard.length = 0
+  for (const name of ['Talking', 'Second', 'Talking']) frame.stack.push(name, {})
+  await names(frame)
+  frame.stack.pop('Talking', 1)
+  await names(frame)
+  expect(heard.splice(0)).toEqual([
+    ['back from Talking', 1],
+    ['closes', 1],
+  ])
+  frame.stack.push('Second', { owner: frame.stack.top!.id })
+  await names(frame)
+  frame.stack.pop(1, 2)
+  await names(frame)
+  expect(heard).toEqual([['back from Second', 2]])
 })
 
 test('one entry of the menu is marked at a time', () => {

@@ -39,6 +39,17 @@ export class NavigationStack {
     return this.entries.at(-1)?.view
   }
 
+  /** Whether the top screen stands in a dialog. */
+  get hasDialog(): boolean {
+    return this.entries.at(-1)?.isDialog ?? false
+  }
+
+  /** What the top screen wants the frame's bar to say. */
+  get title(): string | undefined {
+    const title = this.entries.at(-1)?.options.title
+    return typeof title === 'string' ? title : undefined
+  }
+
   /** The open screens, from the first one up. */
   get views(): readonly View[] {
     return this.entries.map(({ view }) => view)
@@ -52,9 +63,9 @@ export class NavigationStack {
 
   /**
    * Goes back. `where`: a number of steps, or the name of a screen; of several with that name, the lowest. Without it,
-   * one step. `info` is passed to the screen that appears.
+   * one step. `info` is passed to the screens that close and to the one that appears, or to the owner of the top one.
    */
-  pop(where?: string | number, info?: unknown): void {
+  pop(where?: string | number, info: unknown = {}): void {
     this.step(() => {
       const named = this.indexOf(where)
       const steps = typeof where === 'number' && where > 0 ? where : 1
@@ -64,8 +75,9 @@ export class NavigationStack {
       const left = this.entries.slice(this.entries.indexOf(target) + 1)
       this.entries = this.entries.slice(0, -left.length)
       this.showTop(top.isAnimated)
-      inBackground(this.app, () => target.view.onBack?.(top.view, info ?? {}))
-      return this.leave(left, top.isAnimated && !top.isDialog)
+      if (!top.view.owner) inBackground(this.app, () => target.view.onBack?.(top.view, info))
+      this.app.analytics?.logPage(target.view)
+      return this.leave(left, top.isAnimated && !top.isDialog, info)
     })
   }
 
@@ -82,11 +94,13 @@ export class NavigationStack {
     { popup: isDialog = false, remove, animate = true, ...options }: PushOptions,
   ): Promise<void> | void {
     const view = this.app.createView(name, options)
+    view.onClosed = () => this.letGo(view)
+    this.app.analytics?.logPage(view)
     // Somebody who has tapped before the app ran has waited long enough.
     const isAnimated = animate && this.length > 0 && !this.app.device.showsFirstLook
     this.entries = [...this.entries, { name, options, view, isDialog, isAnimated }]
     if (this.length > 1) this.app.historyPush({})
-    if (isDialog) view.show({ mode: 'popup', modal: true })
+    if (isDialog) view.show({ modal: true, ...options, mode: 'popup' })
     else {
       this.pages.appendChild(view)
       this.showTop(isAnimated)
@@ -117,18 +131,36 @@ export class NavigationStack {
   }
 
   /** The index of the lowest screen with this name, or -1. */
-  private indexOf(name: unknown): number {
+  indexOf(name: unknown): number {
     return this.entries.findIndex(({ view }) => view.className === name)
   }
 
   /** Closes screens once they are out of sight. */
-  private async leave(left: readonly Entry[], isAnimated: boolean): Promise<void> {
+  private async leave(left: readonly Entry[], isAnimated: boolean, info: unknown = {}): Promise<void> {
     this.entries = this.entries.filter((entry) => !left.includes(entry))
     const dialogs = left.filter(({ isDialog }) => isDialog)
-    await Promise.all(dialogs.map(({ view }) => view.close()))
+    await Promise.all(dialogs.map(({ view }) => view.close(info)))
     await this.app.sleep(isAnimated ? TURN_TIME : JUMP_TIME)
-    for (const { view, isDialog } of left) if (!isDialog) this.pages.removeChild(view)
+    for (const { view } of left.filter((entry) => this.isPage(entry))) {
+      view.closeWithParent(info)
+      this.pages.removeChild(view)
+    }
     this.showTop(false)
+  }
+
+  /** A screen may also close itself. */
+  private letGo(view: View): void {
+    const entry = this.entries.find((open) => open.view === view)
+    this.entries = this.entries.filter((open) => open !== entry)
+    // The next page must be in sight before this one goes.
+    this.showTop(false)
+    this.pages.removeChild(view)
+    this.showTop(false)
+    if (entry) this.keep()
+  }
+
+  private isPage({ view }: Entry): boolean {
+    return this.pages.elements?.includes(view) ?? false
   }
 
   private showTop(isAnimated: boolean): void {

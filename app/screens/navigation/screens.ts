@@ -1,5 +1,6 @@
 // The names by which screens open each other without importing each other, and the options of each: those of its `onLoad`.
 
+import type { ViewOptions } from '../../../common/screens'
 import type * as firstScreens from '../firstScreens'
 import type * as laterScreens from '../laterScreens'
 
@@ -11,12 +12,17 @@ interface ListedScreens extends First, Later {}
 
 export type ScreenName = keyof ListedScreens
 
-export interface PushOptions {
+/** The options of the display are for dialogs. One with `modal: false` is a small box, for example beside a button. */
+export interface PushOptions extends Omit<ViewOptions, 'mode'> {
   /** Opens the screen in a dialog over the page. */
   popup?: boolean
-  /** Closes screens below the new one: all, or so many. */
-  remove?: true | number
+  /** Closes screens below the new one: all, so many, or those above the lowest one with this name. */
+  remove?: true | number | ScreenName
   animate?: boolean
+  /** What the frame's own bar says while the screen is on top. */
+  title?: string
+  /** Id of the screen that hears of the closing, in place of the one that appears. */
+  owner?: string
 }
 
 type Load<Name extends ScreenName> = NonNullable<InstanceType<ListedScreens[Name]>['onLoad']>

@@ -4,7 +4,7 @@ import { box, button, EndedError, inBackground, InterruptedError, text, toError 
 import type { Design, RemElem, Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
 import { hasOldPage, loadNewPage } from '../../session/newVersion'
-import { frameOf, Main } from '../navigation/main'
+import { Main } from '../navigation/main'
 import type { OptionsOf, ScreenName } from '../navigation/screens'
 import { failureText, retePresente, showMessage } from './messages'
 
@@ -113,9 +113,9 @@ export class Actions {
   }
 
   private unlessLeft(action: () => Promise<void>): () => Promise<void> {
-    const screen = frameOf(this.session)?.stack.top
+    const screen = Main.of(this.session)?.stack.top
     return async () => {
-      if (frameOf(this.session)?.stack.top === screen) await this.run(action)
+      if (Main.of(this.session)?.stack.top === screen) await this.run(action)
     }
   }
 
