@@ -7,6 +7,7 @@ import { pictureOf } from '../screens/shared/pictures'
 import { rowsOfPage } from '../screens/catalogue/homeRows'
 import { Main } from '../screens/navigation/main'
 import { isListed } from '../screens/screens'
+import { inBackground } from '../../runtime'
 import type { Session } from '../../runtime'
 import { formatData } from '../library/dates'
 import { setNorbexParameters } from '../library/parametri'
@@ -31,14 +32,26 @@ const NAME = 'Lunaverde'
 const NEXT_TRY = 2000
 const PASSWORD_CAMBIATA = { t: 'La tua password è stata modificata: effettua di nuovo il login.' }
 
+const SCONOSCIUTA = { t: 'Questa app non è attiva.' }
+
+/** The cloud has answered that it has no app for this launcher. */
+class UnknownAppError extends Error {}
+
 export async function startApp(session: Session): Promise<void> {
   setNorbexParameters(session, NAME, VERSION)
   session.sessionName = `(S)-app ${formatData(new Date(), 'DD/MM/YY - HH:mm')}`
   const claim = rememberedClaim(session)
+  let isRefused = false
   joinCloud(session, claim)
   session.sync!.onMessage = ({ type, ordine, isNew }) => {
     if (type === ORDERS_CHANGED) showOrderNews(session, ordine, isNew === true)
-    return type === LOGIN_ENDED ? endLogin(session) : undefined
+    if (type !== LOGIN_ENDED) return undefined
+    if (session.utente?.Codice && session.appAttiva) return endLogin(session, session.appAttiva)
+    // The user hasn't been greeted yet since the app has started. He will be as a guest, and reads why in place of an offer.
+    keep(session)
+    isRefused = true
+    session.bOffertaLetta = true
+    return undefined
   }
   const page = rowsOfPage(session)
   if (page) {
@@ -62,6 +75,7 @@ export async function startApp(session: Session): Promise<void> {
     })
   }
   registerPhone(session)
+  if (isRefused) inBackground(session, () => showMessage(session, PASSWORD_CAMBIATA))
 }
 
 /** Finds out who the user is, what is in his cart, and which town this is if the page hasn't said so. */
@@ -101,16 +115,10 @@ function enterTown(session: Session, app: Appl): void {
   if (href) session.head.add({ headType: 'link', rel: 'icon', href })
 }
 
-async function endLogin(session: Session): Promise<void> {
-  const { utente, appAttiva } = session
-  if (!utente?.Codice || !appAttiva) {
-    // The user hasn't been greeted yet since the app has started. He will be as a guest.
-    keep(session)
-    return
-  }
+async function endLogin(session: Session, app: Appl): Promise<void> {
   await signOut(session)
   Main.hideItems(session)
-  await openFirstScreen(session, appAttiva)
+  await openFirstScreen(session, app)
   await showMessage(session, PASSWORD_CAMBIATA)
 }
 
@@ -131,15 +139,15 @@ async function mustConnect({ sync }: Session): Promise<void> {
 
 async function findTenant(session: Session, { launcher }: Claim): Promise<Appl> {
   const app = await Appl.loadByKey(session, { IDLauncher: launcher })
-  if (!app) throw new Error(`There is no app ${launcher}`)
+  if (!app) throw new UnknownAppError(`There is no app ${launcher}`)
   return app
 }
 
 async function keepTrying<T>(session: Session, load: () => Promise<T>): Promise<T> {
   try {
     return await load()
-  } catch {
-    return whileWaiting(session, CONNESSIONE, async () => {
+  } catch (reason) {
+    return whileWaiting(session, reason instanceof UnknownAppError ? SCONOSCIUTA : CONNESSIONE, async () => {
       for (;;) {
         // Its calls may not suit the cloud any more.
         if (hasOldPage(session)) loadNewPage(session)
