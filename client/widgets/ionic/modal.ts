@@ -9,7 +9,7 @@ import { Container } from '../base/container'
 import { backRoadOf } from '../kit/back'
 import { addStyle, create } from '../kit/create'
 import { Overlay } from '../kit/overlay'
-import { placeBeside } from '../kit/placement'
+import { pinTo, placeBeside } from '../kit/placement'
 import { platformOf } from '../kit/platform'
 
 interface ModalOptions extends ViewOptions {
@@ -22,7 +22,6 @@ const PAGE_TIME = { ios: 400, md: 250 }
 const BOX_TIME = 150
 const DIMMED = '0.4'
 const TEXTS = 'p, ion-label, span, button'
-const SIDES = ['top', 'right', 'bottom', 'left'] as const
 
 export class IonModal extends Container implements DialogElement {
   private opt: ModalOptions = {}
@@ -66,7 +65,7 @@ export class IonModal extends Container implements DialogElement {
     if (timeout) this.timer = setTimeout(() => this.askToClose(), timeout)
     const box = modal ? this.domObj : this.domObj.parentElement!.parentElement!
     if (isRecord(position)) Object.assign(box.style, { position: 'absolute', ...position })
-    else for (const side of SIDES) if (position?.includes(side)) box.style.setProperty(`margin-${side}`, '0')
+    else if (position) pinTo(position, this.moving)
     const reference = !modal && ref ? this.client.eleMap.get(ref.id) : undefined
     if (reference && 'domObj' in reference) this.placeAt(reference.domObj as HTMLElement, box)
     else this.overlay.node.classList.add('popover-no-ref')

@@ -37,6 +37,13 @@ export function placeBeside(reference: HTMLElement, box: HTMLElement, options: B
     .catch(reportError)
 }
 
+const SIDES = ['top', 'right', 'bottom', 'left'] as const
+
+/** Moves a box from the middle of the screen to the sides that the text names, such as "bottomright". */
+export function pinTo(sides: string, { style }: HTMLElement): void {
+  for (const side of SIDES) if (sides.includes(side)) style.setProperty(`margin-${side}`, '0')
+}
+
 /** The pointer is drawn for a box below its element. For the other sides it is turned. */
 const TURNS: Readonly<Record<string, string>> = { bottom: '', top: '180deg', left: '90deg', right: '-90deg' }
 

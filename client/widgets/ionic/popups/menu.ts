@@ -8,7 +8,7 @@ import { addStyle, create } from '../../kit/create'
 import { setIcon } from '../../kit/icons'
 import { markup } from '../../kit/markup'
 import { Overlay } from '../../kit/overlay'
-import { placeBeside } from '../../kit/placement'
+import { pinTo, placeBeside } from '../../kit/placement'
 import { platformOf } from '../../kit/platform'
 import { makePressable } from '../../kit/press'
 
@@ -56,7 +56,11 @@ export function showMenu(
     if (whisker) wrapper.prepend(pointer)
     const distance = whisker ? offset + pointer.offsetHeight : offset
     placeBeside(reference, content, { side, distance, ...(whisker && { pointer }) })
-  } else if (rect && typeof rect === 'object') Object.assign(content.style, rect)
+  } else {
+    node.classList.add('popover-no-ref')
+    if (typeof rect === 'string') pinTo(rect, wrapper)
+    else if (rect) Object.assign(content.style, { position: 'absolute', ...rect })
+  }
   move(wrapper, [{ opacity: '0' }, { opacity: '1' }], motion)
   list.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true })
 }

@@ -1,0 +1,119 @@
+// Where the built style sheet puts widgets, and what can be seen of them.
+
+import { mkdtemp, readFile, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { launchBrowser } from '../../../test/support/browser'
+import { openMobileWidgets } from '../../../test/support/widgetsPage'
+import { writeWidgetSheets } from '../../../tools/widgetSheets'
+import type { Fixture } from '../../client.fixture'
+
+declare const fixture: Fixture
+
+const [WIDTH, HEIGHT] = [390, 844]
+
+let browser: Browser
+let sheet: string
+beforeAll(async () => {
+  browser = await launchBrowser()
+  const folder = await mkdtemp(join(tmpdir(), 'sheets-'))
+  await writeWidgetSheets(folder)
+  sheet = await readFile(join(folder, 'client/ionic/md.css'), 'utf8')
+  await rm(folder, { recursive: true })
+})
+afterAll(() => browser.close())
+
+async function open(elements: object[], options: object = {}): Promise<Page> {
+  const viewport = { width: WIDTH, height: HEIGHT }
+  const page = await openMobileWidgets(browser, elements, { reducedMotion: 'reduce', viewport, ...options })
+  await page.addStyleTag({ content: `${sheet} #app-ui { position: fixed; inset: 0 }` })
+  return page
+}
+
+const run = (page: Page, id: string, cnt: object): Promise<void> =>
+  page.evaluate((command) => fixture.run([command]), { id, cnt })
+
+/** The distances of a box from the edges of the screen: left, top, right, bottom. */
+const edges = (page: Page, selector: string): Promise<number[]> =>
+  page.locator(selector).evaluate((node) => {
+    const { left, top, right, bottom } = node.getBoundingClientRect()
+    return [left, top, innerWidth - right, innerHeight - bottom].map(Math.round)
+  })
+
+const style = (page: Page, selector: string, name: 'color' | 'backgroundColor'): Promise<string> =>
+  page.locator(selector).evaluate((node, property) => getComputedStyle(node)[property], name)
+
+test.each([
+  ['a box', (place?: string) => ['openView', { id: 'box', options: { mode: 'popup', position: place } }]],
+  ['a menu', (rect?: string) => ['popup', { options: { type: 'menu', items: [{ title: 'Sì' }], rect } }]],
+] as const)(
+  '%s without an element beside it stands in the middle, or at the sides it names',
+  async (_, ask) => {
+    const page = await open([])
+    const [id, { ...cnt }] = ask() as [string, { id?: string }]
+    await run(page, id, { elements: [{ class: 'IonLabel', innerText: 'Dentro' }], cbId: 'q', ...cnt })
+    const [left, top, right, bottom] = (await edges(page, '.popover-content')) as [
+      number,
+      number,
+      number,
+      number,
+    ]
+    expect(Math.abs(left - right) + Math.abs(top - bottom)).toBeLessThan(4)
+    expect(left).toBeGreaterThan(0)
+
+    const corner = await open([])
+    const [, named] = ask('bottomright') as [string, object]
+    await run(corner, id, { elements: [{ class: 'IonLabel', innerText: 'Dentro' }], cbId: 'q', ...named })
+    expect((await edges(corner, '.popover-content')).slice(2)).toEqual([0, 0])
+  },
+)
+
+test('a page in the frame of the app ends where the keyboard begins', async () => {
+  const content = { class: 'IonContent', id: 'text' }
+  const inner = { class: 'IonPage', children: [content] }
+  const frame = { class: 'IonPage', children: [{ class: 'IonContent', children: [inner] }] }
+  const page = await open([frame])
+  await page.evaluate(() => fixture.client.root.style.setProperty('--keyboard-height', '300px'))
+  expect((await edges(page, '#text')).at(-1)).toBe(300)
+})
+
+test('a menu beside the page leaves it most of the room, and needs no button', async () => {
+  const bar = { class: 'IonNavBar', menuButton: true }
+  const pane = {
+    class: 'IonSplitPane',
+    children: [{ class: 'IonMenu' }, { class: 'IonPage', id: 'page', children: [bar] }],
+  }
+  const page = await open([pane], { viewport: { width: 1200, height: HEIGHT } })
+  expect((await edges(page, '#page'))[0]).toBe(336)
+  expect(await page.locator('.bar-button-menutoggle').isVisible()).toBe(false)
+})
+
+test('the button of a toast and the choice that keys have reached can be seen', async () => {
+  const page = await open([])
+  await run(page, 'popup', { options: { type: 'toast', message: 'Salvato', showCloseButton: true } })
+  expect(await style(page, '.toast-button', 'color')).toBe(await style(page, '.toast-message', 'color'))
+  const inputs = ['Roma', 'Bari'].map((label) => ({ id: label, type: 'radio', label }))
+  await run(page, 'popup', { options: { type: 'alert', canFilter: true, inputs }, cbId: 'q' })
+  await page.keyboard.press('ArrowDown')
+  const grounds = await Promise.all(
+    ['Roma', 'Bari'].map((name) => style(page, `.alert-radio:has-text("${name}")`, 'backgroundColor')),
+  )
+  expect(new Set(grounds).size).toBe(2)
+})
+
+test('a finger pulls the knob of a range to the end', async () => {
+  const page = await open([{ class: 'IonRange', id: 'range', min: 0, max: 100, value: 0 }], {
+    hasTouch: true,
+  })
+  const knob = (await page.locator('.range-knob-handle').boundingBox())!
+  const [x, y] = [knob.x + knob.width / 2, knob.y + knob.height / 2]
+  const finger = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', to?: number): Promise<unknown> =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints: to === undefined ? [] : [{ x: to, y }] })
+  await touch('touchStart', x)
+  for (let to = x; to < WIDTH; to += 20) await touch('touchMove', to)
+  await touch('touchEnd')
+  await expect.poll(() => page.locator('.range-knob-handle').getAttribute('aria-valuenow')).toBe('100')
+})
