@@ -1,4 +1,5 @@
-// Writes the style sheets of the mobile widgets, one for each platform, and the icon fonts that both use.
+// Writes the style sheets of the mobile widgets, one for each platform, and the icons that both use: two fonts, and the
+// symbols of a newer set for themes that ask for it.
 
 import { transform } from 'esbuild'
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
@@ -36,6 +37,7 @@ export async function writeWidgetSheets(publicFolder: string): Promise<void> {
     readFile(join(packageFolder('ionic-angular'), 'css/ionic.css'), 'utf8'),
     currentSheet(OWN_SHEET),
     writeIconFonts(folder),
+    writeSymbols(join(folder, 'icons.svg')),
   ])
   await Promise.all(
     PLATFORMS.map((platform) =>
@@ -70,6 +72,32 @@ ${letters.map(({ name, letter }) => `.${name}::before{content:"${letter}"}`).joi
     writeFile(join(folder, 'ionicons.woff2'), font),
   ])
   return sheet
+}
+
+interface IconCollection {
+  readonly icons: Readonly<Record<string, Icon>>
+  /** The size of an icon that names none. */
+  readonly width: number
+}
+
+interface Icon {
+  readonly body: string
+  readonly width?: number
+  readonly height?: number
+  readonly hidden?: boolean
+}
+
+/** The collection also has the icons of older sets, as hidden ones. */
+async function writeSymbols(path: string): Promise<void> {
+  const file = join(packageFolder('@iconify-json/ion'), 'icons.json')
+  const { icons, width: usual } = JSON.parse(await readFile(file, 'utf8')) as IconCollection
+  const symbols = Object.entries(icons)
+    .filter(([, { hidden }]) => !hidden)
+    .map(
+      ([name, { body, width = usual, height = usual }]) =>
+        `<symbol id="${name}" viewBox="0 0 ${width} ${height}">${body}</symbol>`,
+    )
+  await writeFile(path, `<svg xmlns="http://www.w3.org/2000/svg" display="none">${symbols.join('')}</svg>`)
 }
 
 async function writeSheet(path: string, css: string): Promise<void> {

@@ -1,5 +1,6 @@
 // Shows every mobile widget in all its states. In the development build it is "client/gallery.html", with four looks
-// side by side. "client/gallery.html?group=Buttons&platform=ios&dark=true" shows one group in one look.
+// side by side. "client/gallery.html?group=Buttons&platform=ios&dark=true" shows one group in one look, with
+// "icons=5" in the newer icons.
 
 import type { Application } from '../../runtime'
 import { MobileSession } from '../../app/session/mobileSession'
@@ -12,6 +13,7 @@ class GallerySession extends MobileSession {
     Object.assign(this.application.params, SERVICES)
     const wanted = new URLSearchParams(location.search)
     this.theme['ionPlatform'] = wanted.get('platform') ?? 'md'
+    this.theme['ionIcons'] = wanted.get('icons') ?? '4'
     this.theme['darkMode'] = wanted.get('dark') ?? 'true'
   }
 

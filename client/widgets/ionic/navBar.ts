@@ -5,7 +5,7 @@ import { plainText } from '../../../common/texts'
 import { declareProperties } from '../../widget'
 import type { ElementDescription, PropertyTable } from '../../widget'
 import { create } from '../kit/create'
-import { getIconSet, setIcon } from '../kit/icons'
+import { getIconSet, hasNewerIcons, setIcon } from '../kit/icons'
 import { platformOf } from '../kit/platform'
 import type { Platform } from '../kit/platform'
 import { makePressable } from '../kit/press'
@@ -106,7 +106,8 @@ export class IonNavBar extends IonToolbar {
 
   private drawBackButton(button: HTMLElement): void {
     const platform = platformOf(this.client)
-    const { icon, text } = backLook(this.backText, platform, getIconSet(this.client))
+    const names = hasNewerIcons(this.client) ? NEWER_ICONS : iconsOf(getIconSet(this.client))
+    const { icon, text } = backLook(this.backText, platform, names)
     const inner = create('span', 'button-inner')
     if (icon) {
       const node = create('ion-icon')
@@ -123,16 +124,31 @@ export class IonNavBar extends IonToolbar {
   }
 }
 
+/** The icons of the back button: what a "<" and an "x" before its text show, and what Android shows without them. */
+interface BackIcons {
+  readonly arrow: string
+  readonly cross: string
+  readonly usual: string
+}
+
+const NEWER_ICONS: BackIcons = { arrow: 'chevron-back', cross: 'close', usual: 'chevron-back' }
+
+const iconsOf = (set: string): BackIcons => ({
+  arrow: 'ios-arrow-back',
+  cross: `${set}-close`,
+  usual: `${set}-arrow-back`,
+})
+
 /** A text that begins with "<" has an arrow before it, one with "x" a cross. Android shows the icon alone. */
-export function backLook(
+function backLook(
   given: string,
   platform: Platform,
-  set: string,
+  { arrow, cross, usual }: BackIcons,
 ): { icon: string | undefined; text: string } {
   const hasCross = /^x( |$)/i.test(given)
   const hasArrow = platform === 'ios' && given.startsWith('<')
   const text = hasCross || hasArrow ? given.slice(1).trim() : given
-  if (hasCross) return { icon: `${set}-close`, text }
-  if (hasArrow) return { icon: 'ios-arrow-back', text }
-  return { icon: platform === 'md' ? `${set}-arrow-back` : undefined, text }
+  if (hasCross) return { icon: cross, text }
+  if (hasArrow) return { icon: arrow, text }
+  return { icon: platform === 'md' ? usual : undefined, text }
 }

@@ -1,12 +1,14 @@
 // Draws icons by their names. They are letters of the icon font, or symbols of the newer icon set if the theme asks for
 // it.
 
+import { loadSvg } from '../../widget'
 import type { Client } from '../../widget'
 import { newNames } from './iconNames'
 import { platformOf } from './platform'
 
 const SYMBOL = 'svg_'
 const SVG = 'http://www.w3.org/2000/svg'
+const NEWER_SET = 'ionic/icons.svg'
 
 export function getIconSet(client: Client): string {
   const { iconSet } = client.mainFrame.theme ?? {}
@@ -41,10 +43,30 @@ export function drawIcon(client: Client, node: HTMLElement, name: string): strin
   return ''
 }
 
+/** Whether the theme asks for the newer icon set, whose icons are symbols with other names. */
+export function hasNewerIcons({ mainFrame }: Client): boolean {
+  return mainFrame.theme?.ionIcons === '5'
+}
+
+const pagesWithSet = new WeakSet<Client>()
+
+/** The icons that are drawn already appear with it. */
+function loadNewerSet(client: Client): void {
+  if (pagesWithSet.has(client)) return
+  pagesWithSet.add(client)
+  loadSvg(client, NEWER_SET).catch((error: unknown) => {
+    console.error('The icons did not load:', error)
+    // The next icon asks again.
+    pagesWithSet.delete(client)
+  })
+}
+
 function symbolOf(client: Client, name: string): string | undefined {
   const { theme = {} } = client.mainFrame
+  const isNewer = hasNewerIcons(client)
+  if (isNewer) loadNewerSet(client)
   let symbol = name.startsWith(SYMBOL) ? name.slice(SYMBOL.length) : undefined
-  if (symbol === undefined && theme.ionIcons === '5' && name !== '' && !name.includes(' ')) {
+  if (symbol === undefined && isNewer && name !== '' && !name.includes(' ')) {
     const swapped = theme[`icon-${name}`]
     const wanted = typeof swapped === 'string' && swapped !== '' ? swapped : name
     symbol = newNames.get(wanted) ?? wanted
