@@ -66,6 +66,17 @@ test('only a picture that lets itself be waited for is seen to arrive', async ()
   expect(await page.evaluate(() => fixture.sent.length)).toBe(1)
 })
 
+test('a frame shows what it was given last, and nothing when that was taken away', async () => {
+  const page = await openWidgets(browser, [{ id: 'x', class: 'Iframe', innerHTML: 'testo' }])
+  const shown = (): Promise<string> => page.frameLocator('#x').locator('html').innerText()
+  await expect.poll(shown).toBe('testo')
+  await page.route('**/page.html', (route) => route.fulfill({ contentType: 'text/html', body: 'pagina' }))
+  await update(page, 'x', { src: '/page.html' })
+  await expect.poll(shown).toBe('pagina')
+  await update(page, 'x', { src: null })
+  await expect.poll(shown).toBe('')
+})
+
 test('no address and no text runs a script', async () => {
   const script = 'javascript:parent.hit=1'
   const markup = '<p>testo</p><img src="x" onerror="parent.hit=1"><script>parent.hit=1</script>'

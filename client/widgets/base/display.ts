@@ -66,11 +66,17 @@ export class FrameWidget extends Element {
     delete props.innerHTML
     super.updateElement(props)
     const address = plainText(src ?? '')
-    if (address && !isScriptAddress(address)) {
-      this.arrival.begin()
-      this.frame.src = address
-    }
+    if (src !== undefined && !isScriptAddress(address)) this.goTo(address)
     // The frame may not be in the page yet. As an attribute the text waits until it is.
     if (innerHTML) this.frame.srcdoc = safeHtml(this.client, innerHTML)
+  }
+
+  /** Without an address the frame becomes empty. */
+  private goTo(address: string): void {
+    if (address) this.arrival.begin()
+    else this.arrival.cancel()
+    this.frame.src = address || 'about:blank'
+    // As long as the frame has a text, that wins over the address.
+    this.frame.removeAttribute('srcdoc')
   }
 }
