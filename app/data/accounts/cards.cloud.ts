@@ -1,17 +1,21 @@
 // The cards that a customer has stored at the card service, in the account of his town. His profile has the service's
 // ids of the customer and of the card that he used last.
 
+import { usesTestAccounts } from '../../../common/serviceSettings'
 import type { Session } from '../../../runtime'
 import { everyEntry, StripeFailure } from '../../../runtime/cloud'
 import type { Stripe } from '../../../runtime/cloud'
 import { dbVyk } from '../../tables/dbVyk'
 import type { Esito } from '../../library/esitoFx'
 import { cardRefusal } from '../../library/cardRefusal.cloud'
+import { translatorOf } from '../../library/translation'
 import { vlTipoLog } from '../../valueLists/app'
-import { openCardService } from '../orders/payment/payments.cloud'
-import { scriviLog } from '../tenants/scriviLog.cloud'
+import { cardServiceKey, openCardService } from '../orders/payment/payments.cloud'
+import { scriviLog, scriviLogApp } from '../tenants/scriviLog.cloud'
 import { Cliente } from './cliente'
 import type { SavedCard, SavedCards } from './utente'
+
+const SENZA_CHIAVE = { t: 'Non è possibile eseguire il pagamento con carta: Key mancante' }
 
 type Method = Awaited<ReturnType<Stripe['getPaymentMethodsList']>>['data'][number]
 
@@ -69,6 +73,10 @@ type CardWork = (stripe: Stripe, cliente: Cliente) => Promise<void>
 /** When the service refuses, its reason is the answer. */
 async function withCardService(session: Session, name: string, work: CardWork): Promise<Esito> {
   const { appAttiva } = session
+  if (!hasKeys(session)) {
+    await scriviLogApp(session, name, SENZA_CHIAVE.t)
+    return { EsitoBool: false, Testo: translatorOf(session)(SENZA_CHIAVE) }
+  }
   try {
     await work(openCardService(session, appAttiva), await profileOf(session))
     return { EsitoBool: true, Testo: '' }
@@ -77,6 +85,13 @@ async function withCardService(session: Session, name: string, work: CardWork): 
     await scriviLog(session, vlTipoLog.Library, `${name} ${appAttiva?.Codice}`, JSON.stringify(error.message))
     return { EsitoBool: false, Testo: cardRefusal(error, session.langCode) }
   }
+}
+
+/** Whether the town's customers can type cards and pay with them. */
+function hasKeys({ application, appAttiva }: Session): boolean {
+  const isTest = usesTestAccounts(application.cloudServices)
+  const publicKey = isTest ? appAttiva?.PublishableKeyTest : appAttiva?.PublishableKey
+  return Boolean(publicKey && cardServiceKey(application, appAttiva))
 }
 
 async function createCustomer(stripe: Stripe, { Username, Email }: Cliente): Promise<string> {

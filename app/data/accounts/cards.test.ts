@@ -63,6 +63,11 @@ test('a customer keeps cards, pays with the one he chose last and forgets the ot
   expect(refused).toEqual({ EsitoBool: false, Testo: expect.stringMatching(/\w/) as string })
   expect(await Utente.eliminaCarta(phone, other.id)).toEqual(fine)
   expect([...(await Cliente.loadCollection(phone, {}))][0]!.StripeCardID).toBeNull()
+  // Without its keys the town takes no cards, and nobody should type one in vain.
+  await cloud.sql.query(`update "App" set "PublishableKey" = null, "PublishableKeyTest" = null`)
+  const late = await signIn(cloud)
+  expect((await Utente.carteSalvate(late.phone)).Testo).toContain('Key mancante')
+
   const guest = await cloud.connect({ launcher })
   await expect(Utente.carteSalvate(guest.phone)).rejects.toThrow('remotely')
 })

@@ -48,6 +48,8 @@ const LAYOUTS: ReadonlyMap<unknown, readonly (readonly FieldType[])[]> = new Map
   [3, [['cardNumber'], ['cardExpiry'], ['cardCvc']]],
 ])
 
+/** Milliseconds until the service is asked for its fields again. */
+const NEXT_TRY = 5000
 const UNREACHABLE = 'Il servizio di pagamento non è raggiungibile.'
 
 const commands = declareCommands<CardInput>(['clear', 'pay', 'handleCardSetup'], elementCommands)
@@ -93,7 +95,7 @@ export class CardInput extends Element {
   protected override createNode(): HTMLElement {
     this.errorBox.role = 'alert'
     this.layOut({})
-    return create('div', 'stripe-input')
+    return create('div', 'stripe-input', this.errorBox)
   }
 
   protected override get ownEvents(): readonly string[] {
@@ -122,6 +124,7 @@ export class CardInput extends Element {
       this.mount().catch((error: unknown) => {
         console.error('The fields for a card are not there:', error)
         this.setError(UNREACHABLE)
+        setTimeout(() => this.layOut({}), NEXT_TRY)
       })
     })
   }

@@ -110,8 +110,21 @@ test.each([
   await expect.poll(() => heard(page)).toMatchObject([res])
 })
 
-test('every question about a card is answered, also without the service', async () => {
+test('a payment that nobody has confirmed yet is confirmed with the card it has', async () => {
+  const stripe = openStripe(testCloud({ stripeUrl: service.origin }), { key: 'sk_test_town' })
+  const { client_secret } = await stripe.createPaymentIntent({
+    amount: 1610,
+    currency: 'eur',
+    payment_method: 'pm_card_visa',
+  })
+  const page = await open({ class: 'StripeHandler' })
+  await call(page, 'handleCardPayment', client_secret, null, 'q')
+  await expect.poll(() => heard(page)).toMatchObject([{ paymentIntent: { status: 'succeeded' } }])
+})
+
+test('every question about a card is answered, also without the service, and the user reads why', async () => {
   const page = await open({ class: 'StripeInput' }, '/nowhere.js')
+  await page.getByRole('alert').getByText('non è raggiungibile').waitFor()
   await call(page, 'pay', 'pi_1_secret_2', null, 'q')
   await expect
     .poll(() => heard(page))

@@ -15,22 +15,30 @@ export async function openCards(client: Client, key: string): Promise<Stripe> {
   return window.Stripe(key)
 }
 
-/** Completes a payment. It may only wait for the owner's confirmation, or still need a card. */
-export function completePayment(
+const UNCONFIRMED = 'requires_confirmation'
+
+/** Completes a payment. It may wait for its owner, for the confirmation with the card it has, or still need a card. */
+export async function completePayment(
   stripe: Stripe,
   clientSecret: string,
   data: ConfirmCardPaymentData = {},
 ): Promise<Answer> {
-  return isEmpty(data) ? act(stripe, clientSecret) : stripe.confirmCardPayment(clientSecret, data)
+  if (!isEmpty(data)) return stripe.confirmCardPayment(clientSecret, data)
+  const { paymentIntent } = await stripe.retrievePaymentIntent(clientSecret)
+  const isUnconfirmed = paymentIntent?.status === UNCONFIRMED
+  return isUnconfirmed ? stripe.confirmCardPayment(clientSecret) : act(stripe, clientSecret)
 }
 
 /** Does the same for a card that will be kept for later payments. */
-export function completeSetup(
+export async function completeSetup(
   stripe: Stripe,
   clientSecret: string,
   data: ConfirmCardSetupData = {},
 ): Promise<Answer> {
-  return isEmpty(data) ? act(stripe, clientSecret) : stripe.confirmCardSetup(clientSecret, data)
+  if (!isEmpty(data)) return stripe.confirmCardSetup(clientSecret, data)
+  const { setupIntent } = await stripe.retrieveSetupIntent(clientSecret)
+  const isUnconfirmed = setupIntent?.status === UNCONFIRMED
+  return isUnconfirmed ? stripe.confirmCardSetup(clientSecret) : act(stripe, clientSecret)
 }
 
 export function act(stripe: Stripe, clientSecret: string): Promise<Answer> {

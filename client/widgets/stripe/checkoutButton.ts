@@ -49,5 +49,6 @@ export class CheckoutButton extends Button {
   private ask(id: string, cnt: object): void {
     const { device } = this.client.mainFrame
     if (device.insideShell) device.processRequest({ obj: 'device-stripe', id, cnt })
+    else if (id === 'handlerOpen') console.warn('Only the native shell has a payment panel.')
   }
 }

@@ -97,6 +97,14 @@ export class Stripe {
     })
   }
 
+  retrievePaymentIntent(clientSecret: string): Promise<Result> {
+    return result('paymentIntent', () => this.ask<Intent>('GET', clientSecret))
+  }
+
+  retrieveSetupIntent(clientSecret: string): Promise<Result> {
+    return result('setupIntent', () => this.ask<Intent>('GET', clientSecret))
+  }
+
   confirmCardPayment(clientSecret: string, data?: CardData, options?: ConfirmOptions): Promise<Result> {
     return result('paymentIntent', () => this.confirm(clientSecret, data, options))
   }
