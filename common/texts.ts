@@ -1,6 +1,9 @@
 // Text helpers: translation, letter case, HTML and XML entities, numbered messages, stack texts.
 
-/** A text of the app with its translation id; `t` is the text in the app's default language. */
+/**
+ * A text of the app with its translation id; `t` is the text in the app's default language, by which translations find
+ * texts without an id.
+ */
 export interface TranslatableText<T = string> {
   id?: string
   t: T
@@ -163,9 +166,11 @@ function isTranslatable<T>(text: T | TranslatableText<T>): text is TranslatableT
 }
 
 function translate<T>(text: TranslatableText<T>, map: LanguageMap | undefined): T | string {
-  if (!map || !text.id || !text.lc) return text.t
+  // A text without an id is known by its own words.
+  const id = text.id ?? text.t
+  if (!map || typeof id !== 'string' || !id || !text.lc) return text.t
   const table = map.languages.get(text.lc) ?? map.languages.get(map.defaultLangCode ?? '')
-  return table?.get(text.id) || text.t
+  return table?.get(id) || text.t
 }
 
 function parameterText(value: unknown): string {

@@ -43,7 +43,7 @@ export type {
   RelationDefinition,
   SchemaDefinition,
 } from './documents/documentSchema'
-export { findByKey } from './documents/loading/documentLoading'
+export { findByKey, FOUND_SEVERAL } from './documents/loading/documentLoading'
 export type { DocumentKey, DocumentLoadOptions } from './documents/loading/documentLoading'
 export type { SavePhase, SaveStep } from './documents/saving/documentSaving'
 export type { Validation, ValidationReason } from './documents/saving/validation'

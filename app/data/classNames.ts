@@ -20,3 +20,21 @@ export function classNameOf<Table extends string>(table: Table): ClassNameOf<Tab
   const name = Object.hasOwn(RENAMED, table) ? RENAMED[table as string as keyof Renamed] : table
   return `${NAMESPACE}.${name}` as ClassNameOf<Table>
 }
+
+/** Classes whose records a further class shows with their texts in the user's language. */
+export const LANGUAGE_VIEWS: { readonly [Name in ClassName]?: ClassName } = {
+  'ZOVIR.Banner': 'ZOVIR.VBanner',
+  'ZOVIR.Categoria': 'ZOVIR.VCategoria',
+  'ZOVIR.CategoriaNegozio': 'ZOVIR.VCategoriaNegozio',
+  'ZOVIR.CategoriaOpzione': 'ZOVIR.VCategoriaOpzioni',
+  'ZOVIR.CategoriaProdotto': 'ZOVIR.VCategoriaProdotto',
+  'ZOVIR.Coupon': 'ZOVIR.VCoupon',
+  'ZOVIR.FasciaOraria': 'ZOVIR.VFasceOrarie',
+  'ZOVIR.ModalitaPagamento': 'ZOVIR.VModPagameto',
+  'ZOVIR.News': 'ZOVIR.VNews',
+  'ZOVIR.Notifica': 'ZOVIR.VNotifica',
+  'ZOVIR.Offerta': 'ZOVIR.VOfferta',
+  'ZOVIR.Opzione': 'ZOVIR.VOpzione',
+  'ZOVIR.Premio': 'ZOVIR.VPremio',
+  'ZOVIR.Prodotto': 'ZOVIR.VProdotto',
+}

@@ -30,11 +30,13 @@ export class Parametri extends documentClass(
 
 /** Starts with fresh values, whatever the session had before. */
 export function setNorbexParameters(session: Session, nomeApp: string, version: string): void {
+  const isTest = session.getParameter('testAccounts') === 'true'
   session.norbexParameters = new Parametri(session, {
     Nome: nomeApp,
     KeyGoogle: plainText(session.theme.gmapKey ?? 'key='),
-    Version: version,
-    Test: false,
+    // Orders note the version. So people see which of them are for trying out.
+    Version: isTest ? `${version} - test` : version,
+    Test: isTest,
     TestEmail: false,
     EmailDiTest: '',
     stripePublicAPIKey: '',

@@ -25,7 +25,13 @@ const ENTITIES = { '&lt;': '<', '&gt;': '>', '&quot;': '"', '&#39;': "'", '&amp;
 
 /** Makes markup from the cart safe. In it the customer's words are already escaped, but names of options aren't. */
 export function described(markup: string | null | undefined): string {
-  return typed(
-    markup?.replace(/&(lt|gt|quot|#39|amp);/g, (entity) => ENTITIES[entity as keyof typeof ENTITIES]),
+  return typed(unescaped(markup))
+}
+
+/** The customer's words in markup from the cart, as he has typed them. */
+export function unescaped(markup: string | null | undefined): string {
+  return (markup ?? '').replace(
+    /&(lt|gt|quot|#39|amp);/g,
+    (entity) => ENTITIES[entity as keyof typeof ENTITIES],
   )
 }

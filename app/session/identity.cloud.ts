@@ -40,7 +40,7 @@ export async function confirmIdentity(session: Session): Promise<void> {
   confirmed.set(session, Date.now())
   // Another user may have signed in while the database answered.
   if (stored?.Pwd === utente.Pwd || session.utente !== utente) return
-  await becomeGuest(session, { guest: visitor.guest, language: utente.IDLinguaApp ?? undefined })
+  await becomeGuest(session, { guest: visitor.guest })
   tellLoginEnded(session)
 }
 
@@ -60,9 +60,9 @@ export async function becomeGuest(session: Session, { guest, language }: Claim):
 
 /** `sent`: the id that the phone has made for its next guest. */
 export async function signOut(session: Session, sent: unknown): Promise<void> {
-  const { visitor, utente } = session
-  const guest = (await confirmGuest(session, readClaim({ guest: sent }))) ?? visitor.guest
-  await becomeGuest(session, { guest, language: utente?.IDLinguaApp ?? undefined })
+  const guest = (await confirmGuest(session, readClaim({ guest: sent }))) ?? session.visitor.guest
+  // The phone's next guest reads the town's language.
+  await becomeGuest(session, { guest })
 }
 
 /** The session keeps the guest's id, so that the user can take over his cart. */

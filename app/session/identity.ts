@@ -36,6 +36,8 @@ interface Person {
   readonly user: Utente
   readonly cliente: Cliente | null
   readonly esercente: Esercente | null
+  /** The language that the cloud uses for him, where it isn't the town's own. */
+  readonly language: string | null
 }
 
 /** Whom the cloud has recognised. Nothing where it knows nothing of the login that the phone had kept. */
@@ -54,9 +56,9 @@ export async function findPerson(session: Session, { username }: Claim): Promise
 /** The town must be known by now. */
 export function becomePerson(session: Session, person: Person | undefined): void {
   if (!person) return becomeGuest(session)
-  const { user, cliente, esercente } = person
+  const { user, cliente, esercente, language } = person
   Object.assign(session, { cliente, esercente })
-  use(session, user, user.IDLingua)
+  use(session, user, language)
 }
 
 /** `ask`: asks the cloud to sign the user in or to register him. Then the guest's cart belongs to him. */
@@ -110,11 +112,14 @@ export function keep(session: Session, login?: SignedIn): void {
 async function withProfile(session: Session, user: Utente): Promise<Person> {
   const profile = { Codice: user.IDCodice }
   const isMerchant = user.Ruolo === vlRuolo.Esercente
-  return {
-    user,
-    cliente: isMerchant ? null : await Cliente.loadByKey(session, profile),
-    esercente: isMerchant ? await Esercente.loadByKey(session, profile) : null,
-  }
+  const { IDLingua } = user
+  const [cliente, esercente, language] = await Promise.all([
+    isMerchant ? null : Cliente.loadByKey(session, profile),
+    isMerchant ? Esercente.loadByKey(session, profile) : null,
+    // The town may have withdrawn the language that the user had chosen. The cloud then uses another one.
+    IDLingua && IDLingua !== session.appAttiva?.IDLinguaDefault ? Utente.usaLingua(session, IDLingua) : null,
+  ])
+  return { user, cliente, esercente, language }
 }
 
 function becomeGuest(session: Session): void {

@@ -3,7 +3,9 @@
 import { htmlEscape } from '../../../common/texts'
 import type { Session } from '../../../runtime'
 import { MailError } from '../../../runtime/cloud'
+import { translatorOf } from '../../library/translation'
 import { sendEmail } from '../../mail/sendEmail.cloud'
+import { setLanguage } from '../../session/identity.cloud'
 import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
 import { Negozio } from '../shops/negozio'
 import { Appl } from '../tenants/appl'
@@ -26,54 +28,69 @@ interface Names {
   readonly isFacebook: boolean
 }
 
-const credentials = (where: string, { username, password }: Names): string =>
-  `Di seguito le credenziali per effettuare il login${where}:<br>Username: <b>${username}</b><br>` +
-  (password ? `Password: <b>${password}</b><br>` : '')
+type Letter = (say: Say, names: Names) => string
+
+/** A sentence in the reader's language, with the names that it mentions. */
+type Say = (sentence: string) => string
+
+const credentials = (introduction: string, say: Say, { password }: Names): string =>
+  `${say(introduction)}<br>${say('Username: <b>@username</b>')}<br>` +
+  (password ? `${say('Password: <b>@password</b>')}<br>` : '')
+
+const LOGIN_APP = "Di seguito le credenziali per effettuare il login sull'app:"
+const LOGIN_PORTALE = 'Di seguito le credenziali per effettuare il login:'
+const portal = (say: Say, names: Names): string =>
+  `${credentials(LOGIN_PORTALE, say, names)}${say('Portale:')} ${names.portal}<br><br>`
 
 /** The text of the welcome mail for each role. */
-const WELCOMES: ReadonlyMap<number, (names: Names) => string> = new Map([
+const WELCOMES: ReadonlyMap<number, Letter> = new Map([
   [
     vlRuolo.GestoreApp,
-    (names) =>
-      `Benvenuto su ${names.app}!!<br><br>Entra nel nostro portale per poter caricare negozi e prodotti!<br><br>` +
-      `${credentials('', names)}${names.portal}Saluti dal team di Lunaverde!`,
+    (say, names) =>
+      `${say('Benvenuto su @app!!')}<br><br>` +
+      `${say('Entra nel nostro portale per poter caricare negozi e prodotti!')}<br><br>` +
+      `${portal(say, names)}${say('Saluti dal team di Lunaverde!')}`,
   ],
   [
     vlRuolo.SubAgente,
-    (names) =>
-      `Benvenuto su ${names.app}!!<br><br>Sei un SubAgente dell'agenzia ${names.employer}!!<br><br>` +
-      `Entra nel nostro portale per poter caricare negozi e prodotti!<br><br>` +
-      `${credentials('', names)}${names.portal}Saluti dal team di ${names.app}!`,
+    (say, names) =>
+      `${say('Benvenuto su @app!!')}<br><br>${say("Sei un SubAgente dell'agenzia @employer!!")}<br><br>` +
+      `${say('Entra nel nostro portale per poter caricare negozi e prodotti!')}<br><br>` +
+      `${portal(say, names)}${say('Saluti dal team di @app!')}`,
   ],
   [
     vlRuolo.Esercente,
-    (names) =>
-      `Benvenuto su ${names.app}!!<br><br>Il tuo negozio <b>${names.employer}</b> è ora disponibile nel nostro catalogo!<br>` +
-      `Entra nel nostro portale per poter caricare i tuoi prodotti!<br><br>` +
-      `${credentials('', names)}${names.portal}Buone vendite!!<br>Saluti dal team di ${names.app}!`,
+    (say, names) =>
+      `${say('Benvenuto su @app!!')}<br><br>` +
+      `${say('Il tuo negozio <b>@employer</b> è ora disponibile nel nostro catalogo!')}<br>` +
+      `${say('Entra nel nostro portale per poter caricare i tuoi prodotti!')}<br><br>` +
+      `${portal(say, names)}${say('Buone vendite!!')}<br>${say('Saluti dal team di @app!')}`,
   ],
   [
     vlRuolo.Cliente,
-    (names) =>
-      `Grazie per esserti registrato su ${names.app}!<br><br>` +
+    (say, names) =>
+      `${say('Grazie per esserti registrato su @app!')}<br><br>` +
       (names.isFacebook
-        ? "Accedi sempre con <b>Facebook</b> per effettuare il login sull'app<br><br>"
-        : `${credentials(" sull'app", names)}<br>`) +
-      `Scarica la nostra app!<br>Android: <a href="${names.playStore}">Link Play Store</a><br>` +
+        ? `${say("Accedi sempre con <b>Facebook</b> per effettuare il login sull'app")}<br><br>`
+        : `${credentials(LOGIN_APP, say, names)}<br>`) +
+      `${say('Scarica la nostra app!')}<br>Android: <a href="${names.playStore}">Link Play Store</a><br>` +
       `Apple: <a href="${names.appleStore}">Link Apple Store</a><br><br>` +
-      `Buono shopping!!<br>Saluti dal team di ${names.app}!`,
+      `${say('Buono shopping!!')}<br>${say('Saluti dal team di @app!')}`,
   ],
 ])
 
+/** The mail has the language of the login. */
 export async function sendWelcome(session: Session, user: Utente, drawn?: string): Promise<boolean> {
+  setLanguage(session, user.IDLingua ?? '')
   const doApp = await appOf(session, user)
   const names = await namesFor(session, user, doApp, drawn)
+  const translate = translatorOf(session)
   return sendEmail(
     session,
     {
-      oggetto: `Registrazione su ${doApp?.Nome}`,
-      titolo: 'Benvenuto!',
-      testo: WELCOMES.get(user.Ruolo ?? 0)?.(names) ?? '',
+      oggetto: translate({ t: 'Registrazione su @app' }, { app: doApp.Nome }),
+      titolo: translate({ t: 'Benvenuto!' }),
+      testo: WELCOMES.get(user.Ruolo ?? 0)?.(speakerFor(session, names), names) ?? '',
       destinatario: user.Email ?? '',
     },
     doApp,
@@ -104,10 +121,12 @@ async function sendPassword(
 ): Promise<boolean> {
   const doApp = await appOf(session, user)
   const names = await namesFor(session, user, doApp, drawn ?? (await temporaryPassword(session, user)))
+  const say = speakerFor(session, names)
+  const translate = translatorOf(session)
   const mail = {
-    oggetto: `${subject} - ${doApp?.Nome}`,
-    titolo: `Ciao ${user.Username}!`,
-    testo: `${text}<br><br>${credentials(" sull'app", names)}<br>Buono shopping!`,
+    oggetto: `${translate({ t: subject })} - ${doApp.Nome}`,
+    titolo: translate({ t: 'Ciao @username!' }, { username: user.Username }),
+    testo: `${say(text)}<br><br>${credentials(LOGIN_APP, say, names)}<br>${say('Buono shopping!')}`,
     destinatario: user.Email ?? '',
   }
   try {
@@ -119,25 +138,32 @@ async function sendPassword(
   }
 }
 
-function appOf(session: Session, { IDApp }: Utente): Promise<Appl | null> {
-  return Appl.loadByKey(session, { Codice: IDApp })
+function speakerFor(session: Session, { app, username, password, employer }: Names): Say {
+  const translate = translatorOf(session)
+  return (sentence) => translate({ t: sentence }, { app, username, password, employer })
+}
+
+async function appOf(session: Session, { IDApp }: Utente): Promise<Appl> {
+  const app = await Appl.loadByKey(session, { Codice: IDApp })
+  if (!app) throw new Error('The login has lost its app')
+  return app
 }
 
 async function namesFor(
   session: Session,
   user: Utente,
-  doApp: Appl | null,
+  doApp: Appl,
   password: string | undefined,
 ): Promise<Names> {
   const { backOfficeUrl, backOfficeLabel } = session.application.cloudServices
-  const portal = `Portale: <a href="${htmlEscape(backOfficeUrl)}">${htmlEscape(backOfficeLabel || backOfficeUrl)}</a><br><br>`
+  const portal = `<a href="${htmlEscape(backOfficeUrl)}">${htmlEscape(backOfficeLabel || backOfficeUrl)}</a>`
   return {
-    app: htmlEscape(doApp?.Nome),
+    app: htmlEscape(doApp.Nome),
     username: htmlEscape(user.Username),
     password: password && htmlEscape(password),
     employer: htmlEscape(await employerOf(session, user)),
-    playStore: htmlEscape(doApp?.LinkPlayStore || '-'),
-    appleStore: htmlEscape(doApp?.LinkAppleStore || '-'),
+    playStore: htmlEscape(doApp.LinkPlayStore || '-'),
+    appleStore: htmlEscape(doApp.LinkAppleStore || '-'),
     portal,
     isFacebook: user.TipoLogin === vlTipoLogin.Facebook,
   }

@@ -11,7 +11,6 @@ export class Esercente extends dataClass(table, {
     ...LOGIN_FIELDS,
     NomeNegozio: { type: 'vc' },
   },
-  relations: [{ name: 'Fk_Esercente_Negozio', class: 'ZOVIR.Negozio', keys: { IDNegozio: 'Codice' } }],
   query: () => withLogin(table, { table: Negozio, by: 'IDNegozio', as: 'NomeNegozio' }),
 }) {
   override onValidate(reason: ValidationReason): void {

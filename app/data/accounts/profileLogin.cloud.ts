@@ -8,6 +8,7 @@ import { translatorOf } from '../../library/translation'
 import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
 import { offeredLanguage } from '../../session/identity.cloud'
 import { isStorable, storePassword } from './password.cloud'
+import { normalized } from './profile'
 import type { Profile } from './profile'
 import { Utente } from './utente'
 import { promiseWelcome } from './welcome.cloud'
@@ -36,7 +37,13 @@ export function withLoginOf(ruolo: number): CloudHooks<Profile> {
       for (const [name, text] of await takenNames(profile, ruolo)) profile.setError(text, name)
     },
     async onSave(profile: Profile, phase: SavePhase) {
-      if (phase === 'beforeSave' && profile.inserted && !profile.deleted) await mustBeFree(profile, ruolo)
+      if (phase === 'beforeSave' && profile.inserted && !profile.deleted) {
+        profile.Username = normalized(profile.Username)
+        profile.Email = normalized(profile.Email)
+        // The form of a sub-agent has no app.
+        if (ruolo === vlRuolo.SubAgente) profile.IDApp = profile.app.appAttiva?.Codice ?? null
+        await mustBeFree(profile, ruolo)
+      }
       if (phase !== 'afterSave') return
       if (profile.deleted) await deleteLogin(profile)
       else if (profile.inserted) await createLogin(profile, ruolo)

@@ -8,7 +8,6 @@ import { checkProfile, LOGIN_FIELDS, withLogin } from './profile'
 
 export class SubAgente extends dataClass(table, {
   memory: { ...LOGIN_FIELDS, NomeAgenzia: { type: 'vc' } },
-  relations: [{ name: 'Fk_SubAgente_Agenzia', class: 'ZOVIR.Agenzia', keys: { IDAgenzia: 'Codice' } }],
   query: () => withLogin(table, { table: Agenzia, by: 'IDAgenzia', as: 'NomeAgenzia' }),
 }) {
   override onValidate(reason: ValidationReason): void {

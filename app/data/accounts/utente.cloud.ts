@@ -26,6 +26,10 @@ import type { LoginAnswer } from './utente'
 
 export const utente = cloudPart(Utente, {
   load: { Codice: 'user' },
+  onSave(user, phase) {
+    // The sign-in looks for names in this form.
+    if (phase === 'beforeSave' && user.inserted && !user.deleted) user.Username = normalized(user.Username)
+  },
   call: {
     accedi: {
       by: 'everybody',

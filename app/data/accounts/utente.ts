@@ -60,10 +60,9 @@ export class Utente extends dataClass(tables.Utente, {
     /** The key of the session's tenant. */
     IDAppAttiva: { type: 'vc' },
   },
-  relations: [
-    { name: 'Fk_Utente_AppTable', class: 'ZOVIR.Appl', keys: { IDApp: 'Codice' } },
-    { name: 'Fk_Utente_Lingua', class: 'ZOVIR.Lingua', keys: { IDLingua: 'Codice' } },
-  ],
+  collections: {
+    collOrdini: { of: 'ZOVIR.Ordine', keys: { IDUtente: 'Codice' }, orderBy: 'Numero desc' },
+  },
   cloud: {
     /** `ruolo`: the role for which the screen is made. */
     accedi: onCloud<[username: string, password: string, ruolo: number], LoginAnswer>(),

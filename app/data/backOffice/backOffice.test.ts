@@ -8,10 +8,12 @@ import { TOWN_LAUNCHER as launcher } from '../../../test/support/customers'
 import { TENANT } from '../../../tools/town/tenant'
 import type { Session } from '../../../runtime'
 import { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
+import { Prodotto, ProdottoLingua } from '../catalogue/prodotto'
 import { duplicaProdotto } from '../catalogue/prodotto.cloud'
 import { News } from '../promotions/news'
 import { salva, elimina } from './saveView.cloud'
 import { Cliente } from '../accounts/cliente'
+import { CategoriaNegozio, VCategoriaNegozio } from '../shops/categoriaNegozio'
 import { Negozio } from '../shops/negozio'
 import {
   addEsercente,
@@ -23,7 +25,13 @@ import {
 import { Appl } from '../tenants/appl'
 import { addGestore, addLanguage } from '../tenants/applAdmin.cloud'
 import { textForUser } from '../base/texts'
-import { getCollCliente, getCollEsercente, getCollNews, getCollNotifiche } from './lists.cloud'
+import {
+  getCollCarrello,
+  getCollCliente,
+  getCollEsercente,
+  getCollNews,
+  getCollNotifiche,
+} from './lists.cloud'
 
 let cloud: AppCloud
 let session: Session
@@ -238,4 +246,33 @@ test('news are checked, and take their texts and pictures along when they go', a
   expect([await stored.save(), stored.getDocErrors()]).toEqual([true, ''])
   expect(await rows('select from "NewsLingua" where "IDNews" = $1', [news.Codice])).toEqual([])
   await expect.poll(() => picture.exists()).toBe(false)
+})
+
+test('a new text has the language of its writer, and documents lead to those that they name', async () => {
+  const shop = (await Negozio.loadByKey(session, { Nome: 'Vesuvio' }))!
+  expect((await shop.getRelated([CategoriaNegozio]))?.Codice).toBe(shop.IDCategoria)
+  expect((await shop.getRelated([VCategoriaNegozio]))?.Titolo).toBe('Pizzerie')
+  const [product] = await Prodotto.loadCollection(session, { IDNegozio: shop.Codice })
+  expect((await product!.getRelated([Negozio, Appl]))?.Codice).toBe(TENANT)
+  const text = new ProdottoLingua(session, { IDProdotto: product!.Codice })
+  text.inserted = true
+  expect(text.IDLingua).toBe('ITA')
+})
+
+test('stored carts tell whose they are, unless a guest has filled them', async () => {
+  const { Codice, IDNegozio } = (await Prodotto.loadCollection(session, { Attivo: true })).rows[0]!
+  await rows(
+    `insert into "Carrello" ("Codice", "IDUtente", "IDApp", "IDNegozio", "IDProdotto", "Quantita", "Prezzo", "Totale", "Sconto", "Tipo")
+       select gen_random_uuid(), code, $1, $2, $3, 1, 5, 5, 0, 2
+         from (select "Codice" from "Utente" where "Username" = 'ada' union select gen_random_uuid()) u (code)`,
+    [TENANT, IDNegozio, Codice],
+  )
+  const lines = Array.from(await getCollCarrello(session), (line) => [
+    line.UsernameUte,
+    line.CognomeNomeUte,
+    Boolean(line.TelefonoUte),
+  ])
+  expect(lines).toHaveLength(2)
+  expect(lines).toContainEqual(['ada', expect.stringContaining('Ada'), true])
+  expect(lines).toContainEqual([null, null, false])
 })

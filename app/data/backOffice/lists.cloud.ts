@@ -1,6 +1,7 @@
 // Lists for the back office, with a search and with pages: the people and the news of an app. Visitors can't call them.
 
-import { asc, desc, op, source, value } from '../../../runtime'
+import { sameKey } from '../../../common/ids'
+import { asc, columnsIn, desc, op, source, tableOf, value } from '../../../runtime'
 import type {
   Collection,
   Document,
@@ -11,18 +12,21 @@ import type {
   TableDefinition,
 } from '../../../runtime'
 import * as accounts from '../../tables/accountTables'
+import { Carrello as CarrelloTable } from '../../tables/orderTables'
 import { Negozio } from '../../tables/shopTables'
 import { Agenzia } from '../../tables/tenantTables'
 import { Cliente } from '../accounts/cliente'
 import { Esercente } from '../accounts/esercente'
 import { GestoreApp } from '../accounts/gestoreApp'
 import { SubAgente } from '../accounts/subAgente'
+import { Utente } from '../accounts/utente'
 import type { ViewQuery } from '../base/languageView'
+import { Carrello } from '../orders/cart/carrello'
 import { VBanner } from '../promotions/banner'
 import { VNews } from '../promotions/news'
 import { VNotifica } from '../promotions/notifica'
 import { VOfferta } from '../promotions/offerta'
-import { containing, loadSelected, narrowed, pageOf } from '../base/queries'
+import { containing, loadSelected, narrowed, pageOf, select } from '../base/queries'
 
 type ListOperation<D extends Document> = (
   session: Session,
@@ -56,6 +60,46 @@ export const getCollBanner = listContents(
   ({ Titolo }) => [Titolo],
   ({ DataInizio }) => [DataInizio],
 )
+
+/** The stored carts of an app, each line with its customer. Nothing is said of guests. */
+export async function getCollCarrello(
+  session: Session,
+  maxResults?: number,
+  numOffset?: number,
+): Promise<Collection<Carrello>> {
+  const riga = source(CarrelloTable, 'R')
+  const lines = await loadSelected(
+    session,
+    Carrello,
+    select({
+      select: columnsIn(riga),
+      from: [tableOf(riga)],
+      where: [ofTheApp(session, riga.IDApp)],
+      order: [desc(riga.DataCreazione), asc(riga.Codice)],
+      ...pageOf(maxResults, numOffset),
+    }),
+  )
+  const keysOf = (keys: Iterable<string | null>): string[] => [
+    ...new Set([...keys].filter((key) => key !== null)),
+  ]
+  const users = await Utente.loadCollection(session, {
+    Codice: keysOf(Array.from(lines, (line) => line.IDUtente)),
+  })
+  const people = await Cliente.loadCollection(session, {
+    Codice: keysOf(Array.from(users, (user) => user.IDCodice)),
+  })
+  for (const line of lines) {
+    const user = [...users].find(({ Codice }) => sameKey(Codice, line.IDUtente))
+    if (!user) continue
+    const person = [...people].find(({ Codice }) => sameKey(Codice, user.IDCodice))
+    line.assignValue('UsernameUte', user.Username)
+    line.assignValue('EmailUte', user.Email)
+    if (!person) continue
+    line.assignValue('CognomeNomeUte', `${person.Cognome} ${person.Nome}`)
+    line.assignValue('TelefonoUte', person.Telefono || '-')
+  }
+  return lines
+}
 
 /** `datore`: leaves out people whose employer no longer exists. */
 function listPeople<D extends Document>(

@@ -1,7 +1,14 @@
 // Makes the base of each data class. A class stands for one table of the app's database, and only says what the table
 // doesn't.
 
-import { columnsOf, defineSchema, documentClass, findByKey, runOperation } from '../../../runtime'
+import {
+  columnsOf,
+  defineSchema,
+  documentClass,
+  findByKey,
+  FOUND_SEVERAL,
+  runOperation,
+} from '../../../runtime'
 import type {
   CloudOperations,
   CollectionDefinition,
@@ -20,7 +27,9 @@ import type {
   TableDefinition,
 } from '../../../runtime'
 import type { ColumnName, TableName } from '../../tables/definition'
-import { classNameOf } from '../classNames'
+import { references } from '../../tables/references'
+import type { References } from '../../tables/references'
+import { classNameOf, LANGUAGE_VIEWS } from '../classNames'
 import type { ClassName, ClassNameOf, NAMESPACE } from '../classNames'
 
 type ColumnOf<T extends TableDefinition> = T['fields'][number]['name']
@@ -30,32 +39,17 @@ type ColumnOfClass<Name> = Name extends `${typeof NAMESPACE}.${infer Table exten
   ? ColumnName<Table>
   : string
 
-/** A column, and the one of the other table with the same value. */
-type Match<Column extends string, Other extends string> = {
-  readonly [C in Column]: Readonly<Record<C, Other>>
-}[Column]
-
 /** `keys`: columns of the other class. Each names the own column with the same value. */
 interface Children<T extends TableDefinition> extends CollectionDefinition {
   readonly of: ClassName
   readonly keys?: Readonly<Record<string, ColumnOf<T>>>
 }
 
-/** `keys`: an own column, and the column of the other class with the same value. */
-type Relation<T extends TableDefinition> = {
-  readonly [Class in ClassName]: Omit<RelationDefinition, 'class' | 'keys'> & {
-    readonly class: Class
-    readonly keys: Match<ColumnOf<T>, ColumnOfClass<Class>>
-  }
-}[ClassName]
-
 export interface Additions<T extends TableDefinition = TableDefinition> extends Pick<
   SchemaDefinition,
   'derived' | 'memory' | 'query' | 'optimisticLocking'
 > {
   readonly collections?: Readonly<Record<string, Children<T>>>
-  /** Further relations. Those of the table's foreign keys needn't be listed. */
-  readonly relations?: readonly Relation<T>[]
   /** The name of the class, if it differs from the table's. */
   readonly name?: string
   /** Values of new records. */
@@ -65,15 +59,17 @@ export interface Additions<T extends TableDefinition = TableDefinition> extends 
 }
 
 /** The columns that the relation of this name leads to. */
-type ColumnThrough<T extends TableDefinition, A extends Additions, Name> =
+type ColumnThrough<T extends TableDefinition, Name> =
   | (NonNullable<T['fks']>[number] extends infer Key
       ? Key extends { readonly name: Name; readonly t: infer Table extends TableName }
         ? ColumnName<Table>
         : never
       : never)
-  | (NonNullable<A['relations']>[number] extends infer Known
-      ? Known extends { readonly name: Name; readonly class: infer Class }
-        ? ColumnOfClass<Class>
+  | (T['name'] extends keyof References
+      ? Name extends keyof References[T['name']]
+        ? References[T['name']][Name] extends readonly [string, infer Table extends TableName]
+          ? ColumnName<Table>
+          : never
         : never
       : never)
 
@@ -104,7 +100,7 @@ type KnownNames<T extends TableDefinition, A extends Additions> = {
   }
   readonly derived?: {
     readonly [Name in keyof A['derived']]: A['derived'][Name] extends { readonly relation: infer Relation }
-      ? { readonly column: ColumnThrough<T, A, Relation> }
+      ? { readonly column: ColumnThrough<T, Relation> }
       : never
   }
 }
@@ -131,13 +127,12 @@ type Listed<T extends TableDefinition, A extends Additions> = A extends { readon
 
 const MODEL = 'DBVyk'
 
-/** The foreign keys of the table become relations. */
+/** The foreign keys and references of the table become relations. */
 export function dataClass<const T extends TableDefinition, const A extends Additions<T>>(
   table: T,
   additions?: A & KnownNames<T, A>,
 ): Listed<T, A> {
-  const { name, defaults = {}, cloud = {}, relations = [], ...schema }: Additions = additions ?? {}
-  const own = new Set(relations.map((relation) => relation.name))
+  const { name, defaults = {}, cloud = {}, ...schema }: Additions = additions ?? {}
   const Base = documentClass(
     defineSchema<SchemaDefinition>({
       ...schema,
@@ -145,21 +140,29 @@ export function dataClass<const T extends TableDefinition, const A extends Addit
       model: MODEL,
       table: table.name,
       properties: columnsOf(table, defaults),
-      relations: [...relations, ...relationsOf(table).filter((relation) => !own.has(relation.name))],
+      relations: relationsOf(table),
       remoteMethods: {},
     }),
   )
   class DataClassOfTable extends Base {
     static readonly cloud = cloud
 
-    /** Null only when there is no such record. When the database or the cloud doesn't answer, this fails. */
-    static override loadByKey<D extends Document>(
+    /**
+     * Null when there is no such record, or when several fit. When the database or the cloud doesn't answer, this fails.
+     */
+    static override async loadByKey<D extends Document>(
       this: DocumentClass<D>,
       session: Session,
       key: DocumentKey<D>,
       options?: DocumentLoadOptions,
     ): Promise<D | null> {
-      return findByKey(this, session, key, options)
+      try {
+        return await findByKey(this, session, key, options)
+      } catch (error) {
+        if (!(error instanceof Error) || !error.message.includes(FOUND_SEVERAL)) throw error
+        session.dttobj.addWarning('', `${this.schema.className}: ${FOUND_SEVERAL}`)
+        return null
+      }
     }
   }
   for (const operation of Object.keys(cloud))
@@ -181,9 +184,22 @@ function relationsOf({ name: table, fields, fks = [] }: TableDefinition): Relati
     if (!field) throw new Error(`${table} has no column with the id "${id}"`)
     return field.name
   }
-  return fks.map(({ name, t, refs }) => ({
-    name,
-    class: classNameOf(t),
-    keys: Object.fromEntries(Object.entries(refs).map(([id, column]) => [nameOf(id), column])),
-  }))
+  const known: Partial<Record<string, Readonly<Record<string, readonly [string, string]>>>> = references
+  const relations = [
+    ...fks.map(({ name, t, refs }) => ({
+      name,
+      class: classNameOf(t) as ClassName,
+      keys: Object.fromEntries(Object.entries(refs).map(([id, column]) => [nameOf(id), column])),
+    })),
+    ...Object.entries(known[table] ?? {}).map(([name, [column, other]]) => ({
+      name,
+      class: classNameOf(other) as ClassName,
+      keys: { [column]: 'Codice' },
+    })),
+  ]
+  // One can also ask for the record with its texts.
+  return relations.flatMap((relation) => {
+    const view = LANGUAGE_VIEWS[relation.class]
+    return view ? [relation, { ...relation, class: view }] : [relation]
+  })
 }

@@ -8,6 +8,15 @@ interface Testo extends Document {
   IDLingua: string | null
 }
 
+/** A new text has the language of whoever writes it, unless another one is set. */
+export function inUserLanguage<C extends { readonly prototype: Testo }>(TextClass: C): C {
+  const onInserting = function (this: Testo): void {
+    this.IDLingua ??= this.app.utente?.IDLinguaApp ?? null
+  }
+  Object.defineProperty(TextClass.prototype, 'onInserting', { value: onInserting })
+  return TextClass
+}
+
 /**
  * Two collections for a record with texts: the text in the user's language, and the texts in all languages. `by`: the
  * column of the texts with the record's key.

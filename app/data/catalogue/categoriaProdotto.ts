@@ -8,7 +8,12 @@ import { ICON_FIELDS, withIcon } from '../tenants/icona'
 export class CategoriaProdotto extends dataClass(tables.CategoriaProdotto, {
   defaults: { Attivo: false },
   derived: { nomeIcona: { type: 'vc', relation: 'Fk_CategoriaProdotto_Icona', column: 'Filename' } },
-  relations: [{ name: 'Fk_CategoriaProdotto_Icona', class: 'ZOVIR.Icona', keys: { IDIcona: 'Codice' } }],
+  collections: {
+    CategorieProdottoLingueCollection: {
+      of: 'ZOVIR.CategorieProdottoLingue',
+      keys: { IDCategoriaProdotto: 'Codice' },
+    },
+  },
 }) {}
 
 export class CategorieProdottoLingue extends dataClass(tables.CategorieProdottoLingue) {}

@@ -1,7 +1,7 @@
 // Lists of orders, the newest first. They depend on the visitor: a customer gets his own orders, a merchant those of
 // his shop, and an agency those of its shops.
 
-import { as, columnsIn, desc, join, joinIfThere, op, source, tableOf, value } from '../../../runtime'
+import { as, asc, columnsIn, desc, join, joinIfThere, op, source, tableOf, value } from '../../../runtime'
 import type { Collection, QueryToken, Session } from '../../../runtime'
 import * as accounts from '../../tables/accountTables'
 import * as tables from '../../tables/orderTables'
@@ -68,6 +68,51 @@ export async function listOrders(
         ...(states ? [op('in', ordine.StatoAttuale, value(states))] : []),
       ],
       order: [desc(ordine.Numero)],
+      ...pageOf(Math.min(maxResults, MOST_ROWS), numOffset),
+    }),
+  )
+}
+
+/**
+ * `orderBy`: columns of the orders, each with its direction. When one of them isn't known, nothing is sorted: the text
+ * comes from outside and never gets into the query.
+ */
+export async function listSortedOrders(
+  session: Session,
+  orderBy: string,
+  maxResults = MOST_ROWS,
+  numOffset?: number,
+): Promise<Collection<Ordine>> {
+  const ordine = source(tables.Ordine, 'O')
+  const parte = source(tables.OrdineNegozio, 'P')
+  const utente = source(accounts.Utente, 'U')
+  const { shop, user } = session.visitor
+  const sorted = Object.fromEntries([
+    ...columnsIn(ordine).map((column) => [column.expr, column]),
+    ['UsernameUte', utente.Username],
+    ['CodCliente', utente.IDCodice],
+  ]) as Readonly<Record<string, QueryToken>>
+  const order = (orderBy.trim() || 'Numero desc').split(',').map((item) => {
+    const [name = '', direction = 'asc'] = item.trim().split(/\s+/)
+    const column = Object.hasOwn(sorted, name) ? sorted[name] : undefined
+    return column && (direction.toLowerCase() === 'desc' ? desc(column) : asc(column))
+  })
+  return loadSelected(
+    session,
+    Ordine,
+    select({
+      distinct: true,
+      select: [...columnsIn(ordine), as(utente.Username, 'UsernameUte'), as(utente.IDCodice, 'CodCliente')],
+      from: [
+        tableOf(ordine),
+        join(parte, parte.IDOrdine, ordine.Codice),
+        join(utente, utente.Codice, ordine.IDUtente),
+      ],
+      where: [
+        shop ? op('=', parte.IDNegozio, value(shop)) : op('=', ordine.IDUtente, value(user ?? null)),
+        op('=', ordine.IDApp, value(session.appAttiva?.Codice ?? null)),
+      ],
+      order: order.every((item) => item !== undefined) ? order : [],
       ...pageOf(Math.min(maxResults, MOST_ROWS), numOffset),
     }),
   )

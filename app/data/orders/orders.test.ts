@@ -242,6 +242,25 @@ test('a merchant reads and changes the orders of his own shop alone', async () =
   expect((await parts())[0]!.Stato).toBe(Spedito)
 })
 
+test('a shop sorts its orders as it likes, and reads the mails about them', async () => {
+  await addLine(phone, products[0]!.Codice, { Quantita: 5 })
+  await Ordine.inviaOrdine(phone, await checkout())
+  const { phone: merchant } = await signIn(cloud, 'gino')
+  const totals = async (sort: string) =>
+    Array.from(await Ordine.getOrdiniWherePrepare(merchant, sort), ({ Totale }) => Totale ?? 0)
+  const dearest = await totals('Totale DESC, Numero')
+  expect(dearest).toEqual(dearest.toSorted((a, b) => b - a))
+  expect(await totals('Totale; drop table "Ordine"')).toHaveLength(dearest.length)
+  const [ordine] = await Ordine.getOrdiniWherePrepare(merchant, '')
+  const shop = products[0]!.IDNegozio
+  const body = await Ordine.getHtmlOrdine(merchant, ordine!.Codice!, shop)
+  expect(body).toContain('%%benvenuto%%')
+  expect(body).toContain(ordine!.Numero)
+  await expect(Ordine.getHtmlOrdine(merchant, ordine!.Codice!, products[0]!.Codice)).rejects.toThrow(
+    'no such order',
+  )
+})
+
 test('open phones of the shop and the customer hear at once of new orders and states, and nobody else does', async () => {
   const moveTo = (condition: string): Promise<unknown> =>
     rows(

@@ -42,15 +42,6 @@ export class Ordine extends dataClass(tables.Ordine, {
     collDettaglio: { of: 'ZOVIR.OrdineDettaglio', keys: { IDOrdine: 'Codice' } },
     collPunti: { of: 'ZOVIR.PuntoOrdine', keys: { IDOrdine: 'Codice' } },
   },
-  relations: [
-    {
-      name: 'Fk_Ordine_NegozioTipoConsegna',
-      class: 'ZOVIR.NegozioTipoConsegna',
-      keys: { IDNegozioTipoConsegna: 'Codice' },
-    },
-    { name: 'Fk_Ordine_Utente', class: 'ZOVIR.Utente', keys: { IDUtente: 'Codice' } },
-    { name: 'Fk_Ordine_App', class: 'ZOVIR.Appl', keys: { IDApp: 'Codice' } },
-  ],
   cloud: {
     /** Calculates the visitor's cart with these choices. */
     calcolaTotali: onCloud<[scelte: OrderChoices], OrderTotals>(),
@@ -62,6 +53,21 @@ export class Ordine extends dataClass(tables.Ordine, {
     getOrdiniWhere: onCloud<ListArguments, ListOf<Ordine>>(),
     /** The same list. Here, reservations without an answer don't count as open. */
     getOrdiniWhereSub: onCloud<ListArguments, ListOf<Ordine>>(),
+    /**
+     * The orders of a customer or a merchant's shop in an order of the caller's choice: "Totale asc, Numero desc". The
+     * newest come first when it is empty.
+     */
+    getOrdiniWherePrepare: onCloud<
+      [strOrderBy: string, maxResults?: number, numOffset?: number],
+      ListOf<Ordine>
+    >(),
+    /**
+     * The body of the mail about an order for a shop. `%%benvenuto%%` stands where the greeting comes. The three differ in
+     * their occasion: an order, the request for a reservation, and the shop's answer.
+     */
+    getHtmlOrdine: onCloud<[codOrdine: string, codNegozio: string], string>(),
+    getHtmlOrdinePrenotazione: onCloud<[codOrdine: string, codNegozio: string], string>(),
+    getHtmlEsitoPrenotazione: onCloud<[codOrdine: string, codNegozio: string], string>(),
     /** An order of the visitor with its parts, lines and texts. */
     apri: onCloud<[codice: string], Ordine | null>(),
   },

@@ -5,5 +5,4 @@ import { dataClass } from '../base/dataClass'
 
 export class OrdineDettaglio extends dataClass(tables.OrdineDettaglio, {
   derived: { NomeNegozio: { type: 'vc', relation: 'Fk_OrdineDettaglio_Negozio', column: 'Nome' } },
-  relations: [{ name: 'Fk_OrdineDettaglio_Negozio', class: 'ZOVIR.Negozio', keys: { IDNegozio: 'Codice' } }],
 }) {}

@@ -15,7 +15,6 @@ export class OrdineNegozio extends dataClass(tables.OrdineNegozio, {
     collStatoOrdine: { of: 'ZOVIR.StoricoStatoOrdine', keys: { IDOrdineNegozio: 'Codice' } },
     collDettaglio: { of: 'ZOVIR.OrdineDettaglio', keys: { IDOrdineNegozio: 'Codice' } },
   },
-  relations: [{ name: 'Fk_OrdineNegozio_Negozio', class: 'ZOVIR.Negozio', keys: { IDNegozio: 'Codice' } }],
   cloud: {
     /**
      * `stato`: one of `vlStatoOrdine`. `messaggio`: the reason for refusing a reservation. `visto`: the state that the

@@ -4,7 +4,7 @@ import { cloudPart } from '../../../runtime'
 import type { CloudPart, Session } from '../../../runtime'
 import { readCount, readKey, readText } from '../../library/sent'
 import { openOrder } from './openOrder.cloud'
-import { OPEN_STATES, IN_PROGRESS, listOrders } from './orderLists.cloud'
+import { OPEN_STATES, IN_PROGRESS, listOrders, listSortedOrders } from './orderLists.cloud'
 import { cercaInviato, inviaOrdine } from './checkout/inviaOrdine.cloud'
 import { VModPagameto } from './checkout/modalitaPagamento'
 import { Ordine } from './ordine'
@@ -13,6 +13,9 @@ import { cambiaStato, followState } from './ordineNegozio.cloud'
 import { calcolaTotali } from './checkout/prepareOrder.cloud'
 import { PuntoOrdine } from './puntoOrdine'
 import { readOrderChoices } from './checkout/orderRequest'
+import { ORDINE_AL_NEGOZIO, PRENOTAZIONE_AL_NEGOZIO, RISPOSTA_AL_CLIENTE } from './notices/orderMails'
+import type { OrderMail } from './notices/orderMails'
+import { mailBodyForShop } from './notices/mailForShop.cloud'
 import { printReceipt } from './notices/receipt.cloud'
 
 /** `openStates`: the states that count as open. */
@@ -29,6 +32,9 @@ const listWith =
     })
   }
 
+const bodyOf = (mail: OrderMail) => (session: Session, codOrdine: unknown, codNegozio: unknown) =>
+  mailBodyForShop(session, readKey(codOrdine), readKey(codNegozio), mail)
+
 export const orderRights: readonly CloudPart[] = [
   cloudPart(Ordine, {
     call: {
@@ -40,6 +46,14 @@ export const orderRights: readonly CloudPart[] = [
       cercaInviato: { by: 'customer', run: (session, codice) => cercaInviato(session, readKey(codice)) },
       getOrdiniWhere: { by: 'user', run: listWith(OPEN_STATES) },
       getOrdiniWhereSub: { by: 'user', run: listWith(IN_PROGRESS) },
+      getOrdiniWherePrepare: {
+        by: 'user',
+        run: (session, strOrderBy, maxResults, numOffset) =>
+          listSortedOrders(session, readText(strOrderBy), readCount(maxResults), readCount(numOffset)),
+      },
+      getHtmlOrdine: { by: 'shop', run: bodyOf(ORDINE_AL_NEGOZIO) },
+      getHtmlOrdinePrenotazione: { by: 'shop', run: bodyOf(PRENOTAZIONE_AL_NEGOZIO) },
+      getHtmlEsitoPrenotazione: { by: 'shop', run: bodyOf(RISPOSTA_AL_CLIENTE) },
       apri: { by: 'user', run: (session, codice) => openOrder(session, readKey(codice)) },
     },
   }),

@@ -1,16 +1,17 @@
 // Sends a push campaign to the devices of its town, and shows it to people who open the message. The back office starts
 // it.
 
-import { cloudPart, op, source, subquery, tableOf, value } from '../../../runtime'
-import type { QueryToken, Session } from '../../../runtime'
+import { cloudPart, columnsIn, op, source, subquery, tableOf, value } from '../../../runtime'
+import type { Collection, QueryToken, Session } from '../../../runtime'
 import { Carrello } from '../../tables/orderTables'
 import * as tables from '../../tables/promotionTables'
 import { dispositivo, tokensWhere } from '../../push/recipients.cloud'
 import { editionOf, sendPush } from '../../push/sendPush.cloud'
 import { vlDestinatarioNotifica } from '../../valueLists/app'
 import { readKey } from '../../library/sent'
-import { loadSelected, narrowed } from '../base/queries'
+import { loadSelected, narrowed, select } from '../base/queries'
 import { writeColumns } from '../base/writeColumns.cloud'
+import { Dispositivo } from '../accounts/dispositivo'
 import { Appl } from '../tenants/appl'
 import { Notifica, NotificaLingua, VNotifica } from './notifica'
 
@@ -18,21 +19,17 @@ import { Notifica, NotificaLingua, VNotifica } from './notifica'
 const NO_TEXT = '...'
 
 const carrello = source(Carrello)
+const hasCart = op(
+  'in',
+  dispositivo.IDUtente,
+  subquery({ type: 's', select: [carrello.IDUtente], from: [tableOf(carrello)] }),
+)
 
 /** The conditions for the users that a campaign reaches, by `vlDestinatarioNotifica`. */
 const DESTINATARI: ReadonlyMap<number, QueryToken[]> = new Map([
   [vlDestinatarioNotifica.Tutti, []],
   [vlDestinatarioNotifica.Loggati, [op('is not null', dispositivo.IDUtente)]],
-  [
-    vlDestinatarioNotifica.Carrello,
-    [
-      op(
-        'in',
-        dispositivo.IDUtente,
-        subquery({ type: 's', select: [carrello.IDUtente], from: [tableOf(carrello)] }),
-      ),
-    ],
-  ],
+  [vlDestinatarioNotifica.Carrello, [hasCart]],
 ])
 
 export const vNotifica = cloudPart(VNotifica, {
@@ -80,4 +77,17 @@ export async function generaNotifica(session: Session, Codice: string, testToken
 async function tokensFor(session: Session, { IDApp, Destinatario }: Notifica): Promise<string[]> {
   const conditions = DESTINATARI.get(Destinatario ?? 0)
   return conditions ? tokensWhere(session, op('=', dispositivo.IDApp, value(IDApp)), ...conditions) : []
+}
+
+/** The devices of users who have something in their cart. */
+export function getDisposiviCarrello(session: Session, codApp: string): Promise<Collection<Dispositivo>> {
+  return loadSelected(
+    session,
+    Dispositivo,
+    select({
+      select: columnsIn(dispositivo),
+      from: [tableOf(dispositivo)],
+      where: [op('=', dispositivo.IDApp, value(codApp)), hasCart],
+    }),
+  )
 }

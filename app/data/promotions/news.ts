@@ -8,7 +8,7 @@ import { vlTipoCollegamento } from '../../valueLists/app'
 import { dataClass } from '../base/dataClass'
 import { languageView } from '../base/languageView'
 import { CAMPO_OBBLIGATORIO, requireColumns } from '../base/required'
-import { textsOf } from '../base/texts'
+import { inUserLanguage, textsOf } from '../base/texts'
 
 const PERIODO = { id: 'AVUU8hca+rriG4G5STTSJw==', t: 'Periodo non corretto' }
 const { UrlEsterno, SezioneInterna, Prodotto, Negozio } = vlTipoCollegamento
@@ -33,7 +33,7 @@ export class News extends dataClass(tables.News, {
   }
 }
 
-export class NewsLingua extends dataClass(tables.NewsLingua) {
+export class NewsLingua extends inUserLanguage(dataClass(tables.NewsLingua)) {
   override onValidate(reason: ValidationReason): void {
     if (reason === 'save' && !this.deleted) requireColumns(this, ['Titolo', 'Descrizione', 'Immagine1'])
   }

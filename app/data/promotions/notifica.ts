@@ -4,14 +4,19 @@ import { onCloud } from '../../../runtime'
 import * as tables from '../../tables/promotionTables'
 import { dataClass } from '../base/dataClass'
 import { languageView } from '../base/languageView'
-import { textsOf } from '../base/texts'
+import { inUserLanguage, textsOf } from '../base/texts'
 
 export class Notifica extends dataClass(tables.Notifica, {
   defaults: { Inviata: false },
   collections: textsOf('ZOVIR.NotificaLingua', tables.NotificaLingua, 'IDNotifica'),
-}) {}
+}) {
+  override onInserting(): void {
+    // A copy of a campaign has not been sent.
+    this.Inviata = false
+  }
+}
 
-export class NotificaLingua extends dataClass(tables.NotificaLingua) {}
+export class NotificaLingua extends inUserLanguage(dataClass(tables.NotificaLingua)) {}
 
 export class VNotifica extends languageView(
   'ZOVIR.VNotifica',

@@ -7,7 +7,12 @@ import { ICON_FIELDS, withIcon } from '../tenants/icona'
 
 export class CategoriaNegozio extends dataClass(tables.CategoriaNegozio, {
   derived: { nomeIcona: { type: 'vc', relation: 'Fk_CategoriaNegozio_Icona', column: 'Filename' } },
-  relations: [{ name: 'Fk_CategoriaNegozio_Icona', class: 'ZOVIR.Icona', keys: { IDIcona: 'Codice' } }],
+  collections: {
+    CategoriaNegozioLinguaCollection: {
+      of: 'ZOVIR.CategoriaNegozioLingua',
+      keys: { IDCategoriaNegozio: 'Codice' },
+    },
+  },
 }) {}
 
 export class CategoriaNegozioLingua extends dataClass(tables.CategoriaNegozioLingua) {}

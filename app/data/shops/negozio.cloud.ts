@@ -34,8 +34,9 @@ export const negozio = cloudPart(Negozio, {
     },
     getCollFasceOrarie: {
       by: 'everybody',
-      run: (session, codNegozio, nGiorno, bOggi) =>
-        getCollFasceOrarie(session, readKey(codNegozio), readCount(nGiorno) ?? 0, bOggi === true),
+      // Some callers name a time zone before the last argument.
+      run: (session, codNegozio, nGiorno, ...others) =>
+        getCollFasceOrarie(session, readKey(codNegozio), readCount(nGiorno) ?? 0, others.at(-1) === true),
     },
     getNegoziSub: {
       by: 'everybody',

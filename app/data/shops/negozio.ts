@@ -7,6 +7,7 @@ import { dataClass } from '../base/dataClass'
 import type { Appl } from '../tenants/appl'
 import type { Opening } from './opening'
 import type { VFasceOrarie } from './fasciaOraria'
+import { formatData } from '../../library/dates'
 import { textsOf } from '../base/texts'
 import * as queries from './negozioQueries'
 import type { NegozioTipoConsegna } from './negozioTipoConsegna'
@@ -75,16 +76,6 @@ export class Negozio extends dataClass(table, {
       query: queries.openClosures,
     },
   },
-  relations: [
-    { name: 'Fk_Negozio_AppTable', class: 'ZOVIR.Appl', keys: { IDApp: 'Codice' } },
-    { name: 'Fk_Negozio_CategoriaNegozio', class: 'ZOVIR.CategoriaNegozio', keys: { IDCategoria: 'Codice' } },
-    {
-      name: 'Fk_Negozio_CategoriaNegozio',
-      class: 'ZOVIR.VCategoriaNegozio',
-      keys: { IDCategoria: 'Codice' },
-    },
-    { name: 'Fk_Negozio_Agenzia', class: 'ZOVIR.Agenzia', keys: { IDAgenzia: 'Codice' } },
-  ],
   cloud: {
     /** The present state of a shop. Lists have it with their shops: see `Appl.elencoNegozi`. */
     stato: onCloud<[codice: string], StatoNegozio>(),
@@ -100,4 +91,9 @@ export class Negozio extends dataClass(table, {
   },
 }) {
   declare TipiConsegna: StatoNegozio['TipiConsegna'] | null
+
+  /** The day in the town. */
+  get today(): string {
+    return formatData(Date.now(), 'YYYY-MM-DD')
+  }
 }

@@ -2,5 +2,6 @@
 
 import * as tables from '../../tables/shopTables'
 import { dataClass } from '../base/dataClass'
+import { inUserLanguage } from '../base/texts'
 
-export class NegozioLingua extends dataClass(tables.NegozioLingua) {}
+export class NegozioLingua extends inUserLanguage(dataClass(tables.NegozioLingua)) {}

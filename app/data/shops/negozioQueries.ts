@@ -1,10 +1,21 @@
 // Queries for collections of a shop that need more than its key.
 
-import { as, asc, columnsIn, desc, join, joinIfThere, op, source, tableOf, value } from '../../../runtime'
+import {
+  as,
+  asc,
+  clientRef,
+  columnsIn,
+  desc,
+  join,
+  joinIfThere,
+  op,
+  source,
+  tableOf,
+  value,
+} from '../../../runtime'
 import type { QueryObject, Source } from '../../../runtime'
 import * as shops from '../../tables/shopTables'
 import { Agenzia } from '../../tables/tenantTables'
-import { formatData } from '../../library/dates'
 import { VCategoriaProdotto } from '../catalogue/categoriaProdotto'
 import { VCoupon } from '../promotions/coupon'
 import { narrowed, ofParent, select } from '../base/queries'
@@ -60,7 +71,8 @@ export function openClosures(): QueryObject {
     from: [tableOf(closure)],
     where: [
       op('=', closure.Attivo, value(true)),
-      op('>=', closure.DataAl, value(formatData(Date.now(), 'YYYY-MM-DD'))),
+      // The query is made once for all shops, so the day is read from the shop whose closures are loaded.
+      op('>=', closure.DataAl, clientRef('this.parent.today')),
       ofParent(closure.IDNegozio),
     ],
   })

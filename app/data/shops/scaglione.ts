@@ -12,11 +12,4 @@ export class Scaglione extends dataClass(tables.Scaglione, {
 export class ScaglioneDistanza extends dataClass(tables.ScaglioneDistanza, {
   defaults: { TipoConsegna: vlTipoConsegna.Domicilio, DaMetri: 0, AMetri: 0, Costo: 0 },
   derived: { Attivo: { type: 'b', relation: 'Fk_ScaglioneDistanza_NegozioTipoConsegna', column: 'Attivo' } },
-  relations: [
-    {
-      name: 'Fk_ScaglioneDistanza_NegozioTipoConsegna',
-      class: 'ZOVIR.NegozioTipoConsegna',
-      keys: { IDNegozioTipoConsegna: 'Codice' },
-    },
-  ],
 }) {}

@@ -3,6 +3,4 @@
 import { Agenzia as table } from '../../tables/tenantTables'
 import { dataClass } from '../base/dataClass'
 
-export class Agenzia extends dataClass(table, {
-  relations: [{ name: 'Fk_Agenzia_App', class: 'ZOVIR.Appl', keys: { IDApp: 'Codice' } }],
-}) {}
+export class Agenzia extends dataClass(table, {}) {}

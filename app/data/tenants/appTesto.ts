@@ -2,5 +2,6 @@
 
 import * as tables from '../../tables/tenantTables'
 import { dataClass } from '../base/dataClass'
+import { inUserLanguage } from '../base/texts'
 
-export class AppTesto extends dataClass(tables.AppTesto) {}
+export class AppTesto extends inUserLanguage(dataClass(tables.AppTesto)) {}

@@ -49,7 +49,6 @@ export class Appl extends dataClass(App, {
     collPremi: { of: 'ZOVIR.VPremio', query: translatedRewards },
     collZonaConsegna: { of: 'ZOVIR.ZoneConsegnaApp', keys: { IDApp: 'Codice' } },
   },
-  relations: [{ name: 'Fk_App_Lingua', class: 'ZOVIR.Lingua', keys: { IDLinguaDefault: 'Codice' } }],
   cloud: {
     /** The languages that the app offers. */
     getCollLingua: onCloud<[codeApp: string], ListOf<Lingua>>(),

@@ -11,5 +11,4 @@ export class AppLingua extends dataClass(tables.AppLingua, {
     DescLingua: { type: 'vc', relation: 'Fk_AppLingua_Lingua', column: 'Descrizione' },
     ImgLingua: { type: 'vc', relation: 'Fk_AppLingua_Lingua', column: 'Immagine' },
   },
-  relations: [{ name: 'Fk_AppLingua_Lingua', class: 'ZOVIR.Lingua', keys: { IDLingua: 'Codice' } }],
 }) {}

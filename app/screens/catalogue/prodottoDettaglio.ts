@@ -239,7 +239,11 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
   // --- Options ---
 
   private async loadCatOpzioni(): Promise<void> {
-    const gruppi = await VCategoriaOpzioni.loadCollection(this.app, { IDProdotto: this.prodotto.Codice })
+    const gruppi = await VCategoriaOpzioni.loadCollection(
+      this.app,
+      { IDProdotto: this.prodotto.Codice },
+      { orderBy: 'Nome' },
+    )
     await this.prodotto.loadOptSelected(gruppi)
     this.gruppi.collection = gruppi
     this.showTotal()

@@ -55,7 +55,7 @@ async function knowsPassword(session: Session): Promise<boolean> {
   })
   if (button !== CONFIRM || typeof pwd !== 'string' || !pwd.trim()) return false
   if (await Utente.apreOpzioni(session, pwd)) return true
-  await showMessage(session, NON_CORRETTA)
+  await showMessage(session, NON_CORRETTA, TITOLO)
   return false
 }
 

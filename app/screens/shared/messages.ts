@@ -1,6 +1,7 @@
 // Messages, questions, and the cover that is shown while the user waits. Their title is the tenant's name.
 
 import type { LoadingOptions } from '../../../common/popups'
+import { plainText } from '../../../common/texts'
 import type { TranslatableText } from '../../../common/texts'
 import { inBackground, InterruptedError } from '../../../runtime'
 import type { Session } from '../../../runtime'
@@ -48,14 +49,39 @@ export async function showConfirmMessage(
   session: Session,
   text: TranslatableText | string,
   [no, yes]: readonly [no: TranslatableText | string, yes: TranslatableText | string] = [ANNULLA, OK],
+  title: TranslatableText | string = titleOf(session),
 ): Promise<boolean> {
   const answer = await session.popup({
     type: 'alert',
-    title: titleOf(session),
+    title: textOf(session, title),
     message: textOf(session, text),
     buttons: [textOf(session, no), textOf(session, yes)],
   })
   return answer === 1
+}
+
+export interface TypedAnswer {
+  /** 0 for the first button, 1 for the second. Null when the question was closed without a button. */
+  readonly button: number | null
+  readonly result: string
+}
+
+/** A question with a field for a short text. */
+export async function showInputMessage(
+  session: Session,
+  text: TranslatableText | string,
+  [no, yes]: readonly [no: TranslatableText | string, yes: TranslatableText | string] = [ANNULLA, OK],
+  title: TranslatableText | string = titleOf(session),
+  placeholder = '',
+): Promise<TypedAnswer> {
+  const { button, result } = await session.popup({
+    type: 'alert',
+    title: textOf(session, title),
+    message: textOf(session, text),
+    inputs: [{ id: 'result', type: 'text', placeholder, focus: true }],
+    buttons: [textOf(session, no), textOf(session, yes)],
+  })
+  return { button: button ?? null, result: plainText(result ?? '') }
 }
 
 /**
@@ -93,5 +119,5 @@ function titleOf({ norbexParameters }: Session): string {
 }
 
 function textOf(session: Session, text: TranslatableText | string): string {
-  return typeof text === 'string' ? text : translatorOf(session)(text)
+  return translatorOf(session)(typeof text === 'string' ? { t: text } : text)
 }

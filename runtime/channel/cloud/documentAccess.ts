@@ -69,6 +69,8 @@ export function mustAllowCall(session: Session, schema: DocumentSchema, method: 
   const part = findPart(session, schema)
   if (!part) throw new RefusedError(schema, 'call')
   const { methods } = part
+  // Whoever may load documents may also search them.
+  if (method === 'search' && findRows(session, schema, 'load')) return
   if (!isCaller(session, methods && Object.hasOwn(methods, method) ? methods[method] : undefined))
     throw new Error(`${method} cannot be invoked remotely`)
 }

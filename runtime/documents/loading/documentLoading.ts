@@ -21,6 +21,9 @@ import type { DocumentProperty } from '../documentProperty'
 const { likeTypes } = dataMapLists
 const { loadTypes } = documentLists
 
+/** The error when several documents fit. From the cloud it arrives behind other words. */
+export const FOUND_SEVERAL = 'The document was not loaded because it has been found more than one result'
+
 /** The value of the only key, the values of all keys in their order, or a record of any properties. */
 export type DocumentKey<D extends Document = Document> =
   | string
@@ -159,8 +162,7 @@ async function findOne(document: Document, options: DocumentLoadOptions): Promis
     mayBring,
     dataStore: document.dataStore,
   })
-  if (collection.length > 1)
-    throw new Error('The document was not loaded because it has been found more than one result')
+  if (collection.length > 1) throw new Error(FOUND_SEVERAL)
   return collection.rows[0]
 }
 

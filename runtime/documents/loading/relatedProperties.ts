@@ -24,6 +24,8 @@ export async function getRelated(
       const relation: RelatedDocDefinition | undefined = related.schema.relatedDocs.find(
         (known) => known.class === schema.className,
       )
+      if (!relation)
+        warn(document, new Error(`${related.schema.className} has no relation to ${schema.className}`))
       related = relation ? await loadRelated(related, relation, options) : null
       if (!related) return null
     }
@@ -77,7 +79,9 @@ async function follow(
   const { document, pending } = refresh
   const isWanted = ({ name }: RelatedDocDefinition) =>
     [...pending].some(({ relatedDoc }) => relatedDoc === name)
-  for (const relation of relations.filter(isWanted)) {
+  for (const relation of relations) {
+    // An earlier relation may have brought it: the same name can lead to a record and to its language view.
+    if (!isWanted(relation)) continue
     try {
       const found = await loadRelated(base, relation, { cache: true, dataStore: document.dataStore })
       if (!refresh.isCurrent()) return

@@ -22,10 +22,6 @@ export class Carrello extends dataClass(tables.Carrello, {
     UsernameUte: { type: 'vc' },
     DataCarrello: { type: 'vc' },
   },
-  relations: [
-    { name: 'Fk_CarrelloRiga_Negozio', class: 'ZOVIR.Negozio', keys: { IDNegozio: 'Codice' } },
-    { name: 'Fk_Carrello_App', class: 'ZOVIR.Appl', keys: { IDApp: 'Codice' } },
-  ],
   cloud: {
     /** Gives a customer who has signed in the cart that he filled as a guest. True if there was one. */
     prendiCarrello: onCloud<[], boolean>(),

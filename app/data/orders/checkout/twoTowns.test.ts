@@ -123,7 +123,7 @@ test('each town works with its own accounts', async () => {
     const tokens = pushes
       .filter((message) => message.project === project)
       .map(({ token }) => token.split(':')[0])
-    expect(tokens).toEqual(Array.from({ length: ORDERS * 2 }, () => tenant))
+    expect(tokens).toEqual(Array.from({ length: ORDERS * 3 }, () => tenant))
     expect(mails.filter(({ from, subject }) => from.name === name && subject.endsWith(name))).toHaveLength(
       ORDERS * 2,
     )

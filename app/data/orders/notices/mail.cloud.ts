@@ -74,6 +74,8 @@ interface Letter {
   /** The shop's answer to a reservation. */
   readonly answer?: string
   readonly message?: string | null
+  /** The greeting is left to whoever sends the mail. */
+  readonly isOpen?: boolean
 }
 
 /** The mail service's status. Empty when nobody can tell whether the mail has been sent. */
@@ -117,14 +119,14 @@ function addressTo(mailer: Mailer, { application }: Session, people: (string | n
   if (bcc) mailer.addBCC(bcc)
 }
 
-async function composeLetter(session: Session, dossier: Dossier, letter: Letter): Promise<string> {
+export async function composeLetter(session: Session, dossier: Dossier, letter: Letter): Promise<string> {
   const { mail, reader, message } = letter
   const { app } = dossier
   const { template } = mail
   const logo = logoAddress(session, app)
   const valori = {
     ...valuesOf({ ...dossier, template, reader }),
-    benvenuto: greetingOf(session, dossier, letter),
+    ...(letter.isOpen ? {} : { benvenuto: greetingOf(session, dossier, letter) }),
     esitoRichiesta: labelled("Messaggio dell'esercente:", message),
     logoNegozio: logo,
     imageUrl: logo,

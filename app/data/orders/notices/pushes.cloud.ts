@@ -2,7 +2,7 @@
 // answered.
 
 import { join, op, source, subquery, tableOf, value } from '../../../../runtime'
-import type { Session } from '../../../../runtime'
+import type { QueryToken, Session } from '../../../../runtime'
 import * as accounts from '../../../tables/accountTables'
 import * as tables from '../../../tables/orderTables'
 import { translatorOf } from '../../../library/translation'
@@ -25,7 +25,7 @@ const PRENOTAZIONE = {
 
 export async function pushToMerchants(
   session: Session,
-  { ordine }: Dossier,
+  { app, ordine }: Dossier,
   { parte }: ShopPart,
 ): Promise<void> {
   // Nothing is stored about push messages. But the mail is sent after them: once it has an outcome, they have been
@@ -39,24 +39,35 @@ export async function pushToMerchants(
     body: translate(avviso, numero),
     payload: { id: ordine.Codice, title: translate(title), body: translate(body, numero) },
   }
-  await sendPush(session, MERCHANT, notifica, await tokensOfShop(session, parte.IDNegozio))
+  // Merchants sign in to the app of their town. Some may still have the one that was made for merchants.
+  const editions = [
+    ['<>', editionOf(app)],
+    ['=', MERCHANT],
+  ] as const
+  for (const [operator, edition] of editions) {
+    const isOfEdition = op(operator, dispositivo.IDApp, value(MERCHANT.codice))
+    await sendPush(session, edition, notifica, await tokensOfShop(session, parte.IDNegozio, isOfEdition))
+  }
   const { EsitoMail } = source(tables.OrdineNegozio)
   await writeColumns(session, tables.OrdineNegozio, parte.Codice, { EsitoMail: '' }, op('is null', EsitoMail))
 }
 
-/** `esito`: the answer in the words that the customer reads. */
+/** `esito`: the answer in the words that the customer reads. `testToken`: only this device gets it. */
 export async function pushToCustomer(
   session: Session,
   { app, ordine }: Dossier,
   esito: string,
+  testToken?: string,
 ): Promise<void> {
   const translate = translatorOf(session)
   const [title, body] = [translate(ESITO), translate(TUA_PRENOTAZIONE, { esito })]
-  const tokens = await tokensWhere(
-    session,
-    op('=', dispositivo.IDUtente, value(ordine.IDUtente)),
-    op('=', dispositivo.IDApp, value(app.Codice)),
-  )
+  const tokens = testToken
+    ? [testToken]
+    : await tokensWhere(
+        session,
+        op('=', dispositivo.IDUtente, value(ordine.IDUtente)),
+        op('=', dispositivo.IDApp, value(app.Codice)),
+      )
   await sendPush(
     session,
     editionOf(app),
@@ -66,7 +77,11 @@ export async function pushToCustomer(
 }
 
 /** The devices of all merchants who work for the shop. */
-function tokensOfShop(session: Session, IDNegozio: string | null): Promise<string[]> {
+function tokensOfShop(
+  session: Session,
+  IDNegozio: string | null,
+  isOfEdition: QueryToken,
+): Promise<string[]> {
   const utente = source(accounts.Utente, 'U')
   const esercente = source(accounts.Esercente, 'E')
   const merchants = subquery({
@@ -75,5 +90,5 @@ function tokensOfShop(session: Session, IDNegozio: string | null): Promise<strin
     from: [tableOf(utente), join(esercente, esercente.Codice, utente.IDCodice)],
     where: [op('=', esercente.IDNegozio, value(IDNegozio))],
   })
-  return tokensWhere(session, op('in', dispositivo.IDUtente, merchants))
+  return tokensWhere(session, op('in', dispositivo.IDUtente, merchants), isOfEdition)
 }

@@ -3,6 +3,7 @@
 
 import { formatData } from '../../../library/dates'
 import { toCents } from '../../../library/money'
+import { unescaped } from '../../../mail/markup'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import type { Negozio } from '../../shops/negozio'
 import type { Appl } from '../../tenants/appl'
@@ -73,9 +74,10 @@ function productLines({
 }: OrdineDettaglio): string {
   const totale = ((Quantita ?? 0) * toCents(Prezzo)) / 100
   const row = formatDetScontrino(`${Quantita ?? 0}x ${plain(NomeProdotto)}`, amount(totale))
-  const description = plain(DescOpzioni || DescBreveProdotto)
+  const markup = plain(DescOpzioni || DescBreveProdotto)
     .replaceAll('€', '')
     .replaceAll('<br>', '\n')
+  const description = unescaped(markup)
   return `${LEFT}${row}\n${description === '.' ? '' : `${LEFT}${description}\n`}`
 }
 

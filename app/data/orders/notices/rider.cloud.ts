@@ -12,6 +12,9 @@ import { scriviLog } from '../../tenants/scriviLog.cloud'
 import { isPaymentFailed } from '../orderState'
 import type { Dossier, ShopPart } from './dossier.cloud'
 
+/** The only row of `Config` that counts. */
+const SHARED_SETTINGS = 1
+
 export async function callRider(
   session: Session,
   { ordine, app, cliente, isCard, fascia }: Dossier,
@@ -37,7 +40,7 @@ export async function callRider(
 }
 
 async function keyOf(session: Session): Promise<string | null> {
-  const [config] = await Config.loadCollection(session, {})
+  const config = await Config.loadByKey(session, SHARED_SETTINGS)
   const isTest = usesTestAccounts(session.application.cloudServices)
   return (isTest ? config?.TknAPITest : config?.TknAPI) ?? null
 }
