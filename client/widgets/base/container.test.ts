@@ -180,6 +180,26 @@ test('a list asks for more rows once for each page, when the last one comes near
   )
 })
 
+test('a list goes on when its last row is hidden, or when it was hidden itself', async () => {
+  const page = await open([
+    box('list', {
+      t: '',
+      d: false,
+      s: { height: '100px', overflow: 'auto' },
+      children: [...Array.from({ length: 40 }, (_, i) => box(`row${i}`)), box('last', { d: false })],
+    }),
+  ])
+  await run(page, 'list', 'updateElement', { moreRows: 'last' })
+  await page.waitForTimeout(50)
+  await run(page, 'list', 'updateElement', { visible: true })
+  await page.waitForSelector('.more-rows')
+  await page.evaluate(() => document.getElementById('list')!.scrollTo(0, 9999))
+  await page.waitForFunction(() => fixture.sent.some(({ id }) => id === 'onNextPage'))
+  const { scrollTop } = await page.evaluate(() => ({ scrollTop: document.getElementById('list')!.scrollTop }))
+  const asked = await page.evaluate(() => fixture.sent.find(({ id }) => id === 'onNextPage')?.content)
+  expect(asked).toEqual({ pos: scrollTop })
+})
+
 test('a list looks for what scrolls it in its own app, whatever the page around that does', async () => {
   const page = await open([box('list', { children: [box('row0')] })])
   await page.evaluate(() => {

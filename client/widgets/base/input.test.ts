@@ -162,6 +162,14 @@ test('a value keeps its choice when the list comes later, also 0, and the user k
   expect(await page.inputValue('#f')).toBe('1')
 })
 
+test('a select without a value shows none of the choices that come later', async () => {
+  const page = await open([{ id: 'f', c: 'Input', type: 'select', v: null }])
+  await update(page, 'f', { list: [{ n: 'One', v: 1 }] })
+  expect(await page.inputValue('#f')).toBe('')
+  await page.selectOption('#f', '1')
+  expect(await told(page)).toContainEqual(['f.value', '1'])
+})
+
 test('the choices follow the rows of a data map', async () => {
   const page = await open([{ id: 'f', c: 'Input', type: 'select', v: 'c' }])
   const choices = (): Promise<unknown> =>

@@ -13,7 +13,7 @@ import { holdCaret } from '../../input/caret'
 import { takeCommandKey } from './commandKey'
 import { SelectionWatch, listenToField, selectionOf } from './inputEvents'
 import { takeOptions } from './inputOptions'
-import { editedProperty, errorText, fieldText, isField, isPresent } from './inputValue'
+import { editedProperty, errorText, fieldText, isField } from './inputValue'
 import { acceptNumber, tidyNumber } from './numberField'
 
 const inputCommands = declareCommands<Input>(
@@ -76,7 +76,8 @@ export class Input extends Element {
     this.takeAttribute(props, 'dontHoldCaret', 'dontholdcaret')
     this.applyConstraints(props)
     if ('value' in props) this.value = props.value
-    if ('value' in props || (hasNewOptions && isPresent(this.value))) this.showValue()
+    // Otherwise the first of new choices would look as if it were chosen.
+    if ('value' in props || (hasNewOptions && this.value !== undefined)) this.showValue()
     delete props.value
     const height = isRecord(props.style) ? props.style.height : undefined
     if (height !== undefined && height !== 'auto') this.stopGrowing()

@@ -11,6 +11,8 @@ const NEAR = '1000000px 0px 50% 0px'
 export class ListPaging {
   private timer: ReturnType<typeof setTimeout> | undefined
   private observer: IntersectionObserver | undefined
+  /** Waits for a list that is hidden. */
+  private appearance: ResizeObserver | undefined
   /** Shows the user that more rows follow. */
   private mark: HTMLElement | undefined
 
@@ -25,6 +27,7 @@ export class ListPaging {
   stop(): void {
     clearTimeout(this.timer)
     this.observer?.disconnect()
+    this.appearance?.disconnect()
     this.hideMark()
   }
 
@@ -36,6 +39,12 @@ export class ListPaging {
 
   private watch(lastId: string): void {
     const { client, domObj } = this.list
+    // Which node scrolls a hidden list can't be seen before it is shown.
+    if (!isShown(domObj)) {
+      this.appearance = new ResizeObserver(() => isShown(domObj) && this.update(lastId))
+      this.appearance.observe(domObj)
+      return
+    }
     this.mark = document.createElement('div')
     this.mark.className = 'more-rows'
     domObj.append(this.mark)
@@ -47,7 +56,9 @@ export class ListPaging {
       },
       { root: scroller, rootMargin: NEAR },
     )
-    this.observer.observe(last && 'domObj' in last ? (last.domObj as HTMLElement) : this.mark)
+    const row = last && 'domObj' in last ? (last.domObj as HTMLElement) : undefined
+    // A hidden row would never come into sight.
+    this.observer.observe(row && isShown(row) ? row : this.mark)
   }
 
   private ask(scroller: HTMLElement): void {
@@ -60,4 +71,8 @@ export class ListPaging {
       { obj: id, id: 'onNextPage', content: { pos } },
     ])
   }
+}
+
+function isShown(node: HTMLElement): boolean {
+  return node.getClientRects().length > 0
 }
