@@ -62,6 +62,32 @@ test('what one types shows in the other, and the caret stays where the typist pu
   await guest.getByText('2 articoli nel cesto').waitFor()
 })
 
+test('a long list that one scrolls moves in the other, also after a reload', async () => {
+  const { owner, guest } = await openShared()
+  await owner.getByRole('button', { name: 'Rubrica' }).click()
+  const first = (page: Page): Promise<number> =>
+    page.locator('ul').evaluate((list) => {
+      const { top } = list.getBoundingClientRect()
+      const rows = Array.from(list.querySelectorAll('li'))
+      const row = rows.find((each) => Math.abs(each.getBoundingClientRect().top - top) < 2)
+      return Number(row?.querySelector('button')?.innerText)
+    })
+  const move = (page: Page, row: number): Promise<void> =>
+    page.locator('li').evaluateAll((rows, to) => {
+      const height = Math.max(...rows.map((row) => row.getBoundingClientRect().height))
+      rows[0]!.parentElement!.scrollTop = height * to
+    }, row)
+  await guest.getByText('Rubrica').first().waitFor()
+  for (const page of [owner, guest]) await expect.poll(() => first(page)).toBe(1)
+  await move(owner, 500)
+  for (const page of [owner, guest]) await expect.poll(() => first(page)).toBe(501)
+  await move(guest, 200)
+  for (const page of [owner, guest]) await expect.poll(() => first(page)).toBe(201)
+  await owner.reload()
+  await expect.poll(() => owner.locator('li').count()).toBeGreaterThan(5)
+  for (const page of [owner, guest]) await expect.poll(() => first(page)).toBe(201)
+})
+
 test('a guest who may only read sees all and sets nothing, also after he has loaded the page again', async () => {
   const { owner, guest } = await openShared('Fai guardare')
   await owner.getByRole('button', { name: 'Consegna' }).click()

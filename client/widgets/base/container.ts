@@ -36,6 +36,8 @@ export class Container extends Element {
   /** Set when the container is a list with elements only for the rows near the screen. */
   window: ListWindow | undefined
   private isWindowed = false
+  /** The first row on the screen, as another renderer has reported it, or this one before its page was loaded again. */
+  firstRecord: number | undefined
   private ownRow: CurrentRow | undefined
   private ownScrolling: Scrolling | undefined
 

@@ -28,12 +28,17 @@ export const containerProperties: ReadonlyMap<string, Apply> = new Map<string, A
     },
   ],
   ['rowCount', (container, count) => container.showRowCount(Number(count))],
-  ['firstRec', (container, record) => container.window?.follow(Number(record))],
+  ['firstRec', showFirstRecord],
   // The first row that another renderer shows is enough to follow it.
   ['lastRec', ignore],
   // Only read when the container is built.
   ['tag', ignore],
 ])
+
+function showFirstRecord(container: Container, record: unknown): void {
+  container.firstRecord = Number(record)
+  container.window?.follow(container.firstRecord)
+}
 
 /** Zero or nothing leaves the last duration. */
 export function setScrollDuration(container: Container, duration: unknown): void {

@@ -198,17 +198,17 @@ export class ListWindow {
     if (!node || this.list.domObj.getClientRects().length === 0) return
     const size = measureRow(node)
     if (size.width === 0 || size.height === 0) return
-    const record = this.row && visibleRange(this.readPlace(), this.listSizes).start
-    const isNew = this.row?.height !== size.height || this.row.width !== size.width
+    // The same rows stay in sight. A page that is loaded again begins where the list was.
+    const { row } = this
+    const record = row ? visibleRange(this.readPlace(), this.listSizes).start : this.list.firstRecord
+    const isNew = row?.height !== size.height || row.width !== size.width
     this.row = size
-    this.resize()
-    if (!isNew) return
-    // The same rows stay in sight.
-    if (record) this.scrollTo(Math.floor(record / this.perLine) * size.height)
+    this.resize(isNew ? record : undefined)
     this.placeAll(this.rows)
   }
 
-  private resize(): void {
+  /** `record`: the row that has to be the first one on the screen. */
+  private resize(record?: number): void {
     const { list, spacer, row, scale } = this
     const { domObj, client, rowCount = 0 } = list
     if (!row || domObj.getClientRects().length === 0) return
@@ -220,6 +220,7 @@ export class ListWindow {
     this.scroller = findScroller(domObj, client.root)
     this.visibleHeight = this.scroller.clientHeight
     spacer.style.height = `${scale.resize(whole, this.visibleHeight)}px`
+    if (record) this.scrollTo(Math.floor(record / this.perLine) * row.height)
     this.ask(this.readPlace())
   }
 
