@@ -1,6 +1,7 @@
 // A list that has elements only for the rows near the screen.
 
 import {
+  autoComplete,
   button,
   content,
   header,
@@ -22,6 +23,11 @@ export class LongList extends screenOf('LongList', {
       header: header({ children: { bar: toolbar({ children: { title: title({ text: 'Rubrica' }) } }) } }),
       content: content({
         children: {
+          search: item({
+            children: {
+              field: autoComplete({ placeholder: 'Nome o telefono', clear: true }),
+            },
+          }),
           list: list({
             children: {
               person: item({
@@ -53,10 +59,14 @@ export class LongList extends screenOf('LongList', {
       people.linkElementToColumn('Telefono', person.label.phone)
     }
     people.onRowComposition = (row, element: typeof person) => {
-      element.color = row === people.row ? 'light' : undefined
+      element.color = row === people.row ? 'primary' : undefined
       element.onClick = () => (people.position = row.position)
       element.remove.onClick = () => people.delete(row)
     }
+    const found = this.addPart(new PhoneBook(this, { name: 'found', schema: phoneBook.schema, query: {} }))
+    const { field } = body.search
+    found.onBind = () => found.attachElement(field, 'data', ['Numero', 'Nome', 'Telefono'])
+    field.onChange = () => (people.position = Number(field.value) - 1)
     people.onDataChange = () => {
       head.bar.title.innerText = `Rubrica: ${people.count.toLocaleString('it-IT')} persone`
     }

@@ -11,6 +11,8 @@ const LAST = ['Bianchi', 'Conti', 'De Luca', 'Esposito', 'Ferri', 'Greco', 'Leon
 
 export const PEOPLE = 1_000_000
 
+const MOST_FOUND = 20
+
 /** What a screen says of its map, besides its name. */
 export const phoneBook = {
   schema: {
@@ -32,12 +34,23 @@ export class PhoneBook extends DataMap {
     return { rows: Array.from({ length: count }, (_, i) => person(start + i)), affectedRows: 0 }
   }
 
+  override async fireOnSearch(text: string, options: { skip: boolean }): Promise<void> {
+    const wanted = text.toLowerCase()
+    this.clear()
+    for (let i = 0; i < PEOPLE && this.length < MOST_FOUND; i++) {
+      const found = person(i)
+      const Nome = `${found.Nome}, ${found.Telefono}`
+      if (Nome.toLowerCase().includes(wanted)) this.add({ ...found, Nome })
+    }
+    options.skip = true
+  }
+
   override getResultRow(result: LoadResult, index: number): RowValues {
     return (result as { rows: readonly RowValues[] }).rows[index]!
   }
 }
 
-function person(index: number): RowValues {
+function person(index: number): { Numero: number; Nome: string; Telefono: string } {
   const [first, last] = [FIRST[index % FIRST.length], LAST[index % LAST.length]]
   return { Numero: index + 1, Nome: `${first} ${last}`, Telefono: `0${55_000_000 + index}` }
 }
