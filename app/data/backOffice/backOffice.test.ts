@@ -262,8 +262,8 @@ test('a new text has the language of its writer, and documents lead to those tha
 test('stored carts tell whose they are, unless a guest has filled them', async () => {
   const { Codice, IDNegozio } = (await Prodotto.loadCollection(session, { Attivo: true })).rows[0]!
   await rows(
-    `insert into "Carrello" ("Codice", "IDUtente", "IDApp", "IDNegozio", "IDProdotto", "Quantita", "Prezzo", "Totale", "Sconto", "Tipo")
-       select gen_random_uuid(), code, $1, $2, $3, 1, 5, 5, 0, 2
+    `insert into "Carrello" ("Codice", "IDUtente", "IDApp", "IDNegozio", "IDProdotto", "Quantita", "Prezzo", "Totale", "Sconto", "Assemblato", "Tipo")
+       select gen_random_uuid(), code, $1, $2, $3, 1, 5, 5, 0, false, 2
          from (select "Codice" from "Utente" where "Username" = 'ada' union select gen_random_uuid()) u (code)`,
     [TENANT, IDNegozio, Codice],
   )
