@@ -1,6 +1,9 @@
 // What this server knows of the services outside: where each answers and with which key. Only the cloud's processes
 // hold all of it, as `application.services`; a page gets what it needs to load the services' own scripts.
 
+import { checkedSetting, settingKinds } from './settingKinds'
+import type { SettingKind } from './settingKinds'
+
 /** One setting of the environment. */
 interface ServiceSetting {
   variable: string
@@ -8,13 +11,15 @@ interface ServiceSetting {
   address?: string
   /** The setting appears in no log and never leaves the cloud. */
   secret?: true
+  /** What it must be, where not every text will do. */
+  kind?: SettingKind
   /** Pages get it too, as an app parameter of the same name. Its address may be a path of this server. */
   page?: true
 }
 
 const SETTINGS = {
   /** With "true" all towns use their test accounts, where a service has such accounts. */
-  testAccounts: { variable: 'TEST_ACCOUNTS', page: true },
+  testAccounts: { variable: 'TEST_ACCOUNTS', kind: settingKinds.flag, page: true },
   stripeUrl: { variable: 'STRIPE_URL', address: 'https://api.stripe.com' },
   /** Pays where a call names no account of its own. */
   stripeKey: { variable: 'STRIPE_KEY', secret: true },
@@ -35,9 +40,9 @@ const SETTINGS = {
   apnTeamId: { variable: 'APN_TEAM_ID' },
   fcmUrl: { variable: 'FCM_URL', address: 'https://fcm.googleapis.com' },
   /** A service account, for apps that have none. */
-  fcmKey: { variable: 'FCM_KEY', secret: true },
+  fcmKey: { variable: 'FCM_KEY', kind: settingKinds.record, secret: true },
   /** Origins of further push services for browsers, parted by blanks. The known ones are always allowed. */
-  webPushOrigins: { variable: 'WEB_PUSH_ORIGINS' },
+  webPushOrigins: { variable: 'WEB_PUSH_ORIGINS', kind: settingKinds.origins },
   /** A "mailto:" address for push services, where a sender names none of its own. */
   pushContact: { variable: 'PUSH_CONTACT', page: true },
   mapsScriptUrl: {
@@ -58,13 +63,13 @@ const SETTINGS = {
   /** Hosts with their ports, parted by blanks. The cloud may fetch files from them although they aren't public. */
   privateHosts: { variable: 'PRIVATE_HOSTS' },
   /** Who sends the app's mails. */
-  mailSender: { variable: 'MAIL_SENDER' },
+  mailSender: { variable: 'MAIL_SENDER', kind: settingKinds.mails },
   /** Who is told, besides the town, of mails about orders that could not leave. Parted by blanks. */
-  mailAlerts: { variable: 'MAIL_ALERTS' },
+  mailAlerts: { variable: 'MAIL_ALERTS', kind: settingKinds.mails },
   /** Who gets the mails about orders in place of customers, shops and towns. Parted by blanks. */
-  mailTestRecipients: { variable: 'MAIL_TEST_RECIPIENTS' },
+  mailTestRecipients: { variable: 'MAIL_TEST_RECIPIENTS', kind: settingKinds.mails },
   /** The address of the back office, the text of its link, and who runs the service: mails show them. */
-  backOfficeUrl: { variable: 'BACK_OFFICE_URL' },
+  backOfficeUrl: { variable: 'BACK_OFFICE_URL', kind: settingKinds.address },
   backOfficeLabel: { variable: 'BACK_OFFICE_LABEL' },
   companyName: { variable: 'COMPANY_NAME' },
   /** Web sites of the product and of the firm that made the app, without their protocol. The app's page of information leads there. */
@@ -81,13 +86,15 @@ type ServiceSettingName = keyof typeof SETTINGS
 /** Addresses have no final "/"; a key that isn't set is empty. */
 export type ServiceSettings = Record<ServiceSettingName, string>
 
+const ANY: SettingKind = { words: '', fits: () => true }
+
 const ROWS = Object.entries(SETTINGS) as [ServiceSettingName, ServiceSetting][]
 
 /** Fails with a message for whoever starts the server. */
 export function readServiceSettings(environment: Record<string, string | undefined>): ServiceSettings {
   return Object.fromEntries(
-    ROWS.map(([name, { variable, address, page }]) => {
-      const text = environment[variable]?.trim() ?? ''
+    ROWS.map(([name, { variable, address, kind = ANY, secret, page }]) => {
+      const text = checkedSetting(environment, variable, kind, secret)
       const isPath = page && /^\/[^/\\]/.test(text)
       return [name, address === undefined || isPath ? text : checkedAddress(variable, text || address)]
     }),

@@ -3,6 +3,7 @@
 import { createAdapter } from '@socket.io/postgres-adapter'
 import pg from 'pg'
 import type { Server } from 'socket.io'
+import { KEY_TABLE } from './cipherKey'
 import { log } from './log'
 import { PARAMETER_TABLE } from './parameters'
 
@@ -65,6 +66,7 @@ async function createTables(pool: pg.Pool): Promise<void> {
     await client.query(
       `create table if not exists ${PARAMETER_TABLE} (name text primary key, value text not null)`,
     )
+    await client.query(`create table if not exists ${KEY_TABLE} (proof text not null)`)
     await client.query('commit')
     client.release()
   } catch (error) {

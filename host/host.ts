@@ -14,6 +14,7 @@ import type { Address } from './addresses'
 import { appMessages } from './appMessages'
 import { connectHosts, connectionLimit } from './broadcast'
 import { browserOf, cookiesOf } from './browserCookie'
+import { mustBeSameKey } from './cipherKey'
 import { FirstPage } from './firstPage'
 import { hideInLog, logDebugEntries } from './log'
 import { ONLINE_ADDRESS, onlineSessions } from './onlineSessions'
@@ -26,6 +27,7 @@ import { Renderers } from './renderers'
 import { copyResources } from './resourceFiles'
 import { RestRequests } from './restRequests'
 import { ServerSessions } from './serverSessions'
+import { mustBeUsable } from './settings'
 import type { HostSettings } from './settings'
 import { openSockets } from './sockets'
 import { firstMessages, mostConnections, sendConfiguration, startParameters } from './startValues'
@@ -64,6 +66,7 @@ export async function startHost(
   hideInLog(secretsOf(settings.services))
   logDebugEntries(settings.debug)
   const appRoot = join(settings.dataFolder, 'app')
+  await mustBeUsable(settings.dataFolder)
   await mkdir(join(appRoot, 'files/private'), { recursive: true })
   await copyResources(join(distFolder, 'public/resources'), join(appRoot, 'resources'))
 
@@ -72,6 +75,7 @@ export async function startHost(
   const addressOf = (request: IncomingMessage): string => remoteAddressOf(request, settings.trustProxy)
   const io = openSockets(http, () => !stopping, addressOf)
   const database = await connectHosts(io, settings.databaseUrl)
+  await mustBeSameKey(database, settings.services.cipherKey)
   const changedParameters = await readParameters(database)
   const connections = `Database connections: up to ${mostConnections(settings)} of ${await connectionLimit(database)} are for this host`
   await new Promise<void>((done, failed) => {

@@ -3,14 +3,12 @@
 import { dirname } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { startHost } from './host'
+import type { Host } from './host'
 import { log, outliveLostEntries } from './log'
 import { readSettings } from './settings'
-import type { HostSettings } from './settings'
 
 outliveLostEntries()
-const settings = settingsOrEnd()
-// This script lies in dist/cloud/.
-const host = await startHost(settings, dirname(dirname(fileURLToPath(import.meta.url))))
+const host = await startOrEnd()
 log('INFO', `The app is ready at ${host.url}/`)
 log('INFO', host.connections)
 log('INFO', `What its sessions have done: ${host.traceLink()}`)
@@ -31,11 +29,13 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) {
   })
 }
 
-function settingsOrEnd(): HostSettings {
+async function startOrEnd(): Promise<Host> {
   try {
     const databaseUrl = process.env.DATABASE_URL
     if (!databaseUrl) throw new Error('The setting DATABASE_URL names no PostgreSQL database')
-    return readSettings(process.env, databaseUrl)
+    // This script lies in dist/cloud/.
+    const distFolder = dirname(dirname(fileURLToPath(import.meta.url)))
+    return await startHost(readSettings(process.env, databaseUrl), distFolder)
   } catch (error) {
     console.error(error instanceof Error ? error.message : String(error))
     process.exit(1)

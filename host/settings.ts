@@ -1,9 +1,13 @@
 // What the environment says about how this server runs.
 
 import { availableParallelism } from 'node:os'
+import { access, constants, mkdir } from 'node:fs/promises'
+import { isIP } from 'node:net'
 import { resolve } from 'node:path'
 import { readServiceSettings } from '../common/serviceSettings'
 import type { ServiceSettings } from '../common/serviceSettings'
+import { checkedSetting, oneOf, settingKinds, wholeNumber } from '../common/settingKinds'
+import type { SettingKind } from '../common/settingKinds'
 
 export interface HostSettings {
   port: number
@@ -40,6 +44,10 @@ export interface HostSettings {
   services: ServiceSettings
 }
 
+const ADDRESS: SettingKind = {
+  words: 'an address of this machine, for example 0.0.0.0 for all of them',
+  fits: (text) => text === 'localhost' || isIP(text) > 0,
+}
 const MEGABYTE = 1024 * 1024
 const MINUTE = 60_000
 
@@ -49,26 +57,52 @@ export function readSettings(environment: NodeJS.ProcessEnv, databaseUrl: string
   // A key drawn at each start would end all logins, and other hosts of the same database would have another one.
   if (databaseUrl && !services.cipherKey)
     throw new Error('The setting CIPHER_KEY is missing: a long random text that stays the same')
+  const text = (name: string, kind: SettingKind): string => checkedSetting(environment, name, kind)
+  const whole = (name: string, otherwise: number, least = 0, most?: number): number =>
+    Number(text(name, wholeNumber(least, most)) || otherwise)
   return {
-    port: whole(environment.PORT, 8080),
-    bind: environment.BIND || '127.0.0.1',
-    publicUrl: (environment.PUBLIC_URL ?? '').replace(/\/$/, ''),
-    databaseUrl,
-    databaseConnections: whole(environment.DATABASE_CONNECTIONS, 20),
-    statementTime: whole(environment.STATEMENT_TIME, 5 * MINUTE),
+    port: whole('PORT', 8080, 0, 65_535),
+    bind: text('BIND', ADDRESS) || '127.0.0.1',
+    publicUrl: text('PUBLIC_URL', settingKinds.address).replace(/\/$/, ''),
+    databaseUrl: checkedDatabaseUrl(databaseUrl),
+    databaseConnections: whole('DATABASE_CONNECTIONS', 20, 1),
+    statementTime: whole('STATEMENT_TIME', 5 * MINUTE),
     dataFolder: resolve(environment.DATA_DIR || 'data'),
-    workers: Math.max(1, whole(environment.WORKERS, Math.min(4, availableParallelism()))),
-    uploadLimit: whole(environment.UPLOAD_LIMIT, 10 * MEGABYTE),
-    debug: environment.LOG === 'debug',
-    trace: environment.TRACE ?? 'on',
+    workers: whole('WORKERS', Math.min(4, availableParallelism()), 1),
+    uploadLimit: whole('UPLOAD_LIMIT', 10 * MEGABYTE),
+    debug: text('LOG', oneOf('debug')) === 'debug',
+    trace: text('TRACE', oneOf('on', 'off', 'queries')) || 'on',
     launcherId: environment.LAUNCHER_ID ?? '',
-    shellOrigins: environment.SHELL_ORIGINS ?? '',
-    trustProxy: environment.TRUST_PROXY === 'true',
+    shellOrigins: text('SHELL_ORIGINS', settingKinds.origins),
+    trustProxy: text('TRUST_PROXY', settingKinds.flag) === 'true',
     services,
   }
 }
 
-function whole(text: string | undefined, otherwise: number): number {
-  const value = Number(text || otherwise)
-  return Number.isInteger(value) && value >= 0 ? value : otherwise
+/** Makes the folder of DATA_DIR if it isn't there. */
+export async function mustBeUsable(dataFolder: string): Promise<void> {
+  try {
+    await mkdir(dataFolder, { recursive: true })
+    await access(dataFolder, constants.W_OK)
+  } catch (error) {
+    throw new Error(`The setting DATA_DIR names a folder that can't be used: ${dataFolder}`, { cause: error })
+  }
+}
+
+/** Fails with a message that doesn't contain the password. */
+export function checkedDatabaseUrl(url: string): string {
+  if (url === '' || isDatabase(url)) return url
+  throw new Error(
+    'The setting DATABASE_URL must be an address like postgres://user:password@host/name. In the password, / is written ' +
+      'as %2F, @ as %40, # as %23, ? as %3F and % as %25',
+  )
+}
+
+function isDatabase(url: string): boolean {
+  try {
+    const { protocol, password } = new URL(url)
+    return /^postgres(ql)?:$/.test(protocol) && decodeURIComponent(password) !== undefined
+  } catch {
+    return false
+  }
 }

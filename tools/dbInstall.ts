@@ -1,13 +1,14 @@
 // `npm run db:install`: prepares the database that DATABASE_URL names. Run it once, and again whenever the definition
 // has changed.
 
+import { checkedDatabaseUrl } from '../host/settings'
 import { installDatabase, reasonOf } from './installDatabase'
 
 const { DATABASE_URL } = process.env
 if (!DATABASE_URL)
   fail('Say which database: DATABASE_URL=postgres://user:password@host/name npm run db:install')
 try {
-  const { hasChanged, waiting } = await installDatabase(DATABASE_URL)
+  const { hasChanged, waiting } = await installDatabase(checkedDatabaseUrl(DATABASE_URL))
   console.log(hasChanged ? 'The tables are ready.' : 'The tables were up to date.')
   if (waiting.length > 0) {
     console.log("Another version works with them, and couldn't live with these changes:")

@@ -4,10 +4,11 @@ import { rm, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { readServiceSettings } from '../common/serviceSettings'
 import type { Address } from '../host/addresses'
+import { checkKey } from '../host/cipherKey'
 import { startHost } from '../host/host'
 import type { Host } from '../host/host'
 import { outliveLostEntries } from '../host/log'
-import { readSettings } from '../host/settings'
+import { mustBeUsable, readSettings } from '../host/settings'
 import type { HostSettings } from '../host/settings'
 import { databaseUser, openFolder } from './databaseUser'
 import { startPostgres } from './embeddedPostgres'
@@ -33,7 +34,11 @@ export async function serve({ folder, build, addresses = [], onStart }: Serving)
   outliveLostEntries()
   try {
     const settings = readSettings(process.env, process.env.DATABASE_URL ?? '')
-    if (settings.databaseUrl) await checkDatabase(settings.databaseUrl)
+    await mustBeUsable(settings.dataFolder)
+    if (settings.databaseUrl) {
+      await checkDatabase(settings.databaseUrl)
+      await checkKey(settings.databaseUrl, settings.services.cipherKey)
+    }
     // When another start already serves the folder, its built files must stay.
     const embedded = settings.databaseUrl ? null : await startEmbedded(settings.dataFolder)
     await build(settings)

@@ -1,0 +1,60 @@
+// What a setting may be. A wrong one is refused at the start, with its name and without its value where that is secret.
+
+export interface SettingKind {
+  /** Ends the sentence "The setting X must be …". */
+  readonly words: string
+  readonly fits: (text: string) => boolean
+}
+
+const each =
+  (fits: (word: string) => boolean) =>
+  (text: string): boolean =>
+    text.split(/\s+/).every(fits)
+
+export const settingKinds = {
+  flag: { words: '"true" or "false"', fits: (text) => /^(true|false)$/.test(text) },
+  mails: { words: 'one or more mail addresses, parted by blanks', fits: each((word) => /.@./.test(word)) },
+  /** Shells have schemes of their own. */
+  origins: {
+    words: 'one or more origins like https://town.example, parted by blanks',
+    fits: each((word) => /^[a-z][a-z\d+.-]*:\/\/[^\s/;,'"]*$/i.test(word)),
+  },
+  address: {
+    words: 'an address that begins with http:// or https://',
+    fits: (text) => /^https?:\/\//i.test(text) && URL.canParse(text),
+  },
+  record: { words: 'a record in JSON', fits: isRecordText },
+} satisfies Record<string, SettingKind>
+
+export function oneOf(...texts: string[]): SettingKind {
+  return { words: texts.map((text) => `"${text}"`).join(' or '), fits: (text) => texts.includes(text) }
+}
+
+export function wholeNumber(least: number, most = Number.MAX_SAFE_INTEGER): SettingKind {
+  const words = most < Number.MAX_SAFE_INTEGER ? `from ${least} to ${most}` : `of at least ${least}`
+  return {
+    words: `a whole number ${words}`,
+    fits: (text) => /^\d+$/.test(text) && Number(text) >= least && Number(text) <= most,
+  }
+}
+
+/** Gives the setting, or an empty text for one that isn't set. */
+export function checkedSetting(
+  environment: Readonly<Record<string, string | undefined>>,
+  name: string,
+  { words, fits }: SettingKind,
+  isSecret = false,
+): string {
+  const text = environment[name]?.trim() ?? ''
+  if (text !== '' && !fits(text))
+    throw new Error(`The setting ${name} must be ${words}${isSecret ? '' : `: ${text}`}`)
+  return text
+}
+
+function isRecordText(text: string): boolean {
+  try {
+    return typeof JSON.parse(text) === 'object'
+  } catch {
+    return false
+  }
+}
