@@ -10,6 +10,7 @@ import { addTranslations } from './describeApplication'
 import { firstLook } from './screens/catalogue/homeLook.cloud'
 import { confirmIdentity, identify } from './session/identity.cloud'
 import { mayHear } from './session/orderNews.cloud'
+import { admitProgram } from './session/programs.cloud'
 import { keepClean } from './data/base/oldRows.cloud'
 import { cloudParts } from './data/cloudParts'
 import { Debug, SessionList } from './screens/trace/viewer.cloud'
@@ -25,6 +26,7 @@ export function register(application: Application): void {
 export function registerCloud(application: Application): void {
   application.identify = identify
   application.confirmIdentity = confirmIdentity
+  application.admitProgram = admitProgram
   application.mayHear = mayHear
   application.secretColumns = secretColumns
   application.refusalOf = (answer) =>

@@ -129,10 +129,20 @@ export interface HostRequest {
   query?: Record<string, string>
   files?: UploadedFile[]
   body?: unknown
-  /** Dotted name of a document class, for a web-API request. */
-  class?: string
+  /** What a program asks of the web API. Other requests have a `query`. */
+  asked?: AskedAddress
   remoteAddress?: string
   cookies?: CookieMap
+}
+
+export interface AskedAddress {
+  method: string
+  /** Path and query as they were sent. */
+  url: string
+  /** By names in small letters. */
+  headers: Readonly<Record<string, string>>
+  /** The server's address as the program knows it. */
+  origin: string
 }
 
 export interface UploadedFile {

@@ -34,6 +34,7 @@ import { firstMessages, mostConnections, sendConfiguration, startParameters } fr
 import { TemporaryFiles } from './temporaryFiles'
 import { TRACE_ADDRESS, TraceViewer } from './traceViewer'
 import { Uploads } from './uploads'
+import { webApi } from './webApi'
 import { WorkerPool } from './workerPool'
 
 const PHONE_PAGE = '/index.html'
@@ -159,6 +160,7 @@ export async function startHost(
       answer: ({ request, response, query }) =>
         query.get('mode') === 'rest' && rest.handle(request, response, query, addressOf(request)),
     },
+    webApi(rest, settings, { url, addressOf }),
     onlineSessions(renderers, url.startsWith('https:')),
     traceViewer.address,
     { path: '/client/configuration.json', answer: (visit) => sendConfiguration(settings, url, visit) },

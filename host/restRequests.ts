@@ -6,6 +6,7 @@ import { open } from 'node:fs/promises'
 import { resolve, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import type { RestAnswer } from '../common/hostProtocol'
+import type { HostRequest } from '../common/protocol'
 import { base64ToBuffer } from '../common/buffers'
 import { generateUID36 } from '../common/ids'
 import { logOfPhone } from './log'
@@ -15,6 +16,8 @@ import type { AppWorker } from './worker'
 import type { WorkerPool } from './workerPool'
 
 const ANSWER_TIMEOUT = 60_000
+/** Most bytes of documents that a program sends at once. Reading them holds up the process. */
+const MOST_ASKED = 1024 * 1024
 /** Users read the texts of these answers beside the field with which they sent a file. */
 const RESTARTING: RestAnswer = { code: 503, text: 'Il server si sta riavviando. Riprova tra poco.' }
 
@@ -54,17 +57,36 @@ export class RestRequests {
       else answerText(response, 404, 'La sessione è finita. Ricarica la pagina.')
       return
     }
+    await this.pass(response, { sid: asked ?? generateUID36(), worker }, async () => ({
+      ...(await this.uploads.receive(request, remoteAddress)),
+      query: Object.fromEntries(query),
+      remoteAddress,
+    }))
+  }
+
+  /** Asks the web API, in a session that is only opened for that. */
+  async ask(request: IncomingMessage, response: ServerResponse, about: HostRequest): Promise<void> {
+    const worker = this.workers.leastBusy()
+    if (!worker) {
+      answerText(response, RESTARTING.code, RESTARTING.text)
+      return
+    }
+    await this.pass(response, { sid: generateUID36(), worker }, async () => ({
+      ...about,
+      body: await this.uploads.receiveText(request, MOST_ASKED),
+    }))
+  }
+
+  /** Gives the session what `receive` brings, and the sender its answer. */
+  private async pass(
+    response: ServerResponse,
+    { sid, worker }: { sid: string; worker: AppWorker },
+    receive: () => Promise<HostRequest>,
+  ): Promise<void> {
     try {
-      const received = await this.uploads.receive(request, remoteAddress)
-      const sid = asked ?? generateUID36()
+      const request = await receive()
       this.wait(sid, worker, response)
-      const sent = worker.send({
-        type: 'appmsg',
-        sid,
-        content: [],
-        request: { ...received, query: Object.fromEntries(query), remoteAddress },
-      })
-      if (!sent) this.answer(sid, RESTARTING)
+      if (!worker.send({ type: 'appmsg', sid, content: [], request })) this.answer(sid, RESTARTING)
     } catch (error) {
       if (error instanceof TooLargeError) {
         answerText(response, 413, error.message)
@@ -89,7 +111,10 @@ export class RestRequests {
         answerText(next.response, 500, 'Il file non si può leggere.')
       })
     } else if (options?.type === 'buffer') {
-      next.response.writeHead(code, { 'content-type': 'application/octet-stream', ...options.headers })
+      next.response.writeHead(code, {
+        'content-type': 'application/octet-stream',
+        ...named(options.headers),
+      })
       next.response.end(base64ToBuffer(text))
     } else {
       answerText(next.response, code, text, options?.headers)
@@ -122,11 +147,16 @@ export class RestRequests {
     const { size } = await file.stat()
     response.writeHead(code, {
       'content-type': 'application/octet-stream',
-      ...headers,
+      ...named(headers),
       'content-length': size,
     })
     await pipeline(file.createReadStream(), response)
   }
+}
+
+/** The headers with names in small letters, as those that this process adds. Otherwise both would be sent. */
+function named(headers: Record<string, string> = {}): Record<string, string> {
+  return Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]))
 }
 
 function answerText(
@@ -139,5 +169,5 @@ function answerText(
     response.destroy()
     return
   }
-  response.writeHead(code, { ...TEXT, ...headers }).end(text)
+  response.writeHead(code, { ...TEXT, ...named(headers) }).end(text)
 }

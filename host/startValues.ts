@@ -1,5 +1,6 @@
 // What the application and the pages are told at their start.
 
+import type { IncomingMessage } from 'node:http'
 import { APP_NAME, msgTypeMap } from '../common/hostProtocol'
 import type { MessageToApp } from '../common/hostProtocol'
 import { pageSettings } from '../common/serviceSettings'
@@ -66,15 +67,22 @@ export function firstMessages(
   ]
 }
 
+/** Unless an address is set, a peer goes on with the one that it knows: this machine may have several. */
+export function originFor(
+  { headers }: IncomingMessage,
+  { publicUrl, url }: { publicUrl: string; url: string },
+): string {
+  const known = `http://${headers.host}`
+  return publicUrl || (URL.canParse(known) ? new URL(known).origin : url)
+}
+
 /** Gives a plain browser the configuration that a phone gets from its shell. */
 export function sendConfiguration(
   { publicUrl, launcherId, services }: HostSettings,
   url: string,
   { request, response }: Visit,
 ): void {
-  // Unless an address is set, the browser goes on with the one that it knows: this machine may have several.
-  const known = `http://${request.headers.host}`
-  const origin = publicUrl || (URL.canParse(known) ? new URL(known).origin : url)
+  const origin = originFor(request, { publicUrl, url })
   const configuration = { launcherID: launcherId, syncServerUrl: origin, ...pageSettings(services, origin) }
   response.writeHead(200, { 'content-type': 'application/json', 'cache-control': 'no-cache' })
   response.end(JSON.stringify(configuration))

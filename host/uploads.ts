@@ -56,6 +56,18 @@ export class Uploads {
     }
   }
 
+  /** A body that stays a text, whatever it says of itself. */
+  async receiveText(request: IncomingMessage, most: number): Promise<string> {
+    const share: Share = { bytes: 0 }
+    try {
+      return await text(
+        limited(request, (bytes) => share.bytes + bytes <= most && this.hasRoom(share, bytes)),
+      )
+    } finally {
+      this.inMemory -= share.bytes
+    }
+  }
+
   private hasRoom(share: Share, bytes: number): boolean {
     if (share.bytes + bytes > this.target.limit || this.inMemory + bytes > MOST_IN_MEMORY) return false
     share.bytes += bytes

@@ -2,6 +2,7 @@
 // comes to a session of the cloud, this one takes the end in `cloud/` until the phone has gone.
 
 import type { SyncEnvelope } from '../../common/hostProtocol'
+import type { Collection } from '../documents/collection'
 import type { Document } from '../documents/document'
 import type { DocumentClass } from '../documents/documentClass'
 import type { Session } from '../session/session'
@@ -63,4 +64,6 @@ export interface CloudSide {
   withoutSecrets(session: Session, json: unknown): unknown
   /** Fails unless the phone that has sent the document may save it. */
   mustAllowSave(session: Session, document: Document): Promise<void>
+  /** Where the first page of the collection ends. Another session can go on from there. */
+  pageEnd(collection: Collection): string | undefined
 }

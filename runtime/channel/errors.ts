@@ -3,6 +3,7 @@
 import { isRecord } from '../../common/values'
 import { hasUnknownOutcome } from '../database/statementError'
 import { textForOthers } from '../errors/exceptions'
+import { StatusError } from '../errors/statusError'
 
 export interface SentError {
   message: string
@@ -10,6 +11,8 @@ export interface SentError {
   serverSide?: boolean
   /** The request may have been done nevertheless. */
   isUnknown?: boolean
+  /** That of a `StatusError`. */
+  status?: number
 }
 
 /**
@@ -19,6 +22,7 @@ export interface SentError {
 export function serializeError(error: unknown): unknown {
   if (error instanceof Error) {
     const sent: SentError = { message: textForOthers(error) }
+    if (error instanceof StatusError) sent.status = error.status
     return hasUnknownOutcome(error) ? { ...sent, isUnknown: true } : sent
   }
   return typeof error === 'string' ? ({ message: error } satisfies SentError) : error
@@ -26,5 +30,7 @@ export function serializeError(error: unknown): unknown {
 
 export function deserializeError(sent: unknown): unknown {
   if (!isRecord(sent) || typeof sent.message !== 'string') return sent
-  return new Error(sent.serverSide ? `Server exception: ${sent.message}` : sent.message)
+  const { message, serverSide, status } = sent
+  const text = serverSide ? `Server exception: ${message}` : message
+  return typeof status === 'number' ? new StatusError(text, status) : new Error(text)
 }

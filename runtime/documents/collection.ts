@@ -12,6 +12,7 @@ import * as loadedRows from '../dataMaps/shown/loadedRows'
 import type { LoadOptions, LoadResult } from '../dataMaps/loading/loading'
 import * as listElements from '../dataMaps/shown/listElements'
 import * as listPaging from '../dataMaps/shown/listPaging'
+import type { Criteria } from '../dataMaps/searching/criteria'
 import type { FindFilter, FindSetters } from '../dataMaps/searching/find'
 import type { SearchHookOptions } from '../dataMaps/searching/textSearch'
 import type { AddOptions } from '../dataMaps/rows/rowList'
@@ -55,6 +56,10 @@ export interface CollectionLoadOptions extends LoadOptions {
   mayBring?: ChildChoice
   /** Properties of a template that count even when they are null. */
   filterBy?: readonly string[]
+  /** What documents of the cloud must be like, besides the filters. */
+  where?: Criteria | undefined
+  /** Goes on after a page that another session has loaded; see `pageEnd` of the cloud's side. */
+  after?: string | undefined
 }
 
 export interface CollectionSaveOptions extends SaveOptions {

@@ -2,6 +2,7 @@
 // decide.
 
 import type { Fact } from '../session/visitor'
+import type { CallDescription } from './callDescription'
 
 /** Rows in which each of these columns has the visitor's own value of that fact. */
 export type OwnRows<Column extends string = string> = { readonly [C in Column]?: Fact }
@@ -38,10 +39,10 @@ export interface Rights<Column extends string = string> {
 }
 
 /** What programs may do that ask over the web API. Phones get nothing of it, and programs nothing that is for phones. */
-export interface WebApiRights<
-  Column extends string = string,
-  Operation extends string = string,
-> extends Rights<Column> {
-  /** Which of the class's operations on the cloud they may call, if the visitor may. */
-  readonly call?: readonly Operation[]
+export interface WebApiRights<Column extends string = string, Operation extends string = string> extends Omit<
+  Rights<Column>,
+  'methods'
+> {
+  /** Which operations and methods of the class they may call, if the visitor may. */
+  readonly call?: { readonly [Name in Operation]?: CallDescription }
 }

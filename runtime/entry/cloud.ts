@@ -14,6 +14,7 @@ import { postgresClass } from '../database/postgres/postgres'
 import { DataMap } from '../dataMaps/dataMap'
 import { NodeDriver } from '../fs/node/nodeDriver'
 import { TraceFiles } from '../trace/files/traceFiles'
+import { answerWebApi } from '../web/service/webApi'
 import type { Description } from './description'
 import { handleMessage } from './hostLink'
 import type { HostedPlatform } from './hostLink'
@@ -55,6 +56,7 @@ export async function startOnCloud(
     channel.dataStore = application.databaseList[0]
     return channel
   }
+  application.answerProgram = answerWebApi
   watchProcess(application)
 
   const app = await loadClasses()

@@ -33,9 +33,9 @@ export function processAppMessage(application: Application, received: ClientMess
   if (!first || isStart(first)) takeCookies(session, first?.cookies ?? message.cookies)
   session.dttobj.beginRequest(message.content)
   if (request?.remoteAddress) session.device.ipAddress = request.remoteAddress
-  if (isRest || request?.class) session.answersRequests = true
+  if (isRest || request?.asked) session.answersRequests = true
   if (isRest) handleRestRequest(session, request)
-  else if (request?.class) handleWebApiRequest(session, request)
+  else if (request?.asked) handleWebApiRequest(session, request)
   else handleEvents(session, message)
 }
 
@@ -56,7 +56,7 @@ function findSession(
 ): Session | null {
   const known = application.sessionMap.get(sid)
   if (known) return known
-  if (isRest || request?.class || content.slice(0, 1).some(isStart)) return application.createSession(sid)
+  if (isRest || request?.asked || content.slice(0, 1).some(isStart)) return application.createSession(sid)
   // The renderer talks to a session that has ended or was lost with its process. It has to start again.
   if (!application.isOffline()) application.sendToHost({ type: msgTypeMap.deleteSession, sid })
   return null

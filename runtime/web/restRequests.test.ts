@@ -82,13 +82,13 @@ test.each<[string, () => void]>([
   expect([...opened.application.sessionMap.keys()]).toEqual(['S1'])
 })
 
-test.each([{}, { class: 'Shop' }])('files that no session of the app wants are deleted: %o', async (more) => {
+test('files that no session of the app wants are deleted', async () => {
   const { application, session } = opened
   const files = [{ path: 'b.jpg', type: 'temp', publicUrl: 'http://x/b.jpg', originalName: 'b.jpg' }]
   processAppMessage(application, {
     sid: 'new',
     content: [],
-    request: { query: { mode: 'rest' }, files, ...more },
+    request: { query: { mode: 'rest' }, files },
   })
   await vi.waitFor(() => expect(deleted).toEqual(['b.jpg']), PATIENCE)
   expect(answers()).toMatchObject([{ sid: 'new', code: 500 }])
@@ -148,49 +148,19 @@ function answersByCommand({ fs }: Session): Record<string, ResponseBody> {
   }
 }
 
-test('a request of the web API goes to the service of its class', async () => {
+const ASKED = { method: 'GET', url: '/odata', headers: {}, origin: 'http://x' }
+
+test('a program is answered by the service for documents, and a failure after its answer is not passed over', async () => {
   const { application } = opened
   const log = vi.spyOn(application, 'log').mockReturnValue()
-  class Shop {
-    readonly isDocument = true
-    static webApiService = class {
-      constructor(private readonly session: Session) {}
-
-      processRequest({ class: name = '' }: HostRequest): void {
-        this.session.sendResponse(200, name)
-      }
-    }
+  application.answerProgram = async (session, { asked }) => {
+    session.sendResponse(200, asked!.url)
+    throw new Error('not all was saved')
   }
-  application.classes.register('Shop', Shop)
-  for (const name of ['Shop', 'View'])
-    processAppMessage(application, { sid: name, content: [], request: { class: name } })
-  await vi.waitFor(() => expect(answers()).toHaveLength(2), PATIENCE)
-  expect(answers()).toMatchObject([
-    { sid: 'Shop', code: 200, text: 'Shop' },
-    { sid: 'View', code: 500 },
-  ])
-  expect(log).not.toHaveBeenCalled()
-})
-
-test('a service that fails after its answer is not passed over in silence', async () => {
-  const { application } = opened
-  const log = vi.spyOn(application, 'log').mockReturnValue()
-  class Shop {
-    readonly isDocument = true
-    static webApiService = class {
-      constructor(private readonly session: Session) {}
-
-      processRequest(): void {
-        this.session.sendResponse(200, 'done')
-        throw new Error('not all was saved')
-      }
-    }
-  }
-  application.classes.register('Shop', Shop)
-  processAppMessage(application, { sid: 'Shop', content: [], request: { class: 'Shop' } })
+  processAppMessage(application, { sid: 'program', content: [], request: { asked: ASKED } })
   await vi.waitFor(() => expect(log).toHaveBeenCalled(), PATIENCE)
   expect(log.mock.calls.map(([, message]) => message)).toEqual([expect.stringContaining('not all was saved')])
-  expect(answers()).toMatchObject([{ sid: 'Shop', code: 200 }])
+  expect(answers()).toMatchObject([{ sid: 'program', code: 200, text: '/odata' }])
 })
 
 test('a request that nobody answers does not keep its session', async () => {

@@ -2,19 +2,21 @@
 // documents. For uploads see uploads.ts.
 
 import type { HostRequest } from '../../common/protocol'
-import type { AnyClass } from '../application/classRegistry'
 import { mustLog, textForOthers, toError } from '../errors/exceptions'
 import type { Session } from '../session/session'
 import { inBackground } from '../errors/inBackground'
 import { receivedFiles } from './uploads'
 
-/** What a document class offers to the web API. */
-interface WebApiClass {
-  webApiService?: new (session: Session) => { processRequest(request: HostRequest): unknown }
+declare module '../application/application' {
+  interface Application {
+    /** The service for documents. Only the cloud has it. */
+    answerProgram?: (session: Session, request: HostRequest) => Promise<void>
+  }
 }
 
 /** Milliseconds after which the hosting process has given an answer of its own. */
 const ANSWER_TIME_LIMIT = 60_000
+
 function isAnswered({ application, id, runningSession }: Session): boolean {
   return !runningSession && !application.sessionMap.has(id)
 }
@@ -36,7 +38,7 @@ export function handleRestRequest(session: Session, request: HostRequest): void 
   })
 }
 
-/** The app sees the request first and may answer it; otherwise the service of the document class does. */
+/** The app sees the request first and may answer it; otherwise the service for its documents does. */
 export function handleWebApiRequest(session: Session, request: HostRequest): void {
   session.isWebApi = true
   limitTime(session)
@@ -45,12 +47,8 @@ export function handleWebApiRequest(session: Session, request: HostRequest): voi
     try {
       await session.onCommand?.({ ...request, files })
       if (isAnswered(session)) return
-      const asked: (AnyClass & WebApiClass) | undefined = session.application.classes.get(request.class ?? '')
-      if (!asked?.webApiService) {
-        session.sendResponse(500, `There is no web API for ${request.class}`)
-        return
-      }
-      await new asked.webApiService(session).processRequest(request)
+      if (session.application.answerProgram) await session.application.answerProgram(session, request)
+      else session.sendResponse(501, 'There is no web API')
     } catch (thrown) {
       // The answer is on its way, so the failure can only go to the handler for uncaught errors.
       if (isAnswered(session)) throw thrown

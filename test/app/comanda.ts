@@ -1,6 +1,7 @@
 // The sample's own class for what a shop has to prepare of an order. The program at its counter reads it over the web API.
 
 import { OrdineNegozio as table } from '../../app/tables/orderTables'
+import { vlStatoOrdine } from '../../app/valueLists/app'
 import { dataClass } from '../../app/data/base/dataClass'
 import { onCloud } from '../../runtime'
 
@@ -8,6 +9,7 @@ const relation = 'Fk_OrdineNegozio_Ordine'
 
 export class Comanda extends dataClass(table, {
   name: 'Prova.Comanda',
+  defaults: { Stato: vlStatoOrdine.Nuovo },
   derived: {
     Numero: { type: 'vc', relation, column: 'Numero' },
     DataOrdine: { type: 'dt', relation, column: 'DataOrdine' },
@@ -17,6 +19,8 @@ export class Comanda extends dataClass(table, {
   cloud: {
     /** How many of them wait to be prepared. */
     daFare: onCloud<[], number>(),
+    /** Writes the labels for these orders. */
+    prepara: onCloud<[numeri: string, entro: Date], string>(),
     /** For phones alone. */
     chiama: onCloud<[], string>(),
   },

@@ -23,8 +23,8 @@ export class SampleSession extends AppSession {
     this.show(Shell)
   }
 
-  override onCommand({ query }: AppRequest): Promise<void> {
-    return sendScript(this, query?.script)
+  override onCommand({ query }: AppRequest): unknown {
+    return query && sendScript(this, query.script)
   }
 
   /** What the next one who joins may do. */

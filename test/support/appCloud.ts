@@ -30,6 +30,8 @@ export interface AppCloud {
   sql: pg.Client
   /** Connects a phone. It is disconnected at the end of the test. */
   connect(claim?: Claim): Promise<PhoneAndCloud>
+  /** The application without a phone. */
+  application(): Application
   close(): Promise<void>
 }
 
@@ -71,6 +73,7 @@ export async function openAppCloud({
   }
   return {
     sql,
+    application: () => linkPhoneAndCloud({ register: registerApp }).cloud,
     async connect(claim = {}) {
       const link = linkPhoneAndCloud({ register: registerApp })
       joinCloud(link.phone, claim)

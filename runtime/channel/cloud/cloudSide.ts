@@ -1,6 +1,7 @@
 // What only the cloud has of the channel.
 
 import type { CloudSide } from '../end'
+import { lastRowBefore } from '../phone/remoteLoad'
 import { CloudEnd } from './cloudEnd'
 import { keysOfParent, mustAllowSave } from './documentAccess'
 import { acceptedJson, withoutSecrets } from './documentFilter'
@@ -10,4 +11,5 @@ export const cloudSide: CloudSide = {
   acceptedJson,
   withoutSecrets,
   mustAllowSave: (session, document) => mustAllowSave(session, document, keysOfParent(document)),
+  pageEnd: (collection) => lastRowBefore(collection, 1),
 }

@@ -5,6 +5,7 @@ import { isNull } from '../../../common/values'
 import type { Document } from '../../documents/document'
 import type { CollDefinition, DocumentSchema } from '../../documents/documentSchema'
 import { documentsOf } from '../../documents/documents'
+import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import type { AllowedRows, Caller, OwnRows, Rights } from '../../documents/rights'
 
@@ -20,9 +21,11 @@ export type RowConditions = readonly [RowCondition, ...RowCondition[]]
 export const ANY_ROW: RowCondition = new Map()
 const ALL_ROWS: RowConditions = [ANY_ROW]
 
-export class RefusedError extends Error {
+const FORBIDDEN = 403
+
+export class RefusedError extends StatusError {
   constructor({ className }: DocumentSchema, operation: Operation | 'save' | 'call') {
-    super(`${className} don't allows remote calls: no right to ${operation}`)
+    super(`${className} don't allows remote calls: no right to ${operation}`, FORBIDDEN)
   }
 }
 
@@ -65,27 +68,20 @@ export function mayWrite(session: Session, schema: DocumentSchema, children?: Ro
   )
 }
 
-export function mustAllowCall(session: Session, schema: DocumentSchema, method: string): void {
-  const part = findPart(session, schema)
+/** `by`: who may call the operation. Methods of documents are listed with the rights. */
+export function mustAllowCall(session: Session, schema: DocumentSchema, name: string, by?: Caller): void {
+  const { application, isWebApi } = session
+  const part = schema.allowRemoteCall ? documentsOf(application).cloudParts.get(schema.className) : undefined
   if (!part) throw new RefusedError(schema, 'call')
-  const { methods } = part
   // Whoever may load documents may also search them.
-  if (method === 'search' && findRows(session, schema, 'load')) return
-  if (!isCaller(session, methods && Object.hasOwn(methods, method) ? methods[method] : undefined))
-    throw new Error(`${method} cannot be invoked remotely`)
+  if (name === 'search' && findRows(session, schema, 'load')) return
+  const described = ownValue(part.webApi?.call, name)
+  const caller = isWebApi ? described && (by ?? described.by) : (by ?? ownValue(part.methods, name))
+  if (!isCaller(session, caller)) throw new StatusError(`${name} cannot be invoked remotely`, FORBIDDEN)
 }
 
-/** `by`: who may call the operation at all. */
-export function mustAllowOperation(
-  session: Session,
-  { className }: DocumentSchema,
-  name: string,
-  by: Caller,
-): void {
-  const { application, isWebApi } = session
-  const listed = documentsOf(application).cloudParts.get(className)?.webApi?.call
-  if (!isCaller(session, by) || (isWebApi && !listed?.includes(name)))
-    throw new Error(`${name} cannot be invoked remotely`)
+function ownValue<T>(record: Readonly<Record<string, T>> | undefined, name: string): T | undefined {
+  return record && Object.hasOwn(record, name) ? record[name] : undefined
 }
 
 function isCaller({ visitor }: Session, caller: Caller | undefined): boolean {
@@ -214,13 +210,16 @@ async function findStored(document: Document, key: Json | undefined): Promise<Do
 }
 
 /** What the class allows at the door by which the visitor has come. */
-function findPart({ application, isWebApi }: Session, schema: DocumentSchema): Rights | undefined {
+function findPart(
+  { application, isWebApi }: Session,
+  schema: DocumentSchema,
+): Omit<Rights, 'methods'> | undefined {
   if (!schema.allowRemoteCall) return undefined
   const part = documentsOf(application).cloudParts.get(schema.className)
   return isWebApi ? part?.webApi : part
 }
 
-function rowsFor(part: Rights | undefined, operation: Operation): AllowedRows | undefined {
+function rowsFor(part: Omit<Rights, 'methods'> | undefined, operation: Operation): AllowedRows | undefined {
   return operation === 'insert' || operation === 'update' ? part?.[operation]?.rows : part?.[operation]
 }
 

@@ -8,6 +8,7 @@ import { findDocumentClass } from '../../documents/documentClass'
 import type { DocumentClass } from '../../documents/documentClass'
 import type { DocumentProperty } from '../../documents/documentProperty'
 import type { DocumentSchema } from '../../documents/documentSchema'
+import { isSecret } from '../../documents/secretColumns'
 import type { Session } from '../../session/session'
 import { ANY_ROW, findRows, holds, mayWrite } from './documentAccess'
 import type { RowCondition } from './documentAccess'
@@ -61,17 +62,6 @@ export function acceptedJson(session: Session, json: unknown, content?: Document
 export function isSearchable({ application }: Session, schema: DocumentSchema, column: string): boolean {
   const property = schema.getPropDefinition(column)
   return property !== undefined && !isSecret(application, schema, property)
-}
-
-/** A property read from a related document is secret if the column is secret there. */
-function isSecret(
-  application: Application,
-  schema: DocumentSchema,
-  { relatedDoc, dmCode }: DocumentProperty,
-): boolean {
-  const related = schema.relatedDocs.find(({ name }) => name === relatedDoc)
-  const table = related ? findDocumentClass(application, related.class)?.schema.dmCode : schema.dmCode
-  return application.secretColumns.get(table ?? '')?.has(dmCode ?? '') ?? false
 }
 
 interface Pruning {

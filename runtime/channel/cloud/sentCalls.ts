@@ -8,7 +8,7 @@ import { File } from '../../fs/file'
 import { internalType } from '../../fs/location'
 import type { Session } from '../../session/session'
 import { findOperation } from '../../documents/cloudPart'
-import { mustAllowCall, mustAllowOperation, mustOwn } from './documentAccess'
+import { mustAllowCall, mustOwn } from './documentAccess'
 import { forMethod } from './methodDocuments'
 import type { Command, CommandResult } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
@@ -23,7 +23,7 @@ export async function handleRemoteCall({ sync }: SyncDO, command: Command): Prom
   const name = String(command.met)
   const operation = findOperation(session.application, schema.className, name)
   if (operation) {
-    mustAllowOperation(session, schema, name, operation.by)
+    mustAllowCall(session, schema, name, operation.by)
     return withArguments(session, command, async (args) => ({
       result: await operation.run(session, ...args),
     }))

@@ -3,6 +3,8 @@
 import { plainText } from '../../../common/texts'
 import { isNull, isRecord, parseObject } from '../../../common/values'
 import type { RowValues } from '../../dataMaps/dataRow'
+import { toCondition } from '../../dataMaps/searching/criteria'
+import type { Criteria } from '../../dataMaps/searching/criteria'
 import type { GivenCriteria } from '../../dataMaps/searching/sorting'
 import { dataMapLists, documentLists } from '../../values/runtime'
 import { op } from '../../database/query'
@@ -20,6 +22,7 @@ import { allowedRows, ANY_ROW, findRows, holds, mustOwn } from './documentAccess
 import type { RowCondition, RowConditions } from './documentAccess'
 import { isSearchable, visibleJson } from './documentFilter'
 import { MassesError } from './commandWork'
+import { readCriteria } from './sentCriteria'
 import type { Command, CommandResult } from '../syncCmd'
 import type { SyncDO } from '../syncDO'
 import { EXACT_KEYS } from '../types'
@@ -91,6 +94,7 @@ function loadOptions(sent: unknown): CollectionLoadOptions {
     maxRows: whole(given.maxRows, 0),
     orderBy: given.orderBy as GivenCriteria | undefined,
     groupBy: given.groupBy as GivenCriteria | undefined,
+    where: given.where as Criteria | undefined,
   }
 }
 
@@ -151,7 +155,10 @@ async function loadChildren(
   const children = parent.getColl(definition.name)
   const answer = await plugin.fireOnRemoteCall(children, 'load', [options])
   if (answer instanceof Collection) return answer
-  children.beforeLoad = (query) => addConditions(children, query, conditions)
+  children.beforeLoad = (query) => {
+    addConditions(children, query, conditions)
+    addCriteria(children, query, options.where)
+  }
   await children.load(checkedOrder(session, ChildClass, options))
   return children
 }
@@ -179,7 +186,7 @@ async function loadByExample(
     collection.dataPageSize = Math.min(Math.max(whole(pageSize, 100), 1), LARGEST_PAGE)
     collection.dataPagingPreCount = preCount === true
     page = options.page ?? 0
-    if (pageMode === keyset && page > 0) {
+    if (pageMode === keyset && (page > 0 || lastRow)) {
       if (lastRow) options.lastRow = rowValues(session, ContentClass, lastRow)
       // A list that is opened far from its loaded pages finds the first of the new ones by its number.
       else if (!options.offset) throw new Error('A page by key needs the last row of the one before')
@@ -195,6 +202,7 @@ async function loadByExample(
     // These filters replace those of the template, which can express neither alternatives nor ranges.
     takeFilters(collection, command.filters)
     addConditions(collection, query, conditions)
+    addCriteria(collection, query, options.where)
   }
   const checked = checkedOrder(session, ContentClass, pages ? options : limited(options, measure))
   let rows: readonly RowValues[] | undefined
@@ -247,6 +255,13 @@ function addConditions(collection: Collection, query: QueryObject, conditions: R
       .reduce((all, one) => op('and', all, one)),
   )
   query.where = [...(query.where ?? []), alternatives.reduce((left, right) => op('or', left, right))]
+}
+
+function addCriteria(collection: Collection, query: QueryObject, sent: unknown): void {
+  const { app, rowClass, dataStore } = collection
+  if (isNull(sent) || !rowClass || !dataStore) return
+  const criteria = readCriteria(sent, (name) => isSearchable(app, rowClass.schema, name))
+  query.where = [...(query.where ?? []), toCondition(collection, criteria, dataStore)]
 }
 
 function equal(collection: Collection, column: string, value: unknown): QueryToken {

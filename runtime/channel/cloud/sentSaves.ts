@@ -9,6 +9,7 @@ import { findDocumentClass } from '../../documents/documentClass'
 import type { DocumentClass } from '../../documents/documentClass'
 import type { JsonOptions } from '../../documents/json/documentJson'
 import { ALL_LEVELS } from '../../documents/levels'
+import { StatusError } from '../../errors/statusError'
 import { computeHash } from '../../fs/crypt'
 import type { Session } from '../../session/session'
 import { answerOnce, answerOrForget } from './answerOnce'
@@ -108,7 +109,7 @@ async function saveOnce(
 async function mustHaveRoom(session: Session, store: Database, documents = 1): Promise<void> {
   const limit = forNetwork(session, 'save', MOST_SAVED)
   if (!(await mayUse(session, store, [limit], { amount: documents })))
-    throw new Error('Too many saves: try again later')
+    throw new StatusError('Too many saves: try again later', 429)
 }
 
 /** Whoever gets to know the id of somebody else's save must not get its answer. */

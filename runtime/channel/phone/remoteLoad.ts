@@ -38,7 +38,7 @@ export async function remoteLoad(
 
 function loadCommand(
   collection: Collection,
-  { dataStore: _store, ...options }: CollectionLoadOptions,
+  { dataStore: _store, after, ...options }: CollectionLoadOptions,
 ): Command {
   const { loadType = loadTypes.loadCollection, page = 0, useQBE } = options
   const { orderBy = collection.orderBy, groupBy = collection.groupBy } = options
@@ -51,7 +51,7 @@ function loadCommand(
     command.pageMode = dataPagingMode
     command.preCount = collection.dataPagingPreCount
     command.pageSize = collection.dataPageSize
-    if (dataPagingMode === keyset && page > 0) command.lastRow = lastRowBefore(collection, page)
+    if (dataPagingMode === keyset) command.lastRow = page > 0 ? lastRowBefore(collection, page) : after
   }
   if (loadType === loadTypes.loadChildCollection) {
     const parent = collection.parent as Document
@@ -67,7 +67,7 @@ function loadCommand(
 }
 
 /** The end of the page before. Rows inserted meanwhile have moved the places, but not this end. */
-function lastRowBefore(collection: Collection, page: number): string | undefined {
+export function lastRowBefore(collection: Collection, page: number): string | undefined {
   const last = collection.pages.get(page - 1)?.lastKeys
   if (!last) return undefined
   const row = new (collection.rowClass as DocumentClass)(collection.app, last)

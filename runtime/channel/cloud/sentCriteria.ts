@@ -1,0 +1,38 @@
+// Reads the criteria of a load. They come from outside, so they can be anything.
+
+import { isNull, isRecord } from '../../../common/values'
+import { OPERATORS } from '../../dataMaps/searching/criteria'
+import type { Criteria, Operator } from '../../dataMaps/searching/criteria'
+
+/** The most comparisons and values. Each is a condition that the database has to look at for each row. */
+const MOST_COMPARISONS = 50
+const MOST_VALUES = 2000
+const DEEPEST = 50
+
+/** `isColumn`: whether the visitor may search by the column of this name. */
+export function readCriteria(sent: unknown, isColumn: (name: string) => boolean): Criteria {
+  let comparisons = 0
+  let values = 0
+  const read = (criteria: unknown, depth: number): Criteria => {
+    if (!isRecord(criteria) || depth > DEEPEST) throw new Error('These are no criteria')
+    const { all, any, not, column, is, value } = criteria
+    if (Array.isArray(all)) return { all: all.map((part) => read(part, depth + 1)) }
+    if (Array.isArray(any)) return { any: any.map((part) => read(part, depth + 1)) }
+    if (not !== undefined) return { not: read(not, depth + 1) }
+    if (typeof column !== 'string' || !isColumn(column)) throw new Error('Criteria name an unknown column')
+    const operator = OPERATORS.find((known) => known === is)
+    if (!operator || !fits(operator, value)) throw new Error(`Nothing can be compared with ${column} so`)
+    values += Array.isArray(value) ? value.length : 1
+    if (++comparisons > MOST_COMPARISONS || values > MOST_VALUES) throw new Error('Too many criteria')
+    return { column, is: operator, value }
+  }
+  return read(sent, 0)
+}
+
+function fits(is: Operator, value: unknown): boolean {
+  return is === 'in' ? Array.isArray(value) && value.every(isPlain) : isPlain(value)
+}
+
+function isPlain(value: unknown): boolean {
+  return isNull(value) || ['string', 'number', 'boolean'].includes(typeof value)
+}

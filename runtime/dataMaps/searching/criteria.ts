@@ -1,0 +1,80 @@
+// Conditions over several columns, joined in any way. They come from programs outside, and travel as JSON.
+
+import { isNull } from '../../../common/values'
+import type { Database } from '../../database/database'
+import { op, sql } from '../../database/query'
+import type { QueryToken } from '../../database/query'
+import type { RowSet } from '../rowSet'
+
+/** Texts are found in any letter case, but `eq` and its relatives take them exactly. */
+export const OPERATORS = [
+  'eq',
+  'gt',
+  'ge',
+  'lt',
+  'le',
+  'in',
+  'same',
+  'contains',
+  'startswith',
+  'endswith',
+] as const
+export type Operator = (typeof OPERATORS)[number]
+
+export interface Comparison {
+  readonly column: string
+  readonly is: Operator
+  /** A text, number or boolean that the column can read. `in` has a list of them. */
+  readonly value: unknown
+}
+
+export type Criteria =
+  | { readonly all: readonly Criteria[] }
+  | { readonly any: readonly Criteria[] }
+  | { readonly not: Criteria }
+  | Comparison
+
+const SIGNS = { gt: '>', ge: '>=', lt: '<', le: '<=' } as const
+const PATTERNS = {
+  same: (text: string) => text,
+  contains: (text: string) => `%${text}%`,
+  startswith: (text: string) => `${text}%`,
+  endswith: (text: string) => `%${text}`,
+} as const
+
+/** `isNot`: the condition for all other rows. Those without a value are among them. */
+export function toCondition(map: RowSet, criteria: Criteria, store: Database, isNot = false): QueryToken {
+  if ('not' in criteria) return toCondition(map, criteria.not, store, !isNot)
+  if ('column' in criteria) return compare(map, criteria, store, isNot)
+  const isAll = 'all' in criteria
+  const parts = isAll ? criteria.all : criteria.any
+  // All of nothing are true, any of nothing is not.
+  if (parts.length === 0) return op('=', sql(isAll === isNot ? 0 : 1), sql(1))
+  return parts
+    .map((part) => toCondition(map, part, store, isNot))
+    .reduce((left, right) => op(isAll === isNot ? 'or' : 'and', left, right))
+}
+
+function compare(
+  map: RowSet,
+  { column: name, is, value }: Comparison,
+  store: Database,
+  isNot: boolean,
+): QueryToken {
+  const column = map.schema?.columns.get(name)
+  const selected = map.getSelectToken(name)
+  if (!column || !selected) throw new Error(`There is no column ${name} to look for`)
+  const { alias: _alias, ...operand } = selected
+  const read = (one: unknown): unknown => column.stringToValue(one, map.app)
+  const condition = (): QueryToken => {
+    if (is === 'eq') return column.holds(operand, read(value), store)
+    if (is === 'in') return op('in', operand, sql(column.toSql((value as unknown[]).map(read), store)))
+    if (is in SIGNS)
+      return op(SIGNS[is as keyof typeof SIGNS], operand, sql(column.toSql(read(value), store)))
+    const pattern = PATTERNS[is as keyof typeof PATTERNS](String(value).replaceAll(/[%_\\]/g, '\\$&'))
+    return op('like escaped', operand, sql(store.toSql(pattern)))
+  }
+  if (!isNot) return condition()
+  if (is === 'eq' && isNull(value)) return op('is not null', operand)
+  return op('or', op('not', condition()), op('is null', operand))
+}

@@ -1,0 +1,37 @@
+// Documents as a table that spreadsheets open.
+
+import { plainText } from '../../../common/texts'
+import { isNull } from '../../../common/values'
+import type { Document } from '../../documents/document'
+import type { DocumentProperty } from '../../documents/documentProperty'
+import { writeValue } from './documentBody'
+import type { OpenClass } from './openClasses'
+
+/** Spreadsheets take a text that begins so for a formula, and customers write what they like. Telephone numbers stay. */
+const FORMULA = /^(?:[=@\t\r]|[+-](?![\d\s()./-]*$))/
+const BYTE_ORDER_MARK = '\u{feff}'
+
+export function writeTable(
+  rows: readonly Document[],
+  { properties }: OpenClass,
+  select?: ReadonlySet<string>,
+): string {
+  const columns = [...properties.values()].filter(({ name }) => !select || select.has(name))
+  const lines = rows.map((row) => columns.map((column) => writeCell(valueOf(row, column))))
+  const table = [columns.map(({ name }) => writeCell(name)), ...lines]
+  return BYTE_ORDER_MARK + table.map((cells) => `${cells.join()}\r\n`).join('')
+}
+
+/** Spreadsheets don't understand zones. They get the times of the town. */
+function valueOf(row: Document, column: DocumentProperty): unknown {
+  const value = row.getColumn(column.name)
+  const { locale } = row.app
+  if (column.datatype !== 'dt' || !(value instanceof Date)) return writeValue(value, column, row.app)
+  return locale.moment(value).format('YYYY-MM-DD HH:mm:ss')
+}
+
+function writeCell(value: unknown): string {
+  if (isNull(value)) return ''
+  const text = typeof value === 'string' && FORMULA.test(value) ? `'${value}` : plainText(value)
+  return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text
+}

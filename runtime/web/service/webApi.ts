@@ -1,0 +1,111 @@
+// Answers programs that nobody here wrote. They speak OData, version 4.0, and get documents as their visitor may have them.
+
+import type { HostRequest } from '../../../common/protocol'
+import { mustLog, textForOthers, toError } from '../../errors/exceptions'
+import { StatusError } from '../../errors/statusError'
+import type { Session } from '../../session/session'
+import { admit } from './admission'
+import { Asked } from './asked'
+import type { ServiceAnswer } from './asked'
+import { callOperation, deleteDocument, insertDocument, updateDocument } from './documentChanges'
+import { answerChildren, answerCount, answerDocument, answerSet, answerTable } from './documentLoads'
+import { describeService, SERVICE } from './metadata'
+import { findSet, openClasses } from './openClasses'
+import type { OpenClass } from './openClasses'
+import { serviceError, ServiceError } from './serviceErrors'
+
+const LOGIN = { 'www-authenticate': `Basic realm="${SERVICE}", charset="UTF-8"` }
+/** The end of a set's name that asks for a table. */
+const TABLE = '.csv'
+const READING: ReadonlySet<string> = new Set(['GET', 'HEAD'])
+const CHANGING: ReadonlySet<string> = new Set(['PUT', 'PATCH', 'DELETE'])
+const METHODS = [...READING, 'OPTIONS', 'POST', ...CHANGING].join(', ')
+/** How the channel begins the text of an error that the other session has sent. */
+const SENT = /^Server exception: /
+
+export async function answerWebApi(session: Session, request: HostRequest): Promise<void> {
+  const { status, body, headers } = await answer(session, request)
+  const isText = typeof body === 'string'
+  session.sendResponse(status, isText ? body : body ? JSON.stringify(body) : '', {
+    'odata-version': '4.0',
+    'cache-control': 'no-store',
+    ...(body !== undefined && !isText && { 'content-type': 'application/json' }),
+    ...headers,
+  })
+}
+
+async function answer(session: Session, request: HostRequest): Promise<ServiceAnswer> {
+  // Whoever has named nobody is asked for a password, where one could help.
+  let isNamed = true
+  try {
+    const asked = new Asked(session, request)
+    const { resource, headers } = asked
+    const [name = '', operation] = resource.name.split('__')
+    if (asked.method === 'OPTIONS') return { status: 204, headers: { allow: METHODS } }
+    if (name === '' || name.startsWith('$')) return describe(asked)
+    const open = findSet(session.application, name.replace(TABLE, ''))
+    session.device.language = headers['accept-language']
+    session.locale.setLanguage(headers['accept-language'])
+    isNamed = await admit(session, headers.authorization)
+    return await (operation === undefined ? answerFor(asked, open) : callOperation(asked, open, operation))
+  } catch (thrown) {
+    return failure(session, toError(thrown), isNamed)
+  }
+}
+
+/** What the service offers. */
+function describe({ method, resource, root, session }: Asked): ServiceAnswer {
+  const { name } = resource
+  if (!READING.has(method) || !['', '$metadata'].includes(name))
+    throw serviceError('notImplemented', name || method)
+  const { application } = session
+  if (name !== '') {
+    const headers = { 'content-type': 'application/xml; charset=utf-8' }
+    return { status: 200, body: describeService(application), headers }
+  }
+  const sets = [...openClasses(application).values()].filter(({ isSet }) => isSet)
+  const value = sets.map((open) => ({ name: open.name, kind: 'EntitySet', url: open.name }))
+  return { status: 200, body: { '@odata.context': `${root}/$metadata`, value } }
+}
+
+function answerFor(asked: Asked, open: OpenClass): Promise<ServiceAnswer> {
+  const { method, resource } = asked
+  const [next, ...more] = resource.below
+  // Some programs write the name of an operation with its namespace, others without.
+  if (next?.includes('.') || (method === 'POST' && next))
+    return callOperation(asked, open, next.split('.').at(-1)!)
+  if (more.length > 0) throw serviceError('notImplemented', more[0]!)
+  if (READING.has(method)) return read(asked, open, next)
+  if (method === 'POST') return insertDocument(asked, open)
+  if (!CHANGING.has(method) || next !== undefined) throw serviceError('notImplemented', method)
+  if (resource.key === undefined) throw serviceError('unknownError')
+  return method === 'DELETE' ? deleteDocument(asked, open) : updateDocument(asked, open)
+}
+
+function read(asked: Asked, open: OpenClass, next: string | undefined): Promise<ServiceAnswer> {
+  const { method, resource, hasBody } = asked
+  const { name, key } = resource
+  if (!open.rights.load) throw serviceError('notAllowedMethod', method)
+  if (hasBody) throw serviceError('unexpectedBody')
+  if (next === '$count' && key === undefined) return answerCount(asked, open)
+  if (next?.startsWith('$')) throw serviceError('notImplemented', next)
+  if (next !== undefined && key === undefined) throw serviceError('unknownMethod', next)
+  if (next !== undefined) return answerChildren(asked, open, next)
+  if (key !== undefined) return answerDocument(asked, open)
+  return name.endsWith(TABLE) ? answerTable(asked, open) : answerSet(asked, open)
+}
+
+function failure(session: Session, error: Error, isNamed: boolean): ServiceAnswer {
+  const { application, logId: sid } = session
+  const isKnown = error instanceof StatusError
+  const status = isKnown ? error.status : 500
+  if (!isKnown && mustLog(error))
+    application.log('WARN', `Web API: ${error.message}`, undefined, { sid, stack: error.stack })
+  const asksForLogin = status === 401 || (status === 403 && !isNamed && !(error instanceof ServiceError))
+  const code = error instanceof ServiceError ? error.code : -1
+  return {
+    status: asksForLogin ? 401 : status,
+    body: { error: { code: String(code), message: textForOthers(error).replace(SENT, '') } },
+    headers: asksForLogin ? LOGIN : status === 429 || status === 503 ? { 'retry-after': '60' } : {},
+  }
+}
