@@ -2,6 +2,7 @@
 
 import { placeOf } from './places'
 import type { Position } from './places'
+import type { Maps } from './service'
 
 export type LineOptions = Omit<google.maps.PolylineOptions, 'path'> & {
   id?: string
@@ -11,11 +12,14 @@ export type LineOptions = Omit<google.maps.PolylineOptions, 'path'> & {
   setBounds?: boolean | [number, number]
 }
 
-export interface RouteRequest extends Record<string, unknown> {
+interface Route extends Record<string, unknown> {
   origin?: unknown
   destination?: unknown
   waypoints?: { location: unknown; stopover?: boolean }[]
   travelMode?: google.maps.TravelMode
+}
+
+export interface RouteRequest extends Route {
   /** Draws the way. A record gives details of the drawing. */
   show?: boolean | google.maps.DirectionsRendererOptions
 }
@@ -37,28 +41,28 @@ export class Lines {
     fit(this.map, points.slice(Math.max(from, 0), to + 1))
   }
 
-  /** Without a start and without `show`, the drawn way is removed. */
-  async findWay({ show, ...request }: RouteRequest): Promise<object> {
-    if (!request.origin && !show) {
-      this.way?.setMap(null)
-      return {}
-    }
-    const result = await new google.maps.DirectionsService().route({
-      ...request,
-      origin: placeOf(request.origin) ?? '',
-      destination: placeOf(request.destination) ?? '',
-      travelMode: request.travelMode ?? google.maps.TravelMode.DRIVING,
-      waypoints: (request.waypoints ?? []).map(({ location, ...others }) => ({
-        ...others,
-        location: placeOf(location) ?? '',
-      })),
-    })
-    this.way ??= new google.maps.DirectionsRenderer()
-    this.way.setMap(show ? this.map : null)
-    if (show) this.way.setOptions({ ...(typeof show === 'object' && show), directions: result })
-    // Objects of the service can't be sent, so plain copies are.
-    return JSON.parse(JSON.stringify(result)) as object
+  /** Draws the way in place of the last one. Without one, that is removed. */
+  showWay(
+    directions?: google.maps.DirectionsResult,
+    options: google.maps.DirectionsRendererOptions = {},
+  ): void {
+    if (directions) this.way ??= new google.maps.DirectionsRenderer()
+    this.way?.setMap(directions ? this.map : null)
+    if (directions) this.way?.setOptions({ ...options, directions })
   }
+}
+
+export function findWay(maps: Maps, request: Route): Promise<google.maps.DirectionsResult> {
+  return new maps.DirectionsService().route({
+    ...request,
+    origin: placeOf(request.origin) ?? '',
+    destination: placeOf(request.destination) ?? '',
+    travelMode: request.travelMode ?? maps.TravelMode.DRIVING,
+    waypoints: (request.waypoints ?? []).map(({ location, ...others }) => ({
+      ...others,
+      location: placeOf(location) ?? '',
+    })),
+  })
 }
 
 export function fit(map: google.maps.Map, places: readonly (Position | google.maps.LatLng)[]): void {

@@ -53,6 +53,26 @@ const heard = (page: Page, name: string): Promise<unknown[]> =>
     name,
   )
 
+test('the way is found while the map can’t be seen', async () => {
+  const page = await open()
+  await page.evaluate(() => (fixture.client.root.style.display = 'none'))
+  await call(page, 'geocodeLocation', 'Via Roma 12', 'found')
+  await expect.poll(() => heard(page, 'cb')).toHaveLength(1)
+  await page.evaluate(() => {
+    const route = (asked: object): Promise<object> => Promise.resolve({ asked })
+    Object.assign(google.maps, {
+      DirectionsService: class {
+        route = route
+      },
+    })
+  })
+  const request = { origin: 'Via Roma 12', destination: TOWN.centre, travelMode: 'WALKING', show: true }
+  await call(page, 'getDirections', request, 'way')
+  await expect
+    .poll(async () => (await heard(page, 'cb')).at(-1))
+    .toMatchObject({ cbId: 'way', res: { asked: { origin: 'Via Roma 12' } } })
+})
+
 test('addresses are suggested and found; each question has its answer', async () => {
   const page = await open()
   const request = { input: 'via roma 1', types: ['address'], componentRestrictions: { country: 'it' } }

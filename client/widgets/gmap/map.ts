@@ -9,7 +9,7 @@ import { WrappedComponent } from '../kit/component'
 import type { ComponentKind } from '../kit/component'
 import { create } from '../kit/create'
 import { AddressQueue } from './addressQueue'
-import { Lines, fit } from './lines'
+import { findWay, fit, Lines } from './lines'
 import type { LineOptions, RouteRequest } from './lines'
 import { Markers } from './markers'
 import type { MarkerOptions } from './markers'
@@ -203,8 +203,16 @@ export class MapWidget extends Container {
     this.answer('nearbySearch', cbId, (maps) => searchNearby(maps, request))
   }
 
-  getDirections(request: RouteRequest, cbId: unknown): void {
-    this.answer('getDirections', cbId, async () => (await this.shown).lines.findWay(request))
+  getDirections({ show, ...request }: RouteRequest, cbId: unknown): void {
+    const draw = async (way?: google.maps.DirectionsResult): Promise<void> =>
+      (await this.shown).lines.showWay(way, typeof show === 'object' ? show : {})
+    this.answer('getDirections', cbId, async (maps) => {
+      const way = request.origin || show ? await findWay(maps, request) : undefined
+      // A map that can't be seen doesn't keep anybody from hearing the way.
+      this.try('getDirections', () => draw(show ? way : undefined))
+      // Objects of the service can't be sent, so plain copies are.
+      return JSON.parse(JSON.stringify(way ?? {})) as object
+    })
   }
 
   private load(): Promise<Maps> {
