@@ -71,14 +71,18 @@ export {
   button as plainButton,
   cardHandler,
   cardInput,
+  frame,
   image,
   input as plainInput,
   link,
   map,
+  meter,
   pages,
   screenOf,
   slider,
+  span,
   subview,
+  symbol,
   timer,
 } from './view/design'
 export type { OpenOptions } from './view/description'
