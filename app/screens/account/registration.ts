@@ -138,9 +138,9 @@ export class Registrazione extends screenOf('Registrazione', {
   }
 }
 
-/** A new customer with the address from the checkout. His key stays the same, however often the form is sent. */
+/** A new customer with the address that he has chosen for the shops around him or in the checkout. His key stays the same, however often the form is sent. */
 function newCustomer(session: Session): Cliente {
-  const { appAttiva, utente, doDatiOrdine } = session
+  const { appAttiva, utente, doDatiOrdine, objIndirizzoPindaro } = session
   const cliente = new Cliente(session, {
     Codice: generateUID36(),
     IDApp: appAttiva?.Codice,
@@ -148,7 +148,8 @@ function newCustomer(session: Session): Cliente {
     TipoLogin: vlTipoLogin.Standard,
   })
   cliente.inserted = true
-  if (doDatiOrdine?.IndirizzoGeo) takeAddress(cliente, addressOf(session, doDatiOrdine))
+  if (appAttiva?.MdlAgenzia && objIndirizzoPindaro) takeAddress(cliente, objIndirizzoPindaro)
+  else if (doDatiOrdine?.IndirizzoGeo) takeAddress(cliente, addressOf(session, doDatiOrdine))
   return cliente
 }
 

@@ -32,13 +32,12 @@ import { showOffer } from '../content/cards'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
 import { followLink, leadsSomewhere } from '../shared/followLink'
-import { whileWaiting } from '../shared/messages'
+import { CARICAMENTO, whileWaiting } from '../shared/messages'
 import { showPicture } from '../shared/pictures'
 import { listOn } from '../shared/rows'
 import { searchField } from '../shared/searchField'
 import { loadBanner, loadHomeRows } from './homeRows'
 
-const CARICAMENTO = { t: 'Caricamento dati...' }
 /** Milliseconds until the next banner comes. */
 const BANNER_TIME = 4000
 

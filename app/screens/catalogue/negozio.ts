@@ -25,7 +25,7 @@ import { Actions } from '../shared/actions'
 import { cartButton, openCarrello, showCart } from '../shared/cartButton'
 import { deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
 import { openDirections } from '../shared/outside'
-import { whileWaiting } from '../shared/messages'
+import { CARICAMENTO, whileWaiting } from '../shared/messages'
 import { showPicture } from '../shared/pictures'
 import { BACK } from '../shared/topBar'
 import { categoriesOn, loadCategories, shopCategories } from './shopCategories'
@@ -33,8 +33,6 @@ import { categoriesOn, loadCategories, shopCategories } from './shopCategories'
 interface Options {
   readonly obj: Shop
 }
-
-const CARICAMENTO = { t: 'Caricamento dati...' }
 
 export class Negozio extends screenOf('Negozio', {
   page: page({

@@ -13,7 +13,7 @@ import { Scaglione, ScaglioneDistanza } from '../../data/shops/scaglione'
 import { Actions } from '../shared/actions'
 import { openCarrello, showCart } from '../shared/cartButton'
 import { deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
-import { whileWaiting } from '../shared/messages'
+import { CARICAMENTO, whileWaiting } from '../shared/messages'
 import { callNumber, openDirections } from '../shared/outside'
 import { pictureOf } from '../shared/pictures'
 import { listOn } from '../shared/rows'
@@ -25,7 +25,6 @@ interface Options {
   readonly objLin: NegozioLingua | null
 }
 
-const CARICAMENTO = { t: 'Caricamento dati...' }
 const COSTO_FISSO = { t: 'Sarà aggiunto un costo fisso di @fisso €' }
 const PER_ORDINI = { t: 'Per ordini da @da a @a €' }
 const ORDINI_SUPERIORI = { t: 'Per ordini superiori a @da' }

@@ -26,7 +26,7 @@ import { Actions } from '../shared/actions'
 import { putIntoCart } from '../shared/addToCart'
 import { openCarrello, showCart } from '../shared/cartButton'
 import { deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
-import { whileWaiting } from '../shared/messages'
+import { CARICAMENTO, whileWaiting } from '../shared/messages'
 import { askShop } from '../shared/outside'
 import { showPicture } from '../shared/pictures'
 import { listOn } from '../shared/rows'
@@ -39,7 +39,6 @@ interface Options {
   readonly objCat: VCategoriaProdotto
 }
 
-const CARICAMENTO = { t: 'Caricamento dati...' }
 /** The number of products in one request, and the number of rows that the list shows at first and then adds. */
 const PAGE = 100
 const ROWS = 20

@@ -263,7 +263,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     const isFixed = [...gruppo.collOpzioni].some(({ Fisso }) => Fisso)
     const show = (): void => {
       const chosen = this.chosenIn(gruppo)
-      itmCatOpzione.label.innerText = chosen.map(({ NomePrezzo }) => NomePrezzo).join(', ') || SCEGLI
+      itmCatOpzione.label.innerText = chosen.map((option) => this.labelOf(option)).join(', ') || SCEGLI
       // These are portions of the option, and not pieces of the product.
       QuantitaOpt.label.innerText = `${chosen[0]?.Nome ?? gruppo.Nome ?? ''}: quantità`
       QuantitaOpt.Qta.innerText = String(gruppo.QtaOpt ?? 1)
@@ -285,6 +285,11 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
         await this.chooseOption(gruppo)
         show()
       })
+  }
+
+  /** The option's name, with its price where that counts. */
+  protected labelOf({ NomePrezzo }: VOpzione): string {
+    return NomePrezzo ?? ''
   }
 
   /** Whether the customer can take the same option several times. */
@@ -314,7 +319,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     const answer = await choose(this.app, {
       title: { t: Nome ?? '' },
       rows: Obbligatorio || options.length === 0 ? options : [null, ...options],
-      label: (option) => option?.NomePrezzo ?? NESSUNA,
+      label: (option) => (option ? this.labelOf(option) : NESSUNA),
       isChosen: (option) => option === (before ?? null),
       empty: NESSUNA_OPZIONE,
     })

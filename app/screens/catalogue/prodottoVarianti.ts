@@ -2,8 +2,9 @@
 
 import { screenOf } from '../../../runtime'
 import type { VCategoriaOpzioni, VOpzione } from '../../data/catalogue/opzione'
-import { variantsPrice } from '../../data/catalogue/productPrice'
+import { optionLabel, variantsPrice } from '../../data/catalogue/productPrice'
 import type { VProdotto } from '../../data/catalogue/vProdotto'
+import { vlTipoAssemblato } from '../../valueLists/app'
 import { chooseSeveral } from '../shared/choice'
 import { chosenOptions, ProdottoDettaglio } from './prodottoDettaglio'
 
@@ -20,6 +21,11 @@ export class ProdottoVarianti extends screenOf('ProdottoVarianti', {}, ProdottoD
     return variantsPrice(prodotto, chosenOptions(prodotto))
   }
 
+  /** Whatever kind of product this is, its options make the price. */
+  protected override labelOf(option: VOpzione): string {
+    return optionLabel(option, { Tipo: vlTipoAssemblato.Variabile, Assemblato: true, Prezzo: null })
+  }
+
   protected override canTakeSeveral(): boolean {
     return false
   }
@@ -33,7 +39,7 @@ export class ProdottoVarianti extends screenOf('ProdottoVarianti', {}, ProdottoD
     return chooseSeveral(this.app, {
       title: { t: gruppo.Nome ?? '' },
       rows: [...gruppo.collOpzioni],
-      label: ({ NomePrezzo }) => NomePrezzo ?? '',
+      label: (option) => this.labelOf(option),
       isChosen: (option) => before.includes(option),
       empty: { t: 'Nessuna opzione disponibile' },
     })

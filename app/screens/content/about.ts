@@ -19,12 +19,11 @@ import { formatHttpUrl } from '../../library/texts'
 import { translatorOf } from '../../library/translation'
 import { resMap } from '../../resMap'
 import { Actions } from '../shared/actions'
-import { whileWaiting } from '../shared/messages'
+import { CARICAMENTO, whileWaiting } from '../shared/messages'
 import { callNumber, openDirections } from '../shared/outside'
 import { pictureOf } from '../shared/pictures'
 import { topBar } from '../shared/topBar'
 
-const CARICAMENTO = { t: 'Caricamento dati...' }
 const CONDIVIDI = { t: "Condividi l'app" }
 const NIENTE = '-'
 

@@ -23,7 +23,7 @@ import { AppTesto } from '../../data/tenants/appTesto'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
 import { showLogo } from '../shared/emptyState'
-import { showMessage, whileWaiting } from '../shared/messages'
+import { CARICAMENTO, showMessage, whileWaiting } from '../shared/messages'
 import { listOn } from '../shared/rows'
 import { BACK, topBar } from '../shared/topBar'
 
@@ -34,7 +34,6 @@ interface Options {
   readonly modal?: boolean
 }
 
-const CARICAMENTO = { t: 'Caricamento dati...' }
 const ATTENZIONE = { t: 'Attenzione' }
 const NON_INSERITA = { t: 'Privacy non inserita' }
 

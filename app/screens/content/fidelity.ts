@@ -9,12 +9,11 @@ import { PuntoOrdine } from '../../data/orders/puntoOrdine'
 import { pointsRule, VPremio } from '../../data/promotions/premio'
 import { Actions } from '../shared/actions'
 import { emptyState, fillList, showLogo } from '../shared/emptyState'
-import { whileWaiting } from '../shared/messages'
+import { CARICAMENTO, whileWaiting } from '../shared/messages'
 import { showPicture } from '../shared/pictures'
 import { listOn } from '../shared/rows'
 import { topBar } from '../shared/topBar'
 
-const CARICAMENTO = { t: 'Caricamento dati...' }
 const CARICAMENTO_STORICO = { t: 'Caricamento storico in corso..' }
 
 export class FidelityCard extends screenOf('FidelityCard', {

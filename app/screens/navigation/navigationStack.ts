@@ -5,7 +5,7 @@ import type { IonNavController, Session, View } from '../../../runtime'
 import { hasOldPage, loadNewPage } from '../../session/newVersion'
 import { keepScreens } from '../../session/openScreens'
 import type { OpenScreen } from '../../session/openScreens'
-import { SENZA_RETE, showToast, whileWaiting } from '../shared/messages'
+import { CARICAMENTO, SENZA_RETE, showToast, whileWaiting } from '../shared/messages'
 import type { PushOptions } from './screens'
 
 interface Entry extends OpenScreen {
@@ -14,7 +14,6 @@ interface Entry extends OpenScreen {
   readonly isAnimated: boolean
 }
 
-const CARICAMENTO = { t: 'Caricamento dati...' }
 /** Milliseconds until a page that leaves is out of sight. This includes the time until its commands run. */
 const TURN_TIME = 500
 const JUMP_TIME = 50

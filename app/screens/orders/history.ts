@@ -11,7 +11,7 @@ import { Ordine } from '../../data/orders/ordine'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
 import { emptyState, showLogo } from '../shared/emptyState'
-import { whileWaiting } from '../shared/messages'
+import { ATTENDI, whileWaiting } from '../shared/messages'
 import { listOn, renewRows } from '../shared/rows'
 import { topBar } from '../shared/topBar'
 import { MOST, OpenOrders, openOrders } from './openOrders'
@@ -19,7 +19,6 @@ import { orderRow, showOrderRow } from './orderRow'
 import { band } from './parts'
 
 const { Nuovo, PrenotazioneAperta } = vlStatoOrdine
-const ATTENDI = { t: 'Un momento...' }
 const CARICAMENTO = { t: 'Caricamento ordini in corso..' }
 const VUOTO = 'In questa pagina potrai visualizzare tutti i tuoi ordini.'
 const NAVIGA = "<br><br>Naviga all'interno dell'app per trovare quel che cerchi"

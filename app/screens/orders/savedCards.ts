@@ -5,12 +5,10 @@ import type { DataRow } from '../../../runtime'
 import { Utente } from '../../data/accounts/utente'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
-import { showMessage, whileWaiting } from '../shared/messages'
+import { ATTENDI, CARICAMENTO, showMessage, whileWaiting } from '../shared/messages'
 import { topBar } from '../shared/topBar'
 import type { NewCard } from './card'
 
-const CARICAMENTO = { t: 'Caricamento dati...' }
-const ATTENDI = { t: 'Un momento...' }
 const NESSUNA = 'Nessuna carta di credito disponibile'
 const COLUMNS = ['Codice', 'Descrizione', 'ExpDate', 'Colore'].map((name) => ({ name, type: 'vc' }))
 const SCELTA = "Seleziona la carta di credito per completare l'acquisto"
@@ -51,6 +49,7 @@ export class BckCarteDiCredito extends screenOf('BckCarteDiCredito', {
 }) {
   private readonly actions = new Actions(this.app)
   private carte!: DataMap
+  private hasGone = false
 
   override onBuild(): void {
     const { template, itmAddCard } = this.page.content.lstItem
@@ -74,6 +73,10 @@ export class BckCarteDiCredito extends screenOf('BckCarteDiCredito', {
     await this.actions.fill(this.page.content, () => whileWaiting(this.app, CARICAMENTO, () => this.load()))
   }
 
+  override onClose(): void {
+    this.hasGone = true
+  }
+
   private async load(): Promise<void> {
     const { EsitoBool, Testo, carte } = await Utente.carteSalvate(this.app)
     if (!EsitoBool) return showMessage(this.app, Testo)
@@ -95,7 +98,8 @@ export class BckCarteDiCredito extends screenOf('BckCarteDiCredito', {
       Utente.setCartaCredito(app, paymentMethodId),
     )
     if (!EsitoBool) return showMessage(app, Testo)
-    Main.pop(app, 'Carrello', { confermata: true, paymentMethodId } satisfies NewCard)
+    // The user has left the screen, so he doesn't want to pay now.
+    if (!this.hasGone) Main.pop(app, 'Carrello', { confermata: true, paymentMethodId } satisfies NewCard)
   }
 
   private async forget(id: string): Promise<void> {

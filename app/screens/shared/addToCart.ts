@@ -6,9 +6,8 @@ import { addToCarrello, refusalOf } from '../../session/cart'
 import type { Addition } from '../../session/cart'
 import type { VProdotto } from '../../data/catalogue/vProdotto'
 import { Main } from '../navigation/main'
-import { showMessage, whileWaiting } from './messages'
+import { ATTENDI, showMessage, whileWaiting } from './messages'
 
-const ATTENDI = { t: 'Un momento...' }
 const AGGIUNTO = { t: 'Prodotto aggiunto al carrello' }
 const CONTINUA = { t: 'Continua la spesa' }
 const VAI = { t: 'Vai al Carrello' }

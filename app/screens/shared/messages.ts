@@ -9,6 +9,9 @@ import { translatorOf } from '../../library/translation'
 
 const ANNULLA = { t: 'Annulla' }
 const OK = { t: 'Ok' }
+/** What covers say. */
+export const CARICAMENTO = { t: 'Caricamento dati...' }
+export const ATTENDI = { t: 'Un momento...' }
 export const SENZA_RETE = { t: 'Connessione non disponibile...' }
 const ERRORE = { t: 'Si è verificato un errore inatteso' }
 /** With these connections the app can't reach the cloud. */

@@ -5,6 +5,7 @@ import {
   buttons,
   checkbox,
   content,
+  DataMap,
   footer,
   header,
   image,
@@ -54,7 +55,14 @@ export class ListTemplate extends screenOf('Ionic.ListTemplate', {
       content: content({ children: { list: list({ children: { item: row() } }) } }),
     },
   }),
-}) {}
+}) {
+  /** The rows of the list, once its class and template are set. */
+  declare dmList: DataMap
+
+  override onBuild(): void {
+    this.dmList = this.addPart(new DataMap(this, { name: 'dmList' }))
+  }
+}
 
 export class FormTemplate extends screenOf('Ionic.FormTemplate', {
   page: page({
@@ -81,6 +89,12 @@ const field = (placeholder: string, type: 'text' | 'password') =>
   item({
     children: { field: input({ type, label: placeholder, labelPosition: 'hidden', placeholder }) },
   })
+
+/** Somebody whom the phone has remembered. */
+interface RememberedUser {
+  /** Until then he needs no password. */
+  readonly aldate: Date
+}
 
 export class LoginTemplate extends screenOf('Ionic.Login', {
   page: page({
@@ -111,11 +125,22 @@ export class LoginTemplate extends screenOf('Ionic.Login', {
   /** Signs in with the typed name and password. */
   doLogin?(username: string, password: string): unknown
 
-  override onLoad(): void {
+  /** Finds the user of the cookie "autologinid". */
+  findUser?(id: string): Promise<RememberedUser | undefined>
+
+  /** Fills in what `doLogin` needs for him. */
+  takeUser?(user: RememberedUser): unknown
+
+  override async onLoad(): Promise<void> {
     const { list: form, loginButton } = this.page.content
     form.confirmation.visible = this.signup
     form.username.field.focus()
     loginButton.onClick = () => this.login()
+    const { autologinid: id } = this.app.cookies
+    const user = typeof id === 'string' && id ? await this.findUser?.(id) : undefined
+    if (!user || user.aldate <= new Date()) return
+    await this.takeUser?.(user)
+    await this.enter()
   }
 
   private login(): unknown {
@@ -125,7 +150,12 @@ export class LoginTemplate extends screenOf('Ionic.Login', {
       confirmation.field.errorText = 'Password does not match'
       return confirmation.field.focus()
     }
-    return this.doLogin?.(String(username.field.value), String(password.field.value))
+    return this.enter()
+  }
+
+  private enter(): unknown {
+    const { username, password } = this.page.content.list
+    return this.doLogin?.(String(username.field.value ?? ''), String(password.field.value ?? ''))
   }
 }
 

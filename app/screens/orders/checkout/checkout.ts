@@ -26,7 +26,7 @@ import { noteStep } from '../../../session/diary'
 import { Main } from '../../navigation/main'
 import { choose } from '../../shared/choice'
 import { Actions } from '../../shared/actions'
-import { showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
+import { ATTENDI, showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
 import { describeBand, euro, showAmounts, showDetail } from '../parts'
 import { publishableKey } from '../card'
 import type { NewCard } from '../card'
@@ -34,7 +34,6 @@ import { design } from './design'
 import { Extras } from './extras'
 import { sendOrder } from './sending'
 
-const ATTENDI = { t: 'Un momento...' }
 const ELIMINARE = { t: 'Eliminare dal carrello il prodotto <b>@nome</b>?' }
 const VUOTO = { t: 'Il carrello è vuoto' }
 const SVUOTATO = { t: 'Hai svuotato il carrello' }
@@ -162,8 +161,10 @@ export class Carrello extends screenOf('Carrello', design) {
     const dati = app.doDatiOrdine!
     dati.Regalo ??= false
     if (isReservation(app)) dati.Carta = false
-    const { cliente } = app
-    if (cliente && !hasAddress(dati.scelte)) takeAddress(dati, addressOf(app, cliente))
+    const { cliente, appAttiva, objIndirizzoPindaro } = app
+    // Around the customer's place he has chosen the shops.
+    const place = appAttiva?.MdlAgenzia ? objIndirizzoPindaro : cliente && addressOf(app, cliente)
+    if (place && !hasAddress(dati.scelte)) takeAddress(dati, place)
   }
 
   /** Today takes the place of a day that has passed, even while the checkout is open. */

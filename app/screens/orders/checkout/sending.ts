@@ -17,7 +17,7 @@ import { translatorOf } from '../../../library/translation'
 import { vlTipoConsegna } from '../../../valueLists/app'
 import { Main } from '../../navigation/main'
 import type { OptionsOf, ScreenName } from '../../navigation/screens'
-import { showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
+import { ATTENDI, showConfirmMessage, showMessage, whileWaiting } from '../../shared/messages'
 import { euro } from '../parts'
 import {
   forgetSending,
@@ -38,7 +38,6 @@ const SENZA_RISPOSTA = {
 const CARTA_USATA = (last4: string): string =>
   `Vuoi pagare con la carta di credito (****-${last4}) che hai usato per il tuo ultimo ordine?`
 const CARTA_NUOVA = { t: 'No, inserisci nuova' }
-const ATTENDI = { t: 'Un momento...' }
 const NEGOZIO_CHIUSO = {
   t: 'Questo negozio è chiuso attualmente.<br>Vuoi svuotare il carrello e sceglierne un altro?',
 }

@@ -11,7 +11,7 @@ import { OrdineNegozio } from '../../../data/orders/ordineNegozio'
 import { isPaymentFailed, statesToChoose } from '../../../data/orders/orderState'
 import type { Actions } from '../../shared/actions'
 import { choose } from '../../shared/choice'
-import { showMessage, whileWaiting } from '../../shared/messages'
+import { ATTENDI, showMessage, whileWaiting } from '../../shared/messages'
 import { callNumber, openDirections } from '../../shared/outside'
 import { dayName, euro } from '../parts'
 import type { ElementOf } from '../parts'
@@ -26,7 +26,6 @@ const {
   PrenotazioneRifiutata,
 } = vlStatoOrdine
 
-const ATTENDI = { t: 'Un momento...' }
 const STATO = { t: "Stato dell'ordine" }
 const NESSUNO = { t: 'Nessuno stato disponibile' }
 const RIFIUTA = { t: 'Rifiuta' }
