@@ -2,7 +2,7 @@
 
 import { plainText } from '../common/texts'
 import { isRecord } from '../common/values'
-import { registerCloudParts } from '../runtime'
+import { inBackground, registerCloudParts } from '../runtime'
 import type { Application } from '../runtime'
 import { register as registerApp } from './app'
 import { secretColumns } from './tables/secretColumns'
@@ -13,6 +13,7 @@ import { mayHear } from './session/orderNews.cloud'
 import { admitProgram } from './session/programs.cloud'
 import { keepClean } from './data/base/oldRows.cloud'
 import { cloudParts } from './data/cloudParts'
+import { checkLauncher } from './data/tenants/launcher.cloud'
 import { Debug, SessionList } from './screens/trace/viewer.cloud'
 import { mailTranslations } from './data/orders/notices/mailTranslations'
 import { keepSweeping } from './data/orders/checkout/sweep.cloud'
@@ -37,6 +38,7 @@ export function registerCloud(application: Application): void {
   addTranslations(application, mailTranslations)
   for (const screen of [SessionList, Debug]) application.classes.register(screen.designs.at(-1)!.name, screen)
   application.housekeeping = async (session) => {
+    inBackground(session, () => checkLauncher(session))
     await Promise.all([keepSweeping(session), keepClean(session)])
   }
   application.firstLook = (launcher) => firstLook(application, launcher)

@@ -3,7 +3,6 @@
 
 import { mkdir } from 'node:fs/promises'
 import { createServer } from 'node:http'
-import type { IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join, resolve } from 'node:path'
 import type { Socket } from 'socket.io'
@@ -22,7 +21,7 @@ import { pagePolicy } from './pagePolicy'
 import { Parameters, readParameters } from './parameters'
 import { Phones } from './phones'
 import { APP_ADDRESS, publicFolders, sendPublicFile } from './publicFiles'
-import { remoteAddressOf } from './remoteAddress'
+import { addressReader } from './remoteAddress'
 import { Renderers } from './renderers'
 import { copyResources } from './resourceFiles'
 import { RestRequests } from './restRequests'
@@ -73,7 +72,7 @@ export async function startHost(
 
   const http = createServer((request, response) => answer(request, response))
   let stopping = false
-  const addressOf = (request: IncomingMessage): string => remoteAddressOf(request, settings.trustProxy)
+  const addressOf = addressReader(settings.trustProxy)
   const io = openSockets(http, () => !stopping, addressOf)
   const database = await connectHosts(io, settings.databaseUrl)
   await mustBeSameKey(database, settings.services.cipherKey)

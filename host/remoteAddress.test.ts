@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http'
-import { expect, test } from 'vitest'
-import { remoteAddressOf } from './remoteAddress'
+import { expect, test, vi } from 'vitest'
+import { addressReader } from './remoteAddress'
 
 test.each([
   [true, '1.1.1.1', '1.1.1.1'],
@@ -10,5 +10,10 @@ test.each([
   [false, '6.6.6.6', '10.0.0.1'],
 ])('behind a proxy: %s, forwarded for: %s', (trustProxy, forwarded, expected) => {
   const request = { headers: { 'x-forwarded-for': forwarded }, socket: { remoteAddress: '10.0.0.1' } }
-  expect(remoteAddressOf(request as unknown as IncomingMessage, trustProxy)).toBe(expected)
+  const logged = vi.spyOn(console, 'log').mockImplementation(() => undefined)
+  const addressOf = addressReader(trustProxy)
+  for (let i = 0; i < 2; i++) expect(addressOf(request as unknown as IncomingMessage)).toBe(expected)
+  expect(logged.mock.calls.map(String).filter((line) => line.includes('TRUST_PROXY'))).toHaveLength(
+    trustProxy ? 0 : 1,
+  )
 })
