@@ -41,6 +41,20 @@ test.each(groups.map((screen) => screen.designs.at(-1)!.name))('%s', async (grou
   await page.close()
 })
 
+test('a field offers what fits the typed text, and the list goes to whom is tapped', async () => {
+  const page = await browser.newPage({ viewport: { width: 400, height: 800 } })
+  await page.goto(`${server.origin}/client/gallery.html?group=LongList&platform=md&dark=false`)
+  await page.getByText('Ada Bianchi').waitFor()
+  await page.getByPlaceholder('Nome o telefono').fill(', 055765')
+  const person = page.getByRole('option', { name: '055765007' })
+  await person.waitFor()
+  // Nobody has seen it before.
+  await page.waitForTimeout(500)
+  await person.click()
+  await page.locator('ion-item[primary]').getByText('055765007').waitFor()
+  await page.close()
+})
+
 function findFaults(frame: Frame): Promise<string[]> {
   return frame.evaluate(() => {
     const READABLE = 4.5
