@@ -8,11 +8,13 @@ import type { Client } from '../client'
 const DECISION = 400
 /** Milliseconds between two taps or presses of Enter that may have been meant for the same thing. */
 const IMPATIENCE = 700
+/** Pixels within which two taps of a finger are at the same place. */
+const NEAR = 12
 /** Milliseconds between two looks at a page that changes all the time. */
 const LOOK_INTERVAL = 100
 /** All that reacts to taps has this attribute. */
 const TAPPABLE = '[click-delay]'
-const THING = `${TAPPABLE}, [role=alertdialog], [role=dialog], [role=menu]`
+const THING = `${TAPPABLE}, [role=alertdialog], [role=dialog], [role=menu], ion-backdrop`
 /** The way back on another page is another thing, too. */
 const AROUND = `${THING}, ion-header`
 /** The sign of what can't be tapped any more. */
@@ -96,8 +98,11 @@ export class SeenTaps {
     // Clicks by code have no place, and those of keys have been checked already.
     if ((x === 0 && y === 0) || !this.isOwn(target)) return true
     const [place, thing] = [{ x, y }, target.closest(THING)]
-    const isSeries = (earlier: Place | undefined): boolean =>
-      earlier !== undefined && (!thing || isInside(earlier, thing.getBoundingClientRect()))
+    const isSeries = (earlier: Place | undefined): boolean => {
+      if (!earlier) return false
+      if (Math.hypot(x - earlier.x, y - earlier.y) < NEAR) return true
+      return thing !== null && document.elementFromPoint(earlier.x, earlier.y)?.closest(THING) === thing
+    }
     const sign = signOf(thing)
     const decidedAt = (this.touchedAt ?? time) - DECISION
     this.touchedAt = undefined
@@ -129,7 +134,7 @@ export class SeenTaps {
     const { last } = this
     const isMore = last !== undefined && press.time - last.time < IMPATIENCE && isSeries(last.place)
     this.last = isMore ? { ...press, sign: last.sign } : press
-    return !isMore || press.sign === '' || press.sign === last.sign
+    return !isMore || press.sign === last.sign
   }
 
   private isSurprised({ timeStamp }: Event, target: Element): boolean {
