@@ -7,7 +7,7 @@ import { postgresClass } from '../runtime/database/postgres/postgres'
 import type { Postgres } from '../runtime/database/postgres/postgres'
 import { REQUEST_TABLE } from '../runtime/channel/cloud/answerOnce'
 import { LIMIT_TABLE } from '../runtime/channel/cloud/limits'
-import { createIfMissing } from '../runtime/channel/messages/ownTable'
+import { createIfMissing } from '../runtime/database/ownTable'
 
 const SECOND = 1000
 const MINUTE = 60 * SECOND

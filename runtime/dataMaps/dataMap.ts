@@ -497,6 +497,15 @@ export class DataMap<R extends DataRow = DataRow> extends RowSet<R> implements B
     this.app.application.observer.deleteObservers(this)
   }
 
+  /** Rows get their access rules from their template. */
+  override applyRules(): void {
+    this.template?.applyRules()
+  }
+
+  override clearRules(): void {
+    this.template?.clearRules()
+  }
+
   override getDebugInfo(childLevel = 0): object {
     return mapJson.getDebugInfo(this, childLevel)
   }

@@ -30,6 +30,7 @@ import type { FindFilter, FindSetters } from './searching/find'
 import * as loading from './loading/loading'
 import type { LoadOptions, LoadResult, PagingMode } from './loading/loading'
 import * as mapJson from './mapJson'
+import type { CsvOptions } from './mapCsv'
 import type { MapJsonOptions } from './mapJson'
 import * as pageLoading from './loading/pageLoading'
 import * as rowList from './rows/rowList'
@@ -514,6 +515,12 @@ export abstract class RowSet<R extends DataRow = DataRow> extends TreeNode {
   /** The form that `loadFromJSON` reads. Collections have another one. */
   toJSON(): unknown {
     return this.intoJSON({ skipMetaInfo: false, rowAsArray: true, asString: false })
+  }
+
+  /** The rows as a table for spreadsheets. */
+  async intoCSV(options?: CsvOptions): Promise<string> {
+    const { intoCSV } = await import('./mapCsv')
+    return intoCSV(this, options)
   }
 
   intoJSON(options: MapJsonOptions = {}): unknown {

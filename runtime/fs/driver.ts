@@ -18,6 +18,8 @@ export interface FileDriver {
   /** The address, or null when somebody else must be asked for it with `askFilePublicUrl`. */
   getFilePublicUrl(file: File): string | null
   askFilePublicUrl(file: File): Promise<string | null>
+  /** An address under which a browser can show or save the file now, where the public one can't be opened. */
+  addressToOpen?(file: File): Promise<string>
   /** The absolute path on the server's disk. Null elsewhere. */
   getFileFullPath(file: File): string | null
   /** A new name for a download that has no target. */

@@ -243,12 +243,9 @@ export class Session {
   }
 
   /** Opens an address or a file. `options`: "close", "save", "print", or the features of a new window. */
-  open(href: string | File, target?: string, options?: string): Promise<unknown> {
-    return this.questions.ask('open', {
-      href: typeof href === 'string' ? href : href.publicUrl,
-      target,
-      options,
-    })
+  async open(address: string | File, target?: string, options?: string): Promise<unknown> {
+    const href = typeof address === 'string' ? address : await addressOf(address)
+    return this.questions.ask('open', { href, target, options })
   }
 
   /**
@@ -474,4 +471,8 @@ export class Session {
   getDebugInfo(): object {
     return { _class: 'Session', id: this.logId }
   }
+}
+
+async function addressOf(file: File): Promise<string | null> {
+  return (await file.fs.driver.addressToOpen?.(file)) ?? file.getPublicUrl()
 }

@@ -2,7 +2,7 @@
 
 /**
  * The things by which the cloud knows a visitor, each with the type of its value. The app names them: `declare module
- * '../../runtime/session/visitor' { interface VisitorFacts { user: string } }`
+ * './visitor' { interface VisitorFacts { user: string } }`
  */
 // oxlint-disable-next-line typescript/no-empty-object-type
 export interface VisitorFacts {}

@@ -7,8 +7,8 @@ import type { Row } from '../../database/driver'
 import { UnknownOutcomeError } from '../../database/statementError'
 import type { Session } from '../../session/session'
 import { RefusedError } from './documentAccess'
-import { ensureTable } from '../messages/ownTable'
-import type { OwnTable } from '../messages/ownTable'
+import { ensureTable } from '../../database/ownTable'
+import type { OwnTable } from '../../database/ownTable'
 
 export const REQUEST_TABLE: OwnTable = {
   name: 'z_request',

@@ -5,8 +5,8 @@ import { networkOf } from '../../../common/networks'
 import type { Database } from '../../database/database'
 import { computeHash } from '../../fs/crypt'
 import type { Session } from '../../session/session'
-import { ensureTable } from '../messages/ownTable'
-import type { OwnTable } from '../messages/ownTable'
+import { ensureTable } from '../../database/ownTable'
+import type { OwnTable } from '../../database/ownTable'
 
 /** Whoever has done it `most` times may do it again as time goes by: as often in each window. */
 export interface Limit {

@@ -8,8 +8,8 @@ import { asc, field, fn, list, op, param, set, sql, table, value } from '../../d
 import type { QueryObject, QueryToken } from '../../database/query'
 import type { RowSchema } from '../../database/rows'
 import type { Session } from '../../session/session'
-import { ensureTable } from './ownTable'
-import type { OwnTable } from './ownTable'
+import { ensureTable } from '../../database/ownTable'
+import type { OwnTable } from '../../database/ownTable'
 import type { SyncMessage, Topics } from '../types'
 import { topicsCondition } from './topicsCondition'
 

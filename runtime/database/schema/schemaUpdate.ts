@@ -1,6 +1,7 @@
 // Brings a database to the definition of its class. The last update has left a copy of its definition in the table
 // z_schema. The differences are worked out from that copy.
 
+import { forgetOwnTables } from '../ownTable'
 import { toError } from '../../errors/exceptions'
 import { Catalogue } from './catalogue'
 import { schemaChanges } from './changes'
@@ -51,6 +52,7 @@ export abstract class SchemaUpdate extends Catalogue {
     const drops = tables.map((name) => `drop table ${this.quote(name)}`)
     const creation = schemaChanges([], this.schema.tables, this.ddl)
     await this.applyChanges([...drops, ...creation], JSON.stringify(this.schema))
+    forgetOwnTables(this.app.application)
     this.app.application.schemas.updated.set(this.schema.type, true)
     return true
   }

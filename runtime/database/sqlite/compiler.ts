@@ -17,6 +17,15 @@ export class SqliteCompiler extends Compiler {
     return false
   }
 
+  /** All date-times are stored in UTC, so that they can be compared as texts. */
+  override get timeZone(): string {
+    return ''
+  }
+
+  override set timeZone(_name: string) {
+    // The setting is for databases whose date-times have no zone.
+  }
+
   override normalizeName(name: string): string {
     return name
   }

@@ -25,44 +25,50 @@ afterAll(async () => {
   await server.close()
 })
 
-test('files are written, read in blocks and lines, moved, listed and packed', async () => {
-  const result = await page.evaluate(async () => {
-    const fs = new kit.FS(new kit.LocalDriver())
-    await fs.directory('docs/sub').create()
-    const file = fs.file('docs/a.txt')
-    await file.create()
-    await file.write('0123456789\nperché')
-    await file.write(Uint8Array.of(65, 66, 67, 68), 1, 2, 0)
-    await file.close()
-    await file.open()
-    const block = await file.read(4, 2)
-    const next = await file.read(2)
-    const lines: string[] = []
-    await file.readLine((line) => lines.push(line))
-    await file.close()
-    await file.rename('sub/b.txt')
-    const empty = fs.file('docs/empty')
-    await empty.create()
-    await empty.close()
-    const archive = await fs.directory('docs').zip()
-    await archive.unzip('out')
-    const listed = (await fs.directory('out').list(5)).map((entry) => entry.path)
-    const unpacked = await fs.file('out/docs/sub/b.txt').readAll()
-    return { block: [...block!], next: [...next!], lines, path: file.path, listed, unpacked }
-  })
-  expect(result).toEqual({
-    block: [50, 51, 52, 53],
-    next: [54, 55],
-    lines: ['BC23456789\n', 'perché'],
-    path: 'docs/sub/b.txt',
-    listed: ['out/docs', 'out/docs/empty', 'out/docs/sub', 'out/docs/sub/b.txt'],
-    unpacked: 'BC23456789\nperché',
-  })
-})
+// Chromium has a file system of its own. Other browsers keep files in their database.
+const STORES = [['file system', true] as const, ['database', false] as const]
 
-test('failures are errors, and existence is never one', async () => {
-  const result = await page.evaluate(async () => {
-    const fs = new kit.FS(new kit.LocalDriver())
+test.each(STORES)(
+  'files are written, read in blocks and lines, moved, listed and packed: %s',
+  async (_name, own) => {
+    const result = await page.evaluate(async (hasFileSystem) => {
+      const fs = new kit.FS(new kit.LocalDriver(hasFileSystem))
+      await fs.directory('docs/sub').create()
+      const file = fs.file('docs/a.txt')
+      await file.create()
+      await file.write('0123456789\nperché')
+      await file.write(Uint8Array.of(65, 66, 67, 68), 1, 2, 0)
+      await file.close()
+      await file.open()
+      const block = await file.read(4, 2)
+      const next = await file.read(2)
+      const lines: string[] = []
+      await file.readLine((line) => lines.push(line))
+      await file.close()
+      await file.rename('sub/b.txt')
+      const empty = fs.file('docs/empty')
+      await empty.create()
+      await empty.close()
+      const archive = await fs.directory('docs').zip()
+      await archive.unzip('out')
+      const listed = (await fs.directory('out').list(5)).map((entry) => entry.path)
+      const unpacked = await fs.file('out/docs/sub/b.txt').readAll()
+      return { block: [...block!], next: [...next!], lines, path: file.path, listed, unpacked }
+    }, own)
+    expect(result).toEqual({
+      block: [50, 51, 52, 53],
+      next: [54, 55],
+      lines: ['BC23456789\n', 'perché'],
+      path: 'docs/sub/b.txt',
+      listed: ['out/docs', 'out/docs/empty', 'out/docs/sub', 'out/docs/sub/b.txt'],
+      unpacked: 'BC23456789\nperché',
+    })
+  },
+)
+
+test.each(STORES)('failures are errors, and existence is never one: %s', async (_name, own) => {
+  const result = await page.evaluate(async (hasFileSystem) => {
+    const fs = new kit.FS(new kit.LocalDriver(hasFileSystem))
     const message = (work: Promise<unknown>): Promise<string> =>
       work.then(
         () => 'done',
@@ -84,7 +90,7 @@ test('failures are errors, and existence is never one', async () => {
       await fs.file('missing').exists(),
       await fs.directory('x.txt').exists(),
     ]
-  })
+  }, own)
   expect(result.slice(1)).toEqual([
     'File not open for write',
     'Unable to move file or directory between different file systems',
@@ -93,4 +99,20 @@ test('failures are errors, and existence is never one', async () => {
     false,
   ])
   expect(result[0]).not.toBe('done')
+})
+
+test('the browser opens a file that the app has made', async () => {
+  const address = await page.evaluate(async () => {
+    const driver = new kit.LocalDriver()
+    const file = new kit.FS(driver).file('note.txt')
+    await file.create()
+    await file.write('Cena alle otto')
+    await file.close()
+    return driver.addressToOpen(file)
+  })
+  const [opened] = await Promise.all([
+    page.waitForEvent('popup'),
+    page.evaluate((url) => void open(url), address),
+  ])
+  await opened.getByText('Cena alle otto').waitFor()
 })

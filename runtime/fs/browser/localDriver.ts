@@ -11,10 +11,11 @@ import { folderOf, internalType, unpackedPath } from '../location'
 import type { Location } from '../location'
 import type { Url } from '../url'
 import type { EntryStore, StoredEntry } from './entryStore'
+import { IndexedStore } from './indexedStore'
 import { httpRequest } from './request'
 import { SandboxedStore } from './sandboxedStore'
 import type { StorageName } from './sandboxedStore'
-import { readLines } from './readLines'
+import { decoderFor, readLines } from './readLines'
 import { unzipped, zipped } from './zip'
 
 interface OpenFile {
@@ -25,6 +26,21 @@ interface OpenFile {
   stopped?: boolean
 }
 
+/** Milliseconds in which a window or a download must have read its file. */
+const OPENING_TIME = 60_000
+/** What a browser must know to show a file instead of saving it. */
+const TYPES: ReadonlyMap<string, string> = new Map([
+  ['pdf', 'application/pdf'],
+  ['txt', 'text/plain;charset=utf-8'],
+  ['csv', 'text/csv;charset=utf-8'],
+  ['json', 'application/json'],
+  ['png', 'image/png'],
+  ['jpg', 'image/jpeg'],
+  ['jpeg', 'image/jpeg'],
+  ['gif', 'image/gif'],
+  ['webp', 'image/webp'],
+])
+
 export type StoreOpener = (name: StorageName) => Promise<EntryStore>
 
 export class LocalDriver implements FileDriver {
@@ -32,14 +48,29 @@ export class LocalDriver implements FileDriver {
   private readonly stores = new Map<StorageName, Promise<EntryStore>>()
   private readonly openFiles = new WeakMap<File, OpenFile>()
 
-  constructor(private readonly openStore: StoreOpener = (name) => SandboxedStore.open(name)) {}
+  /** Only Chromium has files with addresses of their own. */
+  constructor(
+    private readonly hasAddresses = SandboxedStore.isHere(),
+    private readonly openStore: StoreOpener = (name) =>
+      hasAddresses ? SandboxedStore.open(name) : IndexedStore.open(name),
+  ) {}
 
-  getFilePublicUrl({ type, path }: File): string {
-    return `filesystem:${globalThis.location.origin}/${storageName(type)}/${path}`
+  getFilePublicUrl({ type, path }: File): string | null {
+    return this.hasAddresses ? `filesystem:${globalThis.location.origin}/${storageName(type)}/${path}` : null
   }
 
-  async askFilePublicUrl(file: File): Promise<string> {
-    return this.getFilePublicUrl(file)
+  /** The address shows the file as it is now. Empty files get theirs when something has been written. */
+  async askFilePublicUrl(file: File): Promise<string | null> {
+    const content = await (await this.store(file)).read(storagePath(file))
+    return content.size > 0 ? URL.createObjectURL(content) : null
+  }
+
+  async addressToOpen(file: File): Promise<string> {
+    const content = await (await this.store(file)).read(storagePath(file))
+    const type = TYPES.get(file.extension().toLowerCase()) ?? 'application/octet-stream'
+    const address = URL.createObjectURL(new Blob([content], { type }))
+    setTimeout(() => URL.revokeObjectURL(address), OPENING_TIME)
+    return address
   }
 
   getFileFullPath(): null {
@@ -271,12 +302,4 @@ function storageName(type: Location['type']): StorageName {
 
 function storagePath({ path }: Location): string {
   return path.replace(/^\//, '')
-}
-
-function decoderFor(encoding: string | null): TextDecoder {
-  try {
-    return new TextDecoder(encoding ?? 'utf-8')
-  } catch {
-    return new TextDecoder()
-  }
 }

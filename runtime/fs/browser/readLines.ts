@@ -2,8 +2,17 @@
 
 const SLICE = 64 * 1024
 
+/** Browsers don't know all encodings that files can name. They read those as UTF-8. */
+export function decoderFor(encoding: string | null): TextDecoder {
+  try {
+    return new TextDecoder(encoding ?? 'utf-8')
+  } catch {
+    return new TextDecoder()
+  }
+}
+
 export async function* readLines(content: Blob, encoding: string | null): AsyncGenerator<string> {
-  const decoder = new TextDecoder(encoding ?? 'utf-8')
+  const decoder = decoderFor(encoding)
   let rest = ''
   for (let start = 0; start < content.size; start += SLICE) {
     const slice = await content.slice(start, start + SLICE).arrayBuffer()

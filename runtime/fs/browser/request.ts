@@ -4,6 +4,7 @@
 import { toBytes } from '../../../common/buffers'
 import type { File } from '../file'
 import { toErrorAnswer } from '../http/errorAnswer'
+import { decodeText } from '../http/decodeText'
 import { requestContent } from '../http/requestContent'
 import type { RequestBody, TransferOptions, UrlRequestOptions, UrlResponse } from '../http/types'
 import type { Url } from '../url'
@@ -95,7 +96,10 @@ async function readAnswer(
     await files.write(options.file, new Blob([body]))
     return answer
   }
-  return { ...answer, body: options.responseType === 'arraybuffer' ? body : new TextDecoder().decode(body) }
+  return {
+    ...answer,
+    body: options.responseType === 'arraybuffer' ? body : decodeText(body, answer.headers?.['content-type']),
+  }
 }
 
 /** A later header of the same name wins. */

@@ -132,8 +132,10 @@ export class NodeDriver implements FileDriver {
     return bytesRead === 0 ? null : buffer.subarray(0, bytesRead)
   }
 
-  readAll(file: File): Promise<string> {
-    return readFile(this.allowed('read', file), encodingOf(file))
+  async readAll(file: File): Promise<string> {
+    const text = await readFile(this.allowed('read', file), encodingOf(file))
+    // A byte-order mark is no part of the text.
+    return text.startsWith('\uFEFF') ? text.slice(1) : text
   }
 
   readSync(file: File): string | Uint8Array {

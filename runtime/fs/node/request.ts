@@ -17,6 +17,7 @@ import {
 import { toBytes } from '../../../common/buffers'
 import type { File } from '../file'
 import { toErrorAnswer } from '../http/errorAnswer'
+import { decodeText } from '../http/decodeText'
 import { requestContent } from '../http/requestContent'
 import type {
   ProgressHandler,
@@ -70,7 +71,7 @@ export async function httpRequest(
       content.headers.set('accept-encoding', 'gzip, deflate')
     }
     const answer = await followRedirects(content, url, files, stop)
-    return await readAnswer(answer, url, method, options, files, stop)
+    return await readAnswer(answer, url, method, options, files)
   } catch (error) {
     return toErrorAnswer(stop.signal.aborted ? stop.signal.reason : error)
   } finally {
@@ -201,11 +202,10 @@ async function readAnswer(
   method: string,
   options: UrlRequestOptions | TransferOptions,
   files: TransferFiles,
-  stop: AbortController,
 ): Promise<UrlResponse> {
   const response: UrlResponse = { status: answer.statusCode ?? 0, headers: plainHeaders(answer) }
   const hasBody = method !== 'HEAD' && response.status !== 204 && response.status !== 304
-  const body = decoded(answer, hasBody, url.onDownloadProgress, stop)
+  const body = decoded(answer, hasBody, url.onDownloadProgress)
   if (method === 'DOWNLOAD' && 'file' in options && response.status === 200) {
     await files.store(options.file, (path) => pipeline(body, createWriteStream(path)))
     return response
@@ -214,17 +214,13 @@ async function readAnswer(
   // The decoder drops a leading byte-order mark.
   return {
     ...response,
-    body: options.responseType === 'arraybuffer' ? bytes : new TextDecoder().decode(bytes),
+    body:
+      options.responseType === 'arraybuffer' ? bytes : decodeText(bytes, response.headers?.['content-type']),
   }
 }
 
 /** The decompressed body. Each piece that arrives is reported. */
-function decoded(
-  answer: IncomingMessage,
-  hasBody: boolean,
-  onProgress: ProgressHandler,
-  stop: AbortController,
-): Readable {
+function decoded(answer: IncomingMessage, hasBody: boolean, onProgress: ProgressHandler): Readable {
   const total = Number(answer.headers['content-length'] ?? 0)
   // The header may name an encoding although the answer has no body.
   const coding = hasBody ? CODINGS.get(answer.headers['content-encoding']?.toLowerCase() ?? '') : undefined
@@ -232,8 +228,9 @@ function decoded(
   const counter = new Transform({
     transform(piece: Uint8Array, _encoding, done) {
       received += piece.length
-      if (onProgress(received, total) === false) stop.abort(new Error('download stopped'))
-      done(null, piece)
+      // The answer may be complete already. So the reader is told, and not only the connection.
+      if (onProgress(received, total) === false) done(new Error('download stopped'))
+      else done(null, piece)
     },
     flush: (done) => done(null, coding && received === 0 ? coding.encode('') : undefined),
   })

@@ -1,10 +1,9 @@
-// Tables that only the channel uses. They stand beside those of the data model, and are made when they are first
-// needed.
+// Tables that only the runtime uses. They stand beside those of the data model, and are made when they are first needed.
 
-import type { Application } from '../../application/application'
-import { inBackground } from '../../errors/inBackground'
-import type { Database } from '../../database/database'
-import type { Session } from '../../session/session'
+import type { Application } from '../application/application'
+import { inBackground } from '../errors/inBackground'
+import type { Database } from './database'
+import type { Session } from '../session/session'
 
 export interface OwnTable {
   readonly name: string
@@ -35,6 +34,11 @@ function isThere({ application }: Session, database: Database, table: OwnTable):
   tables.set(key, check)
   check.catch(forget)
   return check
+}
+
+/** After the database was emptied. */
+export function forgetOwnTables(application: Application): void {
+  checkedTables.delete(application)
 }
 
 const cleaned = new WeakMap<Application, Map<string, number>>()

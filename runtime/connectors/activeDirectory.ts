@@ -1,0 +1,80 @@
+// Asks a company's directory who somebody is, and to which groups he belongs. Only the cloud can.
+
+import type { Session } from '../session/session'
+
+/** Names that come first for the caller stand behind the options for the client. */
+const OPTIONS_FIRST = new Set([
+  'isUserMemberOf',
+  'findUser',
+  'findGroup',
+  'groupExists',
+  'userExists',
+  'getGroupMembershipForGroup',
+  'getGroupMembershipForUser',
+  'getUsersForGroup',
+])
+
+type Operation =
+  | 'authenticate'
+  | 'find'
+  | 'findUsers'
+  | 'findGroups'
+  | 'getRootDSE'
+  | 'findDeletedObjects'
+  | 'isUserMemberOf'
+  | 'findUser'
+  | 'findGroup'
+  | 'groupExists'
+  | 'userExists'
+  | 'getGroupMembershipForGroup'
+  | 'getGroupMembershipForUser'
+  | 'getUsersForGroup'
+
+type Answer = (error: unknown, result: unknown) => void
+type Client = Record<Operation, (...given: unknown[]) => void>
+
+export class ActiveDirectory {
+  private client: Promise<Client> | undefined
+
+  /** `config`: address, base and reader's login, as the package `activedirectory2` takes them. */
+  constructor(
+    app: Session,
+    private readonly config: Readonly<Record<string, unknown>>,
+  ) {
+    if (app.application.isOffline())
+      throw new Error('Cannot create App.ActiveDirectory instance in offline mode')
+  }
+
+  /**
+   * `given`: first the names, then the options. `exec('isUserMemberOf', 'ada', 'cooks')` tells whether she is one.
+   */
+  async exec(operation: Operation, ...given: readonly unknown[]): Promise<unknown> {
+    this.client ??= openClient(this.config)
+    const client = await this.client
+    const names = given.filter((argument) => typeof argument === 'string')
+    const options = given.find((argument) => typeof argument === 'object') ?? {}
+    const args = OPTIONS_FIRST.has(operation)
+      ? [options, ...names.map(escapeName)]
+      : operation === 'find' && given.length === 0
+        ? [options]
+        : given
+    return new Promise((done, failed) => {
+      const answer: Answer = (error, result) => (error ? failed(error) : done(result))
+      client[operation](...args, answer)
+    })
+  }
+}
+
+async function openClient(config: Readonly<Record<string, unknown>>): Promise<Client> {
+  const name: string = 'activedirectory2'
+  const loaded = (await import(name).catch(() => {
+    throw new Error('Asking a directory needs the package activedirectory2')
+  })) as { readonly default: new (config: unknown) => Client }
+  return new loaded.default(config)
+}
+
+/** The client writes names into its search as they are. It only escapes those that are whole paths ("CN=…"). */
+function escapeName(name: string): string {
+  if (/^(CN|OU|DC)=/i.test(name)) return name
+  return name.replaceAll(/[\\*()\0]/g, (sign) => `\\${sign.charCodeAt(0).toString(16).padStart(2, '0')}`)
+}

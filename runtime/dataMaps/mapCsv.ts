@@ -1,0 +1,46 @@
+// The rows of a map as CSV, for people who open it in a spreadsheet. Dates and numbers are written as people of the
+// language write them.
+
+import type { UnparseConfig } from 'papaparse'
+import { plainText } from '../../common/texts'
+import { Papaparse } from '../fs/papaparse'
+import { Locale } from '../values/locale'
+import type { DataRow } from './dataRow'
+import type { RowSet } from './rowSet'
+
+export interface CsvOptions extends Omit<UnparseConfig, 'columns'> {
+  /** The language of dates and numbers. Without it, that of the session. */
+  locale?: string
+  /** All columns of the map, unless some are named. */
+  columns?: readonly string[]
+}
+
+const DATES: ReadonlyMap<string, string> = new Map([
+  ['da', 'L'],
+  ['ti', 'LTS'],
+  ['dt', 'L LTS'],
+])
+const NUMBERS: ReadonlySet<string> = new Set(['d', 'f', 'i', 'ai'])
+
+/** A row that a paged map hasn't loaded is an empty line. */
+export async function intoCSV(map: RowSet, options: CsvOptions = {}): Promise<string> {
+  const { app, schema, rows } = map
+  const { locale = app.locale.language, columns = [...(schema?.columns.keys() ?? [])], ...config } = options
+  const formats = new Locale(app.locale.timeZone)
+  formats.setLanguage(locale)
+  const numbers = new Intl.NumberFormat(formats.language, { maximumFractionDigits: 3 })
+  const written = (row: DataRow, name: string): unknown => {
+    const type = schema?.columns.get(name)?.datatype
+    const value = type === undefined ? null : row.getColumn(name)
+    if (value === null || value === undefined) return null
+    if (value instanceof Uint8Array) return '[BLOB]'
+    const date = DATES.get(type ?? '')
+    if (date) return formats.moment(value as Date).format(date)
+    if (NUMBERS.has(type ?? '')) return numbers.format(Number(value))
+    return type === 'j' ? JSON.stringify(value) : plainText(value)
+  }
+  return Papaparse.unparse(
+    { fields: [...columns], data: rows.map((row) => (row ? columns.map((name) => written(row, name)) : [])) },
+    { quotes: true, delimiter: ';', ...config },
+  )
+}

@@ -1,0 +1,27 @@
+// XML as records. An element's children are lists under their names, its attributes stand under "$", and an element that
+// holds only text is that text. The converter is loaded with the first use.
+
+const SHARED = { ignoreAttributes: false, attributesGroupName: '$', attributeNamePrefix: '' } as const
+
+export const Xml = {
+  /** Fails when the text is no XML. */
+  async parse(text: string): Promise<unknown> {
+    const { XMLParser, XMLValidator } = await import('fast-xml-parser')
+    const fault = XMLValidator.validate(text)
+    if (fault !== true) throw new Error(`${fault.err.msg} in line ${fault.err.line}`)
+    const parser = new XMLParser({
+      ...SHARED,
+      parseTagValue: false,
+      ignoreDeclaration: true,
+      isArray: (_name, path, _isLeaf, isAttribute) => !isAttribute && String(path).includes('.'),
+    })
+    return parser.parse(text)
+  },
+
+  /** `headless`: without the declaration. */
+  async stringify(record: object, { headless = false }: { headless?: boolean } = {}): Promise<string> {
+    const { XMLBuilder } = await import('fast-xml-parser')
+    const text = new XMLBuilder({ ...SHARED, suppressEmptyNode: true }).build(record)
+    return headless ? text : `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n${text}`
+  },
+}
