@@ -90,7 +90,7 @@ export const COLUMNS = [
   '11',
   '12',
 ] as const
-type Columns = (typeof COLUMNS)[number]
+type Columns = (typeof COLUMNS)[number] | 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9 | 10 | 11 | 12
 
 /** Null takes the property away again. */
 export type PropertiesOf<R> = R extends { readonly properties: infer P }

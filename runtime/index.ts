@@ -1,5 +1,5 @@
 // The runtime's door for code that runs on phones and on the cloud. What only the cloud has comes through `cloud.ts`, and
-// each further set of widgets through its file in `view/sets/`.
+// each further set of widgets through its file in `view/sets/`, and value lists for pickers through `lists.ts`.
 
 // --- The application and its sessions ---
 export type { Application } from './application/application'
@@ -88,6 +88,7 @@ export {
   symbol,
   timer,
 } from './view/design'
+export type { AnyElement } from './view/internalProperties'
 export type { OpenOptions } from './view/description'
 export type { Design, Designs, InputProperties } from './view/design'
 export { RemElem } from './view/remElem'

@@ -47,11 +47,15 @@ export function attachAnimations(element: Element, definitions: readonly unknown
 
 export function listenForTrigger(element: Element, trigger: AnimationTrigger): void {
   const [begin, ...ends] = PAGE_EVENTS[trigger] ?? []
+  let hasBegun = false
   const listen = (name: string, isBack: boolean): void =>
     element.domObj.addEventListener(
       name,
       (event) => {
         if (PRESSES.has(trigger) && !isBack && element.client.mainFrame.isClickPrevented()) return
+        // A release ends one press: the button goes up, and then the finger leaves. A mouse also leaves without a press.
+        if (isBack && !hasBegun) return
+        hasBegun = !isBack
         element.onAnimationTrigger(trigger, { isBack, event: event as MouseEvent })
       },
       { passive: true },

@@ -97,7 +97,7 @@ export const cardInput = designOf('StripeInput')
 export const cardHandler = designOf('StripeHandler')
 export type InputProperties = Properties<Widget<'Input'>>
 
-/** Runs `onTimer` again and again while the screen is open. */
+/** Runs `onTick` again and again while `enabled` is true. */
 export function timer(design: { readonly interval: number; readonly enabled?: boolean }): Design<Timer> {
   return { class: 'Timer', ...design }
 }

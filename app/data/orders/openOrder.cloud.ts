@@ -50,7 +50,7 @@ export async function setDescDatiConsegna(ordine: Ordine): Promise<DeliveryData>
   const texts = {
     DescFasciaOraria: fascia && describeBand(fascia),
     DescMetodoPagamento: metodo?.Descrizione,
-    DescTipoConsegna: vlTipoConsegna.getText(ordine.TipoConsegna),
+    DescTipoConsegna: vlTipoConsegna.getText(ordine.TipoConsegna, session),
     DescPremio: premio?.Descrizione,
     DescCoupon: coupon?.Descrizione,
   }

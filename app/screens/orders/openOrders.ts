@@ -84,7 +84,7 @@ export class OpenOrders {
     const fascia = this.bandOf(ordine)
     const isToBook = isOfReservation(ordine.StatoNegozio)
     const tipo = isToBook ? vlTipoConsegna.Prenotazione : ordine.TipoConsegna
-    const { n = '', d = '' } = vlTipoConsegna.decodeValue(tipo) ?? {}
+    const { n = '', d = '' } = vlTipoConsegna.decodeValue(tipo, this.session) ?? {}
     return { text: fascia ? describeBand(fascia) : n, icon: d }
   }
 }

@@ -1,7 +1,7 @@
 // Parts that both the checkout and the summary of an order use.
 
 import { box, icon, item, label, text } from '../../../runtime'
-import type { Design } from '../../../runtime'
+import type { AnyElement, Design } from '../../../runtime'
 import { formatData, startOfDay } from '../../library/dates'
 import { formatNumToLocal } from '../../library/numbers'
 import { vlStatoOrdine } from '../../valueLists/app'
@@ -86,9 +86,14 @@ export function showAmounts(amounts: Amounts, sums: Sums): void {
   amounts.TotaleOrdine.row.amount.innerText = euro(sums.Totale)
 }
 
+interface StatePlace extends Pick<AnyElement, 'app'> {
+  innerText?: string | null
+  style?: object
+}
+
 /** Shows the state in its colour. The colour is adapted so that it can be read on the page. */
-export function showState(place: { innerText?: string | null; style?: object }, stato: string): void {
-  const { n, d } = vlStatoOrdine.decodeValue(stato) ?? {}
+export function showState(place: StatePlace, stato: string): void {
+  const { n, d } = vlStatoOrdine.decodeValue(stato, place.app) ?? {}
   place.innerText = n ?? ''
   place.style = { color: `oklch(from ${d ?? '#000'} clamp(var(--darkest), l, var(--lightest)) c h)` }
 }

@@ -83,7 +83,7 @@ function show(element: Element, shown: Shown, value: unknown, usualTag: string):
   } else if ('tags' in shown) element.changeTag(tagOf(shown.tags, value) ?? usualTag)
   else if ('columns' in shown) {
     for (const known of COLUMNS)
-      node.toggleAttribute(shown.columns + (known === 'fluid' ? '' : `-${known}`), known === value)
+      node.toggleAttribute(shown.columns + (known === 'fluid' ? '' : `-${known}`), known === String(value))
   } else if ('attribute' in shown) {
     if (value === null) node.removeAttribute(shown.attribute)
     else node.setAttribute(shown.attribute, plainText(value))

@@ -234,7 +234,7 @@ export class Carrello extends screenOf('Carrello', design) {
     const chosen = await choose(this.app, {
       title: { t: 'Tipo di consegna' },
       rows: [...rows],
-      label: ({ TipoConsegna }) => vlTipoConsegna.getText(TipoConsegna),
+      label: ({ TipoConsegna }) => vlTipoConsegna.getText(TipoConsegna, this.app),
       isChosen: ({ Codice }) => Codice === dati.IDNegozioTipoConsegna,
       empty: { t: 'Nessun tipo di consegna disponibile' },
     })
@@ -243,9 +243,9 @@ export class Carrello extends screenOf('Carrello', design) {
     Object.assign(dati, {
       IDNegozioTipoConsegna,
       TipoConsegna,
-      DescNegozioTipoConsegna: vlTipoConsegna.getText(TipoConsegna),
+      DescNegozioTipoConsegna: vlTipoConsegna.getText(TipoConsegna, this.app),
     })
-    noteStep(this.app, 'Tipo di consegna', vlTipoConsegna.getText(TipoConsegna))
+    noteStep(this.app, 'Tipo di consegna', vlTipoConsegna.getText(TipoConsegna, this.app))
     this.showCheckout()
     await this.showOrder()
   }

@@ -68,11 +68,11 @@ export function setPopupCreditCard(
 export async function showPopTipoConsegna(session: Session): Promise<void> {
   const rows = await NegozioTipoConsegna.loadCollection(session, { IDNegozio: shopOf(session), Attivo: true })
   const chosen = await pick(session, 'Tipo Consegna', [...rows], ({ TipoConsegna }) => {
-    const { n: text = '', d: icon = '' } = vlTipoConsegna.decodeValue(TipoConsegna) ?? {}
+    const { n: text = '', d: icon = '' } = vlTipoConsegna.decodeValue(TipoConsegna, session) ?? {}
     return { text, icon }
   })
   if (!chosen) return
-  const DescNegozioTipoConsegna = vlTipoConsegna.getText(chosen.TipoConsegna)
+  const DescNegozioTipoConsegna = vlTipoConsegna.getText(chosen.TipoConsegna, session)
   Object.assign(session.doDatiOrdine!, { IDNegozioTipoConsegna: chosen.Codice, DescNegozioTipoConsegna })
 }
 

@@ -136,7 +136,7 @@ export class Work {
     const chosen = await choose(this.screen.session, {
       title: STATO,
       rows: statesToChoose(Prenotazione === true),
-      label: (stato) => vlStatoOrdine.getText(stato),
+      label: (stato) => vlStatoOrdine.getText(stato, this.screen.session),
       isChosen: (stato) => stato === Stato,
       empty: NESSUNO,
     })
