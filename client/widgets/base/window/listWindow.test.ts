@@ -61,10 +61,15 @@ test('a list learns from its first row how big all are, also when it is shown la
     await page.evaluate((to) => (document.getElementById('list')!.scrollTop = to), top)
     expect(await requests(page)).toEqual(asked)
   }
-  // Another renderer of the session has scrolled.
-  await page.evaluate(() => fixture.run([{ obj: 'list', id: 'updateElement', cnt: { firstRec: 500 } }]))
-  expect(await requests(page)).toEqual([])
-  expect(await page.evaluate(() => document.getElementById('list')!.scrollTop)).toBe(24_000)
+  // Another renderer of the session has scrolled. On its smaller screen the last rows may come first.
+  for (const [firstRec, top] of [
+    [500, 24_000],
+    [995, 47_520],
+  ] as const) {
+    await page.evaluate((cnt) => fixture.run([{ obj: 'list', id: 'updateElement', cnt }]), { firstRec })
+    expect(await requests(page)).toEqual([])
+    expect(await page.evaluate(() => document.getElementById('list')!.scrollTop)).toBe(top)
+  }
 })
 
 test('rows stand beside each other where they fit, and the page may scroll the list', async () => {

@@ -38,9 +38,15 @@ export class ListWindow {
   private isPlacing = false
   private last = { time: 0, place: 0 }
   private rest: ReturnType<typeof setTimeout> | undefined
-  /** The row to which another renderer has scrolled the list. That one has asked for the rows. */
+  /** The first row on the screen after another renderer has scrolled the list. That one has asked for the rows. */
   private followed: number | undefined
-  private readonly sizes = new ResizeObserver(() => this.measure())
+  private isFollowing = false
+  /** The list's width when its rows were measured. */
+  private width = 0
+  private readonly sizes = new ResizeObserver(() => {
+    if (this.row && this.width === this.list.domObj.clientWidth) this.resize()
+    else this.measure()
+  })
 
   constructor(private readonly list: Container) {
     const { domObj, client } = list
@@ -55,6 +61,8 @@ export class ListWindow {
     this.sizes.observe(domObj)
     this.sizes.observe(client.root)
     this.update()
+    // Texts may become higher with their own font.
+    if (document.fonts.status === 'loading') document.fonts.ready.then(() => this.measure(), reportError)
   }
 
   stop(): void {
@@ -113,16 +121,18 @@ export class ListWindow {
     const { list, scroller } = this
     // The user doesn't move the list.
     this.last.time = 0
-    if (Math.abs(wanted - place) > this.visibleHeight) this.scrollTo(wanted)
+    if (isFirst || Math.abs(wanted - place) > this.visibleHeight) this.scrollTo(wanted)
     else list.scrolling.to(scroller, scroller.scrollTop + wanted - place)
     this.ask(wanted)
   }
 
   /** Another renderer of the session has scrolled its list to this row. */
   follow(record: number): void {
-    if (!this.row || visibleRange(this.readPlace(), this.listSizes).start === record) return
-    this.followed = record
+    this.isFollowing = true
     this.show(record, true)
+    this.isFollowing = false
+    // On another screen it may be another row. Whoever reported that would move the first renderer again.
+    this.followed = visibleRange(this.readPlace(), this.listSizes).start
   }
 
   private readonly onScroll = ({ target }: Event): void => {
@@ -162,7 +172,7 @@ export class ListWindow {
   private ask(place: number, ahead = 0): void {
     const { list, listSizes: sizes } = this
     const visible = visibleRange(place, sizes)
-    if (visible.start === this.followed) return
+    if (this.isFollowing || visible.start === this.followed) return
     this.followed = undefined
     const wanted = rangeAround(visibleRange(Math.max(place + ahead, 0), sizes), sizes)
     if (sizes.height <= 0 || sizes.count === 0 || !isOutdated(this.asked, wanted, sizes)) return
@@ -203,6 +213,7 @@ export class ListWindow {
     const record = row ? visibleRange(this.readPlace(), this.listSizes).start : this.list.firstRecord
     const isNew = row?.height !== size.height || row.width !== size.width
     this.row = size
+    this.width = this.list.domObj.clientWidth
     this.resize(isNew ? record : undefined)
     this.placeAll(this.rows)
   }
