@@ -67,6 +67,9 @@ const WORKERS = {
 
 const CHUNKS = 'client/chunks'
 
+/** Many iPhones get no newer system than that of Safari 16.0. */
+const OLDEST_BROWSERS = ['es2022', 'safari16.0']
+
 export interface BuildSettings {
   /** The folder for everything that is built. */
   folder?: string
@@ -130,6 +133,7 @@ export function bundles(
   }
   const page: BuildOptions = {
     ...shared,
+    target: OLDEST_BROWSERS,
     // The names are short. Whoever reads a stack in the trace needs the source maps.
     minifyIdentifiers: !readable,
     // One run builds all scripts of the pages. Code that two of them need goes into a chunk, which both import under
@@ -180,6 +184,7 @@ export function bundles(
   // The workers share no code with the pages and have no imports.
   const workers: BuildOptions = {
     ...shared,
+    target: OLDEST_BROWSERS,
     splitting: false,
     define: {},
     entryPoints: entries(WORKERS),

@@ -9,7 +9,7 @@ test('names of months and days, Sunday first', () => {
     'domenica',
     'lunedì',
   ])
-  expect(monthNames(undefined)[11]).toBe('December')
+  for (const none of [undefined, 'C']) expect(monthNames(none)[11]).toBe('December')
 })
 
 test.each([

@@ -69,8 +69,13 @@ export function currencyPattern(locale: string | undefined): NumberPattern {
   }
 }
 
-function tag(locale: string | undefined): string {
-  return locale?.replace('_', '-') ?? 'en-US'
+function tag(locale = ''): string {
+  try {
+    return Intl.getCanonicalLocales(locale.replace('_', '-'))[0]!
+  } catch {
+    // Some browsers have no language, or that of a machine without one: "C".
+    return 'en-US'
+  }
 }
 
 function textOf(parts: Intl.NumberFormatPart[], type: Intl.NumberFormatPartTypes): string | undefined {

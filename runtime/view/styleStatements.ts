@@ -51,8 +51,12 @@ export function replaceNoDollarParams(
   }
   if (values.size === 0) return text
   const names = [...values.keys()].sort((a, b) => b.length - a.length).map(escapeRegExp)
-  const free = new RegExp(`(?:\\$|(?<=[ =";:]))(${names.join('|')})(?=[ =";:])`, 'g')
-  return text.replace(free, (_match, name: string) => values.get(name) ?? name)
+  // Safari 16.0 can't look behind.
+  const free = new RegExp(`([$ =";:])(${names.join('|')})(?=[ =";:])`, 'g')
+  return text.replace(
+    free,
+    (_match, before: string, name: string) => (before === '$' ? '' : before) + (values.get(name) ?? name),
+  )
 }
 
 /** The record with "$" names in its keys replaced by the theme's values. */

@@ -15,7 +15,7 @@ import type { Visitor } from '../support/engines/visitor'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
 
-const PHONE = { width: 390, height: 844 }
+const PHONE = { width: 390, height: 844, isPhone: true }
 const DAY = 86_400_000
 
 let folder: string

@@ -1,47 +1,42 @@
-// Every widget in every state and look: what it says can be read, and what can be pressed is large enough for a finger.
+// Every widget in every state and look, in the engines of all browsers that people have: what it says can be read, and what
+// can be pressed is large enough for a finger.
 
-import type { Browser, Frame } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { groups } from '../gallery/groups'
 import { startPages } from '../support/appPages'
 import type { PageServer } from '../support/appPages'
 import { launchBrowser } from '../support/browser'
+import type { EnginePage } from '../support/engines/engine'
+import { ENGINES } from '../support/engines/engines'
 
-let browser: Browser
+const SIZE = { width: 1640, height: 844 }
+/** The page shows so many looks, each in a frame. */
+const LOOKS = 4
+
+let pages: [engine: string, page: EnginePage][]
 let server: PageServer
 beforeAll(async () => {
-  ;[browser, server] = await Promise.all([launchBrowser(), startPages({ development: true })])
+  server = await startPages({ development: true })
+  pages = await Promise.all(Object.entries(ENGINES).map(async ([name, open]) => [name, await open(SIZE)]))
 })
 afterAll(async () => {
-  await browser.close()
+  await Promise.all(pages.map(([, page]) => page.close()))
   await server.close()
 })
 
 test.each(groups.map((screen) => screen.designs.at(-1)!.name))('%s', async (group) => {
-  const page = await browser.newPage({ viewport: { width: 1640, height: 844 }, reducedMotion: 'reduce' })
-  const errors: unknown[] = []
-  page.on('pageerror', (error) => errors.push(error))
-  await page.goto(`${server.origin}/client/gallery.html?group=${group}`)
-  const looks: Record<string, string[]> = {}
-  for (const frame of page.frames().slice(1)) {
-    await frame.waitForSelector('ion-page')
-    // A cover only appears when the wait lasts.
-    if (group === 'Loading') await frame.waitForSelector('ion-loading')
-    // Libraries draw their widgets later.
-    await frame.waitForFunction(() => !document.querySelector('[aria-busy=true]'))
-    await frame.waitForFunction(() =>
-      document
-        .getAnimations()
-        .every((one) => one.playState !== 'running' || one.effect?.getComputedTiming().endTime === Infinity),
-    )
-    const faults = await findFaults(frame)
-    if (faults.length > 0) looks[new URL(frame.url()).search] = faults
-  }
-  expect({ errors, looks }).toEqual({ errors: [], looks: {} })
-  await page.close()
+  const found = pages.map(async ([engine, page]) => {
+    await page.go(`${server.origin}/client/gallery.html?group=${group}`)
+    await expect.poll(() => page.run(inFrames, isDrawn.toString())).toEqual(Array(LOOKS).fill(true))
+    const faults = (await page.run(inFrames, findFaults.toString())) as string[][]
+    return faults.flat().map((fault) => `${engine} ${fault}`)
+  })
+  expect((await Promise.all(found)).flat()).toEqual([])
 })
 
 test('a field offers what fits the typed text, and the list goes to whom is tapped', async () => {
+  const browser = await launchBrowser()
+  onTestFinished(() => browser.close())
   const page = await browser.newPage({ viewport: { width: 400, height: 800 } })
   await page.goto(`${server.origin}/client/gallery.html?group=LongList&platform=md&dark=false`)
   await page.getByText('Ada Bianchi').waitFor()
@@ -52,58 +47,76 @@ test('a field offers what fits the typed text, and the list goes to whom is tapp
   await page.waitForTimeout(500)
   await person.click()
   await page.locator('ion-item[primary]').getByText('055765007').waitFor()
-  await page.close()
 })
 
-function findFaults(frame: Frame): Promise<string[]> {
-  return frame.evaluate(() => {
-    const READABLE = 4.5
-    const FINGER = 44
-    const canvas = document.createElement('canvas').getContext('2d', { willReadFrequently: true })!
-    canvas.canvas.width = canvas.canvas.height = 1
+// These run in the page.
 
-    /** The colour that is seen where these lie one upon the other. */
-    const seen = (...colours: string[]): number[] => {
-      canvas.globalAlpha = 1
-      canvas.fillStyle = '#fff'
+function inFrames(work: string): unknown[] {
+  return Array.from({ length: frames.length }, (_, at) =>
+    (frames[at] as unknown as typeof globalThis).eval(`(${work})()`),
+  )
+}
+
+function isDrawn(): boolean {
+  // A cover only appears when the wait lasts.
+  const last = location.search.includes('group=Loading') ? 'ion-loading' : 'ion-page'
+  return (
+    document.querySelector(last) !== null &&
+    // Libraries draw their widgets later.
+    document.querySelector('[aria-busy=true]') === null &&
+    document
+      .getAnimations()
+      .every((one) => one.playState !== 'running' || one.effect?.getComputedTiming().endTime === Infinity)
+  )
+}
+
+function findFaults(): string[] {
+  const READABLE = 4.5
+  const FINGER = 44
+  const canvas = document.createElement('canvas').getContext('2d', { willReadFrequently: true })!
+  canvas.canvas.width = canvas.canvas.height = 1
+
+  /** The colour that is seen where these lie one upon the other. */
+  const seen = (...colours: string[]): number[] => {
+    canvas.globalAlpha = 1
+    canvas.fillStyle = '#fff'
+    canvas.fillRect(0, 0, 1, 1)
+    for (const colour of colours) {
+      canvas.fillStyle = colour
       canvas.fillRect(0, 0, 1, 1)
-      for (const colour of colours) {
-        canvas.fillStyle = colour
-        canvas.fillRect(0, 0, 1, 1)
-      }
-      return [...canvas.getImageData(0, 0, 1, 1).data].slice(0, 3)
     }
-    const luminance = (colour: number[]): number => {
-      const [red, green, blue] = colour.map((part) => {
-        const share = part / 255
-        return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4
-      }) as [number, number, number]
-      return 0.2126 * red + 0.7152 * green + 0.0722 * blue
-    }
-    const around = (node: Element | null): Element[] => (node ? [...around(node.parentElement), node] : [])
-    const isOff = (node: Element): boolean =>
-      node.closest('[inert], :disabled, [disabled], [aria-hidden=true]') !== null
+    return [...canvas.getImageData(0, 0, 1, 1).data].slice(0, 3)
+  }
+  const luminance = (colour: number[]): number => {
+    const [red, green, blue] = colour.map((part) => {
+      const share = part / 255
+      return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4
+    }) as [number, number, number]
+    return 0.2126 * red + 0.7152 * green + 0.0722 * blue
+  }
+  const around = (node: Element | null): Element[] => (node ? [...around(node.parentElement), node] : [])
+  const isOff = (node: Element): boolean =>
+    node.closest('[inert], :disabled, [disabled], [aria-hidden=true]') !== null
 
-    const faults = new Set<string>()
-    const nameOf = (node: Element): string =>
-      `${node.tagName.toLowerCase()}.${node.className} "${node.textContent?.trim().slice(0, 20)}"`
-    for (const node of document.querySelectorAll<HTMLElement>('#app-ui *')) {
-      if (!node.checkVisibility({ opacityProperty: true, visibilityProperty: true }) || isOff(node)) continue
-      const hasText = [...node.childNodes].some((child) => child instanceof Text && child.data.trim() !== '')
-      if (hasText) {
-        const behind = around(node).map((each) => getComputedStyle(each).backgroundColor)
-        const [text, ground] = [seen(...behind, getComputedStyle(node).color), seen(...behind)]
-          .map(luminance)
-          .sort((a, b) => b - a) as [number, number]
-        const contrast = (text + 0.05) / (ground + 0.05)
-        if (contrast < READABLE) faults.add(`${nameOf(node)} has a contrast of ${contrast.toFixed(1)}`)
-      }
-      if (node.matches('button, a[href], input, select, textarea')) {
-        const { width, height } = node.getBoundingClientRect()
-        if (Math.round(width) < FINGER || Math.round(height) < FINGER)
-          faults.add(`${nameOf(node)} is ${Math.round(width)} × ${Math.round(height)}`)
-      }
+  const faults = new Set(JSON.parse(document.documentElement.dataset.errors ?? '[]') as string[])
+  const nameOf = (node: Element): string =>
+    `${node.tagName.toLowerCase()}.${node.className} "${node.textContent?.trim().slice(0, 20)}"`
+  for (const node of document.querySelectorAll<HTMLElement>('#app-ui *')) {
+    if (!node.checkVisibility({ opacityProperty: true, visibilityProperty: true }) || isOff(node)) continue
+    const hasText = [...node.childNodes].some((child) => child instanceof Text && child.data.trim() !== '')
+    if (hasText) {
+      const behind = around(node).map((each) => getComputedStyle(each).backgroundColor)
+      const [text, ground] = [seen(...behind, getComputedStyle(node).color), seen(...behind)]
+        .map(luminance)
+        .sort((a, b) => b - a) as [number, number]
+      const contrast = (text + 0.05) / (ground + 0.05)
+      if (contrast < READABLE) faults.add(`${nameOf(node)} has a contrast of ${contrast.toFixed(1)}`)
     }
-    return [...faults]
-  })
+    if (node.matches('button, a[href], input, select, textarea')) {
+      const { width, height } = node.getBoundingClientRect()
+      if (Math.round(width) < FINGER || Math.round(height) < FINGER)
+        faults.add(`${nameOf(node)} is ${Math.round(width)} × ${Math.round(height)}`)
+    }
+  }
+  return [...faults].map((fault) => `${location.search}: ${fault}`)
 }

@@ -26,6 +26,18 @@ class GallerySession extends MobileSession {
 }
 
 export function register({ classes }: Application): void {
+  noteErrors()
   classes.register('Session', GallerySession)
   for (const screen of [...groups, ...openedScreens]) classes.register(screen.designs.at(-1)!.name, screen)
+}
+
+/** For the test of all looks. */
+function noteErrors(): void {
+  const errors: string[] = []
+  const note = (error: unknown): void => {
+    errors.push(String(error))
+    document.documentElement.dataset.errors = JSON.stringify(errors)
+  }
+  addEventListener('error', ({ message }) => note(message))
+  addEventListener('unhandledrejection', ({ reason }) => note(reason))
 }

@@ -1,13 +1,13 @@
 import { launchBrowser } from '../browser'
-import type { EnginePage, Size } from './engine'
+import type { EnginePage, Screen } from './engine'
 
-export async function openChromium(viewport: Size): Promise<EnginePage> {
+export async function openChromium({ isPhone, ...viewport }: Screen): Promise<EnginePage> {
   const browser = await launchBrowser()
-  const page = await browser.newPage({ viewport, hasTouch: true, locale: 'it-IT' })
+  const page = await browser.newPage({ viewport, hasTouch: isPhone, locale: 'it-IT' })
   return {
     go: (address) => page.goto(address),
     run: page.evaluate.bind(page) as EnginePage['run'],
-    tap: (x, y) => page.touchscreen.tap(x, y),
+    tap: (x, y) => (isPhone ? page.touchscreen.tap(x, y) : page.mouse.click(x, y)),
     type: (text) => page.keyboard.type(text),
     picture: () => page.screenshot(),
     close: () => browser.close(),

@@ -13,9 +13,11 @@ export interface EnginePage {
   close(): Promise<void>
 }
 
-export interface Size {
+export interface Screen {
   readonly width: number
   readonly height: number
+  /** Otherwise it is a computer without touch. */
+  readonly isPhone?: boolean
 }
 
 /** The text of a call that gives the function its input in another program. */

@@ -7,16 +7,18 @@ import { WebSocket } from 'ws'
 import { findProgram } from '../../../tools/chromium'
 import { startProgram } from '../program'
 import { callText, tapActions, typeActions } from './engine'
-import type { EnginePage, Size } from './engine'
+import type { EnginePage, Screen } from './engine'
 
 const PREFERENCES = {
   'intl.accept_languages': 'it-IT',
-  'dom.w3c_touch_events.enabled': 1,
-  'general.useragent.override': 'Mozilla/5.0 (Android 15; Mobile; rv:153.0) Gecko/153.0 Firefox/153.0',
   'ui.useOverlayScrollbars': 1,
   // Otherwise it asks its maker's servers.
   'app.update.enabled': false,
   'datareporting.policy.dataSubmissionEnabled': false,
+}
+const PHONE = {
+  'dom.w3c_touch_events.enabled': 1,
+  'general.useragent.override': 'Mozilla/5.0 (Android 15; Mobile; rv:153.0) Gecko/153.0 Firefox/153.0',
 }
 
 interface Answer {
@@ -25,9 +27,9 @@ interface Answer {
   message?: string
 }
 
-export async function openFirefox(viewport: Size): Promise<EnginePage> {
+export async function openFirefox({ isPhone, ...viewport }: Screen): Promise<EnginePage> {
   const profile = await mkdtemp(join(tmpdir(), 'firefox-'))
-  const lines = Object.entries(PREFERENCES).map(
+  const lines = Object.entries({ ...PREFERENCES, ...(isPhone && PHONE) }).map(
     ([name, value]) => `user_pref(${JSON.stringify(name)}, ${JSON.stringify(value)});\n`,
   )
   await writeFile(join(profile, 'user.js'), lines.join(''))
@@ -69,7 +71,7 @@ export async function openFirefox(viewport: Size): Promise<EnginePage> {
       if (exceptionDetails) throw new Error(exceptionDetails.text)
       return result?.value === undefined ? undefined : JSON.parse(result.value)
     },
-    tap: (x, y) => act(tapActions('touch', x, y)),
+    tap: (x, y) => act(tapActions(isPhone ? 'touch' : 'mouse', x, y)),
     type: (text) => act(typeActions(text)),
     async picture() {
       const { data } = await call<{ data: string }>('browsingContext.captureScreenshot', { context })

@@ -8,7 +8,7 @@ import { freePort } from '../../../tools/freePort'
 import { startProgram } from '../program'
 import type { Program } from '../program'
 import { callText, tapActions, typeActions } from './engine'
-import type { EnginePage, Size } from './engine'
+import type { EnginePage, Screen } from './engine'
 
 /** The window's own buttons would make it wider than a phone. */
 const SMALL_BUTTONS =
@@ -18,7 +18,7 @@ const IPHONE =
 
 type Call = <Result>(method: string, path: string, body?: object) => Promise<Result>
 
-export async function openWebkit(viewport: Size): Promise<EnginePage> {
+export async function openWebkit({ isPhone, ...viewport }: Screen): Promise<EnginePage> {
   const home = await mkdtemp(join(tmpdir(), 'webkit-'))
   await mkdir(join(home, 'gtk-3.0'))
   await writeFile(join(home, 'gtk-3.0/gtk.css'), SMALL_BUTTONS)
@@ -33,7 +33,7 @@ export async function openWebkit(viewport: Size): Promise<EnginePage> {
     WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: '1',
     LIBGL_ALWAYS_SOFTWARE: '1',
   }
-  const { driver, call } = await startDriver(environment)
+  const { driver, call } = await startDriver(environment, isPhone ? [`--user-agent=${IPHONE}`] : [])
   const run = <Result>(text: string): Promise<Result> =>
     call('POST', '/execute/sync', { script: `return ${text}`, args: [] })
   await fitWindow(viewport, call, run)
@@ -54,9 +54,12 @@ export async function openWebkit(viewport: Size): Promise<EnginePage> {
   }
 }
 
-async function startDriver(environment: Record<string, string>): Promise<{ driver: Program; call: Call }> {
+async function startDriver(
+  environment: Record<string, string>,
+  options: readonly string[],
+): Promise<{ driver: Program; call: Call }> {
   const capabilities = {
-    alwaysMatch: { 'webkitgtk:browserOptions': { args: ['--automation', `--user-agent=${IPHONE}`] } },
+    alwaysMatch: { 'webkitgtk:browserOptions': { args: ['--automation', ...options] } },
   }
   for (;;) {
     const port = await freePort()
@@ -83,7 +86,7 @@ async function startDriver(environment: Record<string, string>): Promise<{ drive
 
 /** The page is smaller than its window by what the browser's own bars take. */
 async function fitWindow(
-  { width, height }: Size,
+  { width, height }: Screen,
   call: Call,
   run: <Result>(text: string) => Promise<Result>,
 ): Promise<void> {
