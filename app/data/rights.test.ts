@@ -9,11 +9,13 @@ import { TOWN_LAUNCHER as launcher } from '../../test/support/customers'
 import { listen } from '../../test/support/phoneAndCloud'
 import type { PhoneAndCloud } from '../../test/support/phoneAndCloud'
 import { noteChanges, PLANTED, plantedIn, plantRows, takeChanges } from '../../test/support/plantedRows'
+import { nextTurn } from '../../common/turns'
 import { findDocumentClass } from '../../runtime/documents/documentClass'
 import type { DocumentClass } from '../../runtime/documents/documentClass'
 import type { DocumentProperty } from '../../runtime/documents/documentProperty'
 import { documentsOf } from '../../runtime/documents/documents'
 import { ALL_LEVELS } from '../../runtime/documents/levels'
+import type { Recorder } from '../../runtime/trace/recorder'
 import type { Command } from '../../runtime/channel/syncCmd'
 import { documentLists } from '../../runtime/values/runtime'
 import { secretColumns } from '../tables/secretColumns'
@@ -84,7 +86,8 @@ test.each(Object.entries(VISITORS))(
   async (name, changes) => {
     const claim = await claimOf(name)
     const heard: string[] = []
-    const connect = async () => listen(await cloud.connect(claim), heard)
+    const written: string[] = []
+    const connect = async () => record(listen(await cloud.connect(claim), heard), written)
     const link = await connect()
     for (const documentClass of classesOf(link)) {
       const keys = [
@@ -100,10 +103,24 @@ test.each(Object.entries(VISITORS))(
     expect(seen.filter(([table, column]) => secretColumns.get(table)?.has(column))).toEqual([])
     expect([...new Set(seen.map(([table]) => table))].toSorted()).toEqual(PUBLIC_TABLES)
     expect(await takeChanges(cloud.sql)).toEqual(changes)
+    expect([...new Set(plantedIn(written.join()))]).toEqual([])
   },
   // Thousands of commands, also on a busy machine.
   300_000,
 )
+
+/** Collects what the cloud writes into its log and into the trace, with all statements. */
+function record(link: PhoneAndCloud, written: string[]): PhoneAndCloud {
+  const write = (...what: unknown[]): unknown => written.push(JSON.stringify(what))
+  const expect = (recorder: Recorder): void => nextTurn(() => recorder.close())
+  const traceStore = { expect, save: write, update: write }
+  Object.assign(link.cloud, {
+    traceStore,
+    logWriter: write,
+    params: { enableDttTrace: 'true', logDttQueries: 'true' },
+  })
+  return link
+}
 
 async function claimOf(name: string): Promise<Claim> {
   if (name === 'guest') return { launcher, guest: crypto.randomUUID() }
@@ -157,6 +174,8 @@ function attempts({ schema, prototype, ...statics }: DocumentClass, keys: readon
 }
 
 const { loadTypes } = documentLists
+/** What people type. It must not be read anywhere but in the database. */
+const TYPED = '{"¤typed.text¤'
 /** By type of data; numbers for all others. */
 const TAKEN: Readonly<Record<string, unknown>> = {
   id: PLANTED,
@@ -174,7 +193,13 @@ async function callAllWays(
   met: string,
 ): Promise<void> {
   const record = Object.fromEntries(properties.map(({ name }) => [name, PLANTED]))
-  for (const args of [[], Array<string>(8).fill(PLANTED), [[PLANTED]], [record]])
+  for (const args of [
+    [],
+    Array<string>(8).fill(PLANTED),
+    Array<string>(8).fill(TYPED),
+    [[PLANTED]],
+    [record],
+  ])
     await dare(link, { id: 'remoteCall', class: className, met, args: args.map((data) => ({ data })) })
 }
 

@@ -16,6 +16,8 @@ import { Log } from './log'
  */
 const mayWrite = perNetwork('diary', 5000)
 const PIECE = 500
+/** How the steps are named: "Carrello - onBack()", "incassa ordine #26000012". */
+const STEP = /^[\p{L}\d #()._-]{1,60}$/u
 
 /** `tipo`: one of `vlTipoLog`. This never fails. The entry stays even if the caller's transaction is undone. */
 export function scriviLog(
@@ -38,8 +40,8 @@ export function scriviLog(
 /** Notes what a user of the app has done, with his name. */
 export function scriviLogApp(session: Session, oggetto: string, descrizione: string): Promise<void> {
   const { appAttiva, utente, visitor } = session
-  // The description can hold an address or what somebody has typed.
-  session.dttobj.log(oggetto)
+  // The description can hold an address or what somebody has typed, and a stranger may send anything as a step.
+  if (STEP.test(oggetto)) session.dttobj.log(oggetto)
   const username = visitor.customer ? utente?.Username : 'guest'
   const subject = `${oggetto} | ${appAttiva?.Codice} - Username:${username}`
   return scriviLog(session, vlTipoLog.App, subject, descrizione)
