@@ -26,6 +26,9 @@ export interface AlertInput {
   class?: string
   focus?: boolean
   checked?: boolean
+  /** An icon or a picture before the label of a choice. */
+  icon?: string
+  src?: string
 }
 
 export interface AlertOptions {

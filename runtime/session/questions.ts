@@ -69,7 +69,7 @@ export async function confirm(session: Session, text: string): Promise<boolean> 
   return (await session.device.notification.confirm(text)) === FIRST_BUTTON
 }
 
-/** The text that the user has entered. Nothing when he has cancelled. */
+/** The text that the user has entered. Empty or nothing when he has cancelled. */
 export async function prompt(
   session: Session,
   text: string,

@@ -222,7 +222,7 @@ export class Session {
     return confirm(this, messageText(text))
   }
 
-  /** Asks for a text; nothing comes back when the user cancels. */
+  /** Asks for a text. When the user cancels, nothing comes back, and from the popups of the mobile widgets an empty text. */
   prompt(text: unknown, suggestion?: unknown): Promise<string | undefined> {
     return prompt(this, messageText(text), suggestion === undefined ? undefined : messageText(suggestion))
   }

@@ -31,6 +31,11 @@ export class AltContainer extends Container {
     return properties
   }
 
+  /** The children of which one is shown. Their numbers count nothing else. */
+  protected get pages(): readonly TreeNode[] {
+    return this.elements ?? []
+  }
+
   override build(description: ElementDescription): void {
     const { selectedPage } = description
     super.build(description)
@@ -69,7 +74,7 @@ export class AltContainer extends Container {
     const [leaving, arriving] = [this.pageNode(from), this.pageNode(to)]
     if (!leaving || !arriving) return false
     this.endChange?.()
-    for (const index of [from, to]) this.showPage(this.elements![index]!, true)
+    for (const index of [from, to]) this.showPage(this.pages[index]!, true)
     const [earlier, later] = to > from ? [leaving, arriving] : [arriving, leaving]
     const { duration = DURATION, easing = 'ease' } = animation
     this.endChange = changePages(
@@ -94,14 +99,13 @@ export class AltContainer extends Container {
 
   /** The only node of a page, which can be moved. */
   pageNode(index: number): HTMLElement | undefined {
-    const nodes = this.elements?.[index]?.rootNodes() ?? []
+    const nodes = this.pages[index]?.rootNodes() ?? []
     return nodes.length === 1 ? nodes[0] : undefined
   }
 
   showSelected(): void {
     this.endChange?.()
-    for (const [index, page] of (this.elements ?? []).entries())
-      this.showPage(page, index === this.selectedPage)
+    for (const [index, page] of this.pages.entries()) this.showPage(page, index === this.selectedPage)
   }
 
   showPage(page: TreeNode, isShown: boolean): void {
@@ -122,12 +126,12 @@ export class AltContainer extends Container {
 
   /** The same page stays selected, whatever is inserted before it. */
   override insertBefore(entry: InsertEntry): TreeNode | undefined {
-    const selected = this.elements?.[this.selectedPage ?? -1]
+    const selected = this.pages[this.selectedPage ?? -1]
     const page = super.insertBefore(entry)
-    if (!page) return undefined
-    const index = this.elements!.indexOf(page)
+    const index = page ? this.pages.indexOf(page) : -1
+    if (!page || index < 0) return page
     if (selected && selected !== page && index <= this.selectedPage!) {
-      this.selectedPage = this.elements!.indexOf(selected)
+      this.selectedPage = this.pages.indexOf(selected)
       this.client.mainFrame.sendEvents([this.changeEvent('selectedPage', this.selectedPage)])
     }
     this.showPage(page, index === this.selectedPage)
@@ -136,7 +140,7 @@ export class AltContainer extends Container {
 
   override onRemoveChildObject(page: TreeNode): void {
     const { selectedPage } = this
-    const index = this.elements?.indexOf(page) ?? -1
+    const index = this.pages.indexOf(page)
     if (selectedPage === undefined || index < 0) return
     this.endChange?.()
     if (index < selectedPage) this.selectedPage = selectedPage - 1
@@ -172,7 +176,7 @@ export class AltContainer extends Container {
   private flip(animation: AnimationDefinition, step: number): void {
     const { selectedPage: from = 0 } = this
     const to = from + step
-    if (this.animate === false || !this.elements?.[to]) return
+    if (this.animate === false || !this.pages[to]) return
     this.selectedPage = to
     if (!this.turn(from, to, animation)) this.showSelected()
     if (this.asked.has('onChangePage')) this.sendEvent('onChangePage', { oldPage: from, newPage: to })

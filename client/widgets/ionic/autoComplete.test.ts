@@ -63,6 +63,18 @@ test('keys choose, and take the text back', async () => {
   expect([await shown(page), (await told(page))[0]]).toEqual(['Melone', ['x.value', 3]])
 })
 
+test('whoever clears the field is offered nothing until he types, unless it opens by itself', async () => {
+  for (const [openOnFocus, count] of [
+    [false, 0],
+    [true, FRUIT.length],
+  ] as const) {
+    const page = await open({ list: FRUIT, value: 2, clear: true, openOnFocus })
+    await expect.poll(() => shown(page)).toBe('Pera (bio)')
+    await page.locator('.text-input-clear-icon').dispatchEvent('click')
+    expect([await shown(page), await offered(page)]).toEqual(['', expect.objectContaining({ length: count })])
+  }
+})
+
 test('the application side finds the choices; whoever has left before they came gets the first one', async () => {
   const page = await open({ events: ['onChange', 'onFilter'], autoAccept: true })
   await page.getByLabel('Frutta').fill('verde')

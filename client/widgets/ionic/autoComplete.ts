@@ -187,7 +187,12 @@ export class IonAutoComplete extends Element {
   private clear(): void {
     this.domObj.value = ''
     if (this.on.has('allowNull')) this.choose({ v: null, n: '' })
-    else this.onType()
+    else if (this.on.has('openOnFocus')) this.onType()
+    else if (this.text !== '') {
+      this.showText('')
+      // Choices wait until he types.
+      this.show([])
+    }
     this.domObj.focus()
   }
 

@@ -117,7 +117,7 @@ export class IonButton extends Button {
 
   private words(): string {
     const { className, color, size, fab, fabAlignment, iconPosition, ...flags } = this.look
-    const parent = 'getRootObject' in this.parent ? this.parent.getRootObject()?.tagName : undefined
+    const parent = 'domObj' in this.parent ? this.parent.domObj.tagName : undefined
     const bar = parent === 'ION-BUTTONS' ? 'bar-' : ''
     const kind = `${flags.clear ? 'clear-' : ''}${flags.outline ? 'outline-' : ''}`
     const place = iconPosition ?? (this.label.data ? 'left' : 'only')

@@ -128,6 +128,8 @@ describe('tabs', () => {
         id: 'tabs',
         events: ['onChangePage'],
         children: [
+          // Only tabs are counted.
+          { class: 'IonText', innerText: 'Sopra' },
           tab('A'),
           tab('B', { events: ['onClick'], badge: '3' }),
           tab('C', { disabled: true }),

@@ -48,12 +48,16 @@ export class IonTabs extends AltContainer {
     return this.root
   }
 
+  protected override get pages(): readonly IonTab[] {
+    return (this.elements ?? []).filter((child) => child instanceof IonTab)
+  }
+
   override appendChildObject(child: TreeNode, node: HTMLElement): void {
     super.appendChildObject(child, node)
     if (!(child instanceof IonTab)) return
     this.bar.append(child.button)
     makePressable(child.button, (event) => {
-      const page = this.elements!.indexOf(child)
+      const page = this.pages.indexOf(child)
       const isNew = page !== this.selectedPage
       if (isNew) this.turnTo(page)
       child.tellClick(event)
@@ -63,7 +67,7 @@ export class IonTabs extends AltContainer {
 
   override onPositionChildObject(position: number): void {
     super.onPositionChildObject(position)
-    this.bar.append(...(this.elements ?? []).flatMap((tab) => (tab instanceof IonTab ? tab.button : [])))
+    this.bar.append(...this.pages.map(({ button }) => button))
   }
 
   /** The application side hears of its own choice once the change that the user sees has ended. */
@@ -78,7 +82,7 @@ export class IonTabs extends AltContainer {
 
   /** A tab without a page of its own leaves the last one where it is. */
   override showSelected(): void {
-    const pages = this.elements ?? []
+    const { pages } = this
     if (hasPage(pages[this.selectedPage ?? 0]) || !pages.some(hasPage)) super.showSelected()
     this.markSelected()
     // A bar at the top stands below that of the page.
@@ -105,7 +109,7 @@ export class IonTabs extends AltContainer {
     this.selectedPage = to
     this.markSelected()
     const change = this.animations?.find(({ trigger }) => trigger === 'change')
-    const isSeen = from !== undefined && change && this.animate !== false && hasPage(this.elements?.[to])
+    const isSeen = from !== undefined && change && this.animate !== false && hasPage(this.pages[to])
     if (!isSeen || !this.turn(from, to, change)) this.showSelected()
   }
 
@@ -118,8 +122,8 @@ export class IonTabs extends AltContainer {
   }
 
   markSelected(): void {
-    const tabs = (this.elements ?? []).filter((tab) => tab instanceof IonTab)
-    const chosen = this.elements?.[this.selectedPage ?? 0]
+    const tabs = this.pages
+    const chosen = tabs[this.selectedPage ?? 0]
     for (const tab of tabs) tab.select(tab === chosen)
     // The line that marks it slides along.
     const shown = tabs.filter(({ button }) => !button.hidden)

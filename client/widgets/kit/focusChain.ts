@@ -1,4 +1,4 @@
-// Enter and Tab move the focus from field to field. After the last field comes the first one.
+// Enter moves the focus from field to field. After the last field comes the first one. Tab is the browser's.
 
 import type { Element, View } from '../../widget'
 
@@ -22,7 +22,7 @@ export function goOnWithEnter(element: Element, root: HTMLElement): void {
   })
 }
 
-export function focusNextInput(view: View, current: HTMLElement, isBack = false): void {
+function focusNextInput(view: View, current: HTMLElement): void {
   const isPhone = view.client.mainFrame.device.isMobile
   const kinds = isPhone ? ON_PHONES : ELSEWHERE
   const fields = view
@@ -32,7 +32,7 @@ export function focusNextInput(view: View, current: HTMLElement, isBack = false)
   const at = fields.indexOf(current)
   if (at < 0) return
   const others = [...fields.slice(at + 1), ...fields.slice(0, at)]
-  const next = isBack ? others.findLast(isFocusable) : others.find(isFocusable)
+  const next = others.find(isFocusable)
   next?.focus()
   if (!isPhone && next instanceof HTMLInputElement && next.type === 'text') next.select()
 }

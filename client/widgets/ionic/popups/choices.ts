@@ -2,9 +2,11 @@
 // typing.
 
 import type { AlertInput } from '../../../../common/popups'
+import { abs } from '../../../widget'
 import type { Client } from '../../../widget'
 import { create } from '../../kit/create'
 import { haptic } from '../../kit/haptic'
+import { setIcon } from '../../kit/icons'
 import { makePressable } from '../../kit/press'
 import { matchingLabels } from './matching'
 
@@ -33,11 +35,23 @@ export class Choices {
     this.group.setAttribute('role', kind === 'radio' ? 'radiogroup' : 'group')
   }
 
-  add({ id, label = '', checked = false }: AlertInput): void {
+  add({ id, label = '', checked = false, icon: iconName, src }: AlertInput): void {
     const { kind, group, choices } = this
     const words = `alert-tappable alert-${kind} disable-hover alert-${kind}-button alert-${kind}-button-default`
-    const icon = create('div', `alert-${kind}-icon`, create('div', `alert-${kind}-inner`))
-    const inner = create('span', 'button-inner', icon, create('div', `alert-${kind}-label`, label))
+    const mark = create('div', `alert-${kind}-icon`, create('div', `alert-${kind}-inner`))
+    const text = create('div', `alert-${kind}-label`, label)
+    if (iconName) {
+      const icon = create('ion-icon')
+      setIcon(this.client, icon, iconName)
+      text.prepend(icon)
+    }
+    if (src) {
+      const picture = create('img')
+      picture.src = abs(this.client, src)
+      picture.alt = ''
+      text.prepend(picture)
+    }
+    const inner = create('span', 'button-inner', mark, text)
     const node = create('button', words, inner)
     node.setAttribute('role', kind)
     node.setAttribute('aria-checked', String(checked))

@@ -52,9 +52,12 @@ export function showMenu(
   })
 
   if (reference) {
-    const { whisker = platformOf(client) === 'ios', position: side, offset = 0 } = options
+    const isIos = platformOf(client) === 'ios'
+    const { whisker = isIos, position: side } = options
     if (whisker) wrapper.prepend(pointer)
-    const distance = whisker ? offset + pointer.offsetHeight : offset
+    // On Android it covers its button.
+    const usual = isIos || options.whisker !== undefined ? 0 : -reference.offsetHeight
+    const distance = (options.offset ?? usual) + (whisker ? pointer.offsetHeight : 0)
     placeBeside(reference, content, { side, distance, ...(whisker && { pointer }) })
   } else {
     node.classList.add('popover-no-ref')
