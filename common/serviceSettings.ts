@@ -51,6 +51,8 @@ const SETTINGS = {
     page: true,
   },
   gmapKey: { variable: 'MAPS_KEY', page: true },
+  /** Shows people the way to a shop. */
+  directionsUrl: { variable: 'DIRECTIONS_URL', address: 'https://www.google.com/maps', page: true },
   translateUrl: { variable: 'TRANSLATE_URL', address: 'https://translation.googleapis.com' },
   translateKey: { variable: 'TRANSLATE_KEY', secret: true },
   facebookUrl: { variable: 'FACEBOOK_URL', address: 'https://graph.facebook.com' },

@@ -7,6 +7,8 @@ import type { AppCloud } from '../../test/support/appCloud'
 import { installTown } from '../../test/support/borgochiaro'
 import { addLine, choose, findProducts, request, signIn, TOWN_LAUNCHER } from '../../test/support/customers'
 import { PATIENCE } from '../../test/support/patience'
+import { Main } from '../screens/navigation/main'
+import { EmptyPage, Template } from '../screens/shared/templates'
 import { showNotification } from '../screens/content/cards'
 import { Ordine } from '../data/orders/ordine'
 import { showNotifications } from './notifications'
@@ -68,4 +70,21 @@ test('a message is shown however the phone hands it over, and waits for the firs
   isOpen()
   const card = expect.stringContaining('Venerdì pizza') as string
   await vi.waitFor(() => expect(shown).toEqual([card, card, card]), PATIENCE)
+
+  // One that comes while the user is at something waits until he is back.
+  for (const screen of [Main, Template, EmptyPage])
+    phone.application.classes.register(screen.designs.at(-1)!.name, screen)
+  const { stack } = Main.of(phone)!
+  stack.push('Ionic.Template', {})
+  stack.push('EmptyPage', {})
+  await vi.waitFor(() => expect(stack.length).toBe(2), PATIENCE)
+  phone.device.notification.handleEvent({
+    obj: 'device-notification',
+    id: 'onTrigger',
+    content: messages[0],
+  })
+  await phone.sleep(50)
+  expect(shown).toHaveLength(3)
+  stack.pop()
+  await vi.waitFor(() => expect(shown).toHaveLength(4), PATIENCE)
 })

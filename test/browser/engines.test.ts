@@ -75,7 +75,7 @@ test.each(Object.entries(ENGINES))(
     for (const what of ['Conferma', 'Ok']) await visitor.tap(what)
     await visitor.reads('inviato con successo')
     await visitor.tap('Ok')
-    expect(await visitor.reads('Ordine completato')).toContain('€ 17,00')
+    expect(await visitor.reads('Ordine completato')).toContain('17,00 €')
 
     await page.run(() => localStorage.clear())
     await start()

@@ -12,16 +12,16 @@ import { vlMessage, vlRuolo, vlTipoLogin } from '../../valueLists/app'
 import { findUser, signIn } from './accedi.cloud'
 import { Cliente } from './cliente'
 import { comparePassword, storePassword } from './password.cloud'
-import { normalized } from './profile'
+import { normalized, REGISTRATO } from './profile'
 import { Utente } from './utente'
 import type { LoginAnswer } from './utente'
 
 const SOLO_CLIENTI = { t: 'Il login tramite facebook è abilitato solo per i clienti' }
+const SENZA_EMAIL = {
+  t: 'Il tuo profilo facebook non ha un indirizzo email.<br>Clicca su "Registrati" per creare un nuovo account.',
+}
 const USERNAME_USATO = {
   t: 'è un username già utilizzato.<br>Clicca su "Registrati" per creare un nuovo account.',
-}
-const REGISTRATO = {
-  t: 'Registrazione effettuata con successo!<br>Riceverai una mail di benvenuto con le tue credenziali.',
 }
 
 /** The answer's `Testo` greets new customers. */
@@ -31,7 +31,8 @@ export async function accediFacebook(session: Session, token: string): Promise<L
   return limited(session, `facebook ${token}`, async () => {
     const { application, appAttiva } = session
     const person = await findFacebookUser(application, appAttiva?.FacebookID ?? '', token)
-    if (!person?.email) return refusal(vlMessage.ErroreInatteso)
+    if (!person) return refusal(vlMessage.ErroreInatteso)
+    if (!person.email) return refusal(translatorOf(session)(SENZA_EMAIL))
     const credential = await credentialOf(session, person)
     const user = await findUser(session, { Email: normalized(person.email)! })
     if (!user) return registerByFacebook(session, person, credential)

@@ -56,7 +56,8 @@ test('the network says who somebody is; strangers get an account, customers keep
   const failure = [false, 'Si è verificato un errore inatteso', undefined]
   // However many fail behind the same address.
   const invented = Array.from({ length: 12 }, (_, i) => `invented ${i}`)
-  for (const token of ['', 'stolen', 'silent', ...invented]) expect(await signIn(token)).toEqual(failure)
+  for (const token of ['', 'stolen', ...invented]) expect(await signIn(token)).toEqual(failure)
+  expect((await signIn('silent'))[1]).toContain('non ha un indirizzo email')
   expect(await signIn('merchant')).toEqual([
     false,
     'Il login tramite facebook è abilitato solo per i clienti',

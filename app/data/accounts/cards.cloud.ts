@@ -21,6 +21,12 @@ type Method = Awaited<ReturnType<Stripe['getPaymentMethodsList']>>['data'][numbe
 
 /** Stores a new card, or chooses a stored one. The next orders are paid with it. */
 export async function setCartaCredito(session: Session, paymentMethodId: string): Promise<Esito> {
+  const esito = await keepCard(session, paymentMethodId)
+  if (!esito.EsitoBool) await scriviLogApp(session, '!doEsito.EsitoBool - setCartaCredito()', esito.Testo)
+  return esito
+}
+
+async function keepCard(session: Session, paymentMethodId: string): Promise<Esito> {
   // Even if the service refuses the card, it keeps the customer.
   const esito = await changeCards(session, 'setCartaCredito CUS', async (stripe, cliente) => {
     cliente.StripeCustomerID ||= await createCustomer(stripe, cliente)

@@ -34,6 +34,13 @@ export interface LoginData {
 
 export type Profile = Document & LoginData
 
+export const VERIFICARE = {
+  t: 'Verificare i dati inseriti.<br>I campi contrassegnati da (*) sono obbligatori.',
+}
+/** Greets new customers. */
+export const REGISTRATO = {
+  t: 'Registrazione effettuata con successo!<br>Riceverai una mail di benvenuto con le tue credenziali.',
+}
 const EMAIL_NON_CORRETTA = { t: 'Email non corretta' }
 const NOME_CON_INDIRIZZO = { t: 'Il nome utente non può contenere un indirizzo web' }
 

@@ -13,6 +13,7 @@ import { dbVyk } from '../../tables/dbVyk'
 import { vlRuolo, vlTipoLogin } from '../../valueLists/app'
 import { knowsPassword, signIn } from './accedi.cloud'
 import { Cliente } from './cliente'
+import { VERIFICARE } from './profile'
 import { Utente } from './utente'
 import type { LoginAnswer, RegistrationAnswer } from './utente'
 
@@ -38,13 +39,11 @@ const NUMBERS = ['Latitudine', 'Longitudine'] as const
 /** New customers from one network in an hour. Each of them costs a mail to whatever address was typed. */
 const MOST_ACCOUNTS = 50
 
-const VERIFICARE = 'Verificare i dati inseriti.<br>I campi contrassegnati da (*) sono obbligatori.'
-
 export async function registra(session: Session, sent: unknown): Promise<RegistrationAnswer> {
   const form = isRecord(sent) ? sent : {}
   const code = typeof form.Codice === 'string' && isGuid(form.Codice) ? form.Codice.toUpperCase() : null
   const password = plainText(form.Pwd ?? '')
-  if (!session.appAttiva || !code) return { ...refusal(VERIFICARE), errori: {} }
+  if (!session.appAttiva || !code) return { ...refusal(VERIFICARE.t), errori: {} }
   const first = await findFirst(session, code)
   if (first) return { ...(await signInAgain(session, first, password)), errori: {} }
   const rule = isCorrectPwd(password.trim())
@@ -61,7 +60,7 @@ export async function registra(session: Session, sent: unknown): Promise<Registr
   if (!(await mayUse(session, dbVyk(session), limits))) return { ...refusal(TROPPI_TENTATIVI), errori: {} }
   if (!(await cliente.save())) {
     await giveBack(dbVyk(session), limits)
-    return { ...refusal(VERIFICARE), errori: errorsOf(cliente) }
+    return { ...refusal(VERIFICARE.t), errori: errorsOf(cliente) }
   }
   const [user] = await Utente.loadCollection(session, { IDCodice: code })
   if (!user) throw new Error('The new login is not there')
@@ -80,7 +79,7 @@ function signInAgain(session: Session, user: Utente, password: string): Promise<
   return limited(session, user.Username ?? '', async () =>
     (await knowsPassword(session, user, password))
       ? { EsitoBool: true, Testo: '', login: await signIn(session, user) }
-      : refusal(VERIFICARE),
+      : refusal(VERIFICARE.t),
   )
 }
 

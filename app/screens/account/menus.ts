@@ -8,6 +8,7 @@ import { Negozio } from '../../data/shops/negozio'
 import { NegozioLingua } from '../../data/shops/negozioLingua'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
+import { openCarrello } from '../shared/cartButton'
 import { showConfirmMessage } from '../shared/messages'
 import { showPicture } from '../shared/pictures'
 import { topBar } from '../shared/topBar'
@@ -67,7 +68,7 @@ export class MenuAccountUtente extends screenOf('MenuAccountUtente', {
     itmInfo.onClick = () => actions.open('MieiDatiCli')
     itmOrdini.onClick = () => actions.open('MieiOrdini')
     itmCambiaPassword.visible = this.app.utente?.TipoLogin !== vlTipoLogin.Facebook
-    itmCarrello.onClick = () => actions.open('Carrello')
+    itmCarrello.onClick = () => openCarrello(this.app, actions)
     itmCambiaPassword.onClick = () => actions.open('CambiaPassword')
     itmLogout.onClick = () => actions.run(() => logout(this.app))
   }

@@ -61,6 +61,7 @@ export class RecuperaPassword extends screenOf('RecuperaPassword', {
       .trim()
       .toLowerCase()
     const { EsitoBool, Testo } = await whileWaiting(app, INVIO, () => Utente.recuperaPassword(app, email))
+    // The box stays open, so that he can try again.
     if (!EsitoBool) return showMessage(app, Testo)
     await showMessage(app, `${translatorOf(app)(INVIATA)}<b>${htmlEscape(email)}</b>`)
     Main.pop(app)

@@ -13,8 +13,6 @@ import { formField } from '../shared/forms'
 import * as record from '../shared/recordForm'
 import { topBar } from '../shared/topBar'
 
-const SENZA_TELEFONO = 'Inserire il numero di telefono'
-
 const NAMES = {
   Nome: formField({ label: 'Nome *', autocomplete: 'given-name', width: 'half' }),
   Cognome: formField({ label: 'Cognome *', autocomplete: 'family-name', width: 'half' }),
@@ -59,7 +57,7 @@ export class MieiDatiCli extends screenOf('MieiDatiCli', {
     this.fields.edit(cliente)
     middle.form.IndirizzoGeo.item.onClick = () => record.openMap(app, actions, cliente)
     middle.bntSalva.onClick = () =>
-      actions.run(() => save(app, cliente, isBlank(cliente.Telefono ?? '') ? SENZA_TELEFONO : ''))
+      actions.run(() => save(app, cliente, isBlank(cliente.Telefono ?? '') ? record.SENZA_TELEFONO.t : ''))
     // Changes that weren't saved are dropped. Otherwise the checkout would use them.
     top.navbar.onBackButton = () => {
       cliente.restoreOriginal()

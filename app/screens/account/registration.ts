@@ -10,6 +10,7 @@ import { signIn } from '../../session/identity'
 import { vlTipoLogin } from '../../valueLists/app'
 import { Cliente } from '../../data/accounts/cliente'
 import { ADDRESS_COLUMNS, addressOf, takeAddress } from '../../data/accounts/indirizzo'
+import { REGISTRATO, VERIFICARE } from '../../data/accounts/profile'
 import { Utente } from '../../data/accounts/utente'
 import { Main } from '../navigation/main'
 import { Actions } from '../shared/actions'
@@ -22,7 +23,7 @@ import {
   offerLanguages,
   openMap,
   RecordForm,
-  VERIFICARE,
+  SENZA_TELEFONO,
 } from '../shared/recordForm'
 import { topBar } from '../shared/topBar'
 
@@ -35,10 +36,6 @@ const IN_CORSO = { t: 'Registrazione in corso...' }
 const DIVERSE = { t: 'Le password non coincidono' }
 const REGOLA =
   'La password deve esser lunga almeno 8 caratteri e deve contenere almeno 1 MAIUSCOLA, 1 minuscola, 1 numero e 1 carattere speciale tra : ! @ # $ % ^& * () - _ + < >'
-const SENZA_TELEFONO = { t: 'Inserire il numero di telefono' }
-const FATTO = {
-  t: 'Registrazione effettuata con successo!<br>Riceverai una mail di benvenuto con le tue credenziali.',
-}
 const ORA_ORDINA = { t: "Registrazione eseguita. Ora puoi procedere con l'ordine" }
 
 /** Columns of the customer in the order of the form. */
@@ -131,7 +128,7 @@ export class Registrazione extends screenOf('Registrazione', {
     Main.hideItems(app)
     if (!this.fromCarrello) {
       Main.openFirst(app)
-      return showMessage(app, FATTO)
+      return showMessage(app, REGISTRATO)
     }
     Main.pop(app, 'Carrello')
     showToast(app, ORA_ORDINA)

@@ -75,6 +75,7 @@ export class Home extends screenOf('Home', {
         children: {
           swiper: slider({
             spaceBetween: 16,
+            loop: true,
             // As many as the style sheet gives room to.
             slidesPerView: 0,
             children: {

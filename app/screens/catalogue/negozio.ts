@@ -125,7 +125,7 @@ export class Negozio extends screenOf('Negozio', {
     picture.lblNomeAttivita.innerText = shop.Nome ?? ''
     showPicture(picture, this.app, 'Negozio', shop.Immagine1)
     address.label.innerText = shop.Indirizzo ?? ''
-    showCart(this.app, this.page.header.navbar.buttons.cart)
+    this.onBack()
     await this.actions.fill(this.page.content, async () => {
       await whileWaiting(this.app, CARICAMENTO, () => this.loadShop())
       if (this.app.appAttiva?.MonoNegozio) await showOffer(this.app)
@@ -133,7 +133,9 @@ export class Negozio extends screenOf('Negozio', {
   }
 
   override onBack(): void {
-    showCart(this.app, this.page.header.navbar.buttons.cart)
+    const { cart, btnUtente } = this.page.header.navbar.buttons
+    showCart(this.app, cart)
+    btnUtente.color = this.app.utente?.Codice ? 'primary' : null
   }
 
   private async loadShop(): Promise<void> {

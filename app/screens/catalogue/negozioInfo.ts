@@ -1,6 +1,6 @@
 // Everything that a customer may want to know about a shop before he orders.
 
-import { box, content, icon, image, item, label, list, page, screenOf, slider, text } from '../../../runtime'
+import { box, content, icon, item, label, list, page, screenOf, text } from '../../../runtime'
 import type { Collection } from '../../../runtime'
 import { formatNumToLocal } from '../../library/numbers'
 import { formatHttpUrl } from '../../library/texts'
@@ -15,7 +15,7 @@ import { openCarrello, showCart } from '../shared/cartButton'
 import { deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
 import { CARICAMENTO, whileWaiting } from '../shared/messages'
 import { callNumber, openDirections } from '../shared/outside'
-import { pictureOf } from '../shared/pictures'
+import { pictureOf, showSlides, slides } from '../shared/pictures'
 import { listOn } from '../shared/rows'
 import { cartBar } from '../shared/topBar'
 
@@ -32,8 +32,6 @@ const DISTANZA = { t: 'Distanza da @da a @a' }
 const DISTANZA_SUPERIORE = { t: 'Per distanza superiore a @da' }
 const GRATUITA = 'Gratuita'
 const VISUALIZZA_PDF = 'Visualizza il pdf'
-
-const slide = () => image({ className: 'product-slide', alt: '', visible: false })
 
 const contact = (iconName: string, name = '') =>
   item({
@@ -78,10 +76,7 @@ export class NegozioInfo extends screenOf('NegozioInfo', {
       header: cartBar(),
       content: content({
         children: {
-          pictures: slider({
-            pagination: 'bullets',
-            children: { Immagine1: slide(), Immagine2: slide(), Immagine3: slide() },
-          }),
+          pictures: slides(),
           Indirizzo: contact('vyk-pin-mappa'),
           consegna: deliveryKinds(),
           telefono: contact('vyk-telefono'),
@@ -117,6 +112,7 @@ export class NegozioInfo extends screenOf('NegozioInfo', {
         ? translate(ORDINI_SUPERIORI, { da })
         : translate(PER_ORDINI, { da, a })
       row.txtCosto.innerText = isFree ? GRATUITA : `${amount(tier.Costo)} €`
+      row.txtCosto.textColor = isFree ? 'primary' : null
     })
     this.distanze = listOn(
       this,
@@ -129,6 +125,7 @@ export class NegozioInfo extends screenOf('NegozioInfo', {
           ? translate(DISTANZA_SUPERIORE, { da })
           : translate(DISTANZA, { da, a })
         row.txtCosto.innerText = tier.Costo ? `${amount(tier.Costo)} €` : '0 €'
+        row.txtCosto.textColor = tier.Costo ? null : 'primary'
       },
     )
   }
@@ -150,12 +147,7 @@ export class NegozioInfo extends screenOf('NegozioInfo', {
     const { app } = this
     const { pictures, Indirizzo, telefono, sitoweb } = this.page.content
     this.page.header.navbar.title.innerText = shop.Nome ?? ''
-    for (const name of ['Immagine1', 'Immagine2', 'Immagine3'] as const) {
-      const address = pictureOf(app, 'Negozio', shop[name])
-      if (address) pictures[name].src = address
-      pictures[name].visible = address !== undefined
-    }
-    pictures.visible = Boolean(shop.Immagine1 || shop.Immagine2 || shop.Immagine3)
+    showSlides(pictures, app, 'Negozio', shop)
     const address = shop.IndirizzoGeo ?? shop.Indirizzo
     showContact(Indirizzo, address, () => openDirections(app, address))
     showContact(telefono, shop.Telefono, () => callNumber(app, shop.Telefono!))

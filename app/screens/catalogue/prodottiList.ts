@@ -17,10 +17,13 @@ import {
 import type { Collection } from '../../../runtime'
 import { sameKey } from '../../../common/ids'
 import type { VCategoriaProdotto } from '../../data/catalogue/categoriaProdotto'
+import { translatorOf } from '../../library/translation'
 import { isPricedByOptions } from '../../data/catalogue/productPrice'
 import { VProdotto } from '../../data/catalogue/vProdotto'
 import { Negozio } from '../../data/shops/negozio'
+import { NegozioLingua } from '../../data/shops/negozioLingua'
 import { Appl } from '../../data/tenants/appl'
+import { Main } from '../navigation/main'
 import { euro } from '../orders/parts'
 import { Actions } from '../shared/actions'
 import { putIntoCart } from '../shared/addToCart'
@@ -39,6 +42,8 @@ interface Options {
   readonly objCat: VCategoriaProdotto
 }
 
+const NESSUNO = { t: 'Nessun prodotto trovato' }
+const VEDI_INFO = { t: 'Clicca su <b>info e costi di consegna</b>' }
 /** The number of products in one request, and the number of rows that the list shows at first and then adds. */
 const PAGE = 100
 const ROWS = 20
@@ -104,7 +109,6 @@ export class ProdottiList extends screenOf('ProdottiList', {
             alignment: 'center',
             className: 'p-4',
             visible: false,
-            text: 'Nessun prodotto trovato',
           }),
         },
       }),
@@ -179,7 +183,22 @@ export class ProdottiList extends screenOf('ProdottiList', {
     this.loaded = found
     this.isComplete = found.length < PAGE
     this.prodotti.collection = found
-    this.page.content.cntNoData.visible = found.length === 0
+    this.showEmpty(found.length === 0)
+  }
+
+  /** Where a shop offers nothing, its page of information says what it does. */
+  private showEmpty(isEmpty: boolean): void {
+    const { cntNoData, cntSearchbar } = this.page.content
+    cntNoData.visible = isEmpty
+    cntNoData.innerHTML = translatorOf(this.app)(cntSearchbar.field.value ? NESSUNO : VEDI_INFO)
+    cntNoData.onClick = () => this.actions.leave(() => this.openInfo())
+  }
+
+  private async openInfo(): Promise<void> {
+    const { app, negozio: objNeg } = this
+    const IDLingua = app.utente?.IDLinguaApp ?? ''
+    const objLin = await NegozioLingua.loadByKey(app, { IDNegozio: objNeg.Codice, IDLingua })
+    Main.push(app, 'NegozioInfo', { objNeg, objLin })
   }
 
   private loadProdotti(offset: number): Promise<Collection<VProdotto>> {

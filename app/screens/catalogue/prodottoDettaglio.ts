@@ -5,14 +5,12 @@ import {
   button,
   content,
   footer,
-  image,
   item,
   label,
   list,
   page,
   plainInput,
   screenOf,
-  slider,
   text,
 } from '../../../runtime'
 import type { Collection } from '../../../runtime'
@@ -31,7 +29,7 @@ import { openCarrello, showCart } from '../shared/cartButton'
 import { choose } from '../shared/choice'
 import { showMessage, whileWaiting } from '../shared/messages'
 import { askShop } from '../shared/outside'
-import { pictureOf } from '../shared/pictures'
+import { pictureOf, showSlides, slides } from '../shared/pictures'
 import { quantityButtons } from '../shared/quantity'
 import { listOn } from '../shared/rows'
 import { cartBar } from '../shared/topBar'
@@ -46,8 +44,6 @@ const MANCA_TESTO = { t: 'È necessario compilare il box per aggiungere al carre
 const NESSUNA_OPZIONE = { t: 'Nessuna opzione disponibile' }
 const SCEGLI = 'Scegli un’opzione'
 const NESSUNA = 'Nessuna'
-
-const slide = () => image({ className: 'product-slide', alt: '', visible: false })
 
 export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
   page: page({
@@ -77,10 +73,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
       }),
       content: content({
         children: {
-          pictures: slider({
-            pagination: 'bullets',
-            children: { Immagine1: slide(), Immagine2: slide(), Immagine3: slide() },
-          }),
+          pictures: slides(),
           InfoProdotto: box({
             className: 'px-3 pt-3',
             children: {
@@ -104,6 +97,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
                     children: { label: label({}) },
                   }),
                   QuantitaOpt: quantityButtons(),
+                  lblPrezzoOpt: text({ type: 'p', className: 'px-3 m-0 font-13 quiet' }),
                 },
               }),
             },
@@ -193,12 +187,7 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     const isRepeated = prodotto.DescrizioneSintetica === prodotto.Sottotitolo
     InfoProdotto.txtDescBreve.innerText = isRepeated ? '' : (prodotto.DescrizioneSintetica ?? '')
     InfoProdotto.txtDescrizione.innerText = prodotto.Descrizione ?? ''
-    for (const name of ['Immagine1', 'Immagine2', 'Immagine3'] as const) {
-      const address = pictureOf(app, 'Prodotto', prodotto[name])
-      if (address) pictures[name].src = address
-      pictures[name].visible = address !== undefined
-    }
-    pictures.visible = Boolean(prodotto.Immagine1 || prodotto.Immagine2 || prodotto.Immagine3)
+    showSlides(pictures, app, 'Prodotto', prodotto)
     btnAggiungi.visible = isCustomer && !isEnquiry
     btnWhatsapp.visible = isCustomer && isEnquiry
     cntBundle.visible = isBundle
@@ -259,14 +248,18 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
     gruppo: VCategoriaOpzioni,
     element: ProdottoDettaglio['page']['content']['cntAssemblato']['tplCatOpz'],
   ): void {
-    const { labelCategoria, itmCatOpzione, QuantitaOpt } = element
+    const { labelCategoria, itmCatOpzione, QuantitaOpt, lblPrezzoOpt } = element
     const isFixed = [...gruppo.collOpzioni].some(({ Fisso }) => Fisso)
+    QuantitaOpt.visible = !this.app.esercente && this.canTakeSeveral(gruppo)
     const show = (): void => {
       const chosen = this.chosenIn(gruppo)
       itmCatOpzione.label.innerText = chosen.map((option) => this.labelOf(option)).join(', ') || SCEGLI
       // These are portions of the option, and not pieces of the product.
       QuantitaOpt.label.innerText = `${chosen[0]?.Nome ?? gruppo.Nome ?? ''}: quantità`
       QuantitaOpt.Qta.innerText = String(gruppo.QtaOpt ?? 1)
+      const price = chosen[0]?.Prezzo ?? 0
+      lblPrezzoOpt.visible = QuantitaOpt.visible && price > 0
+      lblPrezzoOpt.innerText = `Prezzo cad.: ${euro(price)}`
       this.showTotal()
     }
     const changeQuantity = (step: number): void => {
@@ -275,7 +268,6 @@ export class ProdottoDettaglio extends screenOf('ProdottoDettaglio', {
       show()
     }
     labelCategoria.innerText = `${gruppo.Nome ?? ''}${gruppo.Obbligatorio ? ' *' : ''}`
-    QuantitaOpt.visible = !this.app.esercente && this.canTakeSeveral(gruppo)
     QuantitaOpt.btnAggiungi.onClick = () => changeQuantity(1)
     QuantitaOpt.btnSottrai.onClick = () => changeQuantity(-1)
     show()

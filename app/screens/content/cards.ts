@@ -33,7 +33,7 @@ export async function showOffer(session: Session): Promise<void> {
   const latest = await latestOffer(session)
   if (!latest || session.bOffertaLetta) return
   session.bOffertaLetta = true
-  await showCard(session, 'Offerta', latest)
+  await showCard(session, 'Offerta', latest, true)
 }
 
 /** Nobody has asked for it, so nobody reads that it can't come. */
@@ -46,10 +46,13 @@ async function latestOffer(session: Session): Promise<VOfferta | undefined> {
   }
 }
 
-/** `Codice`: the key of the campaign, or of the order that the message is about. */
-export async function showNotification(session: Session, Codice: string): Promise<void> {
+/**
+ * `Codice`: the key of the campaign, or of the order that the message is about. `unasked`: the user hasn't tapped the
+ * message.
+ */
+export async function showNotification(session: Session, Codice: string, unasked = false): Promise<void> {
   const card = await VNotifica.apri(session, Codice)
-  if (card) return showCard(session, 'Notifica', card)
+  if (card) return showCard(session, 'Notifica', card, unasked)
   const ordine = session.utente?.Codice ? await Ordine.apri(session, Codice) : null
   if (ordine) await offerOrder(session, ordine)
   else session.dttobj.addWarning('', 'Notifica non trovata')
@@ -62,7 +65,12 @@ async function offerOrder(session: Session, objOrd: Ordine): Promise<void> {
     Main.push(session, 'ThankYouPage', { objOrd, bMyOrder: true })
 }
 
-async function showCard(session: Session, kind: 'Offerta' | 'Notifica', card: Card): Promise<void> {
+async function showCard(
+  session: Session,
+  kind: 'Offerta' | 'Notifica',
+  card: Card,
+  unasked: boolean,
+): Promise<void> {
   const translate = translatorOf(session)
   const picture = pictureOf(session, kind, card.Immagine)
   const text = card.Descrizione ?? ''
@@ -78,7 +86,7 @@ async function showCard(session: Session, kind: 'Offerta' | 'Notifica', card: Ca
       .filter(Boolean)
       .join(''),
     buttons: [translate(VISUALIZZA), translate(CHIUDI)],
-    unasked: kind === 'Offerta',
+    unasked,
   })
   if (answer === VIEW) await followLink(session, card)
 }

@@ -93,7 +93,7 @@ export class CouponLista extends screenOf('CouponLista', {
       cntTesti.cntSpesaMinima.value.innerText = `${formatNumToLocal(coupon.SpesaMinima, true)}€`
       cntValore.txtCodice.innerText = coupon.CodeCoupon ?? ''
       cntValore.txtValore.innerText = `-${discountOf(coupon)}`
-      cntValore.btnUsaCoupon.onClick = () => this.actions.leave(() => this.use(coupon))
+      cntValore.btnUsaCoupon.onClick = () => this.use(coupon)
     })
   }
 
@@ -105,11 +105,14 @@ export class CouponLista extends screenOf('CouponLista', {
   }
 
   private async use({ CodeCoupon, IDNegozio }: VCoupon): Promise<void> {
-    // This comes first, because browsers allow copying only during the tap.
-    this.app.device.keyboard.copy(CodeCoupon)
-    const shop = await Negozio.loadByKey(this.app, { Codice: IDNegozio })
-    if (shop) Main.push(this.app, 'Negozio', { obj: shop })
-    showToast(this.app, COPIATO, 'toast-coupon')
+    const { app } = this
+    // This comes first, because browsers allow copying only during the tap. It needs no network.
+    app.device.keyboard.copy(CodeCoupon)
+    showToast(app, COPIATO, 'toast-coupon')
+    await this.actions.leave(async () => {
+      const shop = await Negozio.loadByKey(app, { Codice: IDNegozio })
+      if (shop) Main.push(app, 'Negozio', { obj: shop })
+    })
   }
 }
 

@@ -54,7 +54,7 @@ export class OfferteLista extends screenOf('OfferteLista', {
       showPicture(image, this.app, 'Offerta', offerta.Immagine)
       cntTesti.txtTitolo.innerText = offerta.Titolo ?? ''
       cntTesti.cntRow1.txtDesc.innerText = offerta.Descrizione ?? ''
-      cntTesti.cntRow1.txtData.innerText = formatData(offerta.DataInizio!, 'DD MMM')
+      cntTesti.cntRow1.txtData.innerText = formatData(offerta.DataInizio!, 'DD MMM', this.app.langCode)
     })
   }
 

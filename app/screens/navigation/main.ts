@@ -60,7 +60,11 @@ export class Main extends screenOf(
             menucontent: content({
               children: {
                 menuList: list({ noLines: true, children: rows }),
-                version: label({ className: 'quiet font-13 p-3' }),
+                version: item({
+                  detail: 'none',
+                  className: 'quiet font-13 mt-5',
+                  children: { icon: icon({ icon: 'vyk-codice' }), label: label() },
+                }),
               },
             }),
           },
@@ -119,8 +123,12 @@ export class Main extends screenOf(
     const { menubar, menucontent } = this.split.menu
     const logo = pictureOf(this.app, 'Appl', appAttiva?.Logo2)
     if (logo) menubar.cntLogo.image.src = logo
-    menucontent.version.innerText = `Ver. ${norbexParameters?.Version ?? ''}`
+    menucontent.version.label.innerText = `Ver. ${norbexParameters?.Version ?? ''}`
     for (const [name, entry] of ENTRIES) this.row(name).onClick = () => this.open(entry)
+    this.hideItems()
+  }
+
+  override onMessage(): void {
     this.hideItems()
   }
 

@@ -24,6 +24,7 @@ export class NavigationStack {
   private entries: readonly Entry[] = []
   private readonly waiting: (() => Promise<void> | void)[] = []
   private isMoving = false
+  private readonly awaitsFirst: (() => void)[] = []
 
   constructor(
     private readonly app: Session,
@@ -52,6 +53,11 @@ export class NavigationStack {
   /** The open screens, from the first one up. */
   get views(): readonly View[] {
     return this.entries.map(({ view }) => view)
+  }
+
+  /** Resolves when only the first screen is open. */
+  async untilFirst(): Promise<void> {
+    if (this.length > 1) await new Promise<void>((resolve) => this.awaitsFirst.push(resolve))
   }
 
   push(name: string, options: PushOptions): void {
@@ -172,6 +178,7 @@ export class NavigationStack {
 
   /** Remembers the open screens. Dialogs are left out, because their question belongs to the moment. */
   private keep(): void {
+    if (this.length <= 1) for (const goOn of this.awaitsFirst.splice(0)) goOn()
     const dialog = this.entries.findIndex(({ isDialog }) => isDialog)
     keepScreens(this.app, dialog < 0 ? this.entries : this.entries.slice(0, dialog))
   }

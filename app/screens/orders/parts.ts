@@ -78,12 +78,12 @@ interface Sums {
 }
 
 export function showAmounts(amounts: Amounts, sums: Sums): void {
-  amounts.Subtotale.row.amount.innerText = euro(sums.SubTotale)
+  amounts.Subtotale.row.amount.innerText = sum(sums.SubTotale)
   amounts.ImportoCoupon.visible = Boolean(sums.IDCoupon)
   amounts.ImportoCoupon.row.text.innerText = sums.DescCoupon || 'Sconto'
-  amounts.ImportoCoupon.row.amount.innerText = `- ${euro(sums.ImportoCoupon)}`
-  amounts.CostoConsegna.row.amount.innerText = euro(sums.CostoConsegna)
-  amounts.TotaleOrdine.row.amount.innerText = euro(sums.Totale)
+  amounts.ImportoCoupon.row.amount.innerText = `- ${sum(sums.ImportoCoupon)}`
+  amounts.CostoConsegna.row.amount.innerText = sum(sums.CostoConsegna)
+  amounts.TotaleOrdine.row.amount.innerText = sum(sums.Totale)
 }
 
 interface StatePlace extends Pick<AnyElement, 'app'> {
@@ -100,6 +100,11 @@ export function showState(place: StatePlace, stato: string): void {
 
 export function euro(amount: number | null): string {
   return `€ ${formatNumToLocal(amount ?? 0, true)}`
+}
+
+/** In a column of sums, the amounts stand first. */
+function sum(amount: number | null): string {
+  return `${formatNumToLocal(amount ?? 0, true)} €`
 }
 
 /** "Oggi", or "giovedì 24 dicembre". Another year is added. */

@@ -11,6 +11,9 @@ interface Choices<Row> {
   readonly rows: readonly Row[]
   readonly label: (row: Row) => string
   readonly isChosen?: (row: Row) => boolean
+  /** An icon or a picture before the label. */
+  readonly icon?: (row: Row) => string | undefined
+  readonly picture?: (row: Row) => string | undefined
   /** The message when the list is empty. */
   readonly empty: TranslatableText
 }
@@ -54,11 +57,21 @@ export async function chooseSeveral<Row>(
 /** The choices. When there are none, the user is told. */
 async function inputsOf<Row>(
   session: Session,
-  { rows, label, isChosen, empty }: Choices<Row>,
+  { rows, label, isChosen, icon, picture, empty }: Choices<Row>,
   type: 'radio' | 'checkbox',
 ): Promise<readonly AlertInput[] | undefined> {
   if (rows.length === 0) await showMessage(session, empty)
   return rows.length === 0
     ? undefined
-    : rows.map((row, at) => ({ type, id: String(at), label: label(row), checked: isChosen?.(row) ?? false }))
+    : rows.map((row, at) => {
+        const [iconName, src] = [icon?.(row), picture?.(row)]
+        return {
+          type,
+          id: String(at),
+          label: label(row),
+          checked: isChosen?.(row) ?? false,
+          ...(iconName && { icon: iconName }),
+          ...(src && { src }),
+        }
+      })
 }

@@ -6,6 +6,7 @@ import type { TranslatableText } from '../../../common/texts'
 import { inBackground, InterruptedError } from '../../../runtime'
 import type { Session } from '../../../runtime'
 import { translatorOf } from '../../library/translation'
+import { vlMessage } from '../../valueLists/app'
 
 const ANNULLA = { t: 'Annulla' }
 const OK = { t: 'Ok' }
@@ -13,7 +14,7 @@ const OK = { t: 'Ok' }
 export const CARICAMENTO = { t: 'Caricamento dati...' }
 export const ATTENDI = { t: 'Un momento...' }
 export const SENZA_RETE = { t: 'Connessione non disponibile...' }
-const ERRORE = { t: 'Si è verificato un errore inatteso' }
+const ERRORE = { t: vlMessage.ErroreInatteso }
 /** With these connections the app can't reach the cloud. */
 const NO_NETWORK: ReadonlySet<string> = new Set(['none', 'unknown', 'cell', 'cell_2g'])
 const COVER = 'app-cover'

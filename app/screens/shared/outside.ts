@@ -5,12 +5,17 @@ import { translatorOf } from '../../library/translation'
 import type { VProdotto } from '../../data/catalogue/vProdotto'
 import { Negozio } from '../../data/shops/negozio'
 
-const DIRECTIONS = 'https://www.google.com/maps'
 const MESSAGES = 'https://api.whatsapp.com/send'
+/** On iPhones the chat only gets these signs of a product's name. */
+const NOT_PLAIN = /[^A-Za-z0-9 ]/g
 const SALVE = { t: 'Salve, sono interessato al prodotto "@nome"' }
 
 export async function openDirections(session: Session, address: string | null): Promise<void> {
-  if (address) await session.open(`${DIRECTIONS}?daddr=${encodeURIComponent(address)}`, '_system')
+  if (address)
+    await session.open(
+      `${session.getParameter('directionsUrl')}?daddr=${encodeURIComponent(address)}`,
+      '_system',
+    )
 }
 
 /** On some phones, a blank would end the number. */
@@ -22,7 +27,9 @@ export async function callNumber(session: Session, number: string): Promise<void
 export async function askShop(session: Session, { IDNegozio, Nome }: VProdotto): Promise<void> {
   const shop = await Negozio.loadByKey(session, { Codice: IDNegozio })
   const phone = shop?.NumeroWhatsapp || session.appAttiva?.NumeroWhatsapp || ''
-  const message = translatorOf(session)(SALVE, { nome: Nome ?? '' })
+  const isPlain = session.device.operatingSystem === 'ios'
+  const nome = isPlain ? (Nome ?? '').replace(NOT_PLAIN, '') : (Nome ?? '')
+  const message = translatorOf(session)(SALVE, { nome })
   const query = [`phone=${encodeURIComponent(phone)}`, `text=${encodeURIComponent(message)}`]
   await session.open(`${MESSAGES}?${query.join('&')}`, '_system')
 }

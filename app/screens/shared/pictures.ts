@@ -1,6 +1,7 @@
 // Finds the pictures of records, and shows them.
 
-import type { Session } from '../../../runtime'
+import { image, slider } from '../../../runtime'
+import type { Design, Session } from '../../../runtime'
 import { recordFileAddress } from '../../library/recordFiles'
 
 /** The address of a picture. Nothing when the record has none. */
@@ -26,4 +27,30 @@ export function showPicture(
   ...picture: [kind: Parameters<typeof recordFileAddress>[0], name: string | null | undefined]
 ): void {
   element.style = { ...element.style, ...backgroundOf(pictureOf(session, ...picture)) }
+}
+
+const slide = () => image({ className: 'product-slide', alt: '', visible: false })
+
+/** Up to three pictures, of which one is seen at a time. */
+export const slides = () =>
+  slider({
+    pagination: 'bullets',
+    children: { Immagine1: slide(), Immagine2: slide(), Immagine3: slide() },
+  })
+type Slides = ReturnType<typeof slides> extends Design<infer Element> ? Element : never
+
+const PICTURES = ['Immagine1', 'Immagine2', 'Immagine3'] as const
+
+export function showSlides(
+  shown: Slides,
+  session: Session,
+  kind: Parameters<typeof recordFileAddress>[0],
+  record: { readonly [Name in (typeof PICTURES)[number]]: string | null },
+): void {
+  for (const name of PICTURES) {
+    const address = pictureOf(session, kind, record[name])
+    if (address) shown[name].src = address
+    shown[name].visible = address !== undefined
+  }
+  shown.visible = PICTURES.some((name) => record[name])
 }

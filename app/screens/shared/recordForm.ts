@@ -8,15 +8,14 @@ import { forgetState, keepState, keptState } from '../../session/keptState'
 import { vlMessage } from '../../valueLists/app'
 import { ADDRESS_COLUMNS, addressOf, takeAddress } from '../../data/accounts/indirizzo'
 import type { WithAddress, ChosenAddress } from '../../data/accounts/indirizzo'
+import { VERIFICARE } from '../../data/accounts/profile'
 import { Appl } from '../../data/tenants/appl'
 import type { Actions } from './actions'
 import { captioned, formField } from './forms'
 import { showMessage, whileWaiting } from './messages'
 
 const SALVATAGGIO = { t: 'Salvataggio in corso...' }
-export const VERIFICARE = {
-  t: 'Verificare i dati inseriti.<br>I campi contrassegnati da (*) sono obbligatori.',
-}
+export const SENZA_TELEFONO = { t: 'Inserire il numero di telefono' }
 
 interface FormField {
   readonly item: { readonly field: IonInput | IonSelect }

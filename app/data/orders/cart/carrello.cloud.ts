@@ -9,7 +9,7 @@ import type { Session } from '../../../../runtime'
 import { dbVyk } from '../../../tables/dbVyk'
 import { readNumber } from '../../../library/sent'
 import { translatorOf } from '../../../library/translation'
-import { vlTipoCarrello } from '../../../valueLists/app'
+import { vlMessage, vlTipoCarrello } from '../../../valueLists/app'
 import { productsOnSale } from '../../catalogue/onSale.cloud'
 import { checkChoice } from '../../catalogue/optionChoice'
 import type { OptionGroup, SentChoice } from '../../catalogue/optionChoice'
@@ -18,12 +18,13 @@ import { VCategoriaOpzioni, VOpzione } from '../../catalogue/opzione'
 import { VProdotto } from '../../catalogue/vProdotto'
 import { NEGOZIO_CHIUSO } from '../../shops/opening'
 import { Negozio } from '../../shops/negozio'
+import { scriviLogApp } from '../../tenants/scriviLog.cloud'
 import { Carrello } from './carrello'
 import { priceLine, fillLine, errorOfLine, isOneCart } from './cartLines'
 
 const MOST_PIECES = 9999
 const NON_DISPONIBILE = { t: 'Il prodotto non è più disponibile' }
-const SCELTA_IMPOSSIBILE = { t: 'Si è verificato un errore inatteso' }
+const SCELTA_IMPOSSIBILE = { t: vlMessage.ErroreInatteso }
 
 export const carrello = cloudPart(Carrello, {
   load: { IDUtente: 'owner' },
@@ -140,11 +141,14 @@ function describeChoices(groups: readonly PricedGroup[], scelte: readonly SentCh
   )
 }
 
-/** Gives a customer who signs in the cart that he has filled as a guest. It replaces his earlier one. */
+/**
+ * Gives a customer who signs in the cart that he has filled as a guest. It replaces his earlier one. Merchants have no
+ * cart, so theirs is emptied.
+ */
 async function prendiCarrello(session: Session): Promise<boolean> {
-  const { customer, user, guest } = session.visitor
+  const { customer, merchant, user, guest } = session.visitor
   const IDApp = session.appAttiva?.Codice
-  if (!customer || !user || !guest || !IDApp) return false
+  if (!(customer || merchant) || !user || !guest || !IDApp) return false
   return dbVyk(session).transaction(async () => {
     await lockCart(session)
     const taken = await Carrello.loadCollection(session, {
@@ -153,6 +157,12 @@ async function prendiCarrello(session: Session): Promise<boolean> {
       IDUtente: guest,
     })
     if (taken.length === 0) return false
+    if (!customer) {
+      for (const line of taken) line.deleted = true
+      if (!(await taken.save())) throw new Error('The cart could not be emptied')
+      await scriviLogApp(session, 'deleteCarrello() ', 'Carrello eliminato')
+      return false
+    }
     const own = await Carrello.loadCollection(session, {
       IDApp,
       Tipo: vlTipoCarrello.Utente,

@@ -21,14 +21,13 @@ import { checkDestination } from '../../shops/zones'
 import type { Appl } from '../../tenants/appl'
 import type { Cliente } from '../../accounts/cliente'
 import type { Carrello } from '../cart/carrello'
-import { DAY, deliveryDays, missingInProfile, verificaDati } from './checkoutChecks'
+import { DAY, deliveryDays, missingInProfile, TOTALE_CAMBIATO, verificaDati } from './checkoutChecks'
 import { VModPagameto } from './modalitaPagamento'
 import type { PreparedOrder } from './prepareOrder.cloud'
 import { isOneCart } from '../cart/cartLines'
 import { Refusal } from './refusal'
 import type { OrderRequest, ShownLine, OrderChoices } from './orderRequest'
 
-const TOTALE_CAMBIATO = { t: "Il totale è cambiato: controlla l'ordine e invialo di nuovo." }
 const TIPO_TOLTO = { t: 'Il tipo di consegna scelto non è più disponibile' }
 const METODO_TOLTO = { t: 'Il metodo di pagamento scelto non è più disponibile' }
 const FASCIA_PASSATA = { t: "La fascia oraria scelta non è più disponibile: scegline un'altra." }

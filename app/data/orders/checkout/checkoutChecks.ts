@@ -23,6 +23,8 @@ export interface CheckoutState {
   readonly TipoConsegna: number | null
 }
 
+export const ALTRA_CARTA = { t: "<br>Prova con un'altra carta o scegli un altro metodo di pagamento" }
+export const TOTALE_CAMBIATO = { t: "Il totale è cambiato: controlla l'ordine e invialo di nuovo." }
 const ORDINE_MINIMO = {
   t: "Impossibile completare l'ordine, in quanto il totale dei prodotti è inferiore all'ordine minimo di €@ordMin impostato dal negozio.",
 }

@@ -22,6 +22,7 @@ import { writeColumns } from '../../base/writeColumns.cloud'
 import { scriviLogApp } from '../../tenants/scriviLog.cloud'
 import type { Carrello } from '../cart/carrello'
 import { percentFor, shareOfShop } from '../payment/fees'
+import { ALTRA_CARTA, TOTALE_CAMBIATO } from './checkoutChecks'
 import { composeOrder } from './composeOrder'
 import { numberOrder } from './orderNumber.cloud'
 import type { Ordine } from '../ordine'
@@ -35,8 +36,6 @@ import { startFollowUp } from './followUp.cloud'
 import { checkOrder, checkLengths } from './checkOrder.cloud'
 import type { CheckedOrder } from './checkOrder.cloud'
 
-const ALTRA_CARTA = { t: "<br>Prova con un'altra carta o scegli un altro metodo di pagamento" }
-const TOTALE_CAMBIATO = { t: "Il totale è cambiato: controlla l'ordine e invialo di nuovo." }
 const GIA_INVIATO = {
   t: "L'ordine è già partito da un altro dispositivo: lo trovi nei tuoi ordini con il numero @n.",
 }

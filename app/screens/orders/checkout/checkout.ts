@@ -235,6 +235,7 @@ export class Carrello extends screenOf('Carrello', design) {
       title: { t: 'Tipo di consegna' },
       rows: [...rows],
       label: ({ TipoConsegna }) => vlTipoConsegna.getText(TipoConsegna, this.app),
+      icon: ({ TipoConsegna }) => vlTipoConsegna.decodeValue(TipoConsegna)?.d,
       isChosen: ({ Codice }) => Codice === dati.IDNegozioTipoConsegna,
       empty: { t: 'Nessun tipo di consegna disponibile' },
     })
@@ -316,7 +317,8 @@ export class Carrello extends screenOf('Carrello', design) {
     const rows = Consegna.lstConsegna
     Prodotti.negozio.text.innerText = shop?.Nome ?? ''
     showDetail(rows.TipoConsegna, dati.DescNegozioTipoConsegna)
-    showDetail(rows.Indirizzo, dati.IndirizzoGeo)
+    // An address without its position can't be delivered to.
+    showDetail(rows.Indirizzo, dati.Latitudine && dati.Longitudine ? dati.IndirizzoGeo : null)
     const [min, max] = deliveryDays()
     Object.assign(rows.DataConsegna.label.fldDateConsegna, {
       min,

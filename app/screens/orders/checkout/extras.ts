@@ -13,6 +13,7 @@ import type { Actions } from '../../shared/actions'
 import { choose } from '../../shared/choice'
 import { formField, pressWithEnter, switchRow } from '../../shared/forms'
 import { showMessage } from '../../shared/messages'
+import { pictureOf } from '../../shared/pictures'
 import { band, detailRow, showDetail } from '../parts'
 import type { ElementOf } from '../parts'
 
@@ -234,6 +235,7 @@ export class Extras {
       title: PREMI,
       rows: this.premi,
       label: describe,
+      picture: ({ Immagine }) => pictureOf(this.session, 'Premio', Immagine),
       isChosen: ({ Codice }) => Codice === this.record.IDPremio,
       empty: NESSUN_PREMIO,
     })

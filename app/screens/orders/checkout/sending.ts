@@ -7,7 +7,7 @@ import type { Session, StripeHandler } from '../../../../runtime'
 import { deleteCarrello, findClosedShop, isReservation } from '../../../session/cart'
 import { hasOldPage, loadNewPage } from '../../../session/newVersion'
 import { Utente } from '../../../data/accounts/utente'
-import { missingInProfile, verificaDati } from '../../../data/orders/checkout/checkoutChecks'
+import { ALTRA_CARTA, missingInProfile, verificaDati } from '../../../data/orders/checkout/checkoutChecks'
 import { Ordine } from '../../../data/orders/ordine'
 import type { OrderRequest, OrderAnswer } from '../../../data/orders/checkout/orderRequest'
 import type { Negozio } from '../../../data/shops/negozio'
@@ -44,7 +44,6 @@ const NEGOZIO_CHIUSO = {
 const ANNULLA = { t: 'Annulla' }
 const SVUOTA = { t: 'Svuota il carrello' }
 const CONFERMA = { t: 'Conferma' }
-const ALTRA_CARTA = "<br>Prova con un'altra carta o scegli un altro metodo di pagamento"
 
 /**
  * `carta`: a card that the customer has just entered for this order. True when the checkout is over, because the order
@@ -109,7 +108,9 @@ export async function placeOrder(
   let answer = await send()
   if (answer?.clientSecret) {
     const { error } = await handler.handleCardPayment(answer.clientSecret)
-    answer = error ? { EsitoBool: false, Testo: error.message + ALTRA_CARTA } : await send()
+    answer = error
+      ? { EsitoBool: false, Testo: error.message + translatorOf(session)(ALTRA_CARTA) }
+      : await send()
   }
   if (answer && !answer.EsitoBool) forgetSending(session)
   return answer
