@@ -1,9 +1,11 @@
 // Errors in the form in which the channel sends them.
 
 import { isRecord } from '../../common/values'
-import { hasUnknownOutcome } from '../database/statementError'
+import { hasUnknownOutcome, isUnfit } from '../database/statementError'
 import { textForOthers } from '../errors/exceptions'
 import { StatusError } from '../errors/statusError'
+
+const BAD_REQUEST = 400
 
 export interface SentError {
   message: string
@@ -23,6 +25,7 @@ export function serializeError(error: unknown): unknown {
   if (error instanceof Error) {
     const sent: SentError = { message: textForOthers(error) }
     if (error instanceof StatusError) sent.status = error.status
+    else if (isUnfit(error)) sent.status = BAD_REQUEST
     return hasUnknownOutcome(error) ? { ...sent, isUnknown: true } : sent
   }
   return typeof error === 'string' ? ({ message: error } satisfies SentError) : error

@@ -50,6 +50,11 @@ export function hasUnknownOutcome(error: unknown): boolean {
   return errorCode(error) === UNKNOWN_OUTCOME
 }
 
+/** The statement contains a value that its column can't hold. */
+export function isUnfit(error: unknown): boolean {
+  return errorCode(error)?.startsWith(UNFIT_VALUE) ?? false
+}
+
 function withoutQuotes(message: string, code = ''): string {
   if (code.startsWith(UNFIT_VALUE)) return message.replace(/".*"/s, '"?"')
   return code.startsWith(MYSQL) && !ABOUT_NAMES.has(code) ? message.replace(/'.*'/s, "'?'") : message

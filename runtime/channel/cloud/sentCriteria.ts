@@ -3,6 +3,7 @@
 import { isNull, isRecord } from '../../../common/values'
 import { OPERATORS } from '../../dataMaps/searching/criteria'
 import type { Criteria, Operator } from '../../dataMaps/searching/criteria'
+import { StatusError } from '../../errors/statusError'
 
 /** The most comparisons and values. Each is a condition that the database has to look at for each row. */
 const MOST_COMPARISONS = 50
@@ -14,19 +15,23 @@ export function readCriteria(sent: unknown, isColumn: (name: string) => boolean)
   let comparisons = 0
   let values = 0
   const read = (criteria: unknown, depth: number): Criteria => {
-    if (!isRecord(criteria) || depth > DEEPEST) throw new Error('These are no criteria')
+    if (!isRecord(criteria) || depth > DEEPEST) throw refusal('These are no criteria')
     const { all, any, not, column, is, value } = criteria
     if (Array.isArray(all)) return { all: all.map((part) => read(part, depth + 1)) }
     if (Array.isArray(any)) return { any: any.map((part) => read(part, depth + 1)) }
     if (not !== undefined) return { not: read(not, depth + 1) }
-    if (typeof column !== 'string' || !isColumn(column)) throw new Error('Criteria name an unknown column')
+    if (typeof column !== 'string' || !isColumn(column)) throw refusal('Criteria name an unknown column')
     const operator = OPERATORS.find((known) => known === is)
-    if (!operator || !fits(operator, value)) throw new Error(`Nothing can be compared with ${column} so`)
+    if (!operator || !fits(operator, value)) throw refusal(`Nothing can be compared with ${column} so`)
     values += Array.isArray(value) ? value.length : 1
-    if (++comparisons > MOST_COMPARISONS || values > MOST_VALUES) throw new Error('Too many criteria')
+    if (++comparisons > MOST_COMPARISONS || values > MOST_VALUES) throw refusal('Too many criteria')
     return { column, is: operator, value }
   }
   return read(sent, 0)
+}
+
+function refusal(text: string): Error {
+  return new StatusError(text, 400)
 }
 
 function fits(is: Operator, value: unknown): boolean {

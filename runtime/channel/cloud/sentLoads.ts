@@ -17,6 +17,7 @@ import { findDocumentClass } from '../../documents/documentClass'
 import type { DocumentClass } from '../../documents/documentClass'
 import { isLikeItsRow, rowIntoJSON } from '../../documents/json/documentJson'
 import { DATA_TYPE_CLASSES } from '../../values/convert'
+import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import { allowedRows, ANY_ROW, findRows, holds, mustOwn } from './documentAccess'
 import type { RowCondition, RowConditions } from './documentAccess'
@@ -51,6 +52,7 @@ const FEW_CHILD_LISTS = 30
 const MOST_VALUES = 2000
 const MOST_CRITERIA = 50
 const MOST_DATES = 50
+const BAD_REQUEST = 400
 const ANSWERED = { skipStatus: false, skipType: false, skipOriginals: false } as const
 export async function handleRemoteLoad(
   { sync }: SyncDO,
@@ -104,7 +106,7 @@ function limited(options: CollectionLoadOptions, { most }: Measure): CollectionL
 }
 
 function tooMany({ most }: Measure): Error {
-  return most < MOST_ROWS ? new MassesError() : new Error('Too many documents at once')
+  return most < MOST_ROWS ? new MassesError() : new StatusError('Too many documents at once', BAD_REQUEST)
 }
 
 function whole(value: unknown, otherwise: number): number {
@@ -195,7 +197,7 @@ async function loadByExample(
     }
     if (collection.dataPageSize > measure.most) throw tooMany(measure)
     if (Math.max(page * collection.dataPageSize, options.offset ?? 0) > FARTHEST_ROW)
-      throw new Error('There is no such page')
+      throw new StatusError('There is no such page', BAD_REQUEST)
   }
   options.page = page
   collection.beforeLoad = (query) => {
@@ -236,7 +238,7 @@ function takeFilters(collection: Collection, sent: unknown): void {
       criteria += list ? 1 : count
       if (column.datatype && DATA_TYPE_CLASSES[column.datatype] === 'dateTime') dates += count
       if (values > MOST_VALUES || criteria > MOST_CRITERIA || dates > MOST_DATES)
-        throw new Error('Too many filters')
+        throw new StatusError('Too many filters', BAD_REQUEST)
       collection.addFilter(name, filter.v, filter.or === true, filter.qbe !== false)
     }
   }

@@ -100,20 +100,24 @@ function entityType(open: OpenClass): string {
   ])
 }
 
+/**
+ * Programs must give new documents what is not nullable. So only that counts as such which they can give, and not what the
+ * cloud fills in.
+ */
 function describeProperty(property: DocumentProperty, open: OpenClass): string {
   const { name, datatype, maxlength, scale, nullable, pk, valueList } = property
   const type = valueList ? 'Edm.String' : typeOf(datatype!)
-  const isText = type === 'Edm.String'
+  const isGiven = open.mayWrite(property, 'insert')
   return tag(
     'Property',
     {
       Name: name,
       Type: type,
-      ...(pk || !nullable ? { Nullable: 'false' } : {}),
-      ...(isText && maxlength && !valueList ? { MaxLength: String(maxlength) } : {}),
-      ...(type === 'Edm.Decimal' ? { Scale: String(scale ?? 'variable') } : {}),
+      ...((pk || (isGiven && !nullable)) && { Nullable: 'false' }),
+      ...(type === 'Edm.String' && maxlength && !valueList && { MaxLength: String(maxlength) }),
+      ...(type === 'Edm.Decimal' && { Scale: String(scale ?? 'variable') }),
     },
-    pk || open.mayWrite(property, 'insert') || open.mayWrite(property, 'update')
+    pk || isGiven || open.mayWrite(property, 'update')
       ? []
       : [tag('Annotation', { Term: 'Org.OData.Core.V1.Computed', Bool: 'true' })],
   )

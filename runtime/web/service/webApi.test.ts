@@ -227,6 +227,19 @@ test.each<[ProgramRequest & { path: string }, number, string?]>([
   expect('www-authenticate' in answer.headers).toBe(status === 401)
 })
 
+test('a program may ask many things at once, until the password is another one', async () => {
+  const ask30 = async () => {
+    const answers = await Promise.all(Array.from({ length: 30 }, () => gino('/Comanda/$count')))
+    return [...new Set(answers.map(({ status }) => status))]
+  }
+  expect(await ask30()).toEqual([200])
+  const { rows } = await cloud.sql.query(`select "Pwd" from "Utente" where "Username" = 'gino'`)
+  await cloud.sql.query(`update "Utente" set "Pwd" = 'x' where "Username" = 'gino'`)
+  expect((await gino('/Comanda')).status).toBe(401)
+  await cloud.sql.query(`update "Utente" set "Pwd" = $1 where "Username" = 'gino'`, [rows[0].Pwd])
+  expect(await ask30()).toEqual([200])
+})
+
 test('a shop reaches nothing of another, whichever way it asks', async () => {
   const foreign = `/Comanda(${keys.get('foreign')})`
   const stored = async () =>
