@@ -9,7 +9,6 @@ import pg from 'pg'
 import { installTown } from '../test/support/borgochiaro'
 import { addCustomers } from '../test/support/customers'
 import { addTowns } from '../test/support/moreTowns'
-import { TENANT } from '../tools/town/tenant'
 
 const CUSTOMERS = 50
 /** The diary keeps its entries for so long. */
@@ -28,7 +27,6 @@ export async function fillCountry(url: string, { towns, orders }: Country): Prom
   await sql.connect()
   try {
     await addCustomers(sql, CUSTOMERS)
-    await addPastOrders(sql, orders)
     await addTowns(
       sql,
       Array.from({ length: towns - 1 }, (_value, i) => ({
@@ -36,38 +34,42 @@ export async function fillCountry(url: string, { towns, orders }: Country): Prom
         launcher: `town${i + 1}`,
       })),
     )
+    await addPastOrders(sql, orders)
     await sql.query('vacuum analyze')
   } finally {
     await sql.end()
   }
 }
 
-/** Orders that have been delivered, evenly over three years. */
+/** Orders of all towns that have been delivered, evenly over three years. */
 async function addPastOrders(sql: pg.Client, count: number): Promise<void> {
+  await sql.query('set session_replication_role = replica')
   await sql.query(
     `create temp table past as
-       with customer as (select array_agg("Codice" order by "Username") "all" from "Utente" where "IDApp" = '${TENANT}' and "Ruolo" = 1),
-            shop as (select array_agg("Codice" order by "Nome") "all" from "Negozio" where "IDApp" = '${TENANT}')
-       select n, md5('order' || n)::uuid "key", md5('part' || n)::uuid part,
+       with customer as (select "IDApp" town, array_agg("Codice" order by "Username") "all" from "Utente" where "Ruolo" = 1 group by 1),
+            shop as (select "IDApp" town, array_agg("Codice" order by "Nome") "all" from "Negozio" group by 1)
+       select n, town, gen_random_uuid() "key", gen_random_uuid() part,
               now() - interval '1 day' - (${count} - n) * (interval '3 years' / ${count}) "at",
               customer."all"[1 + n % cardinality(customer."all")] customer, shop."all"[1 + n * 7 % cardinality(shop."all")] shop
-         from generate_series(1, ${count}) n, customer, shop`,
+         from generate_series(1, ${count}) n, customer join shop using (town) order by n`,
   )
   await sql.query(
-    `insert into "Ordine" ("Codice", "IDApp", "IDUtente", "Numero", "DataOrdine", "DataConsegna", "Importo", "ImportoCoupon", "CostoConsegna", "Totale", "Regalo",
-                           "StatoAttuale", "IndirizzoGeo", "NomeDestinatario", "CognomeDestinatario", "EsitoPagBool", "EsitoMail")
-       select "key", '${TENANT}', customer, to_char("at", 'YY') || lpad(n::text, 6, '0'), "at", "at"::date, 20, 0, 2.5, 22.5, false,
+    `insert into "Ordine" ("Codice", "IDApp", "IDUtente", "Numero", "DataOrdine", "DataConsegna", "Importo", "ImportoCoupon",
+                           "CostoConsegna", "Totale", "Regalo", "StatoAttuale", "IndirizzoGeo", "NomeDestinatario",
+                           "CognomeDestinatario", "EsitoPagBool", "EsitoMail")
+       select "key", town, customer, to_char("at", 'YY') || lpad(n::text, 6, '0'), "at", "at"::date, 20, 0, 2.5, 22.5, false,
               'C', 'Via Mazzini 21, 00010, Borgochiaro (BC)', 'Ada', 'Neri', true, 'ok' from past`,
   )
   await sql.query(
-    `insert into "OrdineNegozio" ("Codice", "IDOrdine", "IDNegozio", "Importo", "ImportoCoupon", "CostoConsegna", "Totale", "Stato", "EsitoMail", "Prenotazione")
+    `insert into "OrdineNegozio" ("Codice", "IDOrdine", "IDNegozio", "Importo", "ImportoCoupon", "CostoConsegna", "Totale", "Stato",
+                                  "EsitoMail", "Prenotazione")
        select part, "key", shop, 20, 0, 2.5, 22.5, 'C', 'ok', false from past`,
   )
   await sql.query(
     `insert into "OrdineDettaglio" ("Codice", "IDOrdine", "IDOrdineNegozio", "IDNegozio", "IDProdotto", "Quantita", "Prezzo", "Totale",
                                     "NomeProdotto", "Assemblato")
-       select gen_random_uuid(), "key", part, shop, p."Codice", 1, p."Prezzo", p."Prezzo", 'Prodotto', false
-         from past, lateral (select * from "Prodotto" where "IDNegozio" = shop order by "Codice" limit 2 + n % 2) p`,
+       select gen_random_uuid(), "key", part, shop, gen_random_uuid(), 1, 10, 10, 'Prodotto', false
+         from past, generate_series(1, 2 + n % 2)`,
   )
   await sql.query(
     `insert into "StoricoStatoOrdine" ("Codice", "IDOrdineNegozio", "Stato", "DataOra")
@@ -84,6 +86,7 @@ async function addPastOrders(sql: pg.Client, count: number): Promise<void> {
         where "at" > now() - interval '${DIARY_DAYS} days'`,
   )
   await sql.query('drop table past')
+  await sql.query('set session_replication_role = origin')
 }
 
 if (resolve(process.argv[1] ?? '') === fileURLToPath(import.meta.url)) {

@@ -1,4 +1,4 @@
-// A phone that reaches the cloud over a real socket, without a page.
+// A phone that reaches the cloud over a real socket, without a page. A customer or the town's merchant holds it.
 
 import { setTimeout as delay } from 'node:timers/promises'
 import { Application } from '../../runtime/application/application'
@@ -9,6 +9,7 @@ import { vlRuolo } from '../../app/valueLists/app'
 import { DataMap } from '../../runtime/dataMaps/dataMap'
 import type { Session } from '../../runtime'
 import { Sync } from '../../runtime/channel/sync'
+import { MERCHANT } from '../../tools/town/people'
 import { PASSWORDS } from '../support/borgochiaro'
 import { TOWN_LAUNCHER } from '../support/customers'
 
@@ -31,7 +32,9 @@ export async function openPhone(
   phone.proxy = { send() {} }
   phone.sync!.serverUrl = origin
   joinCloud(phone, { launcher })
-  const login = await untilAnswered(() => Utente.accedi(phone, username, PASSWORDS.ada, vlRuolo.Cliente))
+  const [password, role] =
+    username === MERCHANT ? [PASSWORDS.gino, vlRuolo.Esercente] : [PASSWORDS.ada, vlRuolo.Cliente]
+  const login = await untilAnswered(() => Utente.accedi(phone, username, password, role))
   if (!login.EsitoBool) throw new Error(`${username}: ${login.Testo}`)
   claimIdentity(phone, { launcher, ...login.login })
   phone.utente = [...(await untilAnswered(() => Utente.loadCollection(phone, {})))][0]!

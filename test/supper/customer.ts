@@ -222,8 +222,12 @@ export async function orderSupper(page: Page, plan: Plan): Promise<Supper> {
     else if (title === category) {
       wanted = name
       await tap(`.item:has(p:text-is("${name}")) [title="Aggiungi al carrello"]`)
-    } else if (title === 'Negozi') await tap(`.shop-card:has(h3:text-is("${plan.shop}"))`)
-    else if (await top(`.shop-hero:has-text("${plan.shop}")`).count())
+    } else if (title === 'Negozi') {
+      const card = `.shop-card:has(h3:text-is("${plan.shop}"))`
+      // The list begins with a few shops.
+      if (await top(card).count()) await tap(card)
+      else await top('.search-field input').fill(plan.shop)
+    } else if (await top(`.shop-hero:has-text("${plan.shop}")`).count())
       await tap(`.item:has-text("${category}")`)
     else if (await top('.shop-tile').count())
       // Whoever wants it brought home has his address in his profile.

@@ -29,7 +29,8 @@ export async function addTowns(sql: pg.Client, towns: readonly MoreTown[]): Prom
     })
     const names = fields.map(({ name: column }) => `"${column}"`).join()
     await sql.query(
-      `insert into "${name}" (${names}) select ${columns.join()} from "${name}", unnest($1::text[]) tenant`,
+      // The rows of a town lie together, as if its shops had been entered one after the other.
+      `insert into "${name}" (${names}) select ${columns.join()} from "${name}", unnest($1::text[]) tenant order by tenant`,
       [tenants],
     )
   }

@@ -22,7 +22,12 @@ export interface ShopFilter {
   readonly IDCategoria?: Maybe<string>
   /** A text that the shop or one of its products must contain. */
   readonly testo?: string
+  /** A text that the shop's name must contain. */
+  readonly nome?: string
   readonly cerchio?: Circle
+  /** How many shops come, and how many before them are left out. */
+  readonly maxResults?: number
+  readonly numOffset?: number
 }
 
 export class Appl extends dataClass(App, {

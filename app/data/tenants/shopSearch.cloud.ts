@@ -1,33 +1,39 @@
 // Searches for shops. A text is looked for in the name and tags of a shop, and in the names and tags of its products.
 
 import { asc, join, joinIfThere, op, source, subquery, tableOf, value } from '../../../runtime'
-import type { Collection, QueryObject, QueryToken, Session } from '../../../runtime'
+import type { Collection, QueryObject, QueryToken, Session, Source } from '../../../runtime'
 import * as catalogue from '../../tables/catalogueTables'
 import * as shops from '../../tables/shopTables'
 import { containing, loadSelected, narrowed, select } from '../base/queries'
 import { Negozio } from '../shops/negozio'
 import { shopsQuery } from '../shops/negozioQueries'
 
-export interface ShopSearch {
+export interface ShopList {
   readonly IDApp: string
+  readonly IDCategoria?: string | undefined
+  /** A text that the shop's name contains. */
+  readonly nome?: string
+}
+
+export interface ShopSearch extends ShopList {
   /** The language of the names. A shop isn't found when its category has no title in that language. */
   readonly IDLingua: string
   /** "%" stands for any text, and "_" for any character. */
   readonly testo: string
-  readonly IDCategoria?: string | undefined
   /** Only shops that sell something now. */
   readonly vende: boolean
 }
 
-/** The shops that fit, sorted by name. */
-export function searchShops(
+type Page = Pick<QueryObject, 'top' | 'offset'>
+
+/** The active shops, sorted by name. */
+export function loadShops(
   session: Session,
-  ricerca: ShopSearch,
-  page: Pick<QueryObject, 'top' | 'offset'> = {},
+  { IDApp, IDCategoria, nome = '' }: ShopList,
+  page: Page,
+  condition?: (shop: Source<typeof shops.Negozio>) => QueryToken[],
 ): Promise<Collection<Negozio>> {
-  const { IDApp, IDCategoria, testo } = ricerca
   const { shop, query } = shopsQuery()
-  const sells = (text: string): QueryToken => op('in', shop.Codice, subquery(assortmentQuery(ricerca, text)))
   return loadSelected(
     session,
     Negozio,
@@ -36,14 +42,28 @@ export function searchShops(
         op('=', shop.IDApp, value(IDApp)),
         op('=', shop.Attivo, value(true)),
         ...(IDCategoria === undefined ? [] : [op('=', shop.IDCategoria, value(IDCategoria))]),
-        sells(''),
-        // The shop's own name and tags are checked only once, and not again for each of its products.
-        ...(testo ? [op('or', ...containing(testo, [shop.Nome, shop.jsnTags]), sells(testo))] : []),
+        ...containing(nome, [shop.Nome]),
+        ...(condition?.(shop) ?? []),
       ],
       order: [asc(shop.Nome), asc(shop.Codice)],
       ...page,
     }),
   )
+}
+
+/** Those that fit. */
+export function searchShops(
+  session: Session,
+  search: ShopSearch,
+  page: Page = {},
+): Promise<Collection<Negozio>> {
+  const { testo } = search
+  return loadShops(session, search, page, (shop) => {
+    const sells = (text: string): QueryToken => op('in', shop.Codice, subquery(assortmentQuery(search, text)))
+    // The shop's own name and tags are checked only once, and not again for each of its products.
+    const fits = op('or', ...containing(testo, [shop.Nome, shop.jsnTags]), sells(testo))
+    return [sells(''), ...(testo ? [fits] : [])]
+  })
 }
 
 /** The keys of shops with a product that contains the text. A key can come several times. */

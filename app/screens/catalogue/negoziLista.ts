@@ -7,6 +7,7 @@ import { vlTipoConsegna } from '../../valueLists/app'
 import type { VCategoriaNegozio } from '../../data/shops/categoriaNegozio'
 import { Negozio } from '../../data/shops/negozio'
 import { Appl } from '../../data/tenants/appl'
+import type { ShopFilter } from '../../data/tenants/appl'
 import { Actions } from '../shared/actions'
 import { openCarrello, showCart } from '../shared/cartButton'
 import { deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
@@ -23,6 +24,9 @@ interface Options {
 }
 
 const CARICAMENTO = { t: 'Caricamento negozi in corso..' }
+/** The number of shops in one request, and the number of cards that the list shows at first and then adds. */
+const PAGE = 30
+const CARDS = 10
 
 export class NegoziLista extends screenOf('NegoziLista', {
   page: page({
@@ -71,34 +75,36 @@ export class NegoziLista extends screenOf('NegoziLista', {
 }) {
   private readonly actions = new Actions(this.app)
   private negozi!: Collection<Negozio>
-  private readonly cards = new Map<Negozio, { visible?: boolean }>()
+  private filter: ShopFilter = {}
+  /** The shops that the list shows. A typed text replaces them. */
+  private loaded: Collection<Negozio> | undefined
+  private isComplete = false
 
   override onBuild(): void {
     const { header: top, content: shown } = this.page
     top.navbar.buttons.cart.btnCarrello.onClick = () => openCarrello(this.app, this.actions)
-    shown.cntSearchbar.field.onInput = () => this.filter()
-    this.negozi = listOn(this, Negozio, shown.mainContent.tplNegozio, (shop, card) => {
-      this.cards.set(shop, card)
-      this.showShop(shop, card)
-    })
+    shown.cntSearchbar.field.onInput = () => this.actions.unasked(() => this.search())
+    this.negozi = listOn(
+      this,
+      Negozio,
+      shown.mainContent.tplNegozio,
+      (shop, card) => this.showShop(shop, card),
+      { pageSize: CARDS },
+    )
+    this.negozi.onNextPage = ({ limit }) => this.loadMore(limit)
   }
 
   override async onLoad({ objCat, strSearch }: Options): Promise<void> {
-    const { txtDescrizioneCat, cntNoData } = this.page.content
+    const { txtDescrizioneCat } = this.page.content
     if (objCat) this.page.header.navbar.title.innerText = objCat.Titolo ?? ''
     txtDescrizioneCat.visible = Boolean(objCat?.Descrizione)
     txtDescrizioneCat.innerText = objCat?.Descrizione ?? ''
     this.onBack()
-    await this.actions.fill(this.page.content, () =>
-      whileWaiting(this.app, CARICAMENTO, async () => {
-        const found = await Appl.elencoNegozi(this.app, {
-          ...(objCat ? { IDCategoria: objCat.Codice } : { testo: strSearch ?? '' }),
-          ...(this.app.appAttiva?.MdlAgenzia && { cerchio: surroundings(this.app) }),
-        })
-        this.negozi.collection = found
-        cntNoData.visible = found.length === 0
-      }),
-    )
+    this.filter = {
+      ...(objCat ? { IDCategoria: objCat.Codice } : { testo: strSearch ?? '' }),
+      ...(this.app.appAttiva?.MdlAgenzia && { cerchio: surroundings(this.app) }),
+    }
+    await this.actions.fill(this.page.content, () => whileWaiting(this.app, CARICAMENTO, () => this.search()))
   }
 
   override onBack(): void {
@@ -120,10 +126,33 @@ export class NegoziLista extends screenOf('NegoziLista', {
     cntImage.onClick = () => this.actions.open('Negozio', { obj: shop })
   }
 
-  /** Shows only shops whose names contain the text. It searches those that are loaded. */
-  private filter(): void {
-    const text = String(this.page.content.cntSearchbar.field.value ?? '').toLowerCase()
-    for (const [shop, card] of this.cards) card.visible = (shop.Nome ?? '').toLowerCase().includes(text)
-    this.page.content.cntNoData.visible = [...this.cards.values()].every(({ visible }) => !visible)
+  /** Shows only shops whose names contain the typed text. */
+  private async search(): Promise<void> {
+    const nome = this.typedText()
+    const found = await this.loadShops(nome, 0)
+    // The user has typed on.
+    if (nome !== this.typedText()) return
+    this.loaded = found
+    this.isComplete = found.length < PAGE
+    this.negozi.collection = found
+    this.page.content.cntNoData.visible = found.length === 0
+  }
+
+  /** Loads more shops before the user reaches the last card. */
+  private async loadMore(shown: number): Promise<void> {
+    const { loaded } = this
+    if (!loaded || this.isComplete || loaded.length - shown > PAGE / 2) return
+    const next = [...(await this.loadShops(this.typedText(), loaded.length))]
+    if (loaded !== this.loaded) return
+    this.isComplete = next.length < PAGE
+    for (const shop of next) loaded.add(shop)
+  }
+
+  private loadShops(nome: string, numOffset: number): Promise<Collection<Negozio>> {
+    return Appl.elencoNegozi(this.app, { ...this.filter, nome, maxResults: PAGE, numOffset })
+  }
+
+  private typedText(): string {
+    return String(this.page.content.cntSearchbar.field.value ?? '').trim()
   }
 }
