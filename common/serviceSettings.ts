@@ -55,6 +55,14 @@ const SETTINGS = {
   directionsUrl: { variable: 'DIRECTIONS_URL', address: 'https://www.google.com/maps', page: true },
   translateUrl: { variable: 'TRANSLATE_URL', address: 'https://translation.googleapis.com' },
   translateKey: { variable: 'TRANSLATE_KEY', secret: true },
+  googleConsentUrl: {
+    variable: 'GOOGLE_CONSENT_URL',
+    address: 'https://accounts.google.com/o/oauth2/auth',
+  },
+  googleTokenUrl: { variable: 'GOOGLE_TOKEN_URL', address: 'https://oauth2.googleapis.com/token' },
+  /** Documents and mailboxes. */
+  googleApiUrl: { variable: 'GOOGLE_API_URL', address: 'https://www.googleapis.com' },
+  googleScriptUrl: { variable: 'GOOGLE_SCRIPT_URL', address: 'https://script.googleapis.com' },
   facebookUrl: { variable: 'FACEBOOK_URL', address: 'https://graph.facebook.com' },
   facebookScriptUrl: {
     variable: 'FACEBOOK_SCRIPT_URL',

@@ -6,7 +6,7 @@ import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { chromium } from 'playwright-core'
 import type { Page } from 'playwright-core'
-import { findChromium } from './chromium'
+import { findChromium } from '../common/programs'
 import { drawIcon } from './iconSets'
 
 interface Picture {

@@ -3,14 +3,16 @@
 import { execFileSync } from 'node:child_process'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { findChromium, findProgram } from './chromium'
+import { findChromium, findProgram } from '../common/programs'
 
 /** Debian's packages, and whether their program is there. */
 const PROGRAMS: Readonly<Record<string, () => unknown>> = {
   chromium: findChromium,
   'firefox-esr': () => findProgram('firefox-esr', 'firefox'),
+  graphicsmagick: () => findProgram('gm'),
   'mariadb-server': () => findProgram('mariadbd'),
   openssl: () => findProgram('openssl'),
+  'redis-server': () => findProgram('redis-server'),
   'webkit2gtk-driver': () => findProgram('WebKitWebDriver'),
   xvfb: () => findProgram('Xvfb'),
 }

@@ -12,6 +12,7 @@ import type {
 import type { ServiceSettings } from '../../common/serviceSettings'
 import type { LanguageMap } from '../../common/texts'
 import { ClassRegistry } from './classRegistry'
+import type { Session as DeviceSession } from '../device/session'
 import type { FileDriver } from '../fs/driver'
 import { DatabaseCreation } from './databaseCreation'
 import { HostQuestions } from './hostQuestions'
@@ -28,6 +29,8 @@ import { makeExceptionHandler } from './uncaughtErrors'
 import type { Channel } from '../session/neighbours'
 import type { TraceStore } from '../trace/items'
 import { Observer } from '../view/observer'
+
+type DeviceApplication = DeviceSession['application']
 
 type WholeApplication = Application
 
@@ -94,6 +97,8 @@ export class Application {
   refusalOf: ((answer: unknown) => string | undefined) | null = null
   /** Keeps what sessions record of themselves. Only the cloud has one. */
   traceStore: TraceStore | null = null
+  /** Prints pages into files for the sessions of the cloud. */
+  printPage: DeviceApplication['printPage'] = null
   /** Makes a session's synchronisation channel. Without it sessions have none. */
   createSync: ((session: Session) => Channel) | null = null
   /** Starts work outside the caller's transactions. Only a platform where several call chains run at once needs it. */

@@ -1,5 +1,6 @@
 // Asks a company's directory who somebody is, and to which groups he belongs. Only the cloud can.
 
+import { optionalPackage } from './optionalPackage'
 import type { Session } from '../session/session'
 
 /** Names that come first for the caller stand behind the options for the client. */
@@ -67,9 +68,8 @@ export class ActiveDirectory {
 
 async function openClient(config: Readonly<Record<string, unknown>>): Promise<Client> {
   const name: string = 'activedirectory2'
-  const loaded = (await import(name).catch(() => {
-    throw new Error('Asking a directory needs the package activedirectory2')
-  })) as { readonly default: new (config: unknown) => Client }
+  const load = () => import(name) as Promise<{ readonly default: new (config: unknown) => Client }>
+  const loaded = await optionalPackage(load, name, 'Asking a directory')
   return new loaded.default(config)
 }
 

@@ -11,6 +11,8 @@ import type { LookupFunction } from 'node:net'
 
 const TIME_LIMIT = 30_000
 const MOST_BYTES = 20 * 1024 * 1024
+const MOST_REDIRECTS = 5
+const REDIRECTS = new Set([301, 302, 303, 307, 308])
 
 const PRIVATE_NETWORKS = [
   '0.0.0.0/8',
@@ -36,8 +38,22 @@ for (const network of PRIVATE_NETWORKS) {
   privateNetworks.addSubnet(address, Number(bits), address.includes(':') ? 'ipv6' : 'ipv4')
 }
 
+export interface Downloaded {
+  readonly type: string
+  readonly bytes: Uint8Array
+}
+
 /** The bytes of a successful answer. `openHosts` names hosts with their ports that may lie in a private network. */
 export async function download(address: string, openHosts: readonly string[] = []): Promise<Uint8Array> {
+  return (await downloadTyped(address, openHosts, 0)).bytes
+}
+
+/** The same with the answer's content type. Each address to which a server leads on is checked, too. */
+export async function downloadTyped(
+  address: string,
+  openHosts: readonly string[],
+  redirects = MOST_REDIRECTS,
+): Promise<Downloaded> {
   const url = new URL(address)
   const stop = AbortSignal.timeout(TIME_LIMIT)
   let answer: IncomingMessage
@@ -46,11 +62,12 @@ export async function download(address: string, openHosts: readonly string[] = [
   } catch (error) {
     throw failed(error)
   }
-  if (answer.statusCode !== 200) {
-    answer.destroy()
-    throw new Error(`Error during request, status code:${answer.statusCode}`)
-  }
-  return readAll(answer)
+  const { statusCode = 0, headers } = answer
+  if (statusCode === 200) return { type: headers['content-type'] ?? '', bytes: await readAll(answer) }
+  answer.destroy()
+  if (redirects > 0 && REDIRECTS.has(statusCode) && headers.location)
+    return downloadTyped(new URL(headers.location, url).href, openHosts, redirects - 1)
+  throw new Error(`Error during request, status code:${statusCode}`)
 }
 
 function open(url: URL, isOpen: boolean, signal: AbortSignal): Promise<IncomingMessage> {

@@ -5,7 +5,7 @@ import { once } from 'node:events'
 import { request as requestPlain, Agent as PlainAgent } from 'node:http'
 import type { IncomingMessage } from 'node:http'
 import { request as requestSafe, Agent as SafeAgent } from 'node:https'
-import { text as textOf } from 'node:stream/consumers'
+import { buffer } from 'node:stream/consumers'
 import type { ServiceSettings } from '../../common/serviceSettings'
 import { parseJson } from '../../common/values'
 import type { Application } from '../application/application'
@@ -39,7 +39,7 @@ const CLOSED = new Set(['ECONNRESET', 'EPIPE'])
 const single = { plain: new PlainAgent(), safe: new SafeAgent() }
 
 export interface ServiceRequest {
-  method?: 'GET' | 'POST'
+  method?: 'GET' | 'POST' | 'PUT' | 'DELETE'
   headers?: Record<string, string>
   body?: string | Uint8Array<ArrayBuffer>
   /** Milliseconds for the whole answer. */
@@ -57,10 +57,13 @@ export interface ServiceAnswer {
   /** 0 when no whole answer came. The service may have done its work nevertheless. */
   status: number
   text: string
+  bytes: Uint8Array
   /** Nothing when the text isn't JSON. Error pages of gateways aren't, for example. */
   json: unknown
   requestId: string | null
 }
+
+const NOTHING = new Uint8Array()
 
 /** Never rejects. */
 export async function askService(
@@ -73,13 +76,14 @@ export async function askService(
   try {
     const response = await send(address, request, signal)
     const { statusCode: status = 0, headers } = response
-    const text = await textOf(response)
+    const bytes = await buffer(response)
+    const text = bytes.toString()
     const requestId = (idHeader && headers[idHeader]?.toString()) || null
     if (status < 200 || status > 299) logFailure(cloud, service, status, requestId)
-    return { status, text, json: parseJson(text), requestId }
+    return { status, text, bytes, json: parseJson(text), requestId }
   } catch (error) {
     logFailure(cloud, service, signal.aborted ? 'time limit' : reasonOf(error))
-    return { status: 0, text: '', json: undefined, requestId: null }
+    return { status: 0, text: '', bytes: NOTHING, json: undefined, requestId: null }
   }
 }
 

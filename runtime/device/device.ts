@@ -10,6 +10,7 @@ import type { Session } from './session'
 import { Camera } from './camera'
 import { LSCookies } from './lscookies'
 import { Notification } from './notification'
+import { Pdf } from './pdf'
 import { DevicePlugin } from './plugin'
 import type { Operations, Plugins } from './plugin'
 import { APP_MANAGER, LS_COOKIES, PLUGINS } from './pluginTable'
@@ -46,6 +47,7 @@ interface WaitingCall {
 /** Plugins for which the session does more than pass on calls and answers. */
 const BASES = new Map<string, typeof DevicePlugin>([
   ['camera', Camera],
+  ['pdf', Pdf],
   ['notification', Notification],
   ['lscookies', LSCookies],
 ])

@@ -3,9 +3,16 @@
 import type { ClientCommand, CookieMap } from '../../common/protocol'
 import type { MessageToHost } from '../../common/hostProtocol'
 import type { LanguageMap } from '../../common/texts'
+import type { File } from '../fs/file'
 import type { FS } from '../fs/fs'
 import type { Trace } from '../trace/trace'
 import type { Locale } from '../values/locale'
+
+export interface PrintedPage {
+  readonly format?: string
+  readonly landscape: boolean
+  readonly outputFile: File
+}
 
 export interface Session {
   readonly application: {
@@ -13,6 +20,10 @@ export interface Session {
     readonly info: Record<string, unknown>
     /** Information on a physical device that shows the app in a preview. */
     readonly phDeviceConnected: unknown
+    /** Prints a page or a text into a file. Only the cloud can. */
+    readonly printPage:
+      | ((session: Session, source: string | File, options: PrintedPage) => Promise<unknown>)
+      | null
     isOffline(): boolean
     sendToHost(message: MessageToHost): void
   }

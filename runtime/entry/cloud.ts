@@ -11,8 +11,10 @@ import { Sync } from '../channel/sync'
 import { separateCallChains } from '../database/postgres/callChainScope'
 import { PostgresPools } from '../database/postgres/pools'
 import { postgresClass } from '../database/postgres/postgres'
+import { HTMLConverter } from '../connectors/htmlConverter'
 import { DataMap } from '../dataMaps/dataMap'
 import { NodeDriver } from '../fs/node/nodeDriver'
+import type { Session } from '../session/session'
 import { TraceFiles } from '../trace/files/traceFiles'
 import { answerWebApi } from '../web/service/webApi'
 import type { Description } from './description'
@@ -57,6 +59,8 @@ export async function startOnCloud(
     return channel
   }
   application.answerProgram = answerWebApi
+  application.printPage = (session, source, options) =>
+    new HTMLConverter(session as Session).convertHTML(source, options)
   watchProcess(application)
 
   const app = await loadClasses()

@@ -2,7 +2,7 @@
 
 import { chromium } from 'playwright-core'
 import type { Browser } from 'playwright-core'
-import { findChromium } from '../../tools/chromium'
+import { findChromium } from '../../common/programs'
 
 export async function launchBrowser(): Promise<Browser> {
   const executablePath = findChromium()

@@ -1,12 +1,13 @@
-// Finds the Chromium for the browser tests: the one that CHROMIUM names, or else one on the PATH.
+// Finds programs of this machine. Only for Node.js.
 
 import { accessSync, constants } from 'node:fs'
 import { delimiter, join } from 'node:path'
 
-const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
+const CHROMIUM = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
 
+/** The browser that CHROMIUM names, or else one on the PATH. */
 export function findChromium(): string | undefined {
-  return process.env.CHROMIUM || findProgram(...NAMES)
+  return process.env.CHROMIUM || findProgram(...CHROMIUM)
 }
 
 /** The first of the programs that is on the PATH. */

@@ -1,0 +1,161 @@
+// How an app gets the consent of a Google user, and speaks to Google's services in his name.
+
+import { randomBytes } from 'node:crypto'
+import { isRecord } from '../../../common/values'
+import type { Session } from '../../session/session'
+import { askService, cloudOf, servicesOf } from '../request'
+import type { ServiceAnswer, ServiceRequest } from '../request'
+
+/** What the service gives for a user's consent. The app keeps it, as the secret that it is, and gives it back. */
+export interface OAuthToken {
+  readonly access_token: string
+  readonly refresh_token?: string
+  readonly [field: string]: unknown
+}
+
+export interface GoogleOptions {
+  redirectUrl?: string
+  clientId?: string
+  clientSecret?: string
+  token?: OAuthToken
+}
+
+export interface ConsentOptions {
+  scopes?: readonly string[]
+  redirectURL?: string
+  access_type?: string
+  state?: string
+}
+
+const TIME_LIMIT = 30_000
+const NO_CLIENT = 'Missing  parameters for generating the url'
+const NO_TOKEN = 'Missing parameters for authentication'
+
+/** What each session's user has been sent away with. Only an answer with the same text is his. */
+const states = new WeakMap<Session, string>()
+
+/** `command`: the request with which the consent page sends the user back. */
+export class GoogleClient {
+  clientId: string | undefined
+  clientSecret: string | undefined
+  token: OAuthToken | undefined
+  redirectURL: string
+
+  constructor(
+    protected readonly app: Session,
+    command: string,
+    private readonly usualScopes: readonly string[],
+    { redirectUrl, clientId, clientSecret, token }: GoogleOptions = {},
+  ) {
+    if (app.application.isOffline()) throw new Error('Only the cloud speaks to these services')
+    this.clientId = clientId
+    this.clientSecret = clientSecret
+    this.token = token
+    this.redirectURL = redirectUrl ?? redirectAddress(app, command)
+  }
+
+  /** Private hosts from which files may be fetched nevertheless. */
+  get openHosts(): readonly string[] {
+    return servicesOf(this.app.application).privateHosts.split(/\s+/)
+  }
+
+  /** The address of the page on which the user agrees. */
+  generateAuthURL({
+    scopes = this.usualScopes,
+    redirectURL,
+    access_type,
+    state,
+  }: ConsentOptions = {}): string {
+    if (!this.clientId || !this.clientSecret) throw new Error(NO_CLIENT)
+    const sent = state ?? randomBytes(24).toString('base64url')
+    states.set(this.app, sent)
+    const address = new URL(servicesOf(this.app.application).googleConsentUrl)
+    address.search = new URLSearchParams({
+      access_type: access_type ?? 'offline',
+      scope: scopes.join(' '),
+      state: sent,
+      approval_prompt: 'force',
+      response_type: 'code',
+      client_id: this.clientId,
+      redirect_uri: redirectURL ?? this.redirectURL,
+    }).toString()
+    return address.href
+  }
+
+  /**
+   * Exchanges the code with which the user has come back. `state`: the one that came with it. With another one, somebody
+   * may want the app to work in his own account.
+   */
+  async generateToken(code: string, state: string): Promise<OAuthToken> {
+    if (!this.clientId || !this.clientSecret) throw new Error(NO_CLIENT)
+    const sent = states.get(this.app)
+    if (sent === undefined || sent !== state)
+      throw new Error('The answer belongs to no question of this session')
+    states.delete(this.app)
+    const fields = { grant_type: 'authorization_code', code, redirect_uri: this.redirectURL }
+    this.token = await this.askToken(fields, 'Error while trying to retrieve access token: ')
+    return this.token
+  }
+
+  /** The service gives the second token only once, so the old one is kept. */
+  protected async refresh(): Promise<void> {
+    const { refresh_token = '' } = this.mustHaveToken()
+    const fresh = await this.askToken({ grant_type: 'refresh_token', refresh_token }, '')
+    this.token = { refresh_token, ...fresh }
+  }
+
+  /** Fails when the service refuses, with its own words. */
+  protected async ask(address: string, request: Omit<ServiceRequest, 'limit'> = {}): Promise<ServiceAnswer> {
+    const { access_token } = this.mustHaveToken()
+    const headers = { authorization: `Bearer ${access_token}`, ...request.headers }
+    const answer = await this.send(address, { ...request, headers })
+    if (answer.status < 200 || answer.status > 299) throw new Error(reasonOf(answer))
+    return answer
+  }
+
+  private mustHaveToken(): OAuthToken {
+    if (!this.token || !this.clientId || !this.clientSecret) throw new Error(NO_TOKEN)
+    return this.token
+  }
+
+  private async askToken(fields: Record<string, string>, prefix: string): Promise<OAuthToken> {
+    const { clientId: client_id = '', clientSecret: client_secret = '' } = this
+    const answer = await this.send(servicesOf(this.app.application).googleTokenUrl, {
+      method: 'POST',
+      headers: { 'content-type': 'application/x-www-form-urlencoded' },
+      body: new URLSearchParams({ ...fields, client_id, client_secret }).toString(),
+    })
+    if (!isToken(answer.json)) throw new Error(prefix + reasonOf(answer))
+    return answer.json
+  }
+
+  private send(address: string, request: Omit<ServiceRequest, 'limit'>): Promise<ServiceAnswer> {
+    return askService(cloudOf(this.app), 'Google', address, { ...request, limit: TIME_LIMIT })
+  }
+}
+
+/** An id as a part of an address. */
+export function key(id: string): string {
+  if (!id) throw new Error('The service knows nothing without an id')
+  return encodeURIComponent(id)
+}
+
+function isToken(value: unknown): value is OAuthToken {
+  return isRecord(value) && typeof value.access_token === 'string'
+}
+
+function reasonOf({ status, json }: ServiceAnswer): string {
+  const error = isRecord(json) ? json.error : undefined
+  if (isRecord(error) && typeof error.message === 'string') return error.message
+  if (isRecord(json) && typeof json.error_description === 'string') return json.error_description
+  if (typeof error === 'string') return error
+  return status ? `status ${status}` : 'no answer'
+}
+
+function redirectAddress({ application, id }: Session, command: string): string {
+  const { serverUrl, name, parentType } = application
+  const query = `?mode=rest&cmd=${command}`
+  return parentType === 'ide'
+    ? `${serverUrl}/${id}/${encodeURIComponent(application.id.replaceAll('/', '-'))}/run${query}`
+    : `${serverUrl}/${name}${query}`
+}

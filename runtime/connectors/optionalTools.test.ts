@@ -1,0 +1,202 @@
+// Paper, pictures, codes, messages and mailboxes, with the real programs that make or read them.
+
+import { execFile, spawn } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import jsQR from 'jsqr'
+import PostalMime from 'postal-mime'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { readServiceSettings } from '../../common/serviceSettings'
+import { openSession } from '../../test/support/session'
+import { googleSettings, GoogleService, SAMPLE_ACCOUNT } from '../../tools/standIns/google'
+import { NodeDriver } from '../fs/node/nodeDriver'
+import type { Session } from '../session/session'
+import { GAC } from './google/gac'
+import { Gmail } from './google/gmail'
+import { HTMLConverter } from './htmlConverter'
+import { GM } from './pictures/gm'
+import { createQRCode } from './pictures/qrCode'
+import { Pubsub } from './pubsub'
+
+const run = promisify(execFile)
+
+let folder: string
+let session: Session
+let google: GoogleService
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'tools-'))
+  google = await new GoogleService(SAMPLE_ACCOUNT).start()
+  const opened = openSession({ offline: false })
+  session = opened.session
+  opened.application.fileDriver = new NodeDriver({ rootPath: folder, publicUrl: 'http://shop.test/app' })
+  opened.application.serverUrl = 'http://shop.test'
+  opened.application.services = readServiceSettings(googleSettings(google))
+  await mkdir(join(folder, 'files/temp'), { recursive: true })
+})
+afterAll(async () => {
+  await google.stop()
+  await rm(folder, { recursive: true })
+})
+
+test('a page becomes paper, and shows nothing of the own network or disk', async () => {
+  const asked: string[] = []
+  const secret = createServer(({ url = '' }, response) => {
+    asked.push(url)
+    response.end('SEGRETO')
+  }).listen(0, '127.0.0.1')
+  await once(secret, 'listening')
+  const origin = `http://127.0.0.1:${(secret.address() as AddressInfo).port}`
+  try {
+    const html = `<h1>Scontrino perché no</h1><iframe src="${origin}/frame"></iframe><iframe src="file:///etc/hostname"></iframe>
+      <script>fetch('${origin}/fetch', { mode: 'no-cors' }); new WebSocket('${origin.replace('http', 'ws')}/socket')</script>`
+    const file = await new HTMLConverter(session).convertHTML(html, { delay: 300, format: 'A5' })
+    const content = await readFile(join(folder, 'files/temp', file.path))
+    expect(content.subarray(0, 5).toString()).toBe('%PDF-')
+    expect(asked).toEqual([])
+    await expect(new HTMLConverter(session).getHTML('file:///etc/hostname')).rejects.toThrow(
+      'no address of the web',
+    )
+    await expect(new HTMLConverter(session).getHTML(`${origin}/page`)).rejects.toThrow()
+    expect(asked).toEqual([])
+  } finally {
+    secret.close()
+  }
+})
+
+test('a picture gets smaller and turns, and no operation reads other files', async () => {
+  const picture = new GM(session, { width: 80, height: 40, color: 'red' })
+  await picture.save('red.png')
+  const photo = new GM(session, 'red.png')
+  photo.resize(40)
+  photo.rotate('white', 90)
+  await photo.save('small.jpg')
+  expect(await new GM(session, 'small.jpg').size()).toEqual({ width: 20, height: 40 })
+  expect((await photo.compare(session.fs.file('red.png'), session.fs.file('red.png'))).isEqual).toBe(true)
+  for (const attempt of [
+    () => photo.comment('@/etc/passwd'),
+    () => photo.draw('image over 0,0 0,0 "/etc/passwd"'),
+    () => photo.composite(session.fs.file('x', 'resource'), session.fs.file('private/log/x')),
+  ])
+    expect(attempt).toThrow()
+  await expect(photo.save('out.msl')).rejects.toThrow("can't be written")
+  await writeFile(join(folder, 'files/fake.png'), '<image xlink:href="file:///etc/passwd"/>')
+  await expect(new GM(session, 'fake.png').size()).rejects.toThrow('no picture')
+})
+
+test('another program reads a QR code', async () => {
+  const file = await createQRCode(session, 'Ordine 26000042, perché no?', 'code.png')
+  const path = join(folder, 'files', file.path)
+  const { stdout } = await run('gm', ['convert', path, 'rgba:-'], { encoding: 'buffer' })
+  const width = Math.sqrt(stdout.length / 4)
+  expect(jsQR(new Uint8ClampedArray(stdout), width, width)?.data).toBe('Ordine 26000042, perché no?')
+  await expect(createQRCode(session, 'x'.repeat(5000), 'long.png')).rejects.toThrow()
+  expect(await session.fs.file('long.png').exists()).toBe(false)
+})
+
+test('elements on one topic hear each other, not themselves, and a silent server is told', async () => {
+  const port = await freePort()
+  const server: ChildProcess = spawn('redis-server', [
+    '--port',
+    String(port),
+    '--save',
+    '',
+    '--requirepass',
+    'pw',
+  ])
+  const heard: unknown[] = []
+  const place = { app: session }
+  const at = { topic: 'orders', port, password: 'pw' }
+  const [one, other] = [new Pubsub(place, { id: 'p1', ...at }), new Pubsub(place, { id: 'p2', ...at })]
+  try {
+    await vi.waitFor(() => one.connect(), { timeout: 20_000 })
+    await other.connect()
+    one.onMessage = (_id, message) => heard.push(['one', message])
+    other.onMessage = (id, message) => heard.push([id === one.pubID, message])
+    await one.sendMessage({ pizza: 2 })
+    await vi.waitFor(() => expect(heard).toEqual([[true, { pizza: 2 }]]))
+    await expect(new Pubsub(place, { id: 'p3', ...at, password: 'wrong' }).connect()).rejects.toThrow()
+  } finally {
+    await Promise.allSettled([one.close(), other.close()])
+    server.kill()
+    await once(server, 'exit')
+  }
+  await expect(new Pubsub(place, { id: 'p4', ...at }).connect()).rejects.toThrow()
+})
+
+const { clientId, clientSecret } = SAMPLE_ACCOUNT
+
+/** Goes to the page as the user does, agrees, and reads with what he comes back. */
+async function agree(address: string): Promise<URLSearchParams> {
+  const page = await (await fetch(address)).text()
+  return new URL(/href="([^"]+)"/.exec(page)![1]!.replaceAll('&amp;', '&')).searchParams
+}
+
+test('a document is filled and comes back as a file, for whoever has agreed himself', async () => {
+  const client = new GAC(session, { clientId, clientSecret })
+  const back = await agree(client.generateAuthURL())
+  await expect(client.generateToken(back.get('code')!, 'forged')).rejects.toThrow(
+    'no question of this session',
+  )
+  await client.generateToken(back.get('code')!, back.get('state')!)
+  const file = session.fs.file('receipt.pdf')
+  const id = await client.exec({
+    load: 'Scontrino',
+    save: 'Ordine 42',
+    set: { totale: '14,50' },
+    export: file,
+  })
+  expect(await file.readAll()).toBe('application/pdf {"totale":"14,50"}')
+  for (let time = 0; time < 2; time++) await client.downloadDOC(file, id, 'text/plain')
+  expect(await file.readAll()).toContain('text/plain')
+  await expect(client.exec({ load: 'Altro', save: 'x' })).rejects.toThrow(
+    'Script error message: No such templateScript error stacktrace: exec:12 ',
+  )
+})
+
+test('a mailbox is read and answered, and a strict reader understands the answer', async () => {
+  const mailbox = new Gmail(session, { clientId, clientSecret })
+  const back = await agree(mailbox.generateAuthURL())
+  await mailbox.generateToken(back.get('code')!, back.get('state')!)
+  const message = await mailbox.getMessage('m1')
+  expect(message).toMatchObject({ from: 'perla@example.com', subject: 'Siete aperti?' })
+  expect(message.htmlBody).toContain(
+    `src="data:image/png;base64,${Buffer.from('pixels').toString('base64')}"`,
+  )
+  const answer = mailbox.gmailNewMessage({
+    from: 'bottega@example.com',
+    fromName: 'Bottega "da Però"',
+    subject: 'Sì, perché no?\r\nBcc: everybody@example.com',
+    body: 'Fino alle 22 — più o meno.\n',
+  })
+  answer.addTo('Perla Però', message.from)
+  const menu = session.fs.file('menù.txt')
+  await menu.create(null)
+  await menu.write('Pizza')
+  await menu.close()
+  await answer.addAttachment(menu, 'text/plain')
+  await answer.send()
+  const read = await PostalMime.parse(google.sent.at(-1)!)
+  expect(read).toMatchObject({
+    from: { name: 'Bottega da Però', address: 'bottega@example.com' },
+    to: [{ name: 'Perla Però', address: 'perla@example.com' }],
+    subject: 'Sì, perché no? Bcc: everybody@example.com',
+    text: 'Fino alle 22 — più o meno.\n',
+  })
+  expect(read.bcc).toBeUndefined()
+  expect(read.attachments).toMatchObject([{ filename: 'menù.txt', mimeType: 'text/plain' }])
+})
+
+async function freePort(): Promise<number> {
+  const server = createServer().listen(0)
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  await new Promise((done) => server.close(done))
+  return port
+}

@@ -1,0 +1,215 @@
+// Changes pictures with the program GraphicsMagick. Operations are noted, and done together when the picture is written:
+//
+//   const photo = new GM(session, 'photo.jpg')
+//   photo.resize(400)
+//   photo.rotate('white', 90)
+//   await photo.save('small.jpg')
+//
+// The tool also reads files and addresses that a text or a drawing names, and some formats are small programs. So no text
+// may begin with "@", no drawing may hold a picture, and only formats made of pixels are read and written.
+
+import { open } from 'node:fs/promises'
+import { Directory } from '../../fs/directory'
+import { File } from '../../fs/file'
+import { NodeDriver } from '../../fs/node/nodeDriver'
+import type { Access } from '../../fs/node/paths'
+import type { Session } from '../../session/session'
+import { optionalPackage } from '../optionalPackage'
+import { FILE_OPERATIONS, OPERATIONS, QUERIES } from './operations'
+import type { FileOperation, Operation, Query } from './operations'
+
+type Answer<T> = (error: Error | null | undefined, result: T) => void
+
+/** A picture of the package. Each operation gives the same picture again. */
+type Tool = Readonly<Record<string, (...args: unknown[]) => unknown>>
+
+interface Library {
+  (path: string): Tool
+  (width: number, height: number, color: string): Tool
+  subClass(options: { readonly timeout: number }): Library
+  compare(
+    one: string,
+    other: string,
+    options: object,
+    done: (error: Error | null, isEqual: boolean, equality: number, raw: string) => void,
+  ): void
+}
+
+export interface NewPicture {
+  readonly width: number
+  readonly height: number
+  readonly color: string
+}
+
+export interface Comparison {
+  readonly isEqual: boolean
+  readonly equality: number
+  readonly raw: string
+}
+
+/** The beginnings of files with pixels. */
+const STARTS: readonly (readonly [format: string, start: RegExp])[] = [
+  ['png', /^\x89PNG/],
+  ['jpeg', /^\xff\xd8\xff/],
+  ['gif', /^GIF8/],
+  ['webp', /^RIFF.{4}WEBP/s],
+  ['bmp', /^BM/],
+  ['tiff', /^(II\*\0|MM\0\*)/],
+]
+const FORMATS = new Map([...STARTS.map(([name]) => [name, name] as const), ['jpg', 'jpeg'], ['tif', 'tiff']])
+const INVALID_PATH = 'Invalid path'
+/** Milliseconds for one run of the tool. */
+const TIME_LIMIT = 60_000
+
+type Operations = Readonly<Record<Operation | FileOperation, (...args: unknown[]) => void>> &
+  Readonly<Record<Query, () => Promise<unknown>>>
+
+/** Only declares the operations, which stand in the table. */
+const PictureOperations = Object as unknown as new () => Operations
+
+export class GM extends PictureOperations {
+  private readonly recorded: (readonly [name: string, args: readonly unknown[]])[] = []
+  private readonly blank: NewPicture | undefined
+  private source: File | undefined
+
+  /** `source`: a file, the path of a permanent one, or a new picture. */
+  constructor(
+    private readonly app: Session,
+    source: File | string | NewPicture,
+  ) {
+    super()
+    if (typeof source === 'string') this.source = app.fs.file(source)
+    else if (source instanceof File) this.source = source
+    else this.blank = source
+  }
+
+  /** Writes the picture to its file or to another path. */
+  async save(path?: string): Promise<void> {
+    const file = path === undefined ? this.source : this.app.fs.file(path, this.source?.type)
+    const target = pathToWrite(file)
+    await this.run((tool, done) => tool.write!(target, done))
+    this.source = file
+  }
+
+  getBuffer(format: string): Promise<Uint8Array> {
+    return this.run((tool, done) => tool.toBuffer!(pixelFormat(format), done))
+  }
+
+  async thumb(width: number, height: number, output: File, quality = 75): Promise<void> {
+    const target = pathToWrite(output)
+    await this.run((tool, done) => tool.thumb!(width, height, target, quality, done))
+  }
+
+  /** Writes a picture between this one and the other. */
+  async morph(other: File, output: File): Promise<void> {
+    const [from, target] = [await pathToRead(other), pathToWrite(output)]
+    await this.run((tool, done) => tool.morph!(from, target, done))
+  }
+
+  /** `file`: a picture of what differs is written there. */
+  async compare(
+    one: File,
+    other: File,
+    { file, ...options }: { file?: File; tolerance?: number; highlightColor?: string } = {},
+  ): Promise<Comparison> {
+    const [first, second] = [await pathToRead(one), await pathToRead(other)]
+    const drawn = file && { file: pathToWrite(file) }
+    const library = await load()
+    return new Promise((resolve, reject) => {
+      library.compare(first, second, { ...options, ...drawn }, (error, isEqual, equality, raw) =>
+        error ? reject(error) : resolve({ isEqual, equality, raw }),
+      )
+    })
+  }
+
+  protected record(name: string, args: readonly unknown[]): void {
+    this.recorded.push([name, args])
+  }
+
+  protected async run<T>(end: (tool: Tool, done: Answer<T>) => unknown): Promise<T> {
+    const { source, blank } = this
+    const library = (await load()).subClass({ timeout: TIME_LIMIT })
+    const tool = blank ? library(blank.width, blank.height, blank.color) : library(await pathToRead(source))
+    for (const [name, args] of this.recorded) tool[name]!(...args)
+    return new Promise((resolve, reject) => {
+      end(tool, (error, result) => (error ? reject(error) : resolve(result)))
+    })
+  }
+}
+
+for (const name of OPERATIONS)
+  Object.defineProperty(GM.prototype, name, {
+    value(this: GM, ...args: unknown[]) {
+      for (const text of args) mustBeHarmless(name, text)
+      this.record(name, args)
+    },
+  })
+for (const [name, access] of Object.entries(FILE_OPERATIONS))
+  Object.defineProperty(GM.prototype, name, {
+    value(this: GM, ...args: unknown[]) {
+      for (const text of args) mustBeHarmless(name, text)
+      const isObject = (given: unknown) => given instanceof File || given instanceof Directory
+      this.record(
+        name,
+        args.map((given) => (isObject(given) ? checked(given, access) : given)),
+      )
+    },
+  })
+for (const name of QUERIES)
+  Object.defineProperty(GM.prototype, name, {
+    value(this: GM) {
+      return this.run((tool, done) => tool[name]!(done))
+    },
+  })
+
+async function load(): Promise<Library> {
+  // The package has no types, which the compiler would look for.
+  const name: string = 'gm'
+  const { default: gm } = await optionalPackage(
+    () => import(name) as Promise<{ default: Library }>,
+    'gm',
+    'Changing pictures',
+  )
+  return gm
+}
+
+function mustBeHarmless(name: string, text: unknown): void {
+  if (typeof text !== 'string') return
+  const isDrawing = /^(draw|setDraw)/.test(name) && name !== 'drawText'
+  if (text.startsWith('@') || (isDrawing && /@|\bimage\b/i.test(text)))
+    throw new Error(`A picture can't show what "${text.slice(0, 20)}" names`)
+}
+
+function checked(object: File | Directory, access: Access): string {
+  const { driver } = object.fs
+  const path = driver instanceof NodeDriver ? driver.checkPath(access, object) : null
+  if (path === null) throw new Error(INVALID_PATH)
+  return path
+}
+
+/** The format is named, so that the tool doesn't guess it from the name. */
+function pathToWrite(file: File | undefined): string {
+  if (!file) throw new Error(INVALID_PATH)
+  return `${pixelFormat(file.extension())}:${checked(file, 'write')}`
+}
+
+async function pathToRead(file: File | undefined): Promise<string> {
+  if (!file) throw new Error(INVALID_PATH)
+  const path = checked(file, 'read')
+  const handle = await open(path)
+  try {
+    const { buffer } = await handle.read(Buffer.alloc(16), 0, 16, 0)
+    const start = buffer.toString('latin1')
+    const format = STARTS.find(([, known]) => known.test(start))?.[0]
+    if (!format) throw new Error('The file is no picture that can be changed')
+    return `${format}:${path}`
+  } finally {
+    await handle.close()
+  }
+}
+
+function pixelFormat(name: string): string {
+  const format = FORMATS.get(name.toLowerCase())
+  if (!format) throw new Error(`Pictures can't be written as "${name}"`)
+  return format
+}

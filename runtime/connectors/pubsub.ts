@@ -1,0 +1,147 @@
+// Exchanges messages with other processes and sessions over a topic of a Redis server. Each element hears what others say
+// on its topic, never itself. Whoever reaches the server can speak for anybody, so a message's sender proves nothing.
+
+import type { RedisClientType } from '@redis/client'
+import { generateUID24 } from '../../common/ids'
+import { isRecord, parseJson } from '../../common/values'
+import { toError } from '../errors/exceptions'
+import { inBackground } from '../errors/inBackground'
+import type { Session } from '../session/session'
+import { optionalPackage } from './optionalPackage'
+
+export interface PubsubDescription {
+  readonly id: string
+  readonly name?: string
+  readonly topic?: string
+  readonly host?: string
+  readonly port?: number
+  readonly password?: string
+}
+
+/** The part of a screen that this element needs. */
+interface Place {
+  readonly app: Session
+}
+
+interface Clients {
+  readonly subscriber: RedisClientType
+  readonly publisher: RedisClientType
+}
+
+const CONNECT_LIMIT = 5000
+
+export class Pubsub {
+  readonly id: string
+  readonly name: string | undefined
+  /** Marks this element's own messages. */
+  readonly pubID = generateUID24()
+  readonly app: Session
+  host = '127.0.0.1'
+  port = 6379
+  password: string | undefined
+  /** Called for each message of somebody else. `id`: whom the message names as its sender. */
+  onMessage?: (id: unknown, message: unknown) => unknown
+  private currentTopic: string | undefined
+  private clients: Clients | undefined
+
+  constructor(view: Place, { id, name, topic, host, port, password }: PubsubDescription) {
+    this.app = view.app
+    this.id = id
+    this.name = name
+    this.currentTopic = topic || undefined
+    if (host) this.host = host
+    if (port) this.port = port
+    this.password = password || undefined
+    this.app.eleMap.set(id, this)
+  }
+
+  get topic(): string | undefined {
+    return this.currentTopic
+  }
+
+  /** False without a topic. Fails when the server can't be reached or refuses the password. */
+  async connect(): Promise<boolean> {
+    if (!this.currentTopic) return false
+    await this.disconnect()
+    const { createClient } = await optionalPackage(
+      () => import('@redis/client'),
+      '@redis/client',
+      'Exchanging messages',
+    )
+    const { host, port, password } = this
+    const open = async (): Promise<RedisClientType> => {
+      const client: RedisClientType = createClient({
+        socket: { host, port, connectTimeout: CONNECT_LIMIT },
+        ...(password && { password }),
+      })
+      // The client tries again by itself.
+      client.on('error', (error: unknown) => this.warn(error))
+      await firstConnection(client)
+      return client
+    }
+    const subscriber = await open()
+    try {
+      this.clients = { subscriber, publisher: await open() }
+      await subscriber.subscribe(this.currentTopic, this.hear)
+    } catch (error) {
+      subscriber.destroy()
+      throw error
+    }
+    return true
+  }
+
+  /** An empty topic changes nothing. */
+  async setTopic(topic: string): Promise<void> {
+    const [before, subscriber] = [this.currentTopic, this.clients?.subscriber]
+    if (!topic || topic === before) return
+    this.currentTopic = topic
+    if (before) await subscriber?.unsubscribe(before)
+    await subscriber?.subscribe(topic, this.hear)
+  }
+
+  /** False without a topic or a connection. */
+  async sendMessage(message: unknown): Promise<boolean> {
+    const { currentTopic: topic, clients, pubID: id } = this
+    if (!topic || !clients) return false
+    await clients.publisher.publish(topic, JSON.stringify({ id, content: message }))
+    return true
+  }
+
+  async close(): Promise<void> {
+    if (this.app.eleMap.get(this.id) === this) this.app.eleMap.delete(this.id)
+    await this.disconnect()
+  }
+
+  private async disconnect(): Promise<void> {
+    const { clients } = this
+    this.clients = undefined
+    if (clients) await Promise.all([clients.subscriber.close(), clients.publisher.close()])
+  }
+
+  private readonly hear = (text: string): void => {
+    const message = parseJson(text)
+    if (!isRecord(message)) return this.warn(new Error('A message was no record'))
+    if (message.id !== this.pubID) inBackground(this.app, () => this.onMessage?.(message.id, message.content))
+  }
+
+  private warn(error: unknown): void {
+    this.app.dttobj.addWarning(this.id, `Messages of the topic: ${toError(error).message}`)
+  }
+}
+
+/** Without this, the first connection would be tried for ever. */
+async function firstConnection(client: RedisClientType): Promise<void> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const tooLate = new Promise<never>((_resolve, reject) => {
+    client.once('error', reject)
+    timer = setTimeout(() => reject(new Error('The server for messages does not answer')), CONNECT_LIMIT)
+  })
+  try {
+    await Promise.race([client.connect(), tooLate])
+  } catch (error) {
+    client.destroy()
+    throw error
+  } finally {
+    clearTimeout(timer)
+  }
+}

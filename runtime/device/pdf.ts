@@ -1,0 +1,51 @@
+// The PDF plugin. A phone's native shell makes the files; for a session on the cloud the cloud does.
+
+import { bufferToBase64 } from '../../common/buffers'
+import { generateUID36 } from '../../common/ids'
+import { isRecord } from '../../common/values'
+import type { File } from '../fs/file'
+import { DevicePlugin } from './plugin'
+
+/** `filename`: a permanent file. "base64" gives its content in place of a file. */
+interface PdfOptions {
+  documentSize?: string
+  orientation?: string
+  filename?: string
+  type?: string
+}
+
+export class Pdf extends DevicePlugin {
+  fromData(source: unknown, options?: unknown): Promise<unknown> {
+    return this.make('fromData', { html: source, options }, source, options)
+  }
+
+  fromURL(source: unknown, options?: unknown): Promise<unknown> {
+    return this.make('fromURL', { url: source, options }, source, options)
+  }
+
+  private async make(method: string, sent: object, source: unknown, given: unknown): Promise<unknown> {
+    const { session } = this.device
+    const { application, fs } = session
+    if (application.isOffline()) return this.callDevice(method, sent)
+    if (!application.printPage) throw new Error('Conversion error:this server prints no pages')
+    const options: PdfOptions = isRecord(given) ? given : {}
+    const { documentSize, orientation, filename = `${generateUID36()}.pdf`, type } = options
+    const file = fs.file(filename)
+    try {
+      const landscape = orientation === 'landscape'
+      await application.printPage(session, source as string | File, {
+        ...(documentSize && { format: documentSize }),
+        landscape,
+        outputFile: file,
+      })
+    } catch (error) {
+      throw new Error(`Conversion error:${error instanceof Error ? error.message : String(error)}`, {
+        cause: error,
+      })
+    }
+    if (type !== 'base64') return file
+    const content = await file.readContent()
+    await file.remove()
+    return bufferToBase64(content)
+  }
+}
