@@ -12,16 +12,29 @@ import { ItemDialog } from './screens/itemDialog'
 import { People } from './screens/people'
 import { Rewards } from './screens/rewards'
 import { Scripts } from './screens/scripts'
+import { Services } from './screens/services'
 import { Shell } from './screens/shell'
 import { Shops } from './screens/shops'
 import { Welcome } from './screens/welcome'
+import { Servizi } from './servizi'
 import { SampleSession } from './session'
 
 export function register(application: Application): void {
   const { classes } = application
   registerDataClasses(application)
-  registerDocuments(application, [Bottega, Comanda])
+  registerDocuments(application, [Bottega, Comanda, Servizi])
   classes.register('Session', SampleSession)
-  for (const screen of [Shell, Welcome, Fields, Basket, Shops, People, Rewards, ItemDialog, Scripts])
+  for (const screen of [
+    Shell,
+    Welcome,
+    Fields,
+    Basket,
+    Shops,
+    People,
+    Rewards,
+    ItemDialog,
+    Scripts,
+    Services,
+  ])
     classes.register(screen.designs.at(-1)?.name ?? '', screen)
 }

@@ -3,7 +3,16 @@
 import { box, plainButton, screenOf, widgetSheets } from '../../../runtime'
 import type { View } from '../../../runtime'
 
-const pageNames = ['Welcome', 'Basket', 'Shops', 'People', 'Rewards', 'Fields', 'Scripts'] as const
+const pageNames = [
+  'Welcome',
+  'Basket',
+  'Shops',
+  'People',
+  'Rewards',
+  'Fields',
+  'Scripts',
+  'Services',
+] as const
 
 export class Shell extends screenOf('Shell', {
   frame: box({
@@ -25,6 +34,7 @@ export class Shell extends screenOf('Shell', {
               Rewards: plainButton({ text: 'Premi' }),
               Fields: plainButton({ text: 'Consegna' }),
               Scripts: plainButton({ text: 'Script' }),
+              Services: plainButton({ text: 'Servizi' }),
             },
           }),
         },
@@ -40,7 +50,7 @@ export class Shell extends screenOf('Shell', {
     const { pages } = this.frame.bar
     for (const name of pageNames) pages[name].onClick = () => this.open(name)
     // Only a phone has a cloud behind it.
-    pages.Shops.visible = this.app.sync?.isClientProxy() ?? false
+    pages.Shops.visible = pages.Services.visible = this.app.sync?.isClientProxy() ?? false
   }
 
   override onLoad(): void {

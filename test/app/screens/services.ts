@@ -1,0 +1,48 @@
+// A button for each service of the cloud, and what it has made.
+
+import { box, image, link, plainButton, screenOf, toError } from '../../../runtime'
+import { Servizi } from '../servizi'
+
+const NAMES = ['carta', 'foto', 'codice', 'messaggio', 'documento', 'posta'] as const
+
+export class Services extends screenOf('Services', {
+  card: box({
+    tag: 'section',
+    className: 'card',
+    children: {
+      heading: box({ tag: 'h1', text: 'Che cosa sa fare il cloud' }),
+      buttons: box({
+        className: 'pages',
+        children: {
+          carta: plainButton({ text: 'Stampa lo scontrino' }),
+          foto: plainButton({ text: 'Rimpicciolisci la foto' }),
+          codice: plainButton({ text: 'Fai un codice QR' }),
+          messaggio: plainButton({ text: 'Parla alla cucina' }),
+          documento: plainButton({ text: 'Compila un documento' }),
+          posta: plainButton({ text: 'Rispondi alla posta' }),
+        },
+      }),
+      outcome: box({ tag: 'p' }),
+      file: link({ text: 'Apri il file', target: '_blank', visible: false }),
+      picture: image({ visible: false }),
+    },
+  }),
+}) {
+  override onBuild(): void {
+    for (const name of NAMES) this.card.buttons[name].onClick = () => this.run(name)
+  }
+
+  private async run(name: (typeof NAMES)[number]): Promise<void> {
+    const { outcome, file, picture } = this.card
+    file.visible = picture.visible = false
+    outcome.innerText = 'Un momento…'
+    try {
+      const result = await Servizi[name](this.app)
+      outcome.innerText = result.text
+      if (result.address) Object.assign(file, { href: result.address, visible: true })
+      if (result.picture) Object.assign(picture, { src: result.picture, visible: true })
+    } catch (error) {
+      outcome.innerText = toError(error).message
+    }
+  }
+}
