@@ -18,6 +18,7 @@ import { vlRuolo } from '../valueLists/app'
 import { VProdotto } from '../data/catalogue/vProdotto'
 import { Appl } from '../data/tenants/appl'
 import { Utente } from '../data/accounts/utente'
+import { Carrello } from '../data/orders/cart/carrello'
 import type { DatiOrdine } from '../data/orders/checkout/datiOrdine'
 import { addToCarrello, loadCart, refusalOf, restoreCart } from './cart'
 import { newCheckout, reopenCheckout } from './checkout'
@@ -126,6 +127,19 @@ test('what somebody adds while he signs in or out is in his cart once, also when
   await cloud.sql.query('alter table "Altro" rename to "Carrello"')
   expect(await add(3)).toBeUndefined()
   expect(shown()).toEqual([2, 3])
+})
+
+test('a merchant who signs in leaves no cart of a guest behind', async () => {
+  const guest = generateUID36()
+  const { phone } = await cloud.connect({ launcher: TOWN_LAUNCHER, guest })
+  const [product] = await findProducts(cloud)
+  await addLine(phone, product!.Codice, { Quantita: 1 })
+  const left = async () =>
+    (await cloud.sql.query('select 1 from "Carrello" where "IDUtente" = $1', [guest])).rows.length
+  expect(await left()).toBe(1)
+  await Utente.accedi(phone, 'gino', PASSWORDS.gino, vlRuolo.Esercente)
+  await Carrello.prendiCarrello(phone)
+  expect(await left()).toBe(0)
 })
 
 test('whoever hears nothing and adds the same again has it once', async () => {

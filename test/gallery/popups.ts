@@ -49,7 +49,7 @@ const POPUPS = {
       { id: 3, title: 'Elimina', icon: 'trash', disabled: true },
     ],
   },
-  Toast: { type: 'toast', message: 'Prodotto aggiunto al carrello', duration: 60_000 },
+  Toast: { type: 'toast', message: 'Prodotto aggiunto al carrello', showCloseButton: true },
   Loading: { type: 'loading', message: 'Caricamento negozi in corso..' },
 } as const satisfies Record<string, PopupOptions>
 
