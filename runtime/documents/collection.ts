@@ -132,7 +132,7 @@ export class Collection<D extends Document = Document> extends DataMap<D> {
 
   /** Whether they are loaded and saved on the cloud. */
   get remote(): boolean {
-    return this.ownRemote ?? this.rowClass?.remote ?? this.app.asksCloud
+    return this.ownRemote ?? this.rowClass?.isRemoteFor(this.app) ?? this.app.asksCloud
   }
 
   set remote(remote: boolean | undefined) {

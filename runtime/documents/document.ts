@@ -31,11 +31,12 @@ import * as json from './json/documentJson'
 import type { DocumentJson, JsonOptions, JsonReadOptions } from './json/documentJson'
 import * as loading from './loading/documentLoading'
 import type { DocumentKey, DocumentLoadOptions } from './loading/documentLoading'
-import { documentPlugin } from './documentPlugin'
 import type { DocUpdateOptions, RemoteCallOptions } from './documentPlugin'
 import { DocumentProperty } from './documentProperty'
 import { DocumentSchema } from './documentSchema'
 import { setSession } from './documentSession'
+import { endpointOf, remoteSide, remoteSideOf } from './endpoints'
+import type { RemoteSide } from './endpoints'
 import * as state from './changes/documentState'
 import type { SetOriginalOptions } from './changes/documentState'
 import * as listing from './tree/documentTree'
@@ -65,6 +66,8 @@ export interface DocumentState extends InternalState {
   oldCollection?: Collection | undefined
   changed?: ChangeNotice | undefined
   remote?: boolean
+  /** Keeps this document alone. */
+  endpoint?: RemoteSide
   syncChanges?: boolean
   dataStore?: Database | undefined
   lentStores?: LentStore[]
@@ -198,7 +201,12 @@ export class Document extends DataRow {
     method: string,
     args: readonly unknown[] = [],
   ): Promise<T> {
-    return documentPlugin(session).remoteCall(this, method, args, {}) as Promise<T>
+    return remoteSide(session, this.schema).remoteCall(this, method, args, {}) as Promise<T>
+  }
+
+  /** Whether the session has the documents of the class elsewhere. */
+  static isRemoteFor(this: DocumentClass, session: Session): boolean {
+    return this.remote ?? (session.asksCloud || endpointOf(session, this.schema) !== undefined)
   }
 
   get class(): DocumentClass {
@@ -413,7 +421,7 @@ export class Document extends DataRow {
 
   /** Whether it is loaded and saved on the cloud. */
   get remote(): boolean {
-    return this.intProps.remote ?? this.class.remote ?? this.app.asksCloud
+    return this.intProps.remote ?? this.class.isRemoteFor(this.app)
   }
 
   set remote(remote: boolean | undefined) {
@@ -586,7 +594,7 @@ export class Document extends DataRow {
 
   /** Runs a method of the document on the cloud. */
   rfc<T>(method: string, args: readonly unknown[] = [], options: RemoteCallOptions = {}): Promise<T> {
-    return documentPlugin(this.app).remoteCall(this, method, args, options) as Promise<T>
+    return remoteSideOf(this).remoteCall(this, method, args, options) as Promise<T>
   }
 
   notifyDocUpdate(options: DocUpdateOptions = {}): void {

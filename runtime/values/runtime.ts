@@ -172,16 +172,6 @@ export const webApiEndpointLists = {
   ),
 }
 
-export const webApiServiceLists = {
-  actionTypes: nameList(
-    'loadDocument',
-    'loadCollection',
-    'saveDocument',
-    'loadChildCollection',
-    'callMethod',
-  ),
-}
-
 export const htmlConverterLists = {
   fileTypes: valueList({ PDF: 'pdf', PNG: 'png', JPEG: 'jpeg' }),
   pageFormats: valueList({

@@ -169,7 +169,7 @@ export function dataClass<const T extends TableDefinition, const A extends Addit
     Object.defineProperty(DataClassOfTable, operation, {
       value(this: DocumentClass, session: Session, ...args: unknown[]) {
         const { className } = this.schema
-        return session.asksCloud
+        return this.isRemoteFor(session)
           ? this.rfc(session, operation, args)
           : runOperation(session, className, operation, args)
       },

@@ -18,7 +18,7 @@ import { allDone } from '../allDone'
 import type { ChildChoice, Collection, CollectionLoadOptions } from '../collection'
 import type { Document } from '../document'
 import type { DocumentClass } from '../documentClass'
-import { documentPlugin } from '../documentPlugin'
+import { remoteSide } from '../endpoints'
 import type { CollDefinition } from '../documentSchema'
 import { documentsOf } from '../documents'
 import * as loadQuery from './loadQuery'
@@ -140,7 +140,8 @@ export async function loadRemotely(
     asked.orderBy = sortBy.map(({ column, isDescending }) => ({ [column]: isDescending ? 'desc' : 'asc' }))
     asked.groupBy = []
   }
-  const result = await documentPlugin(collection.app).remoteLoad(collection, asked)
+  const result = await remoteSide(collection.app, collection.rowClass?.schema).remoteLoad(collection, asked)
+  if (asked.clientSort) options.clientSort = true
   if (asked.pagingCount !== undefined) options.pagingCount = asked.pagingCount
   return result
 }

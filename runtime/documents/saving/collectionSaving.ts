@@ -5,7 +5,7 @@ import { saveOnCloud } from './cloudSaves'
 import type { CloudSave } from './cloudSaves'
 import type { Collection, CollectionSaveOptions } from '../collection'
 import type { Document } from '../document'
-import { documentPlugin } from '../documentPlugin'
+import { remoteSide } from '../endpoints'
 import { documentsOf } from '../documents'
 import { Edits, isBeingSaved, outlastTransactions } from './edits'
 import { ALL_LEVELS } from '../levels'
@@ -49,7 +49,8 @@ function cloudSave(collection: Collection, options: CompleteOptions): CloudSave 
   const edits = new Edits([...collection], options.childLevel, 'remoteSave')
   edits.takeList(collection, collection)
   collection.edits = edits
-  return { edits, send: () => documentPlugin(collection.app).remoteSaveCollection(collection, options) }
+  const side = remoteSide(collection.app, collection.rowClass?.schema)
+  return { edits, send: () => side.remoteSaveCollection(collection, options) }
 }
 
 /** Saves each document by itself. */

@@ -7,6 +7,7 @@ import { saveOnCloud } from './cloudSaves'
 import { lendStore } from '../lentStores'
 import type { Document } from '../document'
 import { documentPlugin } from '../documentPlugin'
+import { remoteSideOf } from '../endpoints'
 import type { DocumentSaveOptions } from './documentSaving'
 import { Edits, isBeingSaved, outlastTransactions } from './edits'
 import { ALL_LEVELS } from '../levels'
@@ -54,8 +55,7 @@ async function saveRemotely(document: Document, options: DocumentSaveOptions): P
   const isSaved = await attempt(document, options, () =>
     saveOnCloud(document, () => ({
       edits: new Edits([document], childLevel, 'remoteSave'),
-      send: () =>
-        documentPlugin(document.app).remoteSave(document, { childLevel, revalidate, skipResetState }),
+      send: () => remoteSideOf(document).remoteSave(document, { childLevel, revalidate, skipResetState }),
       isPart: skipResetState,
     })),
   )

@@ -50,6 +50,8 @@ function readLogin(authorization: string): Login {
   let text = ''
   try {
     text = fromBase64(encoded)
+    // Old programs write each letter as one byte.
+    if (text.includes('\u{fffd}')) text = fromBase64(encoded, { encoding: 'ascii' })
   } catch {
     // What can't be read is nobody's password.
   }

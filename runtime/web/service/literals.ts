@@ -7,6 +7,7 @@ import type { DocumentProperty } from '../../documents/documentProperty'
 import type { Session } from '../../session/session'
 import { DATA_TYPE_CLASSES } from '../../values/convert'
 import type { DataType } from '../../values/convert'
+import { valueOf } from '../memberNames'
 import { serviceError } from './serviceErrors'
 
 const DAY = /^\d{4}-\d\d-\d\d$/
@@ -42,16 +43,6 @@ function readText(text: string, isQuoted: boolean, property: DocumentProperty, s
     default:
       return null
   }
-}
-
-/** The value of the list's member with that name. */
-export function valueOf({ valueList }: DocumentProperty, name: string): unknown {
-  return valueList?.getValues().find((item) => (item.on ?? item.n) === name)?.v
-}
-
-export function nameOf({ valueList }: DocumentProperty, value: unknown): string | null {
-  const item = valueList?.getValues().find(({ v }) => v === value)
-  return item ? (item.on ?? item.n) : null
 }
 
 export function readId(text: string, { maxlength = 36 }: DocumentProperty): string | null {

@@ -1,0 +1,84 @@
+// Services on the web that keep documents of a class. Loads, saves and calls go there instead of to the cloud.
+
+import type { Application } from '../application/application'
+import type { UrlResponse } from '../fs/http/types'
+import type { Session } from '../session/session'
+import type { CallDescription } from './callDescription'
+import type { Document } from './document'
+import { documentPlugin } from './documentPlugin'
+import type { DocumentPlugin } from './documentPlugin'
+import type { DocumentSchema } from './documentSchema'
+import { documentsOf } from './documents'
+
+/** The side at which documents are kept that are remote. */
+export type RemoteSide = Pick<
+  DocumentPlugin,
+  'remoteLoad' | 'remoteSave' | 'remoteSaveCollection' | 'remoteCall'
+>
+
+/** An operation as a service has it. */
+export interface EndpointCall extends CallDescription {
+  /** The service has it as a function, which only reads. */
+  readonly isFunction?: boolean
+}
+
+export interface EndpointRequest {
+  method: string
+  /** Behind the address of the service. */
+  path: string
+  /** The options of the query, already encoded. */
+  readonly query: string[]
+  readonly headers: Record<string, string>
+  body?: unknown
+}
+
+export interface EndpointSettings {
+  /** How the service speaks. */
+  readonly type: new (session: Session, settings: EndpointSettings) => RemoteSide
+  readonly url: string
+  readonly authentication?: { readonly username: string; readonly password: string }
+  /** Sees each request before it leaves, and may change it. An error stops it. */
+  beforeRequest?(request: EndpointRequest): unknown
+  /** Sees each answer before it is read, and may change it. */
+  afterRequest?(answer: UrlResponse): unknown
+  /** The name of the class at the service. */
+  readonly resource?: string
+  /** Properties that have other names there. */
+  readonly names?: Readonly<Record<string, string>>
+  /** The operations of the class. The service doesn't say what they take. */
+  readonly calls?: Readonly<Record<string, EndpointCall>>
+}
+
+/** The documents of the class are kept by this service from now on. */
+export function useEndpoint(
+  application: Application,
+  { schema }: { readonly schema: DocumentSchema },
+  settings: EndpointSettings,
+): void {
+  documentsOf(application).endpoints.set(schema.className, {
+    ...settings,
+    url: settings.url.replace(/\/$/, ''),
+  })
+}
+
+export function endpointOf(
+  { application }: Session,
+  schema: DocumentSchema | undefined,
+): EndpointSettings | undefined {
+  return schema && documentsOf(application).endpoints.get(schema.className)
+}
+
+/** Classes of the same address share what speaks with it. */
+export function remoteSide(session: Session, schema: DocumentSchema | undefined): RemoteSide {
+  const settings = endpointOf(session, schema)
+  if (!settings) return documentPlugin(session)
+  const { webApiEndpoints } = session
+  const known = webApiEndpoints.get(settings.url) as RemoteSide | undefined
+  const side = known ?? new settings.type(session, settings)
+  webApiEndpoints.set(settings.url, side)
+  return side
+}
+
+export function remoteSideOf({ app, schema, intProps }: Document): RemoteSide {
+  return intProps.endpoint ?? remoteSide(app, schema)
+}

@@ -1,0 +1,133 @@
+// Speaks with services that understand OData, version 4: those of others, and that of a second installation of an app.
+
+import { isNull, isRecord } from '../../../common/values'
+import { plainText } from '../../../common/texts'
+import type { SentType } from '../../documents/callDescription'
+import type { Collection, CollectionLoadOptions } from '../../documents/collection'
+import type { Document } from '../../documents/document'
+import type { DocumentClass } from '../../documents/documentClass'
+import type { EndpointRequest } from '../../documents/endpoints'
+import { dataMapLists, documentLists } from '../../values/runtime'
+import { nameOf, valueOf } from '../memberNames'
+import { criteriaOf, literalOf, writeFilter } from './odataFilter'
+import { RestEndpoint } from './restEndpoint'
+import type { Batch, Called, EndpointAnswer, Json, ValueForm } from './restEndpoint'
+
+const { none } = dataMapLists.dataPagingModes
+const { loadTypes } = documentLists
+
+export class ODataEndpoint extends RestEndpoint {
+  protected override readonly sendsTrees = true
+  protected override readonly sorts = true
+
+  // --- Loading ---
+
+  protected override nameChildren(request: EndpointRequest, { parent, index }: Collection): void {
+    const definition = index === undefined ? undefined : parent?.schema.getCollDefinition(index)
+    const key = parent && this.keyOf(parent)
+    if (!definition || key === undefined) throw new Error('Unable to load the collection')
+    request.path = `${this.pathOf(parent!.class)}${key}/${definition.name}`
+  }
+
+  protected override addQuery(
+    request: EndpointRequest,
+    collection: Collection,
+    { where, childLevel, loadType }: CollectionLoadOptions,
+  ): void {
+    const documentClass = collection.rowClass!
+    const { columns } = documentClass.schema
+    const { sortBy, maxRows, dataPagingMode, dataPageSize, dataPagingPreCount } = collection
+    const nameOf = (column: string): string => this.nameOf(documentClass, columns.get(column)!)
+    const own = loadType === loadTypes.loadChildCollection ? undefined : criteriaOf(collection, documentClass)
+    const all = [own, where].flatMap((criteria) => criteria ?? [])
+    const filter = writeFilter({ all }, nameOf, (column, value) =>
+      literalOf(this.writeValue(value, columns.get(column)!)),
+    )
+    if (filter) request.query.push(`$filter=${encodeURIComponent(filter)}`)
+    const order = sortBy.map(({ column, isDescending }) => nameOf(column) + (isDescending ? ' desc' : ''))
+    if (order.length > 0) request.query.push(`$orderby=${encodeURIComponent(order.join())}`)
+    if (maxRows > 0) request.query.push(`$top=${maxRows}`)
+    this.addLevel(request, childLevel)
+    if (dataPagingMode === none) return
+    request.headers.prefer = `odata.maxpagesize=${dataPageSize}`
+    if (dataPagingPreCount) request.query.push('$count=true')
+  }
+
+  protected override addLevel({ query }: EndpointRequest, childLevel: number | undefined): void {
+    if (childLevel !== undefined) query.push(`childLevel=${childLevel}`)
+  }
+
+  protected override readBatch({ body }: EndpointAnswer, documentClass: DocumentClass): Batch {
+    if (!isRecord(body) || !Array.isArray(body.value))
+      throw new Error('The service has sent no list of documents')
+    const { value, '@odata.nextLink': next, '@odata.count': count } = body
+    return {
+      documents: value.map((row: unknown) => this.readDocument(documentClass, row)),
+      next: typeof next === 'string' ? next : undefined,
+      count: isNull(count) ? undefined : Number(count),
+    }
+  }
+
+  // --- Saving ---
+
+  protected override completeSave(request: EndpointRequest): void {
+    if (request.method === 'PUT') request.method = 'PATCH'
+  }
+
+  protected override readSaved({ status, body }: EndpointAnswer, document: Document): Json {
+    if (status !== 200 && status !== 201) return {}
+    return this.readDocument(document.class, body).intoJSON({ skipNulls: false, skipErrors: true })
+  }
+
+  // --- Calls ---
+
+  protected override callRequest(
+    { documentClass, key, method, call }: Called,
+    values: Json,
+  ): EndpointRequest {
+    const { package: library, className } = documentClass.schema
+    const [namespace] = className.includes('.') ? className.split('.') : []
+    const name = [library, namespace, method].filter(Boolean).join('.')
+    const path = `${this.pathOf(documentClass)}${key ? `${key}/${name}` : `__${method}`}`
+    if (!call.isFunction) return { ...this.request('POST', path), body: values }
+    const written = Object.entries(values).map(
+      ([argument, value]) => `${argument}=${encodeURIComponent(literalOf(value))}`,
+    )
+    return this.request('GET', `${path}(${written.join()})`)
+  }
+
+  protected override writeList(documents: readonly Json[]): unknown {
+    return { value: documents }
+  }
+
+  protected override readResult(body: unknown, type: SentType): unknown {
+    return super.readResult(typeof type === 'string' && isRecord(body) ? body.value : body, type)
+  }
+
+  // --- Names and values ---
+
+  /** The set is named like the class, without its namespace. */
+  protected override pathOf(documentClass: DocumentClass): string {
+    const { className } = documentClass.schema
+    return `/${this.settingsOf(documentClass)?.resource ?? className.split('.').at(-1)!}`
+  }
+
+  protected override keyOf(document: Document): string | undefined {
+    const keys = document.schema.keys.map((key) => this.writeValue(document.getColumn(key.name), key))
+    if (keys.length === 0 || keys.some(isNull)) return undefined
+    return `(${keys.map((key) => encodeURIComponent(literalOf(key))).join()})`
+  }
+
+  protected override writeValue(value: unknown, form: ValueForm): unknown {
+    return form.valueList && !isNull(value) ? nameOf(form, value) : super.writeValue(value, form)
+  }
+
+  protected override readValue(value: unknown, form: ValueForm): unknown {
+    return form.valueList && !isNull(value) ? valueOf(form, value) : super.readValue(value, form)
+  }
+
+  protected override readError(body: unknown, status: number): string {
+    const error = isRecord(body) && isRecord(body.error) ? body.error : {}
+    return error.message ? plainText(error.message) : super.readError(body, status)
+  }
+}

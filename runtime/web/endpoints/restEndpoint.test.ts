@@ -1,0 +1,133 @@
+// What the endpoints ask of services that aren't OData, and what they make of the answers.
+
+import { beforeEach, expect, test } from 'vitest'
+import { plainText } from '../../../common/texts'
+import { History, Line, Order, Part, registerOrders } from '../../../test/support/orders'
+import { openSession } from '../../../test/support/session'
+import { useEndpoint } from '../../documents/endpoints'
+import type { EndpointSettings } from '../../documents/endpoints'
+import type { FileDriver } from '../../fs/driver'
+import type { UrlResponse } from '../../fs/http/types'
+import type { Session } from '../../session/session'
+import { ContentEndpoint } from './contentEndpoint'
+import { RestEndpoint } from './restEndpoint'
+
+const JSON_TYPE = { 'content-type': 'application/json; charset=utf-8' }
+const [ORDER, PART] = ['O1', 'P1'].map((key) => key.padEnd(36, '0')) as [string, string]
+
+let session: Session
+let sent: string[]
+/** The answers to the next requests. Without one it is an empty success. */
+let answers: (Partial<UrlResponse> | object)[]
+
+function connect(type: EndpointSettings['type']): void {
+  const { application } = session
+  for (const documentClass of [Order, Part, Line, History])
+    useEndpoint(application, documentClass, {
+      type,
+      url: 'https://shop.test/api/',
+      calls: { close: { takes: { why: 'vc', when: 'da' }, returns: 'i' } },
+      names: documentClass === Part ? { State: 'stato' } : {},
+    })
+}
+
+beforeEach(() => {
+  ;({ session } = openSession())
+  registerOrders(session.application)
+  sent = []
+  answers = []
+  session.application.fileDriver = {
+    async httpRequest({ url }, method, { headers, body } = {}) {
+      const level = headers?.['child-level']
+      const path = url.replace('https://shop.test/api', '')
+      sent.push(
+        [method, path, ...(level ? [`(${level})`] : []), ...(body ? [plainText(body)] : [])].join(' '),
+      )
+      const answer = answers.shift() ?? { status: 204 }
+      return 'status' in answer ? answer : { status: 200, headers: JSON_TYPE, body: JSON.stringify(answer) }
+    },
+  } as Partial<FileDriver> as FileDriver
+})
+
+function newOrder(): Order {
+  const order = new Order(session, { Code: ORDER, Note: 'Ciao' })
+  order.inserted = true
+  order.parts.insert({ Code: PART, State: 1 })
+  return order
+}
+
+test('a plain service gets a request for each document, parents first and deleted ones last', async () => {
+  connect(RestEndpoint)
+  const order = newOrder()
+  expect(await order.save()).toBe(true)
+  order.Note = 'Addio'
+  order.parts.rows[0]!.State = 2
+  expect(await order.save()).toBe(true)
+  expect(await order.save()).toBe(true)
+  order.setDeleted(true)
+  expect(await order.save()).toBe(true)
+  expect(sent).toEqual([
+    `POST /Orders/Order {"Code":"${ORDER}","Note":"Ciao"}`,
+    `POST /Orders/Part {"Code":"${PART}","Order":"${ORDER}","stato":1}`,
+    `PUT /Orders/Order/${ORDER} {"Note":"Addio"}`,
+    `PUT /Orders/Part/${PART} {"stato":2}`,
+    `DELETE /Orders/Part/${PART}`,
+    `DELETE /Orders/Order/${ORDER}`,
+  ])
+})
+
+test('a plain service gives documents, lists and results, or says why not', async () => {
+  connect(RestEndpoint)
+  answers = [
+    { Code: PART, Order: ORDER, stato: 3 },
+    { rows: [{ Code: 'b' }, { Code: 'a' }] },
+    { value: 7, status: 200, headers: JSON_TYPE, body: '7' },
+    { status: 404 },
+    { status: 409, body: 'Troppo tardi' },
+    { status: 200, headers: JSON_TYPE, body: '{' },
+    { error: new Error('no network'), status: 0 },
+  ]
+  const part = (await Part.loadByKey(session, PART))!
+  expect([part.State, part.loaded]).toEqual([3, true])
+  const list = await Order.loadCollection(session, {}, { orderBy: 'Code' })
+  expect(list.uiRows.map((order) => order?.Code)).toEqual(['a', 'b'])
+  expect(await part.rfc('close', ['x', new Date(2026, 2, 1)])).toBe(7)
+  await expect(part.rfc('close', [1, 2, 3])).rejects.toThrow('Too many parameters: expected at most 2')
+  await expect(part.rfc('open', [])).rejects.toThrow('Invalid method')
+  expect(await Part.loadByKey(session, 'x')).toBeNull()
+  part.State = 4
+  expect([await part.save(), part.rowError, part.updated]).toEqual([false, 'Troppo tardi', true])
+  await expect(Order.loadCollection(session, {})).rejects.toThrow('JSON that can’t be read')
+  await expect(Order.loadCollection(session, {})).rejects.toThrow('no network')
+  expect(sent.slice(0, 4)).toEqual([
+    `GET /Orders/Part/${PART}`,
+    'GET /Orders/Order',
+    `POST /Orders/Part/${PART}/close {"why":"x","when":"2026-03-01"}`,
+    'GET /Orders/Part/x',
+  ])
+})
+
+test('a service of the other kind gets whole trees, answers with the key, and names lists by their class', async () => {
+  connect(ContentEndpoint)
+  answers = [
+    'NEW'.padEnd(36, '0'),
+    {},
+    { Order: [{ Code: 'x', do_Shop: {}, Part: [{ Code: 'y', stato: 1 }] }] },
+  ].map((answer) =>
+    typeof answer === 'string' ? { status: 200, headers: JSON_TYPE, body: JSON.stringify(answer) } : answer,
+  )
+  const order = newOrder()
+  expect(await order.save()).toBe(true)
+  expect([order.Code, order.parts.rows[0]!.Order]).toEqual(['NEW'.padEnd(36, '0'), order.Code])
+  order.Note = null
+  expect(await order.save({ childLevel: 0 })).toBe(true)
+  const [found] = await Order.loadCollection(session, { Note: 'è' }, { maxRows: 5, childLevel: 1 })
+  expect(found?.parts.rows[0]?.State).toBe(1)
+  await Order.loadCollection(session, {}).catch(() => undefined)
+  expect(sent).toEqual([
+    `POST /Orders/Order (9999) {"Code":"${ORDER}","Note":"Ciao","Part":[{"Code":"${PART}","Order":"${ORDER}","stato":1}]}`,
+    `PUT /Orders/Order (0) {"Code":"${order.Code}","Note":null}`,
+    'GET /Orders/Order?Note=%C3%A8&$top=5 (1)',
+    'GET /Orders/Order?Code=.',
+  ])
+})
