@@ -34,6 +34,18 @@ beforeAll(async () => {
 })
 afterAll(() => cloud.close())
 
+async function openGuest(): Promise<Awaited<ReturnType<AppCloud['connect']>>> {
+  const guest = generateUID36()
+  const link = await cloud.connect({ launcher: TOWN_LAUNCHER, guest })
+  const { phone } = link
+  phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
+  phone.idGuest = guest
+  phone.application.info.launcherID = TOWN_LAUNCHER
+  becomePerson(phone, undefined)
+  await loadCart(phone)
+  return link
+}
+
 test('the lines of a cart stay in their places when a quantity changes', async () => {
   const { phone } = await openSignedIn(cloud, names[0])
   phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
@@ -96,14 +108,8 @@ test('the choices at the checkout come back with the page, for the same person a
 })
 
 test('what somebody adds while he signs in or out is in his cart once, also when the database fails meanwhile', async () => {
-  const guest = generateUID36()
-  const link = await cloud.connect({ launcher: TOWN_LAUNCHER, guest })
+  const link = await openGuest()
   const { phone } = link
-  phone.appAttiva = await Appl.loadByKey(phone, { IDLauncher: TOWN_LAUNCHER })
-  phone.idGuest = guest
-  phone.application.info.launcherID = TOWN_LAUNCHER
-  becomePerson(phone, undefined)
-  await loadCart(phone)
   const pizzas = await Promise.all(
     (await findProducts(cloud)).slice(0, 6).map(({ Codice }) => VProdotto.loadByKey(phone, { Codice })),
   )
@@ -130,12 +136,12 @@ test('what somebody adds while he signs in or out is in his cart once, also when
 })
 
 test('a merchant who signs in leaves no cart of a guest behind', async () => {
-  const guest = generateUID36()
-  const { phone } = await cloud.connect({ launcher: TOWN_LAUNCHER, guest })
+  const { phone } = await openGuest()
   const [product] = await findProducts(cloud)
-  await addLine(phone, product!.Codice, { Quantita: 1 })
+  const pizza = (await VProdotto.loadByKey(phone, { Codice: product!.Codice }))!
+  await addToCarrello(phone, pizza, { Quantita: 1, options: [] })
   const left = async () =>
-    (await cloud.sql.query('select 1 from "Carrello" where "IDUtente" = $1', [guest])).rows.length
+    (await cloud.sql.query('select 1 from "Carrello" where "IDUtente" = $1', [phone.idGuest])).rows.length
   expect(await left()).toBe(1)
   await Utente.accedi(phone, 'gino', PASSWORDS.gino, vlRuolo.Esercente)
   await Carrello.prendiCarrello(phone)
