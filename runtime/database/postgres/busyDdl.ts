@@ -12,6 +12,8 @@ import { PostgresDdl } from './postgresDdl'
 
 /** Others may have to wait for the end of the transaction that writes so many blocks of a table. */
 const BLOCKS = 100
+/** Seconds between two of them. They leave the server some time for others. */
+const PAUSE = 0.02
 
 export class BusyDdl extends PostgresDdl {
   /** An interrupted or failed attempt leaves an index that is of no use. */
@@ -64,6 +66,7 @@ begin
     ${super.fillColumn(table, field)}
       and ctid >= format('(%s,0)', block)::tid and ctid < format('(%s,0)', block + ${BLOCKS})::tid;
     commit;
+    perform pg_sleep(${PAUSE});
   end loop;
 end $$`
   }

@@ -294,3 +294,26 @@ test.each(seeds(12))('an old version goes on as if nothing had changed, program 
   await young.database.updateSchema()
   expect(await describeTables(young.database)).toEqual(await describeTables(after.database))
 })
+
+test('what a version has given up goes with the installation after it, when nobody needs it any more', async () => {
+  const url = await create()
+  const without = (...names: string[]): Tables =>
+    FIRST.map((one) => ({ ...one, fields: one.fields.filter(({ name }) => !names.includes(name)) }))
+  const columns = async ({ database }: ReturnType<typeof open>): Promise<string[]> => {
+    const { tables } = await database.importSchema({ tables: ['Shop'] })
+    return tables![0]!.fields!.map(({ name }) => name)
+  }
+  const first = open(url, FIRST)
+  await first.database.updateSchema()
+  const second = open(url, without('Rank'))
+  await second.database.updateSchema()
+  expect(await columns(second)).toContain('Rank')
+  await first.end()
+
+  const third = open(url, without('Rank', 'Open'))
+  await third.database.updateSchema()
+  expect(await columns(third)).toEqual(['Code', 'Name', 'Open', 'Short'])
+  await second.end()
+  await third.database.updateSchema()
+  expect(await columns(third)).toEqual(['Code', 'Name', 'Short'])
+})
