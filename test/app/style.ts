@@ -43,6 +43,7 @@ export const css = `
   font-weight: 600;
   cursor: pointer;
 }
+.services { display: grid; grid-template-columns: repeat(auto-fill, minmax(12rem, 1fr)); gap: .5rem; }
 .pages button { border-color: transparent; background: none; color: #fff; }
 .pages .here { background: #ffffff26; }
 .frame button.main, .dialog button.main { border-color: #c8553d; background: #c8553d; color: #fff; }

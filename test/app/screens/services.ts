@@ -8,11 +8,11 @@ const NAMES = ['carta', 'foto', 'codice', 'messaggio', 'documento', 'posta'] as 
 export class Services extends screenOf('Services', {
   card: box({
     tag: 'section',
-    className: 'card',
+    className: 'card wide',
     children: {
       heading: box({ tag: 'h1', text: 'Che cosa sa fare il cloud' }),
       buttons: box({
-        className: 'pages',
+        className: 'services',
         children: {
           carta: plainButton({ text: 'Stampa lo scontrino' }),
           foto: plainButton({ text: 'Rimpicciolisci la foto' }),
