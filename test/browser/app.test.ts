@@ -111,7 +111,7 @@ test('a dialog changes the row it was opened from; a press outside or a question
   await page.getByText('Focaccia').click()
   await page.getByText('Cambia articolo').waitFor()
   // Until then, a press beside the dialog counts as a second one on the row.
-  await page.waitForTimeout(400)
+  await page.waitForTimeout(700)
   await page.mouse.click(5, 5)
   await page.getByText('Cambia articolo').waitFor({ state: 'detached' })
 
