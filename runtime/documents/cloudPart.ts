@@ -6,7 +6,7 @@ import type { Session } from '../session/session'
 import type { Collection } from './collection'
 import type { Document } from './document'
 import { documentsOf } from './documents'
-import type { Caller, Rights, WebApiRights } from './rights'
+import type { Caller, Rights, WebApiPart } from './rights'
 import type { SavePhase, SaveStep } from './saving/documentSaving'
 import type { ValidationReason } from './saving/validation'
 
@@ -69,7 +69,7 @@ export interface CloudPart extends Rights, CloudHooks<Document> {
   readonly className: string
   readonly call?: Readonly<Record<string, Body<unknown[], unknown>>>
   /** Opens the class to the web API. */
-  readonly webApi?: WebApiRights
+  readonly webApi?: WebApiPart
 }
 
 /** A data class as its cloud part sees it. */
@@ -82,7 +82,7 @@ interface DeclaredClass<D, O, Column extends string> {
 
 type Parts<D, O, Column extends string> = Rights<Column> &
   CloudHooks<D> & {
-    readonly webApi?: WebApiRights<Column, Extract<keyof O, string>>
+    readonly webApi?: WebApiPart<Column, Extract<keyof O, string>>
   } & (keyof O extends never ? { readonly call?: undefined } : { readonly call: BodiesOf<O> })
 
 export function cloudPart<

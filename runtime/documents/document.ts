@@ -31,12 +31,12 @@ import * as json from './json/documentJson'
 import type { DocumentJson, JsonOptions, JsonReadOptions } from './json/documentJson'
 import * as loading from './loading/documentLoading'
 import type { DocumentKey, DocumentLoadOptions } from './loading/documentLoading'
-import type { DocUpdateOptions, RemoteCallOptions } from './documentPlugin'
+import { remoteSide } from './documentPlugin'
+import type { DocUpdateOptions, RemoteCallOptions, RemoteSide } from './documentPlugin'
 import { DocumentProperty } from './documentProperty'
 import { DocumentSchema } from './documentSchema'
+import { documentsOf } from './documents'
 import { setSession } from './documentSession'
-import { endpointOf, remoteSide, remoteSideOf } from './endpoints'
-import type { RemoteSide } from './endpoints'
 import * as state from './changes/documentState'
 import type { SetOriginalOptions } from './changes/documentState'
 import * as listing from './tree/documentTree'
@@ -206,7 +206,8 @@ export class Document extends DataRow {
 
   /** Whether the session has the documents of the class elsewhere. */
   static isRemoteFor(this: DocumentClass, session: Session): boolean {
-    return this.remote ?? (session.asksCloud || endpointOf(session, this.schema) !== undefined)
+    const { findEndpoint } = documentsOf(session.application)
+    return this.remote ?? (session.asksCloud || findEndpoint?.(session, this.schema) !== undefined)
   }
 
   get class(): DocumentClass {
@@ -428,6 +429,11 @@ export class Document extends DataRow {
     this.intProps.remote = remote
   }
 
+  /** Where the document is kept when it is remote. */
+  get remoteSide(): RemoteSide {
+    return this.intProps.endpoint ?? remoteSide(this.app, this.schema)
+  }
+
   /** The document's own database. Without one it is that of its collection, and at last the session's. */
   get dataStore(): Database | undefined {
     const { lentStores, dataStore } = this.intProps
@@ -594,7 +600,7 @@ export class Document extends DataRow {
 
   /** Runs a method of the document on the cloud. */
   rfc<T>(method: string, args: readonly unknown[] = [], options: RemoteCallOptions = {}): Promise<T> {
-    return remoteSideOf(this).remoteCall(this, method, args, options) as Promise<T>
+    return this.remoteSide.remoteCall(this, method, args, options) as Promise<T>
   }
 
   notifyDocUpdate(options: DocUpdateOptions = {}): void {

@@ -5,6 +5,8 @@ import type { Session } from '../session/session'
 import type { Collection, CollectionLoadOptions, CollectionSaveOptions } from './collection'
 import type { Document } from './document'
 import type { DocumentClass } from './documentClass'
+import { documentsOf } from './documents'
+import type { DocumentSchema } from './documentSchema'
 import type { DocumentSaveOptions } from './saving/documentSaving'
 
 export interface DocumentPlugin {
@@ -54,6 +56,18 @@ export interface DocUpdateOptions {
   topics?: unknown
   /** Other sessions of the cloud hear of it as well. */
   allSessions?: boolean
+}
+
+/** Where the remote documents of a class are kept: by the cloud, or by a service on the web. */
+export type RemoteSide = Pick<
+  DocumentPlugin,
+  'remoteLoad' | 'remoteSave' | 'remoteSaveCollection' | 'remoteCall'
+>
+
+export function remoteSide(session: Session, schema: DocumentSchema | undefined): RemoteSide {
+  return (
+    (schema && documentsOf(session.application).findEndpoint?.(session, schema)) ?? documentPlugin(session)
+  )
 }
 
 /** The plugin of the session's channel. */

@@ -6,7 +6,7 @@ import type { Session } from '../session/session'
 import type { CloudPart } from './cloudPart'
 import { DocumentCache } from './loading/documentCache'
 import type { CollDefinition, DocumentSchema, SchemaDefinition } from './documentSchema'
-import type { EndpointSettings } from './endpoints'
+import type { RemoteSide } from './documentPlugin'
 import { OpenSaves } from './saving/openSaves'
 
 declare module '../application/application' {
@@ -30,8 +30,8 @@ export class Documents {
    * What each data class does on the cloud, by the name of the class. Phones get nothing of a class that isn't here.
    */
   readonly cloudParts = new Map<string, CloudPart>()
-  /** The services that keep the documents of some classes, by the names of these. */
-  readonly endpoints = new Map<string, EndpointSettings>()
+  /** Finds the service on the web that keeps the documents of a class, if there is one. */
+  findEndpoint?: (session: Session, schema: DocumentSchema) => RemoteSide | undefined
 
   /** Each class's query is built once. It may join the tables of other classes. */
   readonly loadQueries = new Map<SchemaDefinition, QueryObject | undefined>()

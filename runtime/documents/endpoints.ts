@@ -4,17 +4,9 @@ import type { Application } from '../application/application'
 import type { UrlResponse } from '../fs/http/types'
 import type { Session } from '../session/session'
 import type { CallDescription } from './callDescription'
-import type { Document } from './document'
-import { documentPlugin } from './documentPlugin'
-import type { DocumentPlugin } from './documentPlugin'
+import type { RemoteSide } from './documentPlugin'
 import type { DocumentSchema } from './documentSchema'
 import { documentsOf } from './documents'
-
-/** The side at which documents are kept that are remote. */
-export type RemoteSide = Pick<
-  DocumentPlugin,
-  'remoteLoad' | 'remoteSave' | 'remoteSaveCollection' | 'remoteCall'
->
 
 /** An operation as a service has it. */
 export interface EndpointCall extends CallDescription {
@@ -49,36 +41,35 @@ export interface EndpointSettings {
   readonly calls?: Readonly<Record<string, EndpointCall>>
 }
 
+/** By application, the services of its classes by their names. */
+const services = new WeakMap<Application, Map<string, EndpointSettings>>()
+
 /** The documents of the class are kept by this service from now on. */
 export function useEndpoint(
   application: Application,
   { schema }: { readonly schema: DocumentSchema },
   settings: EndpointSettings,
 ): void {
-  documentsOf(application).endpoints.set(schema.className, {
-    ...settings,
-    url: settings.url.replace(/\/$/, ''),
-  })
+  const known = services.get(application) ?? new Map<string, EndpointSettings>()
+  services.set(application, known)
+  known.set(schema.className, { ...settings, url: settings.url.replace(/\/$/, '') })
+  documentsOf(application).findEndpoint = findEndpoint
 }
 
 export function endpointOf(
   { application }: Session,
-  schema: DocumentSchema | undefined,
+  { className }: DocumentSchema,
 ): EndpointSettings | undefined {
-  return schema && documentsOf(application).endpoints.get(schema.className)
+  return services.get(application)?.get(className)
 }
 
 /** Classes of the same address share what speaks with it. */
-export function remoteSide(session: Session, schema: DocumentSchema | undefined): RemoteSide {
+function findEndpoint(session: Session, schema: DocumentSchema): RemoteSide | undefined {
   const settings = endpointOf(session, schema)
-  if (!settings) return documentPlugin(session)
+  if (!settings) return undefined
   const { webApiEndpoints } = session
   const known = webApiEndpoints.get(settings.url) as RemoteSide | undefined
   const side = known ?? new settings.type(session, settings)
   webApiEndpoints.set(settings.url, side)
   return side
-}
-
-export function remoteSideOf({ app, schema, intProps }: Document): RemoteSide {
-  return intProps.endpoint ?? remoteSide(app, schema)
 }

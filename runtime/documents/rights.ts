@@ -1,6 +1,8 @@
 // What a phone may do with the documents of a class. What the phone says is only a claim; these records and the database
 // decide.
 
+import type { AskedAddress } from '../../common/protocol'
+import type { Session } from '../session/session'
 import type { Fact } from '../session/visitor'
 import type { CallDescription } from './callDescription'
 
@@ -39,10 +41,21 @@ export interface Rights<Column extends string = string> {
 }
 
 /** What programs may do that ask over the web API. Phones get nothing of it, and programs nothing that is for phones. */
-export interface WebApiRights<Column extends string = string, Operation extends string = string> extends Omit<
+export interface WebApiPart<Column extends string = string, Operation extends string = string> extends Omit<
   Rights<Column>,
   'methods'
 > {
   /** Which operations and methods of the class they may call, if the visitor may. */
   readonly call?: { readonly [Name in Operation]?: CallDescription }
+  /** Sees each request before it is done. What it throws is the answer. */
+  onRequest?(session: Session, request: AskedAddress): unknown
+  /** Sees each answer before it leaves, and may give another one. */
+  onAnswer?(session: Session, answer: WebApiAnswer): WebApiAnswer | Promise<WebApiAnswer>
+}
+
+export interface WebApiAnswer {
+  readonly status: number
+  /** A record is sent as JSON. */
+  readonly body?: object | string
+  readonly headers?: Readonly<Record<string, string>>
 }

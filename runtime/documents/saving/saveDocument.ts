@@ -7,7 +7,6 @@ import { saveOnCloud } from './cloudSaves'
 import { lendStore } from '../lentStores'
 import type { Document } from '../document'
 import { documentPlugin } from '../documentPlugin'
-import { remoteSideOf } from '../endpoints'
 import type { DocumentSaveOptions } from './documentSaving'
 import { Edits, isBeingSaved, outlastTransactions } from './edits'
 import { ALL_LEVELS } from '../levels'
@@ -55,7 +54,7 @@ async function saveRemotely(document: Document, options: DocumentSaveOptions): P
   const isSaved = await attempt(document, options, () =>
     saveOnCloud(document, () => ({
       edits: new Edits([document], childLevel, 'remoteSave'),
-      send: () => remoteSideOf(document).remoteSave(document, { childLevel, revalidate, skipResetState }),
+      send: () => document.remoteSide.remoteSave(document, { childLevel, revalidate, skipResetState }),
       isPart: skipResetState,
     })),
   )

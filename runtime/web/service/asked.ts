@@ -13,13 +13,6 @@ import { SERVICE, typeName } from './metadata'
 import type { OpenClass } from './openClasses'
 import { serviceError } from './serviceErrors'
 
-export interface ServiceAnswer {
-  readonly status: number
-  /** A record is sent as JSON. */
-  readonly body?: object | string
-  readonly headers?: Readonly<Record<string, string>>
-}
-
 export class Asked {
   readonly method: string
   readonly url: string

@@ -81,10 +81,13 @@ async function readChildren(
   await list.load()
   const missing = new Set(list)
   for (const body of value) {
-    const keys = open.keys.map((key) => [key.name, readValue(body[key.name], key, list.app)] as const)
-    const known = [...missing].find((child) =>
-      keys.every(([name, key]) => sameKey(child.getColumn(name), key)),
-    )
+    // The key of the parent needn't be repeated.
+    const keys = open.keys
+      .filter(({ name }) => Object.hasOwn(body, name))
+      .map((key) => [key.name, readValue(body[key.name], key, list.app)] as const)
+    const isKnown = (child: Document): boolean =>
+      keys.length > 0 && keys.every(([name, key]) => sameKey(child.getColumn(name), key))
+    const known = [...missing].find(isKnown)
     if (known) missing.delete(known)
     await readDocument(known ?? list.insert(), body, open, isWhole)
   }

@@ -1,5 +1,6 @@
 // Answers programs that insert, change and delete documents, and that call their operations.
 
+import type { WebApiAnswer } from '../../documents/rights'
 import { isNull, isRecord } from '../../../common/values'
 import type { CallDescription, SentType } from '../../documents/callDescription'
 import { Collection } from '../../documents/collection'
@@ -9,7 +10,7 @@ import { documentPlugin } from '../../documents/documentPlugin'
 import { DocumentProperty } from '../../documents/documentProperty'
 import { ALL_LEVELS } from '../../documents/levels'
 import type { Session } from '../../session/session'
-import type { Asked, ServiceAnswer } from './asked'
+import type { Asked } from './asked'
 import { readDocument, readValue, writeDocument, writeValue } from './documentBody'
 import type { Body } from './documentBody'
 import { findDocument, loadByKey } from './documentLoads'
@@ -17,7 +18,7 @@ import { typeOf } from './metadata'
 import { OpenClass, openClasses } from './openClasses'
 import { serviceError } from './serviceErrors'
 
-export async function insertDocument(asked: Asked, open: OpenClass): Promise<ServiceAnswer> {
+export async function insertDocument(asked: Asked, open: OpenClass): Promise<WebApiAnswer> {
   if (!open.rights.insert) throw serviceError('notAllowedMethod', asked.method)
   if (asked.resource.key !== undefined) throw serviceError('unexpectedKeyPredicate')
   const document = new open.documentClass(asked.session)
@@ -27,7 +28,7 @@ export async function insertDocument(asked: Asked, open: OpenClass): Promise<Ser
   return { ...(await answerSaved(asked, open, document, 201)), headers }
 }
 
-export async function updateDocument(asked: Asked, open: OpenClass): Promise<ServiceAnswer> {
+export async function updateDocument(asked: Asked, open: OpenClass): Promise<WebApiAnswer> {
   if (!open.rights.update) throw serviceError('notAllowedMethod', asked.method)
   // Nobody waits for the database to hear that the body is missing.
   asked.readBody()
@@ -36,7 +37,7 @@ export async function updateDocument(asked: Asked, open: OpenClass): Promise<Ser
   return answerSaved(asked, open, document, 200)
 }
 
-export async function deleteDocument(asked: Asked, open: OpenClass): Promise<ServiceAnswer> {
+export async function deleteDocument(asked: Asked, open: OpenClass): Promise<WebApiAnswer> {
   if (!open.rights.delete) throw serviceError('notAllowedMethod', asked.method)
   const document = await findDocument(asked, open)
   document.deleted = true
@@ -60,7 +61,7 @@ async function answerSaved(
   open: OpenClass,
   saved: Document,
   status: number,
-): Promise<ServiceAnswer> {
+): Promise<WebApiAnswer> {
   if (asked.preference('return') === 'minimal') return { status: 204 }
   const hasChildren = Object.keys(asked.readBody()).some((name) => open.children.has(name))
   const key = Object.fromEntries(
@@ -79,7 +80,7 @@ async function answerSaved(
 // --- Operations ---
 
 /** Calls an operation of the class, or of the document that the address names. */
-export async function callOperation(asked: Asked, open: OpenClass, name: string): Promise<ServiceAnswer> {
+export async function callOperation(asked: Asked, open: OpenClass, name: string): Promise<WebApiAnswer> {
   const { session, method, resource } = asked
   const isOfDocument = resource.key !== undefined
   const calls = isOfDocument ? open.methods : open.operations

@@ -1,12 +1,13 @@
 // Answers programs that read documents: a set page by page, one document, its children, or a set as a table for
 // spreadsheets.
 
+import type { WebApiAnswer } from '../../documents/rights'
 import { dataMapLists } from '../../values/runtime'
 import { Collection } from '../../documents/collection'
 import type { CollectionLoadOptions } from '../../documents/collection'
 import type { Document } from '../../documents/document'
 import type { Session } from '../../session/session'
-import type { Asked, ServiceAnswer } from './asked'
+import type { Asked } from './asked'
 import { rawOptions, readOption } from './askedResource'
 import { writeDocument } from './documentBody'
 import { readKey } from './literals'
@@ -15,7 +16,7 @@ import type { OpenClass } from './openClasses'
 import { readOptions, writePageStart } from './queryOptions'
 import type { PageStart, QueryOptions } from './queryOptions'
 import { serviceError } from './serviceErrors'
-import { writeTable } from './table'
+import { writeRows, writeTitles } from './table'
 
 const { keyset, offset } = dataMapLists.dataPagingModes
 /** Most documents of one answer. The next ones follow at the address that it names. */
@@ -24,7 +25,7 @@ const LARGEST_PAGE_WITH_CHILDREN = 100
 /** Most rows of a table, which has no pages. */
 const MOST_ROWS = 20_000
 
-export async function answerSet(asked: Asked, open: OpenClass): Promise<ServiceAnswer> {
+export async function answerSet(asked: Asked, open: OpenClass): Promise<WebApiAnswer> {
   const { session, resource } = asked
   const options = readOptions(resource.options, open, session)
   const { count, where } = options
@@ -45,23 +46,24 @@ export async function answerSet(asked: Asked, open: OpenClass): Promise<ServiceA
   }
 }
 
-export async function answerCount({ session, resource }: Asked, open: OpenClass): Promise<ServiceAnswer> {
+export async function answerCount({ session, resource }: Asked, open: OpenClass): Promise<WebApiAnswer> {
   const { where } = readOptions(resource.options, open, session)
   return { status: 200, body: String(await countAll(session, open, where)) }
 }
 
-export async function answerTable({ session, resource }: Asked, open: OpenClass): Promise<ServiceAnswer> {
+export async function answerTable({ session, resource }: Asked, open: OpenClass): Promise<WebApiAnswer> {
   const options = readOptions(resource.options, open, session)
-  const rows: Document[] = []
+  let [table, count] = [writeTitles(open, options.select), 0]
   for (let from = options.from, isFirst = true; isFirst || from; isFirst = false) {
     const { documents, next } = await loadPage(session, open, { ...options, ...(from && { from }) })
-    rows.push(...documents)
-    if (rows.length > MOST_ROWS) throw serviceError('tooManyRows', String(MOST_ROWS))
+    table += writeRows(documents, open, options.select)
+    count += documents.length
+    if (count > MOST_ROWS) throw serviceError('tooManyRows', String(MOST_ROWS))
     from = next
   }
   return {
     status: 200,
-    body: writeTable(rows, open, options.select),
+    body: table,
     headers: {
       'content-type': 'text/csv; charset=utf-8',
       'content-disposition': `attachment; filename="${open.name}.csv"`,
@@ -69,7 +71,7 @@ export async function answerTable({ session, resource }: Asked, open: OpenClass)
   }
 }
 
-export async function answerDocument(asked: Asked, open: OpenClass): Promise<ServiceAnswer> {
+export async function answerDocument(asked: Asked, open: OpenClass): Promise<WebApiAnswer> {
   const options = readOptions(asked.resource.options, open, asked.session)
   const document = await findDocument(asked, open, levelsOf(options))
   const form = { ...asked.form, ...options }
@@ -79,7 +81,7 @@ export async function answerDocument(asked: Asked, open: OpenClass): Promise<Ser
   }
 }
 
-export async function answerChildren(asked: Asked, open: OpenClass, name: string): Promise<ServiceAnswer> {
+export async function answerChildren(asked: Asked, open: OpenClass, name: string): Promise<WebApiAnswer> {
   const { session, resource } = asked
   const child = open.children.get(name)
   if (!child) throw serviceError('unknownMethod', name)

@@ -8,7 +8,7 @@ import type { DocumentClass } from '../../documents/documentClass'
 import type { DocumentProperty } from '../../documents/documentProperty'
 import type { CollDefinition } from '../../documents/documentSchema'
 import { documentsOf } from '../../documents/documents'
-import type { WebApiRights } from '../../documents/rights'
+import type { WebApiPart } from '../../documents/rights'
 import { isSecret } from '../../documents/secretColumns'
 import { serviceError } from './serviceErrors'
 
@@ -23,7 +23,7 @@ export class OpenClass {
   constructor(
     private readonly application: Application,
     readonly documentClass: DocumentClass,
-    readonly rights: WebApiRights,
+    readonly rights: WebApiPart,
   ) {
     const { schema } = documentClass
     this.name = schema.className.split('.').at(-1)!

@@ -11,15 +11,21 @@ import type { OpenClass } from './openClasses'
 const FORMULA = /^(?:[=@\t\r]|[+-](?![\d\s()./-]*$))/
 const BYTE_ORDER_MARK = '\u{feff}'
 
-export function writeTable(
-  rows: readonly Document[],
-  { properties }: OpenClass,
-  select?: ReadonlySet<string>,
-): string {
-  const columns = [...properties.values()].filter(({ name }) => !select || select.has(name))
-  const lines = rows.map((row) => columns.map((column) => writeCell(valueOf(row, column))))
-  const table = [columns.map(({ name }) => writeCell(name)), ...lines]
-  return BYTE_ORDER_MARK + table.map((cells) => `${cells.join()}\r\n`).join('')
+export function writeTitles(open: OpenClass, select?: ReadonlySet<string>): string {
+  return BYTE_ORDER_MARK + writeLine(columnsOf(open, select).map(({ name }) => name))
+}
+
+export function writeRows(rows: readonly Document[], open: OpenClass, select?: ReadonlySet<string>): string {
+  const columns = columnsOf(open, select)
+  return rows.map((row) => writeLine(columns.map((column) => valueOf(row, column)))).join('')
+}
+
+function columnsOf({ properties }: OpenClass, select?: ReadonlySet<string>): DocumentProperty[] {
+  return [...properties.values()].filter(({ name }) => !select || select.has(name))
+}
+
+function writeLine(values: readonly unknown[]): string {
+  return `${values.map(writeCell).join()}\r\n`
 }
 
 /** Spreadsheets don't understand zones. They get the times of the town. */

@@ -9,8 +9,57 @@ import { installTown } from '../../../test/support/borgochiaro'
 import { placeOrders } from '../../../test/support/shopOrders'
 import { basic, openProgram, ORIGIN } from '../../../test/support/webApi'
 import type { Program, ProgramRequest } from '../../../test/support/webApi'
-import { registerCloudParts } from '../../documents/cloudPart'
-import { registerDocuments } from '../../documents/documentClass'
+import { Negozio as NegozioTable, NegozioTag } from '../../../app/tables/shopTables'
+import { cloudPart, registerCloudParts } from '../../documents/cloudPart'
+import { documentClass, registerDocuments } from '../../documents/documentClass'
+import { columnsOf, defineSchema } from '../../documents/documentSchema'
+import { valueList } from '../../values/valueList'
+
+const size = valueList({ Piccola: { v: 'S', n: 'Bottega piccola' }, Grande: { v: 'L', n: 'Bottega grande' } })
+
+/** Everybody may read these shops and add tags to them. */
+class Bottega extends documentClass(
+  defineSchema({
+    name: 'Test.Bottega',
+    model: 'DBVyk',
+    table: 'Negozio',
+    properties: { ...columnsOf(NegozioTable), NomeBreve: { type: 'vc', valueList: size } },
+    collections: { tag: { of: 'Test.Etichetta', keys: { IDNegozio: 'Codice' } } },
+    remoteMethods: { saluta: {} },
+  }),
+) {
+  saluta(chi: string, quando: Date): string {
+    return `${this.Nome} saluta ${chi} nel ${quando.getFullYear()}`
+  }
+}
+
+class Etichetta extends documentClass(
+  defineSchema({
+    name: 'Test.Etichetta',
+    model: 'DBVyk',
+    table: 'NegozioTag',
+    properties: columnsOf(NegozioTag),
+    remoteMethods: {},
+  }),
+) {}
+
+const everybody = { rows: 'everybody', columns: 'all' } as const
+const botteghe = [
+  cloudPart(Bottega, {
+    webApi: {
+      load: 'everybody',
+      update: { rows: 'everybody', columns: ['NomeBreve'] },
+      call: { saluta: { by: 'everybody', takes: { chi: 'vc', quando: 'da' }, returns: 'vc' } },
+      onRequest: (_session, { headers }) => {
+        if (headers.accept === 'application/json;odata.metadata=none;x') throw new Error('Non così')
+      },
+      onAnswer: (_session, answer) => ({ ...answer, headers: { ...answer.headers, 'x-shop': '1' } }),
+    },
+  }),
+  cloudPart(Etichetta, {
+    webApi: { load: 'parent', insert: everybody, update: everybody, delete: 'everybody' },
+  }),
+]
 
 let cloud: AppCloud
 let ask: Program
@@ -22,8 +71,8 @@ beforeAll(async () => {
   cloud = await openAppCloud({
     install: installTown,
     register(application) {
-      registerDocuments(application, [Comanda])
-      if (!application.isOffline()) registerCloudParts(application, [comanda, riga])
+      registerDocuments(application, [Comanda, Bottega, Etichetta])
+      if (!application.isOffline()) registerCloudParts(application, [comanda, riga, ...botteghe])
     },
   })
   shops = await placeOrders(cloud.sql, 5)
@@ -169,6 +218,47 @@ test('operations get their arguments in their types', async () => {
   })
   const { body } = await call('prepara', { entro: '2026-03-01T12:00:00+01:00', numeri: '1, 2' })
   expect(body).toMatchObject({ value: '1, 2 entro le 11' })
+})
+
+test('strangers have what is for everybody, with names for values, and as much about it as they want', async () => {
+  const [known] = rowsOf(
+    await ask("/Bottega?$top=1&$select=Codice,Nome&$filter=Nome ge 'D'"),
+  ) as unknown as Bottega[]
+  const path = `/Bottega(${known!.Codice})`
+  expect((await ask(path, { method: 'PATCH', body: { NomeBreve: 'Enorme' } })).status).toBe(400)
+  const changed = await ask(path, { method: 'PATCH', body: { NomeBreve: 'Grande', Nome: 'Altro' } })
+  expect(changed).toMatchObject({ status: 200, body: { NomeBreve: 'Grande', Nome: known!.Nome } })
+  expect(rowsOf(await ask("/Bottega?$filter=NomeBreve eq 'Grande'"))).toHaveLength(1)
+
+  const full = await ask(path, { headers: { accept: 'text/html, application/json;odata.metadata=full' } })
+  const id = `${ORIGIN}/odata${path}`
+  expect(full.body).toMatchObject({ '@odata.type': '#Test.Bottega', '@odata.id': id, '@odata.editLink': id })
+  expect(full.headers['x-shop']).toBe('1')
+  const bare = { accept: 'application/json;odata.metadata=none', prefer: 'omit-values=nulls' }
+  const { body } = await ask(path, { headers: bare })
+  expect(Object.entries(body).filter(([name, value]) => name.includes('@') || value === null)).toEqual([])
+  expect((await ask(path, { headers: { accept: `${bare.accept};x` } })).body).toMatchObject({
+    error: { message: 'Non così' },
+  })
+
+  const call = (name: string) =>
+    ask(`${path}/${name}`, { method: 'POST', body: { quando: '2026-03-01', chi: 'Ada' } })
+  for (const name of ['saluta', 'Test.saluta'])
+    expect((await call(name)).body.value).toBe(`${known!.Nome} saluta Ada nel 2026`)
+  expect((await call('Test.close')).status).toBe(400)
+})
+
+test('children in a body are changed, added, and with PUT the others go', async () => {
+  const [shop] = rowsOf(await ask('/Bottega?$top=1&$expand=tag&$orderby=Nome desc')) as unknown as Bottega[]
+  const change = async (method: string, ...names: string[]): Promise<unknown[]> => {
+    const tag = names.map((Tag) => ({ Tag }))
+    const { body } = await ask(`/Bottega(${shop!.Codice})`, { method, body: { tag } })
+    return (body.tag as { Tag: string }[]).map(({ Tag }) => Tag).toSorted()
+  }
+  expect(await change('PUT')).toEqual([])
+  expect(await change('PATCH', 'a', 'b')).toEqual(['a', 'b'])
+  expect(await change('PATCH', 'b', 'c')).toEqual(['a', 'b', 'c'])
+  expect(await change('PUT', 'b')).toEqual(['b'])
 })
 
 test.each<[ProgramRequest & { path: string }, number, string?]>([

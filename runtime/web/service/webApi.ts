@@ -1,12 +1,12 @@
 // Answers programs that nobody here wrote. They speak OData, version 4.0, and get documents as their visitor may have them.
 
+import type { WebApiAnswer } from '../../documents/rights'
 import type { HostRequest } from '../../../common/protocol'
 import { mustLog, textForOthers, toError } from '../../errors/exceptions'
 import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import { admit } from './admission'
 import { Asked } from './asked'
-import type { ServiceAnswer } from './asked'
 import { callOperation, deleteDocument, insertDocument, updateDocument } from './documentChanges'
 import { answerChildren, answerCount, answerDocument, answerSet, answerTable } from './documentLoads'
 import { describeService, SERVICE } from './metadata'
@@ -34,7 +34,7 @@ export async function answerWebApi(session: Session, request: HostRequest): Prom
   })
 }
 
-async function answer(session: Session, request: HostRequest): Promise<ServiceAnswer> {
+async function answer(session: Session, request: HostRequest): Promise<WebApiAnswer> {
   // Whoever has named nobody is asked for a password, where one could help.
   let isNamed = true
   try {
@@ -47,14 +47,18 @@ async function answer(session: Session, request: HostRequest): Promise<ServiceAn
     session.device.language = headers['accept-language']
     session.locale.setLanguage(headers['accept-language'])
     isNamed = await admit(session, headers.authorization)
-    return await (operation === undefined ? answerFor(asked, open) : callOperation(asked, open, operation))
+    await open.rights.onRequest?.(session, request.asked!)
+    const done = await (operation === undefined
+      ? answerFor(asked, open)
+      : callOperation(asked, open, operation))
+    return (await open.rights.onAnswer?.(session, done)) ?? done
   } catch (thrown) {
     return failure(session, toError(thrown), isNamed)
   }
 }
 
 /** What the service offers. */
-function describe({ method, resource, root, session }: Asked): ServiceAnswer {
+function describe({ method, resource, root, session }: Asked): WebApiAnswer {
   const { name } = resource
   if (!READING.has(method) || !['', '$metadata'].includes(name))
     throw serviceError('notImplemented', name || method)
@@ -68,7 +72,7 @@ function describe({ method, resource, root, session }: Asked): ServiceAnswer {
   return { status: 200, body: { '@odata.context': `${root}/$metadata`, value } }
 }
 
-function answerFor(asked: Asked, open: OpenClass): Promise<ServiceAnswer> {
+function answerFor(asked: Asked, open: OpenClass): Promise<WebApiAnswer> {
   const { method, resource } = asked
   const [next, ...more] = resource.below
   // Some programs write the name of an operation with its namespace, others without.
@@ -82,7 +86,7 @@ function answerFor(asked: Asked, open: OpenClass): Promise<ServiceAnswer> {
   return method === 'DELETE' ? deleteDocument(asked, open) : updateDocument(asked, open)
 }
 
-function read(asked: Asked, open: OpenClass, next: string | undefined): Promise<ServiceAnswer> {
+function read(asked: Asked, open: OpenClass, next: string | undefined): Promise<WebApiAnswer> {
   const { method, resource, hasBody } = asked
   const { name, key } = resource
   if (!open.rights.load) throw serviceError('notAllowedMethod', method)
@@ -95,7 +99,7 @@ function read(asked: Asked, open: OpenClass, next: string | undefined): Promise<
   return name.endsWith(TABLE) ? answerTable(asked, open) : answerSet(asked, open)
 }
 
-function failure(session: Session, error: Error, isNamed: boolean): ServiceAnswer {
+function failure(session: Session, error: Error, isNamed: boolean): WebApiAnswer {
   const { application, logId: sid } = session
   const isKnown = error instanceof StatusError
   const status = isKnown ? error.status : 500
