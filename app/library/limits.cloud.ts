@@ -53,6 +53,6 @@ export async function limited<A extends Esito>(
     isFailure = false
     throw error
   } finally {
-    if (!isFailure) inBackground(session, () => giveBack(database, limits, WINDOW))
+    if (!isFailure) inBackground(session, () => giveBack(session, database, limits, WINDOW))
   }
 }

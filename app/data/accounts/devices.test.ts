@@ -54,6 +54,6 @@ test('anybody writes into the diary, but not without end', async () => {
     await Promise.all(Array.from({ length: 50 }, () => Log.scriviLog(other, 'Many', 'x'.repeat(4000))))
   }
   const written = (await cloud.sql.query('select from "LogTable"')).rowCount
-  expect(written).toBeGreaterThan(500)
+  expect(written).toBeGreaterThan(400)
   expect(written).toBeLessThan(600)
 })

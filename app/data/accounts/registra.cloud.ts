@@ -59,7 +59,7 @@ export async function registra(session: Session, sent: unknown): Promise<Registr
   const limits = [forNetwork(session, 'registra', MOST_ACCOUNTS)]
   if (!(await mayUse(session, dbVyk(session), limits))) return { ...refusal(TROPPI_TENTATIVI), errori: {} }
   if (!(await cliente.save())) {
-    await giveBack(dbVyk(session), limits)
+    await giveBack(session, dbVyk(session), limits)
     return { ...refusal(VERIFICARE.t), errori: errorsOf(cliente) }
   }
   const [user] = await Utente.loadCollection(session, { IDCodice: code })

@@ -2,6 +2,7 @@
 // again with the next one, so the limits count in a table of the database.
 
 import { networkOf } from '../../../common/networks'
+import type { Application } from '../../application/application'
 import type { Database } from '../../database/database'
 import { computeHash } from '../../fs/crypt'
 import type { Session } from '../../session/session'
@@ -17,7 +18,7 @@ export interface Limit {
 
 export interface Use {
   /** The window. */
-  readonly minutes?: number
+  readonly minutes?: number | undefined
   /** How many uses it counts for. */
   readonly amount?: number
 }
@@ -55,15 +56,84 @@ export async function mayUse(
   use: Use = {},
 ): Promise<boolean> {
   await ensureTable(session, store, LIMIT_TABLE)
-  const counted = await count(store, limits, use)
+  const small = limits.filter((limit) => !isLarge(limit))
+  const counted = small.length > 0 ? await count(store, small, use) : []
+  if (counted.length === small.length)
+    for (const limit of limits.filter(isLarge))
+      if (await takeShare(session, store, limit, use)) counted.push(limit)
+      else break
   if (counted.length === limits.length) return true
-  if (counted.length > 0) await giveBack(store, counted, use)
+  await giveBack(session, store, counted, use)
   return false
 }
 
 /** The use doesn't count after all. */
-export async function giveBack(store: Database, limits: readonly Limit[], use: Use = {}): Promise<void> {
-  await count(store, limits, { ...use, amount: -(use.amount ?? 1) })
+export async function giveBack(
+  session: Session,
+  store: Database,
+  limits: readonly Limit[],
+  use: Use = {},
+): Promise<void> {
+  const amount = use.amount ?? 1
+  const { left } = sharesOf(session)
+  for (const { id } of limits.filter(isLarge)) left.set(id, (left.get(id) ?? 0) + amount)
+  const small = limits.filter((limit) => !isLarge(limit))
+  if (small.length > 0) await count(store, small, { ...use, amount: -amount })
+}
+
+/**
+ * Many people may share a large limit. If each use were counted in the database, they would wait for each other there. So a
+ * process takes a share of it at once.
+ */
+interface Shares {
+  /** What isn't used yet, by limit. */
+  readonly left: Map<string, number>
+  /** Questions for the next share that have no answer yet. */
+  readonly asked: Map<string, Promise<boolean>>
+}
+
+const LARGE = 100
+const SHARE = 1 / 200
+/** So many limits are remembered. The oldest are forgotten first. */
+const MOST_SHARES = 10_000
+const shares = new WeakMap<Application, Shares>()
+
+function isLarge({ most }: Limit): boolean {
+  return most >= LARGE
+}
+
+function sharesOf({ application }: Session): Shares {
+  const known = shares.get(application) ?? { left: new Map(), asked: new Map() }
+  shares.set(application, known)
+  return known
+}
+
+async function takeShare(
+  session: Session,
+  store: Database,
+  limit: Limit,
+  { minutes, amount = 1 }: Use,
+): Promise<boolean> {
+  const { id, most } = limit
+  const { left, asked } = sharesOf(session)
+  const ask = async (): Promise<boolean> => {
+    const share = Math.max(amount, Math.ceil(most * SHARE))
+    const isThere = (await count(store, [limit], { minutes, amount: share })).length > 0
+    if (isThere) left.set(id, (left.get(id) ?? 0) + share)
+    const [oldest] = left.keys()
+    if (oldest !== undefined && left.size > MOST_SHARES) left.delete(oldest)
+    return isThere
+  }
+  for (;;) {
+    const rest = (left.get(id) ?? 0) - amount
+    if (rest >= 0) {
+      left.set(id, rest)
+      return true
+    }
+    const answer = asked.get(id) ?? ask().finally(() => asked.delete(id))
+    asked.set(id, answer)
+    if (!(await answer)) return false
+  }
 }
 
 /** Gives those that weren't used up. */
