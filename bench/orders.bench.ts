@@ -66,6 +66,10 @@ function inTowns(towns: number, compare: Compare): Promise<Measurement> {
       environment: { ...messages.environment, DATABASE_CONNECTIONS: String(CONNECTIONS) },
     })
     let buyers: Buyer[] = []
+    // No customer may order as often as these do.
+    const forgetting = setInterval(() => {
+      pool.query('delete from z_limit').catch(() => undefined)
+    }, 1000)
     try {
       buyers = await Promise.all(
         Array.from({ length: PHONES }, (_, i) => findBuyer(pool, server.origin, i, i % towns)),
@@ -84,6 +88,7 @@ function inTowns(towns: number, compare: Compare): Promise<Measurement> {
         },
       })
     } finally {
+      clearInterval(forgetting)
       // Otherwise the phones would look for the server for ever.
       for (const { phone } of buyers) phone.sync!.enabled = false
       await server.stop()

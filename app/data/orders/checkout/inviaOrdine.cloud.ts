@@ -7,11 +7,13 @@ import { isGuid, sameKey } from '../../../../common/ids'
 import { plainText } from '../../../../common/texts'
 import { desc, fn, inBackground, op, set, source, tableOf, value } from '../../../../runtime'
 import type { QueryObject, Session } from '../../../../runtime'
+import { mayUse } from '../../../../runtime/cloud'
 import { Cliente as ClienteTable } from '../../../tables/accountTables'
 import { dbVyk } from '../../../tables/dbVyk'
 import * as tables from '../../../tables/orderTables'
 import { Coupon as couponTable } from '../../../tables/promotionTables'
 import { cardRefusal, dependsOnCard } from '../../../library/cardRefusal.cloud'
+import { TROPPI_TENTATIVI } from '../../../library/limits.cloud'
 import { translatorOf } from '../../../library/translation'
 import { vlTipoUtilizzo } from '../../../valueLists/app'
 import { Cliente } from '../../accounts/cliente'
@@ -41,6 +43,8 @@ const GIA_INVIATO = {
 }
 /** Ten minutes. */
 const JUST_NOW = 600_000
+/** Orders of a customer in an hour. Each costs mails and messages, and shops have to answer it. */
+const MOST_ORDERS = 99
 const POCHI_PUNTI = { t: 'I punti non bastano per il premio scelto' }
 
 export async function inviaOrdine(session: Session, sent: unknown): Promise<OrderAnswer> {
@@ -103,10 +107,12 @@ async function findOrder(session: Session, key: string) {
 }
 
 async function placeOrder(session: Session, IDUtente: string, request: OrderRequest): Promise<OrderAnswer> {
-  const [prepared, cliente] = await Promise.all([
+  const [prepared, cliente, mayOrder] = await Promise.all([
     prepareOrder(session, request.scelte),
     Cliente.loadByKey(session, { Codice: session.visitor.customer }),
+    mayUse(session, dbVyk(session), [{ id: `orders of ${IDUtente}`, most: MOST_ORDERS }]),
   ])
+  if (!mayOrder) throw new Refusal(TROPPI_TENTATIVI)
   if (!cliente) throw new Error('The customer has no profile')
   if (prepared.lines.length === 0) await mustBeUnsent(session, IDUtente)
   const checked = await checkOrder(session, cliente, request, prepared)

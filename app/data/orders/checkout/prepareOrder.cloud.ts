@@ -2,11 +2,13 @@
 // calculation. The order is stored and paid with the same one.
 
 import type { Session } from '../../../../runtime'
+import { forNetwork, giveBack, mayUse } from '../../../../runtime/cloud'
 import { refusal } from '../../../library/esitoFx'
 import type { Esito } from '../../../library/esitoFx'
-import { limited } from '../../../library/limits.cloud'
+import { TROPPI_TENTATIVI } from '../../../library/limits.cloud'
 import { toCents, toEuro } from '../../../library/money'
 import { translatorOf } from '../../../library/translation'
+import { dbVyk } from '../../../tables/dbVyk'
 import { VCoupon } from '../../promotions/coupon'
 import { checkCoupon } from '../../promotions/couponRules'
 import { Negozio } from '../../shops/negozio'
@@ -86,7 +88,10 @@ interface TriedCoupon extends Esito {
   readonly coupon?: VCoupon | undefined
 }
 
-/** Gives only a coupon that may be used. Codes can be words, so unknown ones are limited like wrong passwords. */
+/** Unknown codes from one network in an hour. Codes can be words, which a stranger could try out. */
+const MOST_UNKNOWN = 200
+
+/** Gives only a coupon that may be used. */
 async function tryCoupon(
   session: Session,
   IDNegozio: string | null,
@@ -94,14 +99,13 @@ async function tryCoupon(
   subTotal: number,
 ): Promise<TriedCoupon> {
   if (!code) return refusal('')
-  const { user, owner } = session.visitor
-  const found: TriedCoupon = await limited<TriedCoupon>(session, `coupon ${owner}`, async () => {
-    const coupon = await findCoupon(session, IDNegozio, code)
-    return { EsitoBool: coupon !== undefined, Testo: '', coupon }
-  })
-  if (found.Testo) return found
-  const esito = checkCoupon(found.coupon, { code, user, subTotal }, translatorOf(session))
-  return esito.EsitoBool ? { ...esito, coupon: found.coupon } : esito
+  const [database, limits] = [dbVyk(session), [forNetwork(session, 'coupons', MOST_UNKNOWN)]]
+  // It is counted before the outcome is known. Otherwise any number of tries could run at once.
+  if (!(await mayUse(session, database, limits))) return refusal(TROPPI_TENTATIVI)
+  const coupon = await findCoupon(session, IDNegozio, code)
+  if (coupon) await giveBack(session, database, limits)
+  const esito = checkCoupon(coupon, { code, user: session.visitor.user, subTotal }, translatorOf(session))
+  return esito.EsitoBool ? { ...esito, coupon } : esito
 }
 
 /** The coupon with this code. Nothing when there are several, because nobody could say which one is meant. */

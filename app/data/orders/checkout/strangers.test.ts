@@ -146,3 +146,17 @@ test('nobody pays with another’s card, nor another price', async () => {
   expect(data.filter(({ status }) => status === 'succeeded' || status === 'requires_capture')).toEqual([])
   expect((await cloud.sql.query('select from "Ordine"')).rowCount).toBe(1)
 })
+
+test('nobody finds a coupon by trying words, nor sends a shop orders without end', async () => {
+  await meet()
+  const scelte = await choose(cloud.sql, product.IDNegozio, { CodCoupon: 'SEGRETO' })
+  const answers: string[] = []
+  for (let i = 0; i < 201; i++) answers.push((await Ordine.calcolaTotali(stranger, scelte)).esitoCoupon.Testo)
+  expect(answers.filter((text) => text.startsWith('Troppi tentativi'))).toEqual([answers.at(-1)])
+
+  const sent = await request(stranger, { ...scelte, CodCoupon: '' })
+  const outcomes: string[] = []
+  for (let i = 0; i < 100; i++)
+    outcomes.push((await Ordine.inviaOrdine(stranger, { ...sent, Codice: crypto.randomUUID() })).Testo)
+  expect(outcomes.at(-1)).toContain('Troppi tentativi')
+})
