@@ -3,6 +3,7 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { setTimeout as pause } from 'node:timers/promises'
+import { findProgram } from '../../common/programs'
 
 export interface Program {
   /** The first group of the pattern in what the program writes. Fails when the program ends without it. */
@@ -12,12 +13,16 @@ export interface Program {
   stop(signal?: NodeJS.Signals): Promise<void>
 }
 
+/** On Linux a program can end with the process that has started it, however that ends. */
+const WITH_US = findProgram('setpriv') ? ['setpriv', '--pdeathsig', 'KILL'] : []
+
 export function startProgram(
   name: string,
   options: readonly string[],
   environment: Record<string, string> = {},
 ): Program {
-  const program = spawn(name, options, {
+  const [command = name, ...words] = [...WITH_US, name, ...options]
+  const program = spawn(command, words, {
     env: { ...process.env, ...environment },
     stdio: ['ignore', 'pipe', 'pipe'],
   })
@@ -25,11 +30,10 @@ export function startProgram(
   for (const stream of [program.stdout, program.stderr])
     stream.on('data', (piece) => (output += String(piece)))
   let hasEnded = false
-  const ended = once(program, 'close')
+  // Those that it has started may still hold its output.
+  const ended = once(program, 'exit')
     .catch((error: unknown) => (output += String(error)))
     .then(() => (hasEnded = true))
-  const end = (): boolean => program.kill('SIGKILL')
-  process.once('exit', end)
   return {
     async says(pattern) {
       for (;;) {
@@ -46,7 +50,6 @@ export function startProgram(
       return hasEnded
     },
     async stop(signal) {
-      process.off('exit', end)
       program.kill(signal)
       await ended
     },

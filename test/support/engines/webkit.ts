@@ -25,7 +25,7 @@ export async function openWebkit({ isPhone, ...viewport }: Screen): Promise<Engi
   const size = `${viewport.width + 300}x${viewport.height + 300}x24`
   const screen = startProgram('Xvfb', ['-displayfd', '1', '-screen', '0', size])
   const environment = {
-    DISPLAY: `:${await screen.says(/^(\d+)\n/)}`,
+    DISPLAY: `:${await screen.says(/^(\d+)$/m)}`,
     // With the bare "C" locale the browser has no language.
     LANG: 'it_IT.UTF-8',
     ...Object.fromEntries(['CONFIG', 'CACHE', 'DATA'].map((kind) => [`XDG_${kind}_HOME`, home])),
