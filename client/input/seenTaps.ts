@@ -67,6 +67,8 @@ export class SeenTaps {
     // Whoever scrolls sees that everything moves.
     root.addEventListener('scroll', forget, passive)
     window.addEventListener('resize', forget)
+    // Whoever writes has seen where he is.
+    root.addEventListener('input', () => (this.last = undefined), passive)
     root.addEventListener('pointerdown', ({ timeStamp }) => (this.touchedAt = timeStamp), passive)
     // These come before everything else that listens.
     window.addEventListener('click', (event) => check(event, this.isTapMeant(event)), true)
