@@ -1,4 +1,4 @@
-// Installs a set of widgets that comes with a published style sheet. Each of its nodes carries the set's name, and the
+// Installs a set of widgets that has a style sheet of its own. Each of its nodes carries the set's name, and the
 // sheet reaches only those: see `tools/kitSheet.ts`.
 
 import type { WidgetRows } from '../../../common/widgetTable'
