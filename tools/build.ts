@@ -8,6 +8,7 @@ import { basename, dirname, join, relative, resolve } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { COMPRESSED } from '../host/publicFiles'
 import { resMap } from '../app/resMap'
+import { writeAppCache } from './appCache'
 import { createBuildRecord } from './buildRecord'
 import { cloudFiles, noCloudFiles } from './cloudFiles'
 import { compressFiles } from './compress'
@@ -63,6 +64,7 @@ const processes = (app: string): Record<string, string> => ({
 /** Scripts that run outside the pages, even while no page is open. */
 const WORKERS = {
   'client/notifications/worker': 'client/notifications/worker.ts',
+  'client/cache/worker': 'client/cache/worker.ts',
 }
 
 const CHUNKS = 'client/chunks'
@@ -101,7 +103,7 @@ export async function buildAll(settings: BuildSettings = {}): Promise<void> {
     writeResources(folder),
     writeWidgetSheets(folder),
   ])
-  await writeFirstPages(folder)
+  await Promise.all([writeFirstPages(folder), writeAppCache(folder)])
   if (settings.compressed) await compressFiles(folder)
 }
 
@@ -170,6 +172,7 @@ export function bundles(
         reads: ['configuration.json', 'svgdefs.svg'],
         fonts: FIRST_FONTS,
         otherScreens: `${app}/screens/laterScreens.ts`,
+        isKept: !readable,
       }),
     ],
   }

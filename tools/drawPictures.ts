@@ -48,6 +48,8 @@ const PICTURES: Record<string, Picture> = {
     Object.entries(SHOPS).map(([name, [colours, ...icons]]) => [`${name}.jpg`, scene(colours, icons)]),
   ),
   'logo.jpg': { width: 512, height: 512, html: ground('#ffc700', icon(BAG, 320)) },
+  // Phones cut it to a circle or a square with round corners.
+  'app-icon.png': { width: 512, height: 512, html: ground('#ffc700', icon(BAG, 280)) },
   'logo-text.jpg': {
     width: 900,
     height: 300,

@@ -20,6 +20,8 @@ export interface WholePage {
   fonts: readonly string[]
   /** The module with the screens that are loaded after the first one. */
   otherScreens: string
+  /** Browsers may keep the app for times without a network. */
+  isKept: boolean
 }
 
 export const wholePage = (page: WholePage): Plugin => ({
@@ -33,6 +35,7 @@ export const wholePage = (page: WholePage): Plugin => ({
           (script, index) => `import * as part${index} from ${JSON.stringify(resolve(script))}`,
         ),
         // Not from the module itself: the browser would parse all of it again for each stack that is written down.
+        ...(page.isKept ? [`import { keepApp } from './client/cache/registration'`, 'keepApp()'] : []),
         `queueMicrotask(() => startWith([${page.scripts.map((_script, index) => `part${index}`).join()}]))`,
       ].join('\n'),
       resolveDir: resolve('.'),

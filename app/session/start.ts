@@ -2,7 +2,7 @@
 // goes on as soon as there is one.
 
 import { version } from '../../package.json'
-import { showMessage, whileWaiting } from '../screens/shared/messages'
+import { hasNetwork, SENZA_RETE, showMessage, whileWaiting } from '../screens/shared/messages'
 import { pictureOf } from '../screens/shared/pictures'
 import { rowsOfPage } from '../screens/catalogue/homeRows'
 import { Main } from '../screens/navigation/main'
@@ -147,7 +147,8 @@ async function keepTrying<T>(session: Session, load: () => Promise<T>): Promise<
   try {
     return await load()
   } catch (reason) {
-    return whileWaiting(session, reason instanceof UnknownAppError ? SCONOSCIUTA : CONNESSIONE, async () => {
+    const waited = hasNetwork(session) ? CONNESSIONE : SENZA_RETE
+    return whileWaiting(session, reason instanceof UnknownAppError ? SCONOSCIUTA : waited, async () => {
       for (;;) {
         // Its calls may not suit the cloud any more.
         if (hasOldPage(session)) loadNewPage(session)

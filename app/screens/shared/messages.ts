@@ -106,9 +106,13 @@ export async function whileWaiting<T>(
   }
 }
 
+export function hasNetwork({ device }: Session): boolean {
+  return !NO_NETWORK.has(device.networkState ?? '')
+}
+
 /** Whether there is a network. If not, the user is told. */
 export function retePresente(session: Session): boolean {
-  const isThere = !NO_NETWORK.has(session.device.networkState ?? '')
+  const isThere = hasNetwork(session)
   if (!isThere) showToast(session, SENZA_RETE)
   return isThere
 }

@@ -1,0 +1,97 @@
+// Keeps the app's files in the browser, so that it opens without a network, and from the home screen as quickly as with one.
+// The page itself comes from the network where there is one: it shows today's shops. The build writes the two lists below
+// in front of this script. A new version fills a cache of its own beside the old one, and takes over when no page shows the
+// old app any more.
+
+/** The name of this version's cache. */
+declare const cacheName: string
+/** The app's files, relative to this script. */
+declare const precachingItems: readonly string[]
+
+interface WorkerEvent extends Event {
+  waitUntil(work: Promise<unknown>): void
+}
+interface InstallEvent extends WorkerEvent {
+  /** Browsers that have it answer such requests without starting the worker. */
+  addRoutes?(routes: readonly object[]): Promise<void>
+}
+interface RequestEvent extends WorkerEvent {
+  readonly request: Request
+  readonly preloadResponse: Promise<Response | undefined>
+  respondWith(answer: Promise<Response>): void
+}
+
+/** The type library for pages doesn't know these parts of workers. */
+interface CacheWorker {
+  readonly location: Location
+  readonly registration: ServiceWorkerRegistration
+  addEventListener(type: 'install', run: (event: InstallEvent) => void): void
+  addEventListener(type: 'activate', run: (event: WorkerEvent) => void): void
+  addEventListener(type: 'fetch', run: (event: RequestEvent) => void): void
+}
+const worker = self as unknown as CacheWorker
+
+/** The page without anything of the cloud, for those who have no network. */
+const PLAIN_PAGE = absoluteUrl('index.html')
+/** What the page must know of its cloud. */
+const CONFIGURATION = absoluteUrl('client/configuration.json')
+/** Milliseconds after which a network that says nothing counts as none. */
+const PATIENCE = 4000
+const HASHED = /-[A-Z0-9]{8}\.\w+$/
+
+const kept = new Set(precachingItems.map(absoluteUrl))
+
+worker.addEventListener('install', (event) => {
+  event.waitUntil(Promise.all([install(), event.addRoutes?.(ROUTES)]))
+})
+
+worker.addEventListener('activate', (event) => event.waitUntil(activate()))
+
+worker.addEventListener('fetch', (event) => {
+  const { method, mode, url } = event.request
+  const address = url.replace(/[?#].*/, '')
+  if (method !== 'GET') return
+  if (mode === 'navigate' && address === absoluteUrl('./')) event.respondWith(fresh(event, PLAIN_PAGE))
+  else if (address === CONFIGURATION) event.respondWith(fresh(event, CONFIGURATION))
+  else if (kept.has(address)) event.respondWith(stored(event.request, address))
+})
+
+/** Sockets and what people upload never concern the worker. */
+const ROUTES = ['/socket.io/*', '/app/*'].map((pathname) => ({
+  condition: { urlPattern: { pathname } },
+  source: 'network',
+}))
+
+/** All files come, or the version isn't installed. Those without a hash in their names are asked for anew. */
+async function install(): Promise<void> {
+  const cache = await caches.open(cacheName)
+  const requests = [...kept, CONFIGURATION].map(
+    (url) => new Request(url, { cache: HASHED.test(url) ? 'default' : 'no-cache' }),
+  )
+  await cache.addAll(requests)
+}
+
+async function activate(): Promise<void> {
+  for (const name of await caches.keys()) if (name !== cacheName) await caches.delete(name)
+  // The network is asked while the worker still starts.
+  await worker.registration.navigationPreload?.enable()
+}
+
+/** From the network, or else as it was last stored. */
+async function fresh(event: RequestEvent, address: string): Promise<Response> {
+  const cache = await caches.open(cacheName)
+  const asked = event.preloadResponse.then((answer) => answer ?? fetch(event.request))
+  const late = new Promise<undefined>((done) => setTimeout(done, PATIENCE))
+  const answer = await Promise.race([asked, late]).catch(() => undefined)
+  if (answer?.ok && address === CONFIGURATION) event.waitUntil(cache.put(address, answer.clone()))
+  return answer ?? (await cache.match(address)) ?? asked
+}
+
+async function stored(request: Request, address: string): Promise<Response> {
+  const cache = await caches.open(cacheName)
+  return (await cache.match(address)) ?? fetch(request)
+}
+
+function absoluteUrl(url: string): string {
+  return new URL(url, worker.location.href).href
+}

@@ -1,0 +1,59 @@
+// The app on the home screen, and in a lift.
+
+import type { Browser, BrowserContext, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { LAUNCHER } from '../../tools/town/tenant'
+import { installTown } from '../support/borgochiaro'
+import { launchBrowser } from '../support/browser'
+import { openHome } from '../support/homeScreen'
+import { startTestHost } from '../support/host'
+import type { TestHost } from '../support/host'
+
+let server: TestHost
+let browser: Browser
+let context: BrowserContext
+let page: Page
+
+beforeAll(async () => {
+  server = await startTestHost({
+    app: 'app',
+    install: installTown,
+    environment: { LAUNCHER_ID: LAUNCHER },
+    compressed: true,
+  })
+  browser = await launchBrowser()
+  context = await browser.newContext({
+    locale: 'it-IT',
+    viewport: { width: 390, height: 844 },
+    hasTouch: true,
+  })
+  page = await context.newPage()
+})
+afterAll(async () => {
+  await browser.close()
+  await server.stop()
+})
+
+test('an app that was used once opens without a network, says so, and goes on when there is one', async () => {
+  const asked: string[] = []
+  page.on('request', (request) => asked.push(request.url()))
+  await openHome(page, server.origin)
+  expect(asked.filter((address) => /serviceWorker|webmanifest|app-icon/.test(address))).toEqual([])
+
+  await page.touchscreen.tap(5, 5)
+  await page.evaluate(async () => void (await navigator.serviceWorker.ready))
+  await context.setOffline(true)
+  await page.reload()
+  await page.getByText('Connessione non disponibile').waitFor()
+  await context.setOffline(false)
+  await page.getByText('Attività in evidenza').waitFor()
+})
+
+test('the browser finds nothing that keeps it from the home screen', async () => {
+  await page.touchscreen.tap(5, 5)
+  await page.locator('link[rel=manifest]').waitFor({ state: 'attached' })
+  const devTools = await context.newCDPSession(page)
+  const { installabilityErrors } = await devTools.send('Page.getInstallabilityErrors')
+  // A window without traces can't keep anything.
+  expect(installabilityErrors.map(({ errorId }) => errorId).filter((id) => id !== 'in-incognito')).toEqual([])
+})
