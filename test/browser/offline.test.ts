@@ -41,7 +41,9 @@ test('an app that was used once opens without a network, says so, and goes on wh
   expect(asked.filter((address) => /serviceWorker|webmanifest|app-icon/.test(address))).toEqual([])
 
   await page.touchscreen.tap(5, 5)
-  await page.evaluate(async () => void (await navigator.serviceWorker.ready))
+  await page.evaluate(async () => {
+    await navigator.serviceWorker.ready
+  })
   await context.setOffline(true)
   await page.reload()
   await page.getByText('Connessione non disponibile').waitFor()
