@@ -27,11 +27,17 @@ class Talking extends screenOf('Talking', { page: bar() }) {
     heard.push([`back from ${className}`, info])
   }
 }
+/** Finds nothing to show. */
+class Hasty extends screenOf('Hasty', { page: bar() }) {
+  override onLoad(): unknown {
+    return this.close()
+  }
+}
 class Frame extends screenOf('Frame', {}, MainPage) {}
 
 function openFrame(): Frame {
   const { session, application } = openSession()
-  for (const screen of [First, Second, Careful, Talking, Frame])
+  for (const screen of [First, Second, Careful, Talking, Hasty, Frame])
     application.classes.register(screen.designs.at(-1)!.name, screen)
   return session.getDefaultInstance('Frame') as Frame
 }
@@ -107,6 +113,12 @@ test.for([{ popup: true }, { popup: false }])(
     expect(heard).toEqual([['closes', 'done']])
   },
 )
+
+test('a screen that closes itself while it opens is never on the stack', async () => {
+  const frame = openFrame()
+  for (const name of ['First', 'Hasty']) frame.stack.push(name, {})
+  expect(await names(frame)).toEqual(['First'])
+})
 
 test('what a step back brings reaches the closing screen, and its owner or the one that appears', async () => {
   const frame = openFrame()

@@ -99,6 +99,8 @@ export class NavigationStack {
     { popup: isDialog = false, remove, animate = true, ...options }: PushOptions,
   ): Promise<void> | void {
     const view = this.app.createView(name, options)
+    // It may have closed itself as soon as it read its options.
+    if (!this.app.eleMap.has(view.id)) return undefined
     view.onClosed = () => this.letGo(view)
     this.app.analytics?.logPage(view)
     // Somebody who has tapped before the app ran has waited long enough.
