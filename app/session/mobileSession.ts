@@ -34,7 +34,7 @@ export class MobileSession extends AppSession {
     setNorbexParameters(this, 'Trace', '')
     this.theme.darkMode = 'false'
     // Only the cloud has these screens.
-    if (address) await (this.getDefaultInstance('NorbexLibrary.Debug') as Debug).load(address)
+    if (address) await (this.getDefaultInstance('NorbexLibrary.Debug') as Debug).open(address)
     else await (this.getDefaultInstance('NorbexLibrary.SessionList') as SessionList).load()
   }
 

@@ -32,7 +32,7 @@ test('the trace tells what a session has done, and nothing that its user has typ
   const names = await readdir(join(folder, day!))
   const texts = await Promise.all(names.map((name) => readFile(join(folder, day!, name), 'utf8')))
   expect(names.toSorted()).toEqual([
-    expect.stringMatching(/^dtt_.{36}\.json$/),
+    expect.stringMatching(/^dtt_0-.*\.json$/),
     expect.stringMatching(/^index0-.*\.json$/),
   ])
   const all = texts.join('')

@@ -19,9 +19,9 @@ export function traceAddressOf({ start, sessionID }: Pick<TracedSession, 'start'
   return `${dayOf(start)}/${sessionID}`
 }
 
-/** The path of the session's file below the trace's folder. Fails for a text that is no address. */
-export function traceFileAt(address: string): string {
-  const [day = '', id = '', ...more] = address.split('/')
-  if (!isDay(day) || !isGuid(id) || more.length > 0) throw new Error('This is no address of a trace')
-  return `${day}/dtt_${id}.json`
+/** The parts of such a text. Fails for any other. */
+export function readTraceAddress(address: string): { day: string; sessionID: string } {
+  const [day = '', sessionID = '', ...more] = address.split('/')
+  if (!isDay(day) || !isGuid(sessionID) || more.length > 0) throw new Error('This is no address of a trace')
+  return { day, sessionID }
 }

@@ -63,6 +63,9 @@ export interface TracedSession {
   /** The session lasts as long as a phone's connection. */
   phone?: true
   dttFile?: true
+  /** Where its records begin and end in the file. Those of other sessions stand between them. */
+  from?: number
+  to?: number
   end?: Date
 }
 

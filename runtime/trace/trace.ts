@@ -54,6 +54,7 @@ export class SessionTrace implements Trace {
   private lines = 0
   private counting = performance.now()
   private kept: Recorder | undefined
+  private lastWarning = ''
   private readonly recorded = new WeakSet<Error>()
 
   constructor(private readonly session: Session) {}
@@ -83,6 +84,9 @@ export class SessionTrace implements Trace {
   addWarning(id: string, text: string, input?: unknown): void {
     const message = this.withoutInput(text, input)
     this.write(message, { id })
+    // A form may say the same at each key that somebody presses.
+    if (message === this.lastWarning) return
+    this.lastWarning = message
     const params = [{ _n: 'message', _v: message }]
     this.recorder?.add(itemTypes.warning, { ...(id && { objid: id }), name: 'Warning', params })
     this.recorder?.count('warnings', message)

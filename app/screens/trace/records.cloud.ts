@@ -2,7 +2,7 @@
 
 import { Collection, defineSchema, documentClass } from '../../../runtime'
 import type { Session } from '../../../runtime'
-import { findSessions, readTrace, traceAddressOf } from '../../../runtime/cloud'
+import { findSession, findSessions, readTrace } from '../../../runtime/cloud'
 import type { FoundSession, TraceItem } from '../../../runtime/cloud'
 import { plainText } from '../../../common/texts'
 import { isRecord } from '../../../common/values'
@@ -66,7 +66,7 @@ export async function messagesOf(
 ): Promise<Collection<MsgDebug>> {
   const messages = await Promise.all(
     sessions.map(async (one) => [
-      ...(await getDBGCollMessages(session, traceAddressOf(one))),
+      ...(await getDBGCollMessages(session, one)),
       ...connectionOf(one).map(([dataora, frase]) => new MsgDebug(session, { dataora, frase })),
     ]),
   )
@@ -76,11 +76,19 @@ export async function messagesOf(
   return shown
 }
 
-/** `address`: where the trace of the session stands. Without messages, its file is gone. */
-export async function getDBGCollMessages(session: Session, address: string): Promise<Collection<MsgDebug>> {
+/** Nothing when the trace is gone. `address`: as the cloud gives it for a session. */
+export async function jsonLogExist(session: Session, address: string): Promise<FoundSession | undefined> {
+  checkReader(session)
+  return findSession(session.fs, address)
+}
+
+export async function getDBGCollMessages(
+  session: Session,
+  traced: FoundSession,
+): Promise<Collection<MsgDebug>> {
   checkReader(session)
   const messages = new Collection<MsgDebug>(session, MsgDebug)
-  for (const { items, phone } of await readTrace(session.fs, address))
+  for (const { items, phone } of await readTrace(session.fs, traced))
     for (const item of items)
       messages.add(
         new MsgDebug(session, {

@@ -6,7 +6,7 @@ import type { FoundSession } from '../../../runtime/cloud'
 import { formatData, inTown } from '../../library/dates'
 import { vlDateFormat } from '../../valueLists/makerLibrary'
 import { listOn } from '../shared/rows'
-import { getDBGCollMessages, messagesOf, MsgDebug, readDirLog, Sessione, visitsShown } from './records.cloud'
+import { jsonLogExist, messagesOf, MsgDebug, readDirLog, Sessione, visitsShown } from './records.cloud'
 import { visitsOf } from './visits'
 import type { Visit } from './visits'
 
@@ -186,9 +186,9 @@ export class Debug extends screenOf('NorbexLibrary.Debug', {
 }) {
   private dmMessaggi!: Collection<MsgDebug>
 
-  /** `what`: the address of a session's trace, or what the list has of a visit. */
-  static async load(session: Session, what: string | readonly FoundSession[]): Promise<void> {
-    await Debug.show(session)?.load(what)
+  /** `sessions`: those of a visit, the latest first. */
+  static async load(session: Session, sessions: readonly FoundSession[]): Promise<void> {
+    await Debug.show(session)?.load(sessions)
   }
 
   override onBuild(): void {
@@ -215,15 +215,17 @@ export class Debug extends screenOf('NorbexLibrary.Debug', {
     )
   }
 
-  async load(what: string | readonly FoundSession[]): Promise<void> {
-    const { lblDebug } = this.cntPage.hdrDebug.cntIntestazione
-    if (typeof what === 'string') {
-      lblDebug.innerText = `File:  ${what}`
-      this.dmMessaggi.collection = await getDBGCollMessages(this.app, what)
-      return
-    }
-    const { sessionName, start } = what.at(-1)!
-    lblDebug.innerText = `${sessionName || 'Ospite'}, ${formatData(start, vlDateFormat.DataOra)}`
-    this.dmMessaggi.collection = await messagesOf(this.app, what)
+  async load(sessions: readonly FoundSession[]): Promise<void> {
+    const first = sessions.at(-1)
+    this.cntPage.hdrDebug.cntIntestazione.lblDebug.innerText = first
+      ? `${first.sessionName || 'Ospite'}, ${formatData(first.start, vlDateFormat.DataOra)}`
+      : 'Questa sessione non c’è più'
+    this.dmMessaggi.collection = await messagesOf(this.app, sessions)
+  }
+
+  /** Opens the trace of one session. `address`: as the cloud gives it for that session. */
+  async open(address: string): Promise<void> {
+    const found = await jsonLogExist(this.app, address)
+    await this.load(found ? [found] : [])
   }
 }

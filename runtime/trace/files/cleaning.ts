@@ -7,8 +7,6 @@ import { dayOf, isDay } from '../days'
 const DAY = 24 * 3_600_000
 const KEPT_DAYS = 30
 const MOST_BYTES = 1024 * 1024 * 1024
-/** The disk takes up whole blocks. */
-const BLOCK = 4096
 
 export interface CleaningOptions {
   /** Traces of earlier days go. */
@@ -16,7 +14,7 @@ export interface CleaningOptions {
   mostBytes?: number
 }
 
-/** Other processes may do the same at the same time. */
+/** Other processes may do the same at the same time. The present day stays. */
 export async function cleanTraces(
   folder: string,
   { before = new Date(Date.now() - KEPT_DAYS * DAY), mostBytes = MOST_BYTES }: CleaningOptions = {},
@@ -26,28 +24,14 @@ export async function cleanTraces(
   let room = mostBytes
   for (const day of days) {
     const path = join(folder, day)
-    if (day < dayOf(before) || room <= 0) await rm(path, { recursive: true, force: true })
-    else room -= await keepWithin(path, room)
+    room -= await sizeOf(path)
+    const isPresent = day === dayOf(new Date())
+    if (!isPresent && (day < dayOf(before) || room < 0)) await rm(path, { recursive: true, force: true })
   }
 }
 
-/** Gives the size of the day's files. The oldest of them go when there isn't enough room. */
-async function keepWithin(path: string, room: number): Promise<number> {
-  const files: { file: string; size: number; time: number }[] = []
-  let total = 0
-  for (const name of await readdir(path).catch(() => [])) {
-    const file = join(path, name)
-    const found = await stat(file).catch(() => null)
-    if (!found) continue
-    const size = Math.ceil(found.size / BLOCK) * BLOCK
-    total += size
-    if (name.startsWith('dtt_')) files.push({ file, size, time: found.mtimeMs })
-  }
-  if (total <= room) return total
-  for (const { file, size } of files.sort((a, b) => a.time - b.time)) {
-    await rm(file, { force: true })
-    total -= size
-    if (total <= room) break
-  }
-  return total
+async function sizeOf(path: string): Promise<number> {
+  const names = await readdir(path).catch(() => [])
+  const files = await Promise.all(names.map((name) => stat(join(path, name)).catch(() => null)))
+  return files.reduce((sum, file) => sum + (file?.size ?? 0), 0)
 }

@@ -1,7 +1,7 @@
-// What one process writes into the folder of a day: an index of its sessions, and a file for each of them. Nobody else writes
-// into these files, so a write that has failed can be repeated at its place.
+// What one process writes into the folder of a day: the records of all its sessions in one file, and an index of the sessions.
+// A file for each session would cost the processor more than most questions of a phone. Nobody else writes into these files,
+// so a write that has failed can be repeated at its place.
 
-import { constants } from 'node:fs'
 import { mkdir, open } from 'node:fs/promises'
 import type { FileHandle } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -9,84 +9,93 @@ import { generateUID36 } from '../../../common/ids'
 import type { TracedSession } from '../items'
 import { SLOT, slotOf } from './sessionIndex'
 
-interface SessionFile {
-  readonly slot: number
-  /** Bytes that surely are in the file. Not known before the first write. */
-  length?: number
-  unwritten: string
+interface Files {
+  readonly index: FileHandle
+  readonly records: FileHandle
 }
 
 export class DayFolder {
-  /** An operation may end after its session. Its entry keeps its place. */
-  private readonly files = new WeakMap<TracedSession, SessionFile>()
-  private readonly unfinished = new Set<TracedSession>()
-  private index: Promise<FileHandle> | undefined
-  private slots = 0
+  private readonly slots = new WeakMap<TracedSession, number>()
+  private readonly changed = new Set<TracedSession>()
+  private files: Promise<Files> | undefined
+  private count = 0
+  /** Bytes that surely are in the file of records. */
+  private length = 0
+  private unwritten: string[] = []
+  private waiting = 0
 
   constructor(
     private readonly path: string,
-    /** The first part of the index's name. The rest is drawn: hosts may share the folder, and each counts from 0. */
+    /** The first part of the files' names. The rest is drawn: hosts may share the folder, and each counts from 0. */
     private readonly name: string,
   ) {}
 
-  /** Sessions that haven't ended, or have something that isn't written yet. */
-  get isInUse(): boolean {
-    return this.unfinished.size > 0
+  /** Bytes that aren't in the file yet. */
+  get unwrittenBytes(): number {
+    return this.waiting
   }
 
-  /** Writes the session's entry and, before it, the text. What fails is written with the next call. */
-  async write(session: TracedSession, text: string): Promise<void> {
-    const file = this.fileOf(session)
-    this.unfinished.add(session)
-    file.unwritten += text
-    const index = await (this.index ??= this.openIndex())
-    if (file.unwritten) {
-      const bytes = Buffer.from(file.unwritten)
-      const path = join(this.path, `dtt_${session.sessionID}.json`)
-      const handle = await open(path, constants.O_CREAT | constants.O_WRONLY)
+  get hasWork(): boolean {
+    return this.waiting > 0 || this.changed.size > 0
+  }
+
+  /** The record is in ASCII. */
+  add(session: TracedSession, record: string): void {
+    const start = this.length + this.waiting
+    this.unwritten.push(record)
+    this.waiting += record.length
+    session.dttFile = true
+    session.from ??= start
+    session.to = this.length + this.waiting
+    this.changed.add(session)
+  }
+
+  update(session: TracedSession): void {
+    this.changed.add(session)
+  }
+
+  /** Writes all records, and the entries of these sessions. What fails is written with the next call. */
+  async write(isWanted: (session: TracedSession) => boolean): Promise<void> {
+    const { index, records } = await (this.files ??= this.openFiles())
+    const written = this.unwritten.length
+    const bytes = Buffer.from(this.unwritten.join(''))
+    await writeWhole(records, bytes, this.length)
+    this.length += bytes.length
+    this.waiting -= bytes.length
+    this.unwritten = this.unwritten.slice(written)
+    for (const session of [...this.changed].filter(isWanted)) {
+      const slot = this.slots.get(session) ?? this.count++
+      this.slots.set(session, slot)
+      this.changed.delete(session)
       try {
-        file.length ??= (await handle.stat()).size
-        await writeWhole(handle, bytes, file.length)
-      } finally {
-        await handle.close()
+        await writeWhole(index, slotOf(session), slot * SLOT)
+      } catch (error) {
+        this.changed.add(session)
+        throw error
       }
-      file.length += bytes.length
-      file.unwritten = ''
-      session.dttFile = true
     }
-    await writeWhole(index, slotOf(session), file.slot * SLOT)
-    if (session.end) this.unfinished.delete(session)
-  }
-
-  /** Characters that wait for a disk that takes them. */
-  unwritten(session: TracedSession): number {
-    return this.files.get(session)?.unwritten.length ?? 0
   }
 
   /** Shows readers that the process still runs. Without an end, sessions of a lost process would seem to go on. */
   async touch(): Promise<void> {
     const now = new Date()
-    if (this.isInUse) await (await this.index)?.utimes(now, now)
+    await (await this.files)?.index.utimes(now, now)
   }
 
   async close(): Promise<void> {
-    await (await this.index)?.close()
+    const files = await this.files
+    await files?.index.close()
+    await files?.records.close()
   }
 
-  private fileOf(session: TracedSession): SessionFile {
-    const known = this.files.get(session)
-    if (known) return known
-    const file: SessionFile = { slot: this.slots++, unwritten: '' }
-    this.files.set(session, file)
-    return file
-  }
-
-  private async openIndex(): Promise<FileHandle> {
+  private async openFiles(): Promise<Files> {
+    const name = `${this.name}-${generateUID36()}.json`
     try {
       await mkdir(this.path, { recursive: true })
-      return await open(join(this.path, `index${this.name}-${generateUID36()}.json`), 'wx')
+      const records = await open(join(this.path, `dtt_${name}`), 'wx')
+      return { records, index: await open(join(this.path, `index${name}`), 'wx') }
     } catch (error) {
-      this.index = undefined
+      this.files = undefined
       throw error
     }
   }

@@ -41,10 +41,14 @@ function parse(text: string): TracedSession | undefined {
   }
 }
 
-/** JSON in ASCII. The only "}" in it is the last character: other readers part the entries there. */
+/** The same JSON in ASCII, in which each character is a byte. */
+export function inAscii(json: string): string {
+  return json.replace(/[^ -~]/g, escaped)
+}
+
+/** The only "}" in it is the last character: other readers part the entries there. */
 function asciiOf(entry: TracedSession): string {
-  const fields = JSON.stringify(entry).slice(0, -1)
-  return `${fields.replace(/[^ -|~]/g, escaped)}}`
+  return `${inAscii(JSON.stringify(entry)).slice(0, -1).replaceAll('}', escaped)}}`
 }
 
 function escaped(character: string): string {

@@ -1,14 +1,13 @@
-import { appendFile, mkdir, mkdtemp, readdir, rm, truncate, utimes, writeFile } from 'node:fs/promises'
+import { appendFile, mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { FS } from '../../fs/fs'
 import { NodeDriver } from '../../fs/node/nodeDriver'
-import { dayOf, traceAddressOf } from '../days'
+import { dayOf } from '../days'
 import { findSessions, readTrace } from '../reading'
 import { SessionTrace } from '../trace'
 import { cleanTraces } from './cleaning'
-import { SLOT } from './sessionIndex'
 import { TraceFiles } from './traceFiles'
 
 interface Traces {
@@ -54,7 +53,7 @@ async function openFolder(): Promise<Traces> {
 async function told({ fs }: Traces): Promise<Record<string, unknown[]>> {
   const sessions = await findSessions(fs, new Date(0), new Date())
   const texts = sessions.map(async (session) => {
-    const requests = await readTrace(fs, traceAddressOf(session))
+    const requests = await readTrace(fs, session)
     return [session.sessionName ?? '', requests.flatMap(({ items }) => items.map(({ msg }) => msg))]
   })
   return Object.fromEntries(await Promise.all(texts)) as Record<string, unknown[]>
@@ -77,38 +76,32 @@ test('processes that share a folder, one of them killed, lose and mix up nothing
     lost: [['first'], ['second']],
   })
 
-  // The end of the last record, and of the last slot.
-  const index = (await readdir(traces.today)).map((name) => join(traces.today, name))
-  for (const path of index.filter((name) => name.includes('index')))
-    await appendFile(path, '{"sessionID":"ha')
-  const [found] = (await findSessions(traces.fs, new Date(0), new Date())).filter(
-    ({ sessionName }) => sessionName === 'lost',
-  )
-  await truncate(join(traces.today, `dtt_${found!.sessionID}.json`), SLOT)
-  expect(await told(traces)).toMatchObject({ ada: [['first }', '…'], ['second']], lost: [['first']] })
+  // What a process leaves that is killed while it writes.
+  for (const name of await readdir(traces.today))
+    await appendFile(join(traces.today, name), '{"appid":"BE","sessionID":"ha')
+  expect(await told(traces)).toMatchObject({ ada: [['first }', '…'], ['second']], gino: [['first']] })
 })
 
-test('a file that takes nothing keeps nobody else waiting, and gets all later', async () => {
+test('what a disk doesn’t take comes later, each at its place', async () => {
   const traces = await openFolder()
   const { open, files, warnings } = traces.start()
   const [ada, gino] = [open('ada'), open('gino')]
-  const path = join(traces.today, `dtt_${ada.keep().split('/')[1]}.json`)
-  await mkdir(path, { recursive: true })
-  ada.log('first')
+  await mkdir(traces.folder, { recursive: true })
+  await writeFile(traces.today, '')
+  ada.log('è il primo')
   gino.log('first')
   await files.written()
   ada.log('second')
   await files.written()
-  expect(await told(traces)).toEqual({ gino: [['first']] })
-  expect(warnings).toEqual([expect.stringContaining('EISDIR')])
+  expect(warnings).toHaveLength(1)
 
-  await rm(path, { recursive: true })
+  await rm(traces.today)
   ada.ended()
   await files.written()
   // What it has begun may end later.
   ada.log('third')
   await files.written()
-  expect(await told(traces)).toEqual({ gino: [['first']], ada: [['first'], ['second'], ['third']] })
+  expect(await told(traces)).toEqual({ gino: [['first']], ada: [['è il primo'], ['second'], ['third']] })
   expect(await findSessions(traces.fs, new Date(0), new Date())).toHaveLength(2)
 })
 
@@ -125,23 +118,18 @@ test('of a passer-by it tells only after a failure, and then what went before', 
   expect(await told(traces)).toEqual({ '': [['looks'], ['Chiuso']] })
 })
 
-test('old days go, and the oldest files when the folder is too large', async () => {
+test('old days go, and further ones when the folder is too large, but never the present day', async () => {
   const { folder } = await openFolder()
-  const files = [
-    '2026-01-01/dtt_a.json',
-    '2026-03-01/dtt_b.json',
-    '2026-03-02/dtt_c.json',
-    '2026-03-02/dtt_d.json',
-  ]
-  for (const [i, name] of files.entries()) {
-    await mkdir(join(folder, name, '..'), { recursive: true })
-    await writeFile(join(folder, name), '.')
-    await utimes(join(folder, name), i, i)
+  const days = ['2026-01-01', '2026-03-01', '2026-03-02', dayOf(new Date())]
+  for (const day of days) {
+    await mkdir(join(folder, day), { recursive: true })
+    await writeFile(join(folder, day, 'dtt_0.json'), '1234567890')
   }
-  const left = async (): Promise<string[]> =>
-    (await readdir(folder, { recursive: true })).filter((name) => name.endsWith('.json')).sort()
-  await cleanTraces(folder, { before: new Date('2026-02-01') })
-  expect(await left()).toEqual(files.slice(1))
-  await cleanTraces(folder, { before: new Date('2026-02-01'), mostBytes: 4096 })
-  expect(await left()).toEqual(files.slice(3))
+  const before = new Date('2026-02-01')
+  await cleanTraces(folder, { before })
+  expect(await readdir(folder)).toEqual(days.slice(1))
+  await cleanTraces(folder, { before, mostBytes: 25 })
+  expect(await readdir(folder)).toEqual(days.slice(2))
+  await cleanTraces(folder, { before, mostBytes: 5 })
+  expect(await readdir(folder)).toEqual(days.slice(3))
 })

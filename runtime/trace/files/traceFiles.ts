@@ -3,10 +3,12 @@
 import { join } from 'node:path'
 import { plainText } from '../../../common/texts'
 import { dayOf } from '../days'
-import type { TracedSession, TraceRequest, TraceStore } from '../items'
+import { itemTypes } from '../items'
+import type { TracedSession, TraceItem, TraceRequest, TraceStore } from '../items'
 import type { Recorder } from '../recorder'
 import { cleanTraces } from './cleaning'
 import { DayFolder } from './dayFolder'
+import { inAscii } from './sessionIndex'
 
 /** Milliseconds after which requests are written. What a session does meanwhile belongs to the same request. */
 const DELAY = 500
@@ -14,15 +16,18 @@ const DELAY = 500
 const SHORT_DELAY = 20
 /** A disk that is full may soon have room again. */
 const NEXT_TRY = 5000
-const TOUCH_INTERVAL = 5000
+/** So often the index tells that sessions and their process go on. */
+const SIGN_OF_LIFE = 5000
 const HOUR = 3_600_000
+/** Sessions that have lasted over midnight still end in the folder of their day. */
+const DAY = 24 * HOUR
 /** Strangers can cause as many entries as they like, and a full disk would stop the database as well. */
 const MOST_AN_HOUR = 16 * 1024 * 1024
 /** Half of it is left to those who have signed in. */
 const MOST_OF_STRANGERS = MOST_AN_HOUR / 2
 /** Of one session in a day. */
 const MOST_OF_ONE = 1024 * 1024
-/** Characters that may wait for a disk that takes nothing. */
+/** Bytes that may wait for a disk that takes nothing. */
 const MOST_WAITING = 4 * 1024 * 1024
 
 export interface TraceFilesOptions {
@@ -37,7 +42,7 @@ export interface TraceFilesOptions {
 
 export class TraceFiles implements TraceStore {
   private readonly recorders = new Set<Recorder>()
-  private readonly texts = new Map<TracedSession, string>()
+  private readonly urgent = new Set<TracedSession>()
   private readonly sizes = new WeakMap<TracedSession, number>()
   private readonly days = new Map<string, DayFolder>()
   private readonly secrets: readonly string[]
@@ -47,12 +52,11 @@ export class TraceFiles implements TraceStore {
   private hour = 0
   private characters = 0
   private ofStrangers = 0
-  private waiting = 0
   private isFailing = false
 
   constructor(private readonly options: TraceFilesOptions) {
     this.secrets = options.secrets.map((secret) => JSON.stringify(secret).slice(1, -1))
-    setInterval(() => this.touch(), TOUCH_INTERVAL).unref()
+    setInterval(() => this.giveSign(), SIGN_OF_LIFE).unref()
   }
 
   expect(recorder: Recorder, atOnce: boolean): void {
@@ -67,14 +71,23 @@ export class TraceFiles implements TraceStore {
       (shown, secret) => shown.replaceAll(secret, '…'),
       JSON.stringify(request),
     )
-    const record = `${JSON.stringify({ appid: this.options.appid, req: content })},`
-    if (!this.hasRoom(record.length, !session.sessionName)) return
+    const { appid } = this.options
+    const record = `${inAscii(JSON.stringify({ appid, sid: session.sessionID, req: content }))},\n`
+    const folder = this.folderOf(session)
+    if (!this.hasRoom(record.length, !session.sessionName) || folder.unwrittenBytes > MOST_WAITING) return
     this.sizes.set(session, size + record.length)
-    this.add(session, record)
+    session.updated = new Date()
+    // The others wait for the next sign of life.
+    if (size === 0 || session.end || request.items.some(isFailure)) this.urgent.add(session)
+    folder.add(session, record)
+    this.flushIn(DELAY)
   }
 
   update(session: TracedSession): void {
-    this.add(session, '')
+    session.updated = new Date()
+    this.urgent.add(session)
+    this.days.get(dayOf(session.start))?.update(session)
+    this.flushIn(DELAY)
   }
 
   written(): Promise<void> {
@@ -84,12 +97,6 @@ export class TraceFiles implements TraceStore {
 
   clean(before?: Date): Promise<void> {
     return cleanTraces(this.options.folder, { before })
-  }
-
-  private add(session: TracedSession, text: string): void {
-    session.updated = new Date()
-    this.texts.set(session, (this.texts.get(session) ?? '') + text)
-    this.flushIn(DELAY)
   }
 
   private flushIn(delay: number): void {
@@ -107,7 +114,9 @@ export class TraceFiles implements TraceStore {
     for (const recorder of recorders) recorder.close()
     // What they have handed over is written now.
     if (this.recorders.size === 0) this.stopTimer()
-    this.work = this.work.then(() => this.write())
+    const urgent = new Set(this.urgent)
+    this.urgent.clear()
+    this.run((session) => urgent.has(session))
   }
 
   private stopTimer(): void {
@@ -115,25 +124,31 @@ export class TraceFiles implements TraceStore {
     this.timer = undefined
   }
 
-  private async write(): Promise<void> {
-    const texts = [...this.texts]
-    this.texts.clear()
-    this.waiting = 0
+  private giveSign(): void {
+    this.run(() => true)
+    for (const folder of this.days.values()) folder.touch().catch(() => undefined)
+  }
+
+  private run(isWanted: (session: TracedSession) => boolean): void {
+    this.work = this.work.then(() => this.write(isWanted))
+  }
+
+  private async write(isWanted: (session: TracedSession) => boolean): Promise<void> {
     let failure: unknown
-    for (const [session, text] of texts) {
-      const day = this.folderOf(session)
+    for (const [day, folder] of this.days) {
       try {
-        await day.write(session, text)
+        if (folder.hasWork) await folder.write(this.isFailing ? () => true : isWanted)
+        else if (day < dayOf(new Date(Date.now() - DAY))) {
+          this.days.delete(day)
+          await folder.close()
+        }
       } catch (error) {
         failure = error
-        this.waiting += day.unwritten(session)
-        if (!this.texts.has(session)) this.texts.set(session, '')
       }
     }
     if (failure && !this.isFailing) this.options.warn(`The trace can't be written: ${plainText(failure)}`)
     this.isFailing = Boolean(failure)
     if (failure) this.flushIn(NEXT_TRY)
-    await this.leaveEarlierDays()
   }
 
   private folderOf({ start }: TracedSession): DayFolder {
@@ -145,26 +160,17 @@ export class TraceFiles implements TraceStore {
     return folder
   }
 
-  private async leaveEarlierDays(): Promise<void> {
-    const today = dayOf(new Date())
-    for (const [day, folder] of this.days)
-      if (day < today && !folder.isInUse) {
-        this.days.delete(day)
-        await folder.close().catch(() => undefined)
-      }
-  }
-
-  private touch(): void {
-    for (const folder of this.days.values()) folder.touch().catch(() => undefined)
-  }
-
   private hasRoom(length: number, isStranger: boolean): boolean {
     const hour = Math.trunc(Date.now() / HOUR)
     if (hour !== this.hour) [this.hour, this.characters, this.ofStrangers] = [hour, 0, 0]
-    if (this.characters + length > MOST_AN_HOUR || this.waiting > MOST_WAITING) return false
+    if (this.characters + length > MOST_AN_HOUR) return false
     if (isStranger && this.ofStrangers + length > MOST_OF_STRANGERS) return false
     this.characters += length
     if (isStranger) this.ofStrangers += length
     return true
   }
+}
+
+function isFailure({ type, kind }: TraceItem): boolean {
+  return type === itemTypes.exception || kind === 'refusal'
 }

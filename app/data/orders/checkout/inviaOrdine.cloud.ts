@@ -72,6 +72,7 @@ export async function inviaOrdine(session: Session, sent: unknown): Promise<Orde
 function noteAnswer(session: Session, request: OrderRequest, answer: OrderAnswer): void {
   const { clientSecret, ...esito } = answer
   const stato = clientSecret ? { stato: 'requires_action' } : {}
+  if (esito.Numero) session.dttobj.log(`Ordine #${esito.Numero}`)
   inBackground(session, () =>
     scriviLogApp(session, 'inviaOrdine()', JSON.stringify({ ...esito, ...stato, richiesta: request })),
   )
