@@ -1,6 +1,9 @@
 // The one queue behind every "on the next turn". Timers, message channels and setImmediate keep no order among
 // themselves, so everything that must run in order after the current work goes through here.
 
+/** Milliseconds for which Safari allows what belongs to a tap. */
+const TAP_TIME = 1000
+
 /** Resolves when the next turn begins. It exists once somebody has asked for that turn. */
 let nextBegin: Promise<void> | undefined
 const requestTurn = makeTurnRequest()
@@ -35,7 +38,15 @@ function makeTurnRequest(): (run: () => void) => void {
   if (typeof setImmediate === 'function') return (run) => void setImmediate(run)
   // A zero-delay timer is held back to 4 ms by browsers, and to a second in hidden pages; a message is not.
   const channel = new MessageChannel()
+  let tappedAt = -Infinity
+  // Safari copies and opens windows only as part of a tap, to which timers belong and messages don't.
+  if (navigator.vendor.startsWith('Apple'))
+    addEventListener('click', ({ timeStamp }) => (tappedAt = timeStamp), { capture: true })
   return (run) => {
+    if (performance.now() - tappedAt < TAP_TIME) {
+      setTimeout(run)
+      return
+    }
     channel.port1.onmessage = run
     channel.port2.postMessage(null)
   }

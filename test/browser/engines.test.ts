@@ -87,6 +87,40 @@ test.each(Object.entries(ENGINES))(
   },
 )
 
+test.each(Object.entries(ENGINES))(
+  '%s: a tap copies a coupon, and opens the mail program',
+  { timeout: 180_000 },
+  async (_name, open) => {
+    const page = await open(PHONE)
+    onTestFinished(() => page.close())
+    const visitor = visit(page)
+    await page.go(server.origin)
+    await visitor.tap('Chiudi')
+    await page.run(noteAnswers)
+    // Browsers allow both only as part of a tap.
+    for (const what of ['[aria-label=Menu]', 'Contatti', 'info@']) await visitor.tap(what)
+    await expect.poll(() => page.run(() => document.body.dataset.opened)).toBe('true')
+    for (const what of ['.back-button', '[aria-label=Menu]', 'Coupon', 'USA ORA']) await visitor.tap(what)
+    await expect.poll(() => page.run(() => document.body.dataset.copied)).toBe('FIORI10')
+  },
+)
+
+/** Notes in the page what the browser answers to the app. */
+function noteAnswers(): void {
+  const [clipboard, open] = [navigator.clipboard, window.open.bind(window)]
+  const copy = clipboard.writeText.bind(clipboard)
+  clipboard.writeText = async (text) => {
+    await copy(text).catch((error: unknown) => (document.body.dataset.copied = String(error)))
+    document.body.dataset.copied ??= text
+  }
+  window.open = (...address) => {
+    const opened = open(...address)
+    document.body.dataset.opened = String(opened !== null)
+    opened?.close()
+    return opened
+  }
+}
+
 async function signIn(visitor: Visitor, name: keyof typeof PASSWORDS): Promise<void> {
   await visitor.type('[autocomplete=username]', name)
   await visitor.type('[autocomplete=current-password]', PASSWORDS[name])

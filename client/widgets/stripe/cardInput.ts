@@ -32,6 +32,7 @@ interface Field {
   mount(node: HTMLElement): void
   update(options: object): void
   clear(): void
+  focus(): void
   destroy(): void
   on(event: 'change', listener: (change: FieldChange) => void): unknown
 }
@@ -50,6 +51,9 @@ const LAYOUTS: ReadonlyMap<unknown, readonly (readonly FieldType[])[]> = new Map
 
 /** Milliseconds until the service is asked for its fields again. */
 const NEXT_TRY = 5000
+/** The field fills the height of its box, so that a finger hits it anywhere. */
+const LINE_HEIGHT = '42px'
+
 const UNREACHABLE = 'Il servizio di pagamento non è raggiungibile.'
 
 const commands = declareCommands<CardInput>(['clear', 'pay', 'handleCardSetup'], elementCommands)
@@ -185,7 +189,9 @@ export class CardInput extends Element {
     this.unfilled.add(type)
     this.errors.set(type, undefined)
     field.on('change', (change) => this.onType(type, change))
-    return create('div', `stripe-field stripe-${type}`)
+    const box = create('div', `stripe-field stripe-${type}`)
+    box.addEventListener('click', () => field.focus())
+    return box
   }
 
   /** The service's frame can't see the page's styles. So it gets those of the text around it. */
@@ -194,7 +200,8 @@ export class CardInput extends Element {
     const { color: mixed, fontFamily } = getComputedStyle(this.domObj)
     const channels = channelsOf(mixed).join(', ')
     const [color, quiet] = [`rgb(${channels})`, `rgba(${channels}, 0.7)`]
-    const base = { color, iconColor: color, fontFamily, fontSize: '16px', '::placeholder': { color: quiet } }
+    const text = { color, iconColor: color, fontFamily, fontSize: '16px', lineHeight: LINE_HEIGHT }
+    const base = { ...text, '::placeholder': { color: quiet } }
     const placeholder = Reflect.get(options, `${type}Placeholder`) as string | undefined
     return {
       style: options.style ?? { base, invalid: { color, iconColor: color } },

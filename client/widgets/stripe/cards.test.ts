@@ -83,6 +83,14 @@ test('a whole card becomes a token, which ends with the next change', async () =
   expect(await heard(page)).toEqual([])
 })
 
+test('a tap at the edge of a box reaches its field, too', async () => {
+  const page = await open({ class: 'StripeInput', rows: 2 })
+  await page.addStyleTag({ content: '.stripe-field { padding: 12px }' })
+  await page.locator('.stripe-cardExpiry').click({ position: { x: 5, y: 5 } })
+  await page.keyboard.type('1299')
+  expect(await page.getByLabel('Scadenza').inputValue()).toBe('12 / 99')
+})
+
 test('an empty field looks emptier than a filled one, also in a colour that the page has mixed', async () => {
   const page = await open({ class: 'StripeInput', s: { color: 'color-mix(in srgb, #fff 60%, #000)' } })
   const colours = await page

@@ -68,7 +68,7 @@ export function visit(page: EnginePage): Visitor {
 function look(what: string): Sight {
   const isSeen = (node: HTMLElement): boolean =>
     node.getClientRects().length > 0 && getComputedStyle(node).visibility !== 'hidden'
-  const top = ['[aria-modal=true]', 'ion-page']
+  const top = ['[aria-modal=true]', 'ion-menu', 'ion-page']
     .flatMap((kind) =>
       [...document.querySelectorAll<HTMLElement>(kind)]
         .filter((node) => isSeen(node) && !node.closest('[inert]'))

@@ -40,9 +40,11 @@ function copyByCommand(text: string): void {
   field.style.cssText = 'position: absolute; left: -100%; opacity: 0'
   document.body.append(field)
   field.select()
-  document.execCommand('copy')
+  const isCopied = document.execCommand('copy')
   field.remove()
   before?.focus()
+  // The app hears nothing of it, and tells the user that he can paste the text. So he gets it here.
+  if (!isCopied) prompt('Copia questo testo:', text)
 }
 
 function focused(): HTMLElement | null {
