@@ -8,6 +8,7 @@ import { TOWN_LAUNCHER as launcher } from '../../../test/support/customers'
 import { TENANT } from '../../../tools/town/tenant'
 import type { Session } from '../../../runtime'
 import { Appl } from './appl'
+import type { ShopFilter } from './appl'
 
 let cloud: AppCloud
 let phone: Session
@@ -55,6 +56,22 @@ test('pages of a search follow one another, each shop once', async () => {
   const found = await Appl.getCollNegoziNew(phone, null, null, TENANT, '', 'ITA', category!.Codice)
   expect(new Set(Array.from(found, ({ IDCategoria }) => IDCategoria))).toEqual(new Set([category!.Codice]))
 })
+
+test.each([{}, { testo: 'a' }, { cerchio: { Lat: 44.5, Lng: 10.5, Raggio: 100_000 } }])(
+  'a list comes page by page, and the cloud looks for a name in all of it: %o',
+  async (filter) => {
+    ;({ phone } = await cloud.connect({ launcher }))
+    const list = async (more: ShopFilter) => names(await Appl.elencoNegozi(phone, { ...filter, ...more }))
+    const whole = await list({})
+    expect(whole.length).toBeGreaterThan(30)
+    const pages: string[] = []
+    for (let numOffset = 0; numOffset < whole.length; numOffset += 7)
+      pages.push(...(await list({ maxResults: 7, numOffset })))
+    expect(pages).toEqual(whole)
+    const last = whole.at(-1)!
+    expect(await list({ nome: last.toUpperCase(), maxResults: 7 })).toContain(last)
+  },
+)
 
 test('a point on the map finds the shops around it, also those that sell nothing', async () => {
   ;({ phone } = await cloud.connect({ launcher }))
