@@ -119,6 +119,20 @@ export interface LoadingOptions {
   dismiss?: boolean
 }
 
+/** A box of the Bootstrap set. */
+export interface BoxOptions {
+  /** Markup. */
+  message?: string
+  title?: string
+  size?: 'large' | 'small'
+  /** By their names, which are their answers: "ok", "cancel" or others. */
+  buttons?: Readonly<Record<string, { label?: string; className?: string }>>
+  /** False: only a button closes the box. */
+  onEscape?: boolean
+  backdrop?: boolean | 'static'
+  className?: string
+}
+
 /** The answer of an alert with inputs: each value under its input's id, and the chosen radio button as `value`. */
 export interface AlertAnswer {
   button: number | null
@@ -133,6 +147,10 @@ export interface Popups {
   menu: { options: MenuOptions; answer: unknown }
   toast: { options: ToastOptions; answer: undefined }
   loading: { options: LoadingOptions; answer: undefined }
+  // These are shown once a screen has widgets of the Bootstrap set.
+  confirm: { options: BoxOptions; answer: boolean | undefined }
+  prompt: { options: BoxOptions; answer: string | undefined }
+  dialog: { options: BoxOptions; answer: string | undefined }
 }
 
 export type PopupKind = keyof Popups

@@ -20,12 +20,19 @@ export interface Given<Value = unknown> {
   readonly [types]?: Value
 }
 
+/** A property that all widgets of a set have, and that the set's own code shows. */
+export interface Common<Value = unknown> {
+  readonly common: true
+  readonly [types]?: Value
+}
+
 export const told = <Content = undefined>(): Told<Content> => ({})
 export const does = <Parameters extends unknown[] = []>(): Call<Parameters, void> => ({ answers: false })
 export const answers = <Answer, Parameters extends unknown[] = []>(): Call<Parameters, Answer> => ({
   answers: true,
 })
 export const given = <Value>(): Given<Value> => ({ own: 'any' })
+export const inCommon = <Value>(): Common<Value> => ({ common: true })
 
 /** The settings of a published component that can be sent: all but its functions. */
 export type Plain<Settings> = {

@@ -3,7 +3,7 @@
 
 import type { ClickEvent, PageChange, PageEvent } from './events'
 import { answers, does, given, told } from './widgetMembers'
-import type { Call, Given, Told } from './widgetMembers'
+import type { Call, Common, Given, Told } from './widgetMembers'
 
 /** How a property shows on the node. */
 export type Shown =
@@ -21,14 +21,23 @@ export type Shown =
       readonly end?: string
       readonly usual?: string
     }
+  /** The class words for each value. Without a value they are the usual ones. A new node takes its tag from `tags`. */
+  | {
+      readonly each: Readonly<Record<string, string>>
+      readonly usual?: string
+      readonly tags?: Readonly<Record<string, string>>
+    }
+  /** The value is class words of the kit. */
+  | { readonly any: 'words' }
   /** The node's tag for each value. */
   | { readonly tags: Readonly<Record<string, string>> }
   /** A width in twelfths of the row, as the end of the attribute's name. "fluid" takes what is left. */
   | { readonly columns: string }
   /** The widget's class in the renderer shows it. */
   | { readonly own: 'text' | 'number' | 'flag' }
-  | { readonly own: readonly string[] }
+  | { readonly own: readonly (string | number)[] }
   | Given
+  | Common
 
 /** How the application side takes a property that the page sends. */
 export type Report =
@@ -47,6 +56,10 @@ export interface WidgetRow {
   readonly tag: string
   /** Class words that every node of the widget has. */
   readonly words?: string
+  /** Class words of nodes that match a selector when they are built: "nav > *". */
+  readonly where?: Readonly<Record<string, string>>
+  /** It has all that fields have, such as a value that people enter. */
+  readonly isField?: true
   readonly properties?: Readonly<Record<string, Shown>>
   readonly reports?: Reports
   /** The property that shows the value of a linked column. */
@@ -57,17 +70,18 @@ export interface WidgetRow {
 
 export type WidgetRows = Readonly<Record<string, WidgetRow>>
 
-type ValueOf<S> =
-  S extends Given<infer V>
-    ? V
-    : S extends { readonly flag: string } | { readonly word: string } | { readonly own: 'flag' }
-      ? boolean
-      : S extends { readonly own: 'number' }
-        ? number
-        : S extends { readonly own: readonly (infer V)[] }
+type ValueOf<S> = S extends Given<infer V> | Common<infer V>
+  ? V
+  : S extends { readonly flag: string } | { readonly word: string } | { readonly own: 'flag' }
+    ? boolean
+    : S extends { readonly own: 'number' }
+      ? number
+      : S extends { readonly own: readonly (infer V)[] }
+        ? V
+        : S extends { readonly values: readonly (infer V)[] }
           ? V
-          : S extends { readonly values: readonly (infer V)[] }
-            ? V
+          : S extends { readonly each: infer Values }
+            ? keyof Values
             : S extends { readonly tags: infer Tags }
               ? keyof Tags
               : S extends { readonly columns: string }

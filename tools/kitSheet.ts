@@ -25,10 +25,13 @@ export function kitSheet(css: string, kit: string): string {
   return sheet.toString()
 }
 
+/** Links that lead nowhere are buttons here. */
+const LINKS = /([> ] ?li) ?> ?a(?![\w-])/g
+
 /** A rule for a bare tag holds for widgets alone, one with a class word also for the nodes inside them. */
 function ownNodes(selector: string, kit: string): string {
   const inside = selector.includes('.') ? `,[kit=${kit}] :not([id])` : ''
-  return selector.replace(LAST, `:where([kit=${kit}]${inside})$1`)
+  return selector.replace(LINKS, '$1>:is(a,button,span)').replace(LAST, `:where([kit=${kit}]${inside})$1`)
 }
 
 /** Our own rules, and the colours that designs choose, are in another layer. */

@@ -1,6 +1,7 @@
 // The groups of widgets, each on a page of its own.
 
 import { Bars } from './bars'
+import { BootstrapBoxes, BootstrapButtons, BootstrapFields, BootstrapPages } from './bootstrap'
 import { Buttons } from './buttons'
 import { Cards } from './cards'
 import { Choices } from './choices'
@@ -22,6 +23,10 @@ import { Texts } from './texts'
 
 export const groups = [
   Bars,
+  BootstrapBoxes,
+  BootstrapButtons,
+  BootstrapFields,
+  BootstrapPages,
   Buttons,
   Calendars,
   Cards,

@@ -6,9 +6,37 @@ import type { Client } from '../../widget'
 import { installSet } from '../kit/set'
 import { addSheet } from '../kit/sheet'
 import css from './bootstrap.kit.scss?inline'
+import { BSAlert, BSPanel, BSProgress } from './boxes'
 import { BSButton } from './button'
+import { BSCarousel } from './carousel'
+import { BSForm, BSInput } from './fields'
+import { BSIcon } from './icons'
+import { BSCell, BSGroup, BSMediaObject } from './layout'
+import { BSDDMenu, BSDDMenuItem } from './menu'
+import { BSModal } from './modal'
+import { BSNavBar, BSNavLink, BSNavSection } from './navigation'
+import { installPopups, setPopover } from './popups'
 
 export function installBootstrap(client: Client): void {
   addSheet(css)
-  installSet(client, 'bootstrap', bootstrapWidgets, { BSButton })
+  installSet(client, { name: 'bootstrap', common: { popover: setPopover } }, bootstrapWidgets, {
+    BSAlert,
+    BSButton,
+    BSCarousel,
+    BSCell,
+    BSDDMenu,
+    BSDDMenuItem,
+    BSForm,
+    BSGroup,
+    BSIcon,
+    BSInput,
+    BSMediaObject,
+    BSModal,
+    BSNavBar,
+    BSNavLink,
+    BSNavSection,
+    BSPanel,
+    BSProgress,
+  })
+  installPopups(client)
 }

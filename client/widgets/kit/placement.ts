@@ -6,6 +6,8 @@ import type { Middleware, Placement, Rect } from '@floating-ui/dom'
 
 export interface Beside {
   readonly side?: 'top' | 'right' | 'bottom' | 'left'
+  /** The edge that both have in common. Without one their middles are in line. */
+  readonly align?: 'start' | 'end'
   /** Pixels between the two. Below 0 the box covers the element. */
   readonly distance?: number
   /** A node that points from the box to the element. */
@@ -17,7 +19,7 @@ export interface Beside {
 const MARGIN = 8
 
 export function placeBeside(reference: HTMLElement, box: HTMLElement, options: Beside = {}): void {
-  const { side = 'bottom', distance = 0, pointer, onPlaced } = options
+  const { side = 'bottom', align, distance = 0, pointer, onPlaced } = options
   let target: Rect | undefined
   const remember: Middleware = {
     name: 'remember',
@@ -27,7 +29,7 @@ export function placeBeside(reference: HTMLElement, box: HTMLElement, options: B
     },
   }
   const middleware = [offset(distance), flip(), shift({ padding: MARGIN }), remember]
-  computePosition(reference, box, { placement: side, middleware })
+  computePosition(reference, box, { placement: align ? `${side}-${align}` : side, middleware })
     .then(({ x, y, placement }) => {
       Object.assign(box.style, { left: `${x}px`, top: `${y}px` })
       const placed = { x, y, width: box.offsetWidth, height: box.offsetHeight }

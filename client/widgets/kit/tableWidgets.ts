@@ -51,7 +51,7 @@ function fromRow(row: WidgetRow): typeof Container {
 export function rowNode({ tag, words, properties = {} }: WidgetRow, given: ElementDescription): HTMLElement {
   let chosen = tag
   for (const [name, shown] of Object.entries(properties))
-    if ('tags' in shown) chosen = tagOf(shown.tags, given[name]) ?? tag
+    if ('tags' in shown && shown.tags) chosen = tagOf(shown.tags, given[name]) ?? chosen
   const node = document.createElement(chosen)
   if (words) node.className = words
   return node
@@ -60,7 +60,7 @@ export function rowNode({ tag, words, properties = {} }: WidgetRow, given: Eleme
 /** The properties of a row, for `declareProperties`. The screen's class words are added to those of the widget. */
 export function rowProperties({ tag, properties = {} }: WidgetRow): Record<string, Apply> {
   const own = Object.entries(properties)
-    .filter(([, shown]) => !('own' in shown))
+    .filter(([, shown]) => !('own' in shown || 'common' in shown))
     .map(([name, shown]): [string, Apply] => [name, (element, value) => show(element, shown, value, tag)])
   return { className: setOwnWords, ...Object.fromEntries(own) }
 }
@@ -80,7 +80,13 @@ function show(element: Element, shown: Shown, value: unknown, usualTag: string):
   } else if ('words' in shown) {
     const { words, values, end = '', usual } = shown
     for (const known of values) node.classList.toggle(words + known + end, known === (value ?? usual))
-  } else if ('tags' in shown) element.changeTag(tagOf(shown.tags, value) ?? usualTag)
+  } else if ('each' in shown) {
+    const { each, usual = '' } = shown
+    node.classList.remove(...wordsOf([usual, ...Object.values(each)].join(' ')))
+    const isKnown = typeof value === 'string' && Object.hasOwn(each, value)
+    node.classList.add(...wordsOf(isKnown ? each[value]! : usual))
+  } else if ('any' in shown) setWords(element, 'widget', plainText(value ?? ''))
+  else if ('tags' in shown) element.changeTag(tagOf(shown.tags, value) ?? usualTag)
   else if ('columns' in shown) {
     for (const known of COLUMNS)
       node.toggleAttribute(shown.columns + (known === 'fluid' ? '' : `-${known}`), known === String(value))
@@ -93,3 +99,5 @@ function show(element: Element, shown: Shown, value: unknown, usualTag: string):
 function tagOf(tags: Readonly<Record<string, string>>, value: unknown): string | undefined {
   return typeof value === 'string' && Object.hasOwn(tags, value) ? tags[value] : undefined
 }
+
+export const wordsOf = (text: string): string[] => text.split(/\s+/).filter((word) => word !== '')

@@ -9,5 +9,5 @@ import css from './material.kit.scss?inline'
 
 export function installMaterial(client: Client): void {
   addSheet(css)
-  installSet(client, 'material', materialWidgets, {})
+  installSet(client, { name: 'material' }, materialWidgets, {})
 }

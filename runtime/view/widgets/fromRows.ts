@@ -4,8 +4,9 @@
 import type { Call, Told } from '../../../common/widgetMembers'
 import type { PropertiesOf, WidgetRow, WidgetRows } from '../../../common/widgetTable'
 import { askClient, callClient } from '../clientMethods'
-import { shownBy } from '../remElem'
+import type { RemElem, Showing } from '../remElem'
 import { Container } from './container'
+import { Input } from './input'
 
 type EventsOf<Row> = Row extends { readonly events: infer E }
   ? {
@@ -24,13 +25,15 @@ type MethodsOf<Row> = Row extends { readonly methods: infer M }
     }
   : unknown
 
-export type WidgetOf<Row> = Container & PropertiesOf<Row> & EventsOf<Row> & MethodsOf<Row>
+type BaseOf<Row> = Row extends { readonly isField: true } ? Input : Container
+
+export type WidgetOf<Row> = BaseOf<Row> & PropertiesOf<Row> & EventsOf<Row> & MethodsOf<Row>
 
 type FromRows<Rows> = {
   readonly [Name in keyof Rows]: (new (
-    ...parameters: ConstructorParameters<typeof Container>
+    ...parameters: ConstructorParameters<typeof RemElem>
   ) => WidgetOf<Rows[Name]>) &
-    Omit<typeof Container, 'prototype'>
+    Omit<typeof RemElem, 'prototype'>
 }
 
 export function fromRows<const Rows extends WidgetRows>(rows: Rows): FromRows<Rows> {
@@ -38,14 +41,17 @@ export function fromRows<const Rows extends WidgetRows>(rows: Rows): FromRows<Ro
   return Object.fromEntries(classes) as FromRows<Rows>
 }
 
-function fromRow({ reports, shows = 'innerText', methods = {} }: WidgetRow): typeof Container {
-  const widget = class extends Container {
-    static override readonly reports = { ...Container.reports, ...reports }
-    static override showingOf = shownBy(shows)
+function fromRow({ reports, shows = 'innerText', methods = {}, isField }: WidgetRow): typeof RemElem {
+  const base: typeof RemElem = isField ? Input : Container
+  const widget = class extends base {
+    static override readonly reports = { ...base.reports, ...reports }
+    static override showingOf(element: RemElem): Showing {
+      return isField ? base.showingOf(element) : { property: shows }
+    }
   }
   for (const [name, { answers }] of Object.entries(methods)) {
     const call = answers ? askClient : callClient
-    Reflect.set(widget.prototype, name, function (this: Container, ...given: unknown[]) {
+    Reflect.set(widget.prototype, name, function (this: RemElem, ...given: unknown[]) {
       return call(this, name, given)
     })
   }

@@ -33,7 +33,7 @@ const POPUPS = {
   menu: (client, options: MenuOptions, answer, cbId) => showMenu(client, options, answer, cbId),
   toast: (client, options: ToastOptions, answer) => showToast(client, options, () => answer()),
   loading: (client, options: LoadingOptions, answer) => setLoading(client, options, () => answer()),
-} satisfies Record<PopupKind, Show>
+} satisfies Partial<Record<PopupKind, Show>>
 
 const kinds: ReadonlyMap<unknown, Show> = new Map(Object.entries(POPUPS))
 
@@ -79,7 +79,8 @@ export function installPopups({ mainFrame: { commands } }: Client): void {
      */
     closePopup({ client }: MainFrame, cbId?: unknown) {
       for (const { options, node } of overlaysOf(client).slice())
-        if (cbId ? options.cbId === cbId : !node.matches('ion-modal, ion-picker-cmp')) options.dismiss?.()
+        if (cbId ? options.cbId === cbId : !node.matches('ion-modal, ion-picker-cmp, .screen-box'))
+          options.dismiss?.()
     },
   }
   for (const [name, command] of Object.entries(own)) commands.set(name, command as AppCommand)

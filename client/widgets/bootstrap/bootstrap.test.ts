@@ -1,0 +1,261 @@
+// What the Bootstrap widgets do with taps and keys, and what the application side hears of it.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { launchBrowser } from '../../../test/support/browser'
+import { openMobileWidgets, told, update } from '../../../test/support/widgetsPage'
+import type { Fixture } from '../base/widgets.fixture'
+
+declare const fixture: Fixture
+
+const run = (...commands: object[]): Promise<void> =>
+  page.evaluate((given) => fixture.run(given as never), commands)
+/** What the events since the last call have brought. */
+const contents = (): Promise<unknown[]> =>
+  page.evaluate(() => fixture.sent.splice(0).map(({ content }) => content))
+
+const link = (id: string, properties: object = {}): object => ({
+  class: 'BSNavLink',
+  id,
+  innerText: id,
+  ...properties,
+})
+const panel = (id: string, properties: object): object => ({
+  class: 'BSPanel',
+  id,
+  collapsible: true,
+  ...properties,
+  children: [
+    { class: 'BSPanelSection', id: `${id}Head`, type: 'heading', innerText: id },
+    { class: 'BSPanelSection', id: `${id}Body`, type: 'body', innerText: `Di ${id}` },
+  ],
+})
+const button = (id: string, properties: object = {}): object => ({
+  class: 'BSButton',
+  id,
+  label: id,
+  ...properties,
+})
+
+let browser: Browser
+let page: Page
+beforeAll(async () => {
+  browser = await launchBrowser()
+  page = await openMobileWidgets(
+    browser,
+    [
+      {
+        class: 'BSGroup',
+        id: 'taste',
+        type: 'btn-radio',
+        children: [button('Dolce', { active: true }), button('Salato')],
+      },
+      button('Preferito', { toggleable: true, events: ['onClick'] }),
+      {
+        class: 'BSDropDown',
+        id: 'actions',
+        children: [
+          button('Azioni'),
+          {
+            class: 'BSDDMenu',
+            id: 'menu',
+            children: [
+              { class: 'BSDDMenuItem', id: 'print', innerText: 'Stampa', events: ['onClick'] },
+              { class: 'BSDDMenuItem', id: 'send', innerText: 'Invia', events: ['onClick'] },
+            ],
+          },
+        ],
+      },
+      {
+        class: 'BSGroup',
+        id: 'panels',
+        type: 'panel',
+        children: [panel('Orari', {}), panel('Luogo', { collapsed: true })],
+      },
+      { class: 'BSNav', id: 'tabs', type: 'tab', children: [link('Pizze', { active: true }), link('Dolci')] },
+      {
+        class: 'BSContainer',
+        id: 'pages',
+        className: 'tab-content',
+        children: [
+          { class: 'BSWell', id: 'one', className: 'tab-pane active', innerText: 'Margherita' },
+          { class: 'BSWell', id: 'two', className: 'tab-pane', innerText: 'Cannoli' },
+        ],
+      },
+      {
+        class: 'BSCarousel',
+        id: 'slides',
+        controls: true,
+        indicators: true,
+        events: ['onChangePage'],
+        children: ['a', 'b', 'c'].map((id) => ({ class: 'BSText', id, innerText: `Pagina ${id}` })),
+      },
+      {
+        class: 'BSModal',
+        id: 'box',
+        visible: false,
+        closeButton: true,
+        children: [
+          {
+            class: 'BSGroup',
+            id: 'head',
+            type: 'modalheader',
+            children: [{ class: 'BSText', id: 'title', tag: 'h4', innerText: 'Indirizzo' }],
+          },
+        ],
+      },
+      {
+        class: 'BSForm',
+        id: 'form',
+        events: ['onSubmit'],
+        children: [
+          {
+            class: 'BSInput',
+            id: 'street',
+            label: 'Via',
+            helpText: 'Con il numero',
+            formGroup: true,
+            events: ['onChange'],
+          },
+          button('Salva', { type: 'submit' }),
+        ],
+      },
+    ],
+    { fixture: 'client/widgets/others.fixture.ts', stays: true },
+  )
+  await page.getByRole('button', { name: 'Preferito' }).waitFor()
+})
+afterAll(() => browser.close())
+beforeEach(() => told(page))
+
+test('of a group one button is chosen, and a button alone is switched', async () => {
+  await page.getByRole('radio', { name: 'Salato' }).click()
+  expect(await told(page)).toEqual([
+    ['Dolce.active', false],
+    ['Salato.active', true],
+  ])
+  await page.getByRole('button', { name: 'Preferito' }).press('Enter')
+  expect(await told(page)).toEqual([['Preferito.active', true], 'Preferito onClick'])
+})
+
+test('a menu opens beside its button, can be used with keys, and closes with a choice, a press elsewhere and its button', async () => {
+  const actions = page.getByRole('button', { name: 'Azioni' })
+  const menu = page.getByRole('menu')
+  await actions.click()
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  expect(await told(page)).toEqual(['send onClick'])
+  await menu.waitFor({ state: 'hidden' })
+  await actions.click()
+  const [above, below] = [await actions.boundingBox(), await menu.boundingBox()]
+  expect(below!.x).toBeCloseTo(above!.x, 0)
+  expect(below!.y).toBeCloseTo(above!.y + above!.height + 2, 0)
+  await actions.click()
+  await menu.waitFor({ state: 'hidden' })
+  await actions.click()
+  await page.mouse.click(300, 5)
+  await menu.waitFor({ state: 'hidden' })
+})
+
+test('of several panels one is open', async () => {
+  await page.getByRole('button', { name: 'Luogo' }).press('Space')
+  expect(await told(page)).toEqual([
+    ['Luogo.collapsed', false],
+    ['Orari.collapsed', true],
+  ])
+  await page.getByText('Di Luogo').waitFor()
+  expect(await page.getByText('Di Orari').isVisible()).toBe(false)
+})
+
+test('a tab shows the page of its number', async () => {
+  await page.getByRole('button', { name: 'Dolci' }).click()
+  await page.getByText('Cannoli').waitFor()
+  expect(await page.getByText('Margherita').isVisible()).toBe(false)
+  expect(await told(page)).toEqual([
+    ['Pizze.active', false],
+    ['Dolci.active', true],
+  ])
+})
+
+test('slides are turned by button, key and command, and stay in place when the last one leaves', async () => {
+  const turned = async (): Promise<unknown> => {
+    await expect.poll(() => page.evaluate(() => fixture.sent.length)).toBeGreaterThan(0)
+    return contents()
+  }
+  await page.getByRole('button', { name: 'Successiva' }).click()
+  expect(await turned()).toEqual([{ direction: 'left', page: 1 }])
+  await page.getByRole('button', { name: 'Successiva' }).press('ArrowLeft')
+  expect(await turned()).toEqual([{ direction: 'right', page: 0 }])
+  await run({ obj: 'slides', id: 'goto', cnt: { params: [2] } })
+  expect(await turned()).toEqual([{ direction: 'left', page: 2 }])
+  await run({ obj: 'slides', id: 'removeChild', cnt: { id: 'c' } })
+  expect(await turned()).toEqual([{ direction: 'right', page: 1 }])
+})
+
+test('the box of a screen opens again after the user has left it', async () => {
+  const box = page.getByRole('dialog', { name: 'Indirizzo' })
+  for (const leave of ['button', 'Escape']) {
+    await update(page, 'box', { visible: true })
+    await box.waitFor()
+    if (leave === 'button') await box.getByRole('button', { name: 'Chiudi' }).click()
+    else await page.keyboard.press(leave)
+    await box.waitFor({ state: 'detached' })
+    expect(await told(page)).toEqual([['box.visible', false]])
+  }
+  await update(page, 'box', { visible: true })
+  await update(page, 'box', { visible: false })
+  expect(await told(page)).toEqual([])
+})
+
+test('a screen that is only a box closes with it', async () => {
+  await run({
+    id: 'openView',
+    cnt: { id: 'alone', elements: [{ class: 'BSModal', id: 'only', innerText: 'Solo' }] },
+  })
+  await page.getByText('Solo').waitFor()
+  await page.keyboard.press('Escape')
+  expect(await told(page)).toEqual([['only.visible', false], 'alone close'])
+  await run({ id: 'closeView', cnt: { id: 'alone' } })
+})
+
+test('an error takes the place of the help text while it lasts, and a form never leaves the page', async () => {
+  const street = page.getByLabel('Via')
+  await update(page, 'street', { errorText: 'Manca il numero' })
+  await page.getByText('Manca il numero').waitFor()
+  await update(page, 'street', { errorText: '' })
+  await page.getByText('Con il numero').waitFor()
+  await street.fill('Roma 1')
+  await street.press('Enter')
+  expect(await told(page)).toEqual([
+    ['street.errorText', ''],
+    ['street.value', 'Roma 1'],
+    'street onChange',
+    'form onSubmit',
+  ])
+})
+
+test('questions have the look of the set, and each gets its own answer', async () => {
+  await run(
+    { id: 'confirm', cnt: { txt: 'Ordine|Lo <b>annulliamo</b>?', cbId: 'first' } },
+    { id: 'prompt', cnt: { txt: 'Nome?', def: 'Anna', cbId: 'second' } },
+    {
+      id: 'popup',
+      cnt: {
+        options: { type: 'dialog', message: 'Quando?', buttons: { now: { label: 'Subito' } } },
+        cbId: 'third',
+      },
+    },
+  )
+  await page.getByRole('button', { name: 'Subito' }).click()
+  expect(await contents()).toEqual([{ res: 'now', cbId: 'third' }])
+  await page.keyboard.press('Enter')
+  expect(await contents()).toEqual([{ res: 'Anna', cbId: 'second' }])
+  const question = page.getByRole('alertdialog', { name: 'Ordine' })
+  expect(await question.locator('b').textContent()).toBe('annulliamo')
+  await page.keyboard.press('Escape')
+  expect(await contents()).toEqual([{ res: false, cbId: 'first' }])
+  // The mobile set answers what only it knows.
+  await run({ id: 'popup', cnt: { options: { type: 'actionsheet', buttons: ['Chiama'] }, cbId: 'fourth' } })
+  await page.getByRole('button', { name: 'Chiama' }).click()
+  await expect.poll(contents).toEqual([{ res: 0, cbId: 'fourth' }])
+})

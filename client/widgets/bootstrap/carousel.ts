@@ -1,0 +1,168 @@
+// Slides of which one is shown. The browser moves them under the finger and stops at the next one.
+
+import { bootstrapWidgets } from '../../../common/widgets/bootstrap'
+import { declareProperties, wantsLessMotion } from '../../widget'
+import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
+import { Container } from '../base/container'
+import { create } from '../kit/create'
+import { rowNode, rowProperties } from '../kit/tableWidgets'
+import { createIcon } from './icons'
+
+/** Milliseconds for which a slide is shown, and after which the slides stand still. */
+const USUAL_INTERVAL = 5000
+const STILL = 80
+
+const properties = declareProperties<BSCarousel>({
+  ...rowProperties(bootstrapWidgets.BSCarousel),
+  controls: (carousel, isShown: unknown) => carousel.showControls(isShown === true),
+  indicators: (carousel, isShown: unknown) => {
+    if (isShown === true) carousel.domObj.append(carousel.dots)
+    else carousel.dots.remove()
+  },
+  interval: (carousel, interval: unknown) => (carousel.interval = Number(interval) || USUAL_INTERVAL),
+  wrap: (carousel, wraps: unknown) => (carousel.wraps = wraps !== false),
+  keyboard: (carousel, hasKeys: unknown) => (carousel.hasKeys = hasKeys !== false),
+  autoStart: (carousel, starts: unknown) => {
+    if (starts === true) carousel.cycle()
+  },
+})
+
+export class BSCarousel extends Container {
+  interval = USUAL_INTERVAL
+  wraps = true
+  hasKeys = true
+  readonly dots = create('ol', 'carousel-indicators')
+  private readonly slides = create('div', 'carousel-inner')
+  private readonly controls = [
+    this.createControl('left', 'Precedente'),
+    this.createControl('right', 'Successiva'),
+  ]
+  private page = 0
+  private timer: ReturnType<typeof setInterval> | undefined
+  private settling: ReturnType<typeof setTimeout> | undefined
+
+  override get properties(): PropertyTable {
+    return properties
+  }
+
+  override get commands(): ReadonlySet<string> {
+    return new Set([...super.commands, ...Object.keys(bootstrapWidgets.BSCarousel.methods)])
+  }
+
+  protected override get ownEvents(): readonly string[] {
+    return [...super.ownEvents, 'onChangePage']
+  }
+
+  protected override createNode(description: ElementDescription): HTMLElement {
+    const node = rowNode(bootstrapWidgets.BSCarousel, description)
+    node.role = 'group'
+    node.setAttribute('aria-roledescription', 'carousel')
+    node.append(this.slides)
+    this.slides.tabIndex = 0
+    this.slides.addEventListener('scroll', () => {
+      clearTimeout(this.settling)
+      this.settling = setTimeout(() => this.note(), STILL)
+    })
+    node.addEventListener('keydown', (event) => this.onKey(event))
+    return node
+  }
+
+  override get scroller(): HTMLElement {
+    return this.slides
+  }
+
+  override appendChildObject(_child: TreeNode, node: HTMLElement): void {
+    node.classList.add('item')
+    this.slides.append(node)
+    this.showDots()
+  }
+
+  override onRemoveChildObject(child: TreeNode): void {
+    super.onRemoveChildObject(child)
+    setTimeout(() => this.note())
+  }
+
+  override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    this.pause()
+    clearTimeout(this.settling)
+    super.close(firstLevel, triggerAnimation)
+  }
+
+  showControls(areShown: boolean): void {
+    for (const control of this.controls)
+      if (areShown) this.domObj.append(control)
+      else control.remove()
+  }
+
+  next(): void {
+    this.turn(1)
+  }
+
+  prev(): void {
+    this.turn(-1)
+  }
+
+  goto(page: unknown): void {
+    const left = (Number(page) || 0) * this.slides.clientWidth
+    this.slides.scrollTo({ left, behavior: wantsLessMotion() ? 'instant' : 'smooth' })
+  }
+
+  /** The slides wait while somebody reads or uses them. */
+  cycle(): void {
+    this.pause()
+    this.timer = setInterval(() => {
+      if (!this.domObj.matches(':hover, :focus-within')) this.next()
+    }, this.interval)
+  }
+
+  pause(): void {
+    clearInterval(this.timer)
+  }
+
+  private turn(step: number): void {
+    const { length } = this.slides.children
+    const wanted = this.page + step
+    if (this.wraps) this.goto((wanted + length) % length)
+    else if (wanted >= 0 && wanted < length) this.goto(wanted)
+  }
+
+  /** The slides stand still. */
+  private note(): void {
+    const { clientWidth, scrollLeft } = this.slides
+    const page = clientWidth > 0 ? Math.round(scrollLeft / clientWidth) : this.page
+    const direction = page > this.page ? 'left' : 'right'
+    const isNew = page !== this.page
+    this.page = page
+    this.showDots()
+    if (isNew) this.client.mainFrame.sendEvents(this.eventIfAsked('onChangePage', { direction, page }))
+  }
+
+  private showDots(): void {
+    const { dots, page, slides } = this
+    while (dots.children.length > slides.children.length) dots.lastElementChild!.remove()
+    for (let at = dots.children.length; at < slides.children.length; at++) {
+      const button = create('button')
+      button.ariaLabel = String(at + 1)
+      button.addEventListener('click', () => this.goto(at))
+      dots.append(create('li', '', button))
+    }
+    for (const [at, dot] of [...dots.children].entries()) {
+      dot.classList.toggle('active', at === page)
+      dot.firstElementChild!.ariaCurrent = at === page ? 'true' : null
+    }
+  }
+
+  private onKey(event: KeyboardEvent): void {
+    const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+    if (!step || !this.hasKeys) return
+    event.preventDefault()
+    this.turn(step)
+  }
+
+  private createControl(side: 'left' | 'right', name: string): HTMLElement {
+    const control = create('button', `carousel-control ${side}`, createIcon(this.client, `chevron-${side}`))
+    control.ariaLabel = name
+    control.addEventListener('click', () => this.turn(side === 'left' ? -1 : 1))
+    return control
+  }
+}

@@ -1,0 +1,175 @@
+// Forms, and fields with a label, a help text and a state.
+
+import { plainText } from '../../../common/texts'
+import { bootstrapWidgets } from '../../../common/widgets/bootstrap'
+import { declareProperties } from '../../widget'
+import type { ElementDescription, PropertySet, PropertyTable } from '../../widget'
+import { Container } from '../base/container'
+import { Input } from '../base/input'
+import { create } from '../kit/create'
+import { rowNode, rowProperties } from '../kit/tableWidgets'
+import { showIcon } from './icons'
+
+const formProperties = declareProperties(rowProperties(bootstrapWidgets.BSForm))
+
+export class BSForm extends Container {
+  override get properties(): PropertyTable {
+    return formProperties
+  }
+
+  protected override get ownEvents(): readonly string[] {
+    return [...super.ownEvents, 'onSubmit']
+  }
+
+  protected override createNode(description: ElementDescription): HTMLElement {
+    const form = rowNode(bootstrapWidgets.BSForm, description)
+    // The browser would leave the page.
+    form.addEventListener('submit', (event) => {
+      event.preventDefault()
+      this.client.mainFrame.sendEvents(this.eventIfAsked('onSubmit', { type: event.type }))
+    })
+    return form
+  }
+}
+
+const STATE_ICONS: Readonly<Record<string, string>> = {
+  success: 'ok-sign',
+  warning: 'warning-sign',
+  error: 'remove-sign',
+}
+const WIDTHS = ['xs', 'sm', 'md', 'lg'] as const
+const ALL_COLUMNS = 12
+
+const keep = (name: string) => (input: BSInput, value: unknown) => {
+  input.look.set(name, value)
+}
+
+const inputProperties = declareProperties<BSInput>({
+  ...rowProperties(bootstrapWidgets.BSInput),
+  ...Object.fromEntries(
+    ['label', 'helpText', 'formGroup', 'height', 'state', 'feedback', 'inline', ...WIDTHS].map((name) => [
+      name,
+      keep(name),
+    ]),
+  ),
+})
+
+export class BSInput extends Input {
+  /** What the screen has said of the parts around the field. */
+  readonly look = new Map<string, unknown>()
+  private readonly root = create('div')
+  private readonly columns = create('div')
+  private readonly label = create('label')
+  private readonly help = create('p', 'help-block')
+  private readonly mark = create('ion-icon')
+  private isArranged = false
+  private isChoice = false
+
+  override get properties(): PropertyTable {
+    return inputProperties
+  }
+
+  override get commands(): ReadonlySet<string> {
+    return new Set([...super.commands, 'showPicker'])
+  }
+
+  /** Also called when the field changes its kind. */
+  protected override createNode(description: ElementDescription): HTMLElement {
+    const field = super.createNode(description)
+    if (!this.isArranged) this.arrange(field, description.type)
+    return field
+  }
+
+  /** The parts around the field stay the same, so that its focus and its caret do, too. */
+  private arrange(field: HTMLElement, type: unknown): void {
+    const { columns, help, label, mark, root } = this
+    this.isArranged = true
+    this.isChoice = type === 'checkbox' || type === 'radio'
+    this.errorLine = { showError: () => this.showLook() }
+    label.htmlFor = this.id
+    help.id = `${this.id}-help`
+    help.setAttribute('kit', 'bootstrap')
+    const group = this.parent.domObj
+    // In a group the field itself must be one of the parts.
+    if (group.matches('.input-group')) {
+      group.before(label)
+      group.after(help)
+      return
+    }
+    columns.append(field, ...(this.isChoice ? [label] : [mark]))
+    root.append(...(this.isChoice ? [] : [label]), columns, help)
+  }
+
+  override getRootObject(): HTMLElement {
+    return this.root.contains(this.domObj) ? this.root : this.domObj
+  }
+
+  override updateElement(props: PropertySet): void {
+    super.updateElement(props)
+    this.showLook()
+  }
+
+  showPicker(): void {
+    if (this.domObj instanceof HTMLInputElement) this.domObj.showPicker()
+  }
+
+  override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    this.label.remove()
+    this.help.remove()
+    super.close(firstLevel, triggerAnimation)
+  }
+
+  /** An error takes the place of the help text and of the state for as long as it lasts. */
+  private showLook(): void {
+    const { columns, domObj, errorMessage, help, isChoice, label, look, mark, root } = this
+    const state = errorMessage ? 'error' : look.get('state')
+    const text = errorMessage || look.get('helpText')
+    const hasMark = look.get('feedback') === true && typeof state === 'string'
+    const height = look.get('height')
+    const isStatic = domObj.localName === 'p'
+    const fieldWords = isStatic ? 'form-control-static' : 'form-control'
+    if (!isChoice) domObj.classList.add(fieldWords)
+    for (const size of ['sm', 'lg']) domObj.classList.toggle(`input-${size}`, size === height)
+
+    label.textContent = plainText(look.get('label') ?? '')
+    label.hidden = !label.textContent
+    help.textContent = plainText(text ?? '')
+    help.hidden = !text
+    if (text) domObj.setAttribute('aria-describedby', help.id)
+    else domObj.removeAttribute('aria-describedby')
+
+    const outer = root.contains(domObj) ? root : this.parent.domObj.parentElement
+    const isHorizontal = root.closest('.form-horizontal') !== null || this.isInHorizontalForm()
+    const width = WIDTHS.find((name) => look.get(name))
+    const share = Number(width && look.get(width))
+    const columnsOf = (kind: string, count: number): string => (width ? `col-${width}-${kind}${count}` : '')
+    columns.className = columnsOf('', share)
+    label.className = isChoice ? '' : 'control-label'
+    if (isHorizontal && width) {
+      const words = isChoice ? columnsOf('offset-', ALL_COLUMNS - share) : ''
+      if (words) columns.classList.add(words)
+      else label.classList.add(columnsOf('', ALL_COLUMNS - share))
+    }
+    if (root.contains(domObj)) {
+      const isInline = isChoice && look.get('inline') === true
+      root.className = [
+        'field',
+        look.get('formGroup') && 'form-group',
+        isChoice && 'choice',
+        isInline && 'inline',
+      ]
+        .filter(Boolean)
+        .join(' ')
+      if (isHorizontal && typeof height === 'string') root.classList.add(`form-group-${height}`)
+    }
+    for (const known of ['success', 'warning', 'error'])
+      outer?.classList.toggle(`has-${known}`, known === state)
+    outer?.classList.toggle('has-feedback', hasMark)
+    mark.hidden = !hasMark
+    if (hasMark) showIcon(this.client, mark, STATE_ICONS[state] ?? '', 'form-control-feedback')
+  }
+
+  private isInHorizontalForm(): boolean {
+    return this.parent.domObj.closest('.form-horizontal') !== null
+  }
+}

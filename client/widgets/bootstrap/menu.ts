@@ -1,0 +1,74 @@
+// A menu, which the button or the link before it opens, and its items.
+
+import { bootstrapWidgets } from '../../../common/widgets/bootstrap'
+import { declareProperties } from '../../widget'
+import type { ElementDescription, PropertyTable } from '../../widget'
+import { Container } from '../base/container'
+import { likeMenu } from '../kit/dropDown'
+import { ListLink, linkProperties } from '../kit/listLink'
+import type { Beside } from '../kit/placement'
+import { rowNode, rowProperties } from '../kit/tableWidgets'
+import { BSButton } from './button'
+
+const menuProperties = declareProperties(rowProperties(bootstrapWidgets.BSDDMenu))
+
+export class BSDDMenu extends Container {
+  override get properties(): PropertyTable {
+    return menuProperties
+  }
+
+  protected override createNode(description: ElementDescription): HTMLElement {
+    const node = rowNode(bootstrapWidgets.BSDDMenu, description)
+    likeMenu(node)
+    return node
+  }
+
+  override build(description: ElementDescription): void {
+    super.build(description)
+    const before = this.parent.elements?.findLast((sibling) => sibling instanceof BSButton)
+    if (before instanceof BSButton) before.opens(this.domObj, () => this.place())
+  }
+
+  place(): Beside {
+    const { classList } = this.domObj
+    const isUp = this.parent.domObj.classList.contains('dropup')
+    return {
+      side: isUp ? 'top' : 'bottom',
+      align: classList.contains('dropdown-menu-right') ? 'end' : 'start',
+      distance: 2,
+    }
+  }
+}
+
+const itemProperties = declareProperties<BSDDMenuItem>(
+  {
+    className: (item, words: unknown) => item.addWords(words),
+    type: (item, type: unknown) => item.setType(type),
+    disabled(item, isDisabled: unknown) {
+      item.item.classList.toggle('disabled', isDisabled === true)
+      if (item.domObj instanceof HTMLButtonElement) item.domObj.disabled = isDisabled === true
+    },
+  },
+  linkProperties,
+)
+
+export class BSDDMenuItem extends ListLink {
+  override get properties(): PropertyTable {
+    return itemProperties
+  }
+
+  protected override createNode(description: ElementDescription): HTMLElement {
+    const node = super.createNode(description)
+    node.role = 'menuitem'
+    return node
+  }
+
+  setType(type: unknown): void {
+    const isItem = type !== 'header' && type !== 'divider'
+    this.changeTag(isItem ? 'button' : 'span')
+    this.domObj.role = isItem ? 'menuitem' : null
+    this.item.role = type === 'divider' ? 'separator' : 'presentation'
+    this.item.classList.toggle('dropdown-header', type === 'header')
+    this.item.classList.toggle('divider', type === 'divider')
+  }
+}

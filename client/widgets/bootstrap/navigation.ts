@@ -1,0 +1,139 @@
+// Bars with links, and lists of links that turn pages.
+
+import { plainText } from '../../../common/texts'
+import { bootstrapWidgets } from '../../../common/widgets/bootstrap'
+import { declareProperties } from '../../widget'
+import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
+import { Container } from '../base/container'
+import { create } from '../kit/create'
+import { openedBy } from '../kit/dropDown'
+import { ListLink, linkProperties } from '../kit/listLink'
+import { rowNode, rowProperties } from '../kit/tableWidgets'
+import { BSDDMenu } from './menu'
+
+const linkOwn = declareProperties<BSNavLink>(
+  {
+    className: (link, words: unknown) => link.addWords(words),
+    active: (link, isActive: unknown) => link.choose(isActive === true),
+    disabled: (link, isDisabled: unknown) => {
+      link.item.classList.toggle('disabled', isDisabled === true)
+      link.domObj.ariaDisabled = isDisabled === true ? 'true' : null
+    },
+  },
+  linkProperties,
+)
+
+export class BSNavLink extends ListLink {
+  isActive = false
+
+  override get properties(): PropertyTable {
+    return linkOwn
+  }
+
+  protected override createNode(description: ElementDescription): HTMLElement {
+    const node = super.createNode(description)
+    this.item.addEventListener('click', (event) => this.turnPage(event), true)
+    return node
+  }
+
+  /** A menu stands beside the link. */
+  override appendChildObject(child: TreeNode, node: HTMLElement): void {
+    if (!(child instanceof BSDDMenu)) {
+      super.appendChildObject(child, node)
+      return
+    }
+    this.item.classList.add('dropdown')
+    this.item.append(node)
+    openedBy(this.domObj, node, () => child.place())
+    this.domObj.append(' ', create('span', 'caret'))
+  }
+
+  choose(isActive: boolean): void {
+    this.isActive = isActive
+    this.item.classList.toggle('active', isActive)
+    this.domObj.ariaCurrent = isActive ? 'true' : null
+  }
+
+  /** Tabs show the page of the same number in the box that follows them, or the one that their address names. */
+  private turnPage(event: Event): void {
+    const list = this.parent.domObj
+    const isTab = list.matches('.nav-tabs, .nav-pills') && !this.item.matches('.disabled, .dropdown')
+    if (!isTab) return
+    const links = (this.parent.elements ?? []).filter((link) => link instanceof BSNavLink)
+    const [, target] = /^#(.+)/.exec(this.domObj.getAttribute('href') ?? '') ?? []
+    if (target) event.preventDefault()
+    const pages = list.nextElementSibling?.matches('.tab-content') ? list.nextElementSibling.children : []
+    const page = target ? document.getElementById(target) : pages[links.indexOf(this)]
+    for (const other of page?.parentElement?.children ?? []) other.classList.toggle('active', other === page)
+    const changed = links.filter((link) => link.isActive !== (link === this))
+    for (const link of changed) link.choose(link === this)
+    this.client.mainFrame.sendEvents(changed.map((link) => link.changeEvent('active', link.isActive)))
+  }
+}
+
+const barProperties = declareProperties<BSNavBar>({
+  ...rowProperties(bootstrapWidgets.BSNavBar),
+  inverted({ domObj }, isInverted: unknown) {
+    domObj.classList.toggle('navbar-inverse', isInverted === true)
+    domObj.classList.toggle('navbar-default', isInverted !== true)
+  },
+})
+
+export class BSNavBar extends Container {
+  private readonly inside = create('div', 'container-fluid')
+
+  override get properties(): PropertyTable {
+    return barProperties
+  }
+
+  protected override createNode(description: ElementDescription): HTMLElement {
+    const node = rowNode(bootstrapWidgets.BSNavBar, description)
+    node.append(this.inside)
+    return node
+  }
+
+  override appendChildObject(_child: TreeNode, node: HTMLElement): void {
+    this.inside.append(node)
+  }
+}
+
+const sectionProperties = declareProperties(rowProperties(bootstrapWidgets.BSNavSection))
+
+export class BSNavSection extends Container {
+  /** The button in a header, which shows the part after it. */
+  private button: HTMLElement | undefined
+
+  override get properties(): PropertyTable {
+    return sectionProperties
+  }
+
+  override get commands(): ReadonlySet<string> {
+    return new Set([...super.commands, 'showContent'])
+  }
+
+  protected override createNode(description: ElementDescription): HTMLElement {
+    const node = rowNode(bootstrapWidgets.BSNavSection, description)
+    if (description.type === 'header') {
+      const bars = Array.from({ length: 3 }, () => create('span', 'icon-bar'))
+      this.button = create('button', 'navbar-toggle collapsed', ...bars)
+      this.button.ariaLabel = 'Menu'
+      this.button.ariaExpanded = 'false'
+      node.append(this.button)
+    } else {
+      const before = this.parent.elements?.at(-1)
+      this.button = before instanceof BSNavSection ? before.button : undefined
+      this.button?.addEventListener('click', () => this.showContent(!this.domObj.matches('.in')))
+    }
+    return node
+  }
+
+  override appendChildObject(child: TreeNode, node: HTMLElement): void {
+    if (!node.matches('.navbar-right')) node.classList.add('navbar-left')
+    super.appendChildObject(child, node)
+  }
+
+  showContent(isShown: unknown): void {
+    this.domObj.classList.toggle('in', isShown === true)
+    if (this.button) this.button.ariaExpanded = plainText(isShown === true)
+  }
+}

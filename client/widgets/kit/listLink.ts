@@ -1,0 +1,37 @@
+// A button in a list item of its own. With an address it is a link.
+
+import { plainText } from '../../../common/texts'
+import { declareProperties, Element, elementProperties } from '../../widget'
+import type { ElementDescription, PropertyTable } from '../../widget'
+import { setWords } from './classWords'
+import { create } from './create'
+
+export const linkProperties = declareProperties<Element>({
+  href(link, address: unknown, props) {
+    link.changeTag(address ? 'a' : 'button')
+    elementProperties.get('href')!(link, address as never, props)
+  },
+})
+
+export class ListLink extends Element {
+  readonly item = create('li')
+
+  override get properties(): PropertyTable {
+    return linkProperties
+  }
+
+  protected override createNode(_description: ElementDescription): HTMLElement {
+    const node = create('button')
+    this.item.append(node)
+    return node
+  }
+
+  /** The class words that a screen gives the link stand on its list item. */
+  addWords(words: unknown): void {
+    setWords(this, 'screen', plainText(words ?? ''), this.item)
+  }
+
+  override getRootObject(): HTMLElement {
+    return this.item
+  }
+}

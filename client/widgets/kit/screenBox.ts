@@ -1,0 +1,76 @@
+// A box of a screen that lies over the page while it is visible. The user can leave it, and the application side hears of
+// that, so that it can open it again.
+
+import { declareProperties } from '../../widget'
+import type { ElementDescription, PropertyTable } from '../../widget'
+import { Container } from '../base/container'
+import { create } from './create'
+import { Overlay } from './overlay'
+
+export const boxProperties = declareProperties<ScreenBox>({
+  visible: (box, isVisible: unknown) => box.show(isVisible !== false),
+})
+
+export class ScreenBox extends Container {
+  /** It fills the app and holds the box. */
+  readonly frame = create('div', 'screen-box')
+  private overlay: Overlay | undefined
+  private isWanted = true
+  private isBuilt = false
+
+  override get properties(): PropertyTable {
+    return boxProperties
+  }
+
+  /** The box floats, so its parent doesn't place it. */
+  override build(description: ElementDescription): void {
+    this.domObj = this.createNode(description)
+    this.frame.append(this.domObj)
+    this.takeProperties(description)
+    this.attachEvents(description.events)
+    this.createChildren(description)
+    this.isBuilt = true
+    this.show(this.isWanted)
+  }
+
+  override getRootObject(): HTMLElement {
+    return this.frame
+  }
+
+  override rootNodes(): HTMLElement[] {
+    return []
+  }
+
+  show(isVisible: boolean): void {
+    this.isWanted = isVisible
+    this.visible = isVisible
+    if (!this.isBuilt || isVisible === Boolean(this.overlay)) return
+    if (isVisible) this.open()
+    else this.hide()
+    this.visibilityChanged(isVisible)
+  }
+
+  override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    this.hide()
+    super.close(firstLevel, triggerAnimation)
+  }
+
+  /** The user leaves the box. */
+  leave(): void {
+    this.show(false)
+    this.client.mainFrame.sendEvents([this.changeEvent('visible', false)])
+  }
+
+  private open(): void {
+    const title = this.domObj.querySelector('h1, h2, h3, h4, h5, h6, [class*=title], [class*=header]')
+    if (title) this.domObj.setAttribute('aria-labelledby', (title.id ||= `${this.id}-title`))
+    this.overlay = new Overlay(this.client, this.frame, { box: this.domObj, dismiss: () => this.leave() })
+  }
+
+  private hide(): void {
+    this.overlay?.end()
+    this.overlay?.backdrop.remove()
+    this.overlay = undefined
+    this.frame.remove()
+  }
+}
