@@ -101,10 +101,19 @@ export class SliderWidget extends Container {
       // In an endless loop the library changes the order of the nodes. This restores it.
       slider?.loopDestroy()
       this.wrapper.append(...(this.elements ?? []).flatMap((child) => child.rootNodes()))
+      if (slider) slider.params.loop = this.isEndless()
       slider?.loopCreate(index)
       slider?.update()
       if (slider?.params.loop) slider.slideToLoop(index, 0, false)
     })
+  }
+
+  /** The library can't go round while all slides are in sight. */
+  private isEndless(): boolean {
+    const { settings, domObj, wrapper } = this
+    const side = settings.direction === 'vertical' ? 'offsetHeight' : 'offsetWidth'
+    const slides = [...wrapper.children] as HTMLElement[]
+    return settings.loop === true && slides.reduce((sum, slide) => sum + slide[side], 0) > domObj[side]
   }
 
   // --- Commands; they do nothing until the library is loaded ---
@@ -177,6 +186,7 @@ export class SliderWidget extends Container {
         return (node, settings) => {
           const slider = createSlider(node, {
             ...settings,
+            loop: this.isEndless(),
             ...(this.index !== undefined && { initialSlide: this.index }),
             ...(wantsLessMotion() && { speed: 0, autoplay: false }),
           })
