@@ -180,14 +180,14 @@ export class Recorder {
   }
 
   /**
-   * Passers-by are only kept with a failure. The parameter names the users who are wanted, parted by commas; without it,
+   * Passers-by are only kept with a failure, and so are programs, which ask all day. The parameter names the users who are wanted, parted by commas; without it,
    * all are.
    */
   private isWanted(): boolean {
     const { entry, isAskedFor } = this
     if (isAskedFor || entry.exceptions || entry.warnings || entry.refusals) return true
-    const { sessionName, application } = this.session
-    if (!sessionName) return false
+    const { sessionName, isWebApi, application } = this.session
+    if (!sessionName || isWebApi) return false
     const wanted = application.params.filterDttTrace
     if (!wanted) return true
     const name = sessionName.toLowerCase()

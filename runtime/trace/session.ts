@@ -8,6 +8,7 @@ export interface Session {
   readonly logId: string
   readonly sessionName: string
   readonly servesPhone: boolean
+  readonly isWebApi: boolean
   /** Takes what the session records. Nothing while nobody wants that. */
   readonly traceStore: TraceStore | null
   readonly application: {

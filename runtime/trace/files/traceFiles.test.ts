@@ -38,6 +38,7 @@ async function openFolder(): Promise<Traces> {
         open: (sessionName) =>
           new SessionTrace({
             logId: '',
+            isWebApi: false,
             sessionName,
             servesPhone: false,
             application,

@@ -13,6 +13,9 @@ import { SERVICE, typeName } from './metadata'
 import type { OpenClass } from './openClasses'
 import { serviceError } from './serviceErrors'
 
+/** The end of a set's name that asks for a table. */
+const TABLE = '.csv'
+
 export class Asked {
   readonly method: string
   readonly url: string
@@ -39,15 +42,36 @@ export class Asked {
 
   // --- What the program wants to get ---
 
+  /** Whether a spreadsheet asks for a table. */
+  get isTable(): boolean {
+    return this.resource.name.endsWith(TABLE)
+  }
+
+  /** The name of the set, and that of its operation. */
+  get names(): readonly string[] {
+    const { name } = this.resource
+    return (this.isTable ? name.slice(0, -TABLE.length) : name).split('__')
+  }
+
+  /** Fails when the program couldn't read the answer. */
+  mustBeReadable(): void {
+    const isJson = !this.isTable && !this.resource.below.includes('$count')
+    if (isJson && !this.acceptedForm()) throw serviceError('notAcceptable', `Accept: ${this.headers.accept}`)
+  }
+
   /** How much the answer tells of its documents. */
   get metadata(): 'none' | 'minimal' | 'full' {
-    const { accept } = this.headers
-    if (accept === undefined) return 'minimal'
-    const known = accept.split(',').map((entry) => entry.split(';').map((part) => part.trim().toLowerCase()))
-    const chosen = known.find(([type = '']) => ['application/json', 'application/*', '*/*'].includes(type))
-    if (!chosen) throw serviceError('notAcceptable', `Accept: ${accept}`)
-    const wish = chosen.map((part) => /^(?:odata\.)?metadata=(none|full)$/.exec(part)?.[1]).find(Boolean)
-    return (wish as 'none' | 'full' | undefined) ?? 'minimal'
+    const wishes = this.acceptedForm()?.map((part) => /^(?:odata\.)?metadata=(none|full)$/.exec(part)?.[1])
+    return (wishes?.find(Boolean) as 'none' | 'full' | undefined) ?? 'minimal'
+  }
+
+  /** What the program says of JSON. */
+  private acceptedForm(): string[] | undefined {
+    const { accept = '*/*' } = this.headers
+    return accept
+      .split(',')
+      .map((entry) => entry.split(';').map((part) => part.trim().toLowerCase()))
+      .find(([type = '']) => ['application/json', 'application/*', '*/*'].includes(type))
   }
 
   /** A preference of the program. */

@@ -1,6 +1,5 @@
 // Answers programs that insert, change and delete documents, and that call their operations.
 
-import type { WebApiAnswer } from '../../documents/rights'
 import { isNull, isRecord } from '../../../common/values'
 import type { CallDescription, SentType } from '../../documents/callDescription'
 import { Collection } from '../../documents/collection'
@@ -9,6 +8,7 @@ import { findDocumentClass } from '../../documents/documentClasses'
 import { documentPlugin } from '../../documents/documentPlugin'
 import { DocumentProperty } from '../../documents/documentProperty'
 import { ALL_LEVELS } from '../../documents/levels'
+import type { WebApiAnswer } from '../../documents/rights'
 import type { Session } from '../../session/session'
 import type { Asked } from './asked'
 import { readDocument, readValue, writeDocument, writeValue } from './documentBody'

@@ -1,11 +1,11 @@
 // Answers programs that read documents: a set page by page, one document, its children, or a set as a table for
 // spreadsheets.
 
-import type { WebApiAnswer } from '../../documents/rights'
 import { dataMapLists } from '../../values/runtime'
 import { Collection } from '../../documents/collection'
 import type { CollectionLoadOptions } from '../../documents/collection'
 import type { Document } from '../../documents/document'
+import type { WebApiAnswer } from '../../documents/rights'
 import type { Session } from '../../session/session'
 import type { Asked } from './asked'
 import { rawOptions, readOption } from './askedResource'

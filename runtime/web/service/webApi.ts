@@ -1,7 +1,7 @@
 // Answers programs that nobody here wrote. They speak OData, version 4.0, and get documents as their visitor may have them.
 
-import type { WebApiAnswer } from '../../documents/rights'
 import type { HostRequest } from '../../../common/protocol'
+import type { WebApiAnswer } from '../../documents/rights'
 import { mustLog, textForOthers, toError } from '../../errors/exceptions'
 import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
@@ -15,8 +15,6 @@ import type { OpenClass } from './openClasses'
 import { serviceError, ServiceError } from './serviceErrors'
 
 const LOGIN = { 'www-authenticate': `Basic realm="${SERVICE}", charset="UTF-8"` }
-/** The end of a set's name that asks for a table. */
-const TABLE = '.csv'
 const READING: ReadonlySet<string> = new Set(['GET', 'HEAD'])
 const CHANGING: ReadonlySet<string> = new Set(['PUT', 'PATCH', 'DELETE'])
 const METHODS = [...READING, 'OPTIONS', 'POST', ...CHANGING].join(', ')
@@ -39,11 +37,12 @@ async function answer(session: Session, request: HostRequest): Promise<WebApiAns
   let isNamed = true
   try {
     const asked = new Asked(session, request)
-    const { resource, headers } = asked
-    const [name = '', operation] = resource.name.split('__')
+    const { headers, names } = asked
+    const [name = '', operation] = names
     if (asked.method === 'OPTIONS') return { status: 204, headers: { allow: METHODS } }
     if (name === '' || name.startsWith('$')) return describe(asked)
-    const open = findSet(session.application, name.replace(TABLE, ''))
+    const open = findSet(session.application, name)
+    asked.mustBeReadable()
     session.device.language = headers['accept-language']
     session.locale.setLanguage(headers['accept-language'])
     isNamed = await admit(session, headers.authorization)
@@ -88,7 +87,7 @@ function answerFor(asked: Asked, open: OpenClass): Promise<WebApiAnswer> {
 
 function read(asked: Asked, open: OpenClass, next: string | undefined): Promise<WebApiAnswer> {
   const { method, resource, hasBody } = asked
-  const { name, key } = resource
+  const { key } = resource
   if (!open.rights.load) throw serviceError('notAllowedMethod', method)
   if (hasBody) throw serviceError('unexpectedBody')
   if (next === '$count' && key === undefined) return answerCount(asked, open)
@@ -96,7 +95,7 @@ function read(asked: Asked, open: OpenClass, next: string | undefined): Promise<
   if (next !== undefined && key === undefined) throw serviceError('unknownMethod', next)
   if (next !== undefined) return answerChildren(asked, open, next)
   if (key !== undefined) return answerDocument(asked, open)
-  return name.endsWith(TABLE) ? answerTable(asked, open) : answerSet(asked, open)
+  return asked.isTable ? answerTable(asked, open) : answerSet(asked, open)
 }
 
 function failure(session: Session, error: Error, isNamed: boolean): WebApiAnswer {
