@@ -71,6 +71,7 @@ test.each(APPS)('planted keys reach no page, no public file and no log of $name'
       LAUNCHER_ID: LAUNCHER,
       MAPS_KEY: 'public-key',
       ...Object.fromEntries(KEYS.map((name) => [name, `${PLANTED}-${name}`])),
+      FCM_KEY: JSON.stringify({ private_key: `${PLANTED}-FCM_KEY` }),
     },
   })
   onTestFinished(() => server.stop())
