@@ -16,8 +16,10 @@ import { registerCloudParts } from '../../documents/cloudPart'
 import { Collection } from '../../documents/collection'
 import { registerDocuments } from '../../documents/documentClass'
 import { useEndpoint } from '../../documents/endpoints'
+import type { EndpointSettings } from '../../documents/endpoints'
 import type { Session } from '../../session/session'
 import { ODataEndpoint } from './odataEndpoint'
+import { RestEndpoint } from './restEndpoint'
 
 let cloud: AppCloud
 let shop: string
@@ -64,12 +66,13 @@ afterAll(async () => {
 })
 
 /** A session of the second installation. */
-function open(password = PASSWORDS.gino): Session {
+function open(password = PASSWORDS.gino, more: Partial<EndpointSettings> = {}): Session {
   const application = cloud.application()
   useEndpoint(application, Comanda, {
     type: ODataEndpoint,
     url,
     authentication: { username: 'gino', password },
+    ...more,
     calls: { daFare: { returns: 'i' }, prepara: { takes: { numeri: 'vc', entro: 'dt' }, returns: 'vc' } },
   })
   const session = application.createSession('second')
@@ -148,4 +151,27 @@ test('saves, calls, and hears why something can’t be done', async () => {
   expect(await Comanda.loadByKey(session, order.Codice)).toBeNull()
   await expect(Comanda.chiama(session)).rejects.toThrow('Invalid method')
   await expect(Comanda.loadCollection(open('x'), {})).rejects.toThrow('Wrong name or password')
+})
+
+test('an endpoint that speaks plainly can do the same', async () => {
+  const session = open(PASSWORDS.gino, {
+    type: RestEndpoint,
+    resource: 'Comanda',
+    beforeRequest(request) {
+      // The service would empty what isn't sent.
+      if (request.method === 'PUT') request.method = 'PATCH'
+    },
+  })
+  const list = await Comanda.loadCollection(session, {}, { orderBy: 'Numero desc' })
+  expect(list.uiRows.map((order) => order?.Numero)).toEqual(['5', '4', '3', '2', '1'])
+  const order = (await Comanda.loadByKey(session, list.uiRows[0]!.Codice))!
+  order.Stato = 'S'
+  expect(await order.save()).toBe(true)
+  expect((await Comanda.loadByKey(session, order.Codice))?.Stato).toBe('S')
+  const made = new Comanda(session, { IDNegozio: shop, Totale: 1 })
+  made.inserted = true
+  expect(await made.save({ revalidate: false })).toBe(true)
+  expect(await Comanda.daFare(session)).toBe(3)
+  made.deleted = true
+  expect(await made.save()).toBe(true)
 })

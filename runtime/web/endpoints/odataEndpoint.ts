@@ -2,7 +2,6 @@
 
 import { isNull, isRecord } from '../../../common/values'
 import { plainText } from '../../../common/texts'
-import type { SentType } from '../../documents/callDescription'
 import type { Collection, CollectionLoadOptions } from '../../documents/collection'
 import type { Document } from '../../documents/document'
 import type { DocumentClass } from '../../documents/documentClass'
@@ -98,10 +97,6 @@ export class ODataEndpoint extends RestEndpoint {
 
   protected override writeList(documents: readonly Json[]): unknown {
     return { value: documents }
-  }
-
-  protected override readResult(body: unknown, type: SentType): unknown {
-    return super.readResult(typeof type === 'string' && isRecord(body) ? body.value : body, type)
   }
 
   // --- Names and values ---

@@ -144,7 +144,7 @@ export class RestEndpoint implements RemoteSide {
   protected addLevel(_request: EndpointRequest, _childLevel: number | undefined): void {}
 
   protected readBatch({ body }: EndpointAnswer, documentClass: DocumentClass): Batch {
-    const rows = isRecord(body) ? body.rows : body
+    const rows = isRecord(body) ? (body.rows ?? body.value) : body
     if (!Array.isArray(rows)) throw new Error('The service has sent no list of documents')
     return { documents: rows.map((row: unknown) => this.readDocument(documentClass, row)) }
   }
@@ -264,7 +264,11 @@ export class RestEndpoint implements RemoteSide {
   }
 
   protected readResult(body: unknown, type: SentType): unknown {
-    if (typeof type === 'string') return this.readValue(body, { datatype: type })
+    if (typeof type === 'string') {
+      // A single value may stand in a record.
+      const isHeld = type !== 'j' && isRecord(body)
+      return this.readValue(isHeld ? body.value : body, { datatype: type })
+    }
     const name = 'list' in type ? type.list : type.document
     const documentClass = findDocumentClass(this.session.application, name)
     if (!documentClass) throw new Error(`Class ${name} not found`)

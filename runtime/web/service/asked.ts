@@ -20,7 +20,7 @@ export class Asked {
   readonly method: string
   readonly url: string
   readonly headers: AskedAddress['headers']
-  readonly resource: AskedResource
+  resource: AskedResource
   /** The address of the service. */
   readonly root: string
   private readonly text: string

@@ -28,6 +28,13 @@ export function readAddress(url: string): AskedResource {
   return { name, key, below, options: rawOptions(url).map(readOption) }
 }
 
+/** Some programs write the key as steps of the path. `count`: the number of its values. */
+export function withKeySteps(resource: AskedResource, count: number): AskedResource {
+  const { below } = resource
+  const key = below.slice(0, count).map((value) => `'${value.replaceAll("'", "''")}'`)
+  return { ...resource, key: key.join(), below: below.slice(count) }
+}
+
 /** The options as they were sent. */
 export function rawOptions(url: string): string[] {
   const start = url.indexOf('?')

@@ -7,6 +7,7 @@ import { StatusError } from '../../errors/statusError'
 import type { Session } from '../../session/session'
 import { admit } from './admission'
 import { Asked } from './asked'
+import { withKeySteps } from './askedResource'
 import { callOperation, deleteDocument, insertDocument, updateDocument } from './documentChanges'
 import { answerChildren, answerCount, answerDocument, answerSet, answerTable } from './documentLoads'
 import { describeService, SERVICE } from './metadata'
@@ -72,7 +73,12 @@ function describe({ method, resource, root, session }: Asked): WebApiAnswer {
 }
 
 function answerFor(asked: Asked, open: OpenClass): Promise<WebApiAnswer> {
-  const { method, resource } = asked
+  const { method } = asked
+  const [step] = asked.resource.below
+  const isKey = step !== undefined && !/^\$|\./.test(step) && !Object.hasOwn(open.operations, step)
+  if (asked.resource.key === undefined && isKey)
+    asked.resource = withKeySteps(asked.resource, open.keys.length)
+  const { resource } = asked
   const [next, ...more] = resource.below
   // Some programs write the name of an operation with its namespace, others without.
   if (next?.includes('.') || (method === 'POST' && next))
@@ -92,7 +98,6 @@ function read(asked: Asked, open: OpenClass, next: string | undefined): Promise<
   if (hasBody) throw serviceError('unexpectedBody')
   if (next === '$count' && key === undefined) return answerCount(asked, open)
   if (next?.startsWith('$')) throw serviceError('notImplemented', next)
-  if (next !== undefined && key === undefined) throw serviceError('unknownMethod', next)
   if (next !== undefined) return answerChildren(asked, open, next)
   if (key !== undefined) return answerDocument(asked, open)
   return asked.isTable ? answerTable(asked, open) : answerSet(asked, open)
