@@ -58,6 +58,8 @@ export interface WidgetRow {
   readonly words?: string
   /** Class words of nodes that match a selector when they are built: "nav > *". */
   readonly where?: Readonly<Record<string, string>>
+  /** What screen readers call it, where the tag doesn't say it. */
+  readonly role?: string
   /** It has all that fields have, such as a value that people enter. */
   readonly isField?: true
   readonly properties?: Readonly<Record<string, Shown>>

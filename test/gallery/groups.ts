@@ -11,6 +11,7 @@ import { Fields } from './fields'
 import { keypadGroups } from './keypad'
 import { Lists } from './lists'
 import { LongList } from './longList'
+import { MaterialBoxes, MaterialFields, MaterialPages } from './material'
 import { Menu } from './menu'
 import { Level, Navigation } from './navigation'
 import { popupGroups } from './popups'
@@ -37,6 +38,9 @@ export const groups = [
   Kits,
   Lists,
   LongList,
+  MaterialBoxes,
+  MaterialFields,
+  MaterialPages,
   Menu,
   Navigation,
   PageDialog,

@@ -7,7 +7,7 @@ import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
 import { Container } from '../base/container'
 import { create } from '../kit/create'
 import { openedBy } from '../kit/dropDown'
-import { ListLink, linkProperties } from '../kit/listLink'
+import { ListLink, linkProperties } from '../kit/links'
 import { rowNode, rowProperties } from '../kit/tableWidgets'
 import { BSDDMenu } from './menu'
 

@@ -48,12 +48,17 @@ function fromRow(row: WidgetRow): typeof Container {
   }
 }
 
-export function rowNode({ tag, words, properties = {} }: WidgetRow, given: ElementDescription): HTMLElement {
+export function rowNode(
+  { tag, words, role, properties = {} }: WidgetRow,
+  given: ElementDescription,
+): HTMLElement {
   let chosen = tag
   for (const [name, shown] of Object.entries(properties))
     if ('tags' in shown && shown.tags) chosen = tagOf(shown.tags, given[name]) ?? chosen
   const node = document.createElement(chosen)
   if (words) node.className = words
+  if (role) node.role = role
+  if (node instanceof HTMLButtonElement) node.type = 'button'
   return node
 }
 

@@ -1,4 +1,4 @@
-// A button in a list item of its own. With an address it is a link.
+// A button that is a link when it has an address, alone or in a list item of its own.
 
 import { plainText } from '../../../common/texts'
 import { declareProperties, Element, elementProperties } from '../../widget'
@@ -13,15 +13,21 @@ export const linkProperties = declareProperties<Element>({
   },
 })
 
-export class ListLink extends Element {
-  readonly item = create('li')
-
+export class LinkButton extends Element {
   override get properties(): PropertyTable {
     return linkProperties
   }
 
   protected override createNode(_description: ElementDescription): HTMLElement {
-    const node = create('button')
+    return create('button')
+  }
+}
+
+export class ListLink extends LinkButton {
+  readonly item = create('li')
+
+  protected override createNode(description: ElementDescription): HTMLElement {
+    const node = super.createNode(description)
     this.item.append(node)
     return node
   }

@@ -1,0 +1,134 @@
+// Fields for texts, for what is on or off, and for a number on a line.
+
+import { plainText } from '../../../common/texts'
+import { materialWidgets } from '../../../common/widgets/material'
+import { declareProperties } from '../../widget'
+import type { ElementDescription, PropertySet, PropertyTable } from '../../widget'
+import { Input } from '../base/input'
+import { create } from '../kit/create'
+import { rowProperties } from '../kit/tableWidgets'
+import { showIcon } from './icons'
+
+const inputProperties = declareProperties<MDInput>({
+  ...rowProperties(materialWidgets.MDInput),
+  label: ({ label }, text: unknown) => label.replaceChildren(plainText(text ?? '')),
+  floatingLabel: ({ root }, floats: unknown) =>
+    root.classList.toggle('mdl-textfield--floating-label', floats === true),
+  fullWidth: ({ root }, isFull: unknown) =>
+    root.classList.toggle('mdl-textfield--full-width', isFull === true),
+  expandIcon({ client, icon, opener, root }, name: unknown) {
+    showIcon(client, icon, name)
+    opener.hidden = !name
+    root.classList.toggle('mdl-textfield--expandable', Boolean(name))
+  },
+})
+
+export class MDInput extends Input {
+  readonly root = create('div', 'mdl-textfield')
+  readonly label = create('label', 'mdl-textfield__label')
+  readonly icon = create('ion-icon')
+  /** Shows the field of which only an icon is seen. */
+  readonly opener = create('button', 'mdl-textfield__opener', this.icon)
+  private readonly error = create('span', 'mdl-textfield__error')
+
+  override get properties(): PropertyTable {
+    return inputProperties
+  }
+
+  /** Also called when the field changes its kind. */
+  protected override createNode(description: ElementDescription): HTMLElement {
+    const field = super.createNode(description)
+    field.classList.add('mdl-textfield__input')
+    // The label knows by it whether the field is empty.
+    if ('placeholder' in field) field.placeholder = ' '
+    if (this.root.hasChildNodes()) return field
+    const { error, label, opener, root } = this
+    label.htmlFor = this.id
+    opener.hidden = true
+    opener.ariaLabel = 'Cerca'
+    opener.addEventListener('click', () => this.domObj.focus())
+    error.role = 'alert'
+    root.append(opener, create('div', 'mdl-textfield__holder', field, label), error)
+    this.errorLine = {
+      showError(message) {
+        error.textContent = message ?? ''
+        root.classList.toggle('is-invalid', Boolean(message))
+      },
+    }
+    return field
+  }
+
+  override getRootObject(): HTMLElement {
+    return this.root
+  }
+}
+
+export class MDSlider extends Input {
+  protected override createNode(): HTMLElement {
+    const node = super.createNode({ id: this.id, type: 'range' })
+    node.className = 'mdl-slider'
+    return node
+  }
+
+  override updateElement(props: PropertySet): void {
+    super.updateElement('type' in props ? { ...props, type: 'range' } : props)
+  }
+
+  override build(description: ElementDescription): void {
+    super.build({ type: 'range', ...description })
+  }
+}
+
+const toggleProperties = declareProperties<MDToggle>({
+  ...rowProperties(materialWidgets.MDToggle),
+  label: (toggle, text: unknown) => toggle.setLabel(plainText(text ?? '')),
+})
+
+export class MDToggle extends Input {
+  private readonly text = create('span', 'mdl-toggle__label')
+  private readonly root = create('label', 'mdl-toggle')
+  private kind = 'checkbox'
+
+  override get properties(): PropertyTable {
+    return toggleProperties
+  }
+
+  protected override createNode({ type }: ElementDescription): HTMLElement {
+    this.kind = plainText(type ?? 'checkbox')
+    const field = super.createNode({ id: this.id, type: fieldOf(this.kind) })
+    field.className = 'mdl-toggle__input'
+    if (this.kind === 'switch') field.role = 'switch'
+    this.root.classList.add(`mdl-${this.kind}`)
+    this.root.append(field, this.text)
+    return field
+  }
+
+  override getRootObject(): HTMLElement {
+    return this.root
+  }
+
+  /** The group of radio buttons has its name in the page. */
+  override updateElement({ group, type, checked, ...props }: PropertySet): void {
+    super.updateElement({
+      ...props,
+      ...(type !== undefined && { type: fieldOf(type) }),
+      ...(group !== undefined && { radioGroup: group }),
+      ...(checked !== undefined && {
+        checked: typeof checked === 'string' ? checked === 'true' : Boolean(checked),
+      }),
+    })
+  }
+
+  setLabel(text: string): void {
+    if (this.kind !== 'icon-toggle') {
+      this.text.textContent = text
+      return
+    }
+    const icon = create('ion-icon')
+    showIcon(this.client, icon, text)
+    this.text.replaceChildren(icon)
+    this.domObj.ariaLabel = text.replaceAll('_', ' ')
+  }
+}
+
+const fieldOf = (kind: unknown): string => (kind === 'radio' ? 'radio' : 'checkbox')

@@ -1,0 +1,187 @@
+// What the Material widgets do with taps and keys, and what the application side hears of it.
+
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { launchBrowser } from '../../../test/support/browser'
+import { openMobileWidgets, told, update } from '../../../test/support/widgetsPage'
+import type { Fixture } from '../base/widgets.fixture'
+
+declare const fixture: Fixture
+
+const run = (...commands: object[]): Promise<void> =>
+  page.evaluate((given) => fixture.run(given as never), commands)
+
+const text = (id: string, properties: object = {}): object => ({
+  class: 'MDText',
+  id,
+  innerText: id,
+  ...properties,
+})
+const links = (...ids: string[]): object[] => ids.map((id) => ({ class: 'MDLink', id, innerText: id }))
+const panel = (type: object, id: string, isShown = false): object => ({
+  ...type,
+  id,
+  default: isShown,
+  children: [text(`Di ${id}`)],
+})
+const tableRow = (id: string): object => ({
+  class: 'MDTableRow',
+  id,
+  children: [{ class: 'MDTableCell', id: `${id}Cell`, innerText: id }],
+})
+
+let browser: Browser
+let page: Page
+beforeAll(async () => {
+  browser = await launchBrowser()
+  page = await openMobileWidgets(
+    browser,
+    [
+      {
+        class: 'MDLayout',
+        id: 'layout',
+        style: { height: '300px' },
+        children: [
+          {
+            class: 'MDHeader',
+            id: 'header',
+            children: [{ class: 'MDHeaderRow', id: 'bar', tabBar: true, children: links('Pizze', 'Dolci') }],
+          },
+          { class: 'MDDrawer', id: 'drawer', children: links('Orari') },
+          {
+            class: 'MDContent',
+            id: 'main',
+            type: 'main',
+            children: [
+              panel({ class: 'MDContent', type: 'section' }, 'pizza', true),
+              panel({ class: 'MDContent', type: 'section' }, 'dolce'),
+            ],
+          },
+        ],
+      },
+      { class: 'MDButton', id: 'more', innerText: 'Azioni' },
+      {
+        class: 'MDMenu',
+        id: 'menu',
+        children: [{ class: 'MDMenuItem', id: 'print', innerText: 'Stampa', events: ['onClick'] }],
+      },
+      {
+        class: 'MDDataTable',
+        id: 'table',
+        selectable: true,
+        children: [
+          { class: 'MDTableSection', id: 'head', type: 'head', children: [tableRow('Nome')] },
+          {
+            class: 'MDTableSection',
+            id: 'body',
+            type: 'body',
+            children: [tableRow('Anna'), tableRow('Ugo')],
+          },
+        ],
+      },
+      {
+        class: 'MDToggle',
+        id: 'cash',
+        type: 'radio',
+        group: 'pay',
+        label: 'Contanti',
+        checked: 'true',
+        events: ['onChange'],
+      },
+      { class: 'MDToggle', id: 'card', type: 'radio', group: 'pay', label: 'Carta', events: ['onChange'] },
+      { class: 'MDInput', id: 'street', label: 'Via', floatingLabel: true, events: ['onChange'] },
+      { class: 'MDSlider', id: 'tip', min: 0, max: 10, value: 4, events: ['onChange'] },
+      { class: 'MDSnackBar', id: 'snack', events: ['onClick'] },
+      {
+        class: 'MDDialog',
+        id: 'box',
+        visible: false,
+        children: [{ class: 'MDDialogTitle', id: 'title', innerText: 'Indirizzo' }],
+      },
+    ],
+    { fixture: 'client/widgets/others.fixture.ts', stays: true },
+  )
+  await page.getByRole('tab', { name: 'Pizze' }).waitFor()
+})
+afterAll(() => browser.close())
+beforeEach(() => told(page))
+
+test('each tab shows the section of its number', async () => {
+  expect(await page.getByText('Di dolce').isVisible()).toBe(false)
+  await page.getByRole('tab', { name: 'Dolci' }).press('Enter')
+  await page.getByText('Di dolce').waitFor()
+  expect(await page.getByText('Di pizza').isVisible()).toBe(false)
+  expect(await told(page)).toEqual([
+    ['pizza.default', false],
+    ['dolce.default', true],
+  ])
+})
+
+test('the drawer opens with its button and by command, and closes with a press elsewhere', async () => {
+  const inside = page.getByText('Orari')
+  await page.getByRole('button', { name: 'Menu' }).click()
+  await inside.waitFor()
+  await page.mouse.click(600, 200)
+  await inside.waitFor({ state: 'hidden' })
+  await run({ obj: 'drawer', id: 'show', cnt: { params: [true] } })
+  await inside.waitFor()
+  await run({ obj: 'drawer', id: 'show', cnt: { params: [false] } })
+  await inside.waitFor({ state: 'hidden' })
+})
+
+test('a menu belongs to what stands before it', async () => {
+  await page.getByRole('button', { name: 'Azioni' }).press('Enter')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  expect(await told(page)).toEqual(['print onClick'])
+  await page.getByRole('menu').waitFor({ state: 'hidden' })
+})
+
+test('rows of a table are chosen one by one or all together', async () => {
+  await page.getByRole('row', { name: 'Ugo' }).getByRole('checkbox').check()
+  expect(await told(page)).toEqual([['Ugo.selected', true]])
+  await page.getByRole('checkbox', { name: 'Tutti' }).check()
+  expect(await told(page)).toEqual([
+    ['Anna.selected', true],
+    ['Ugo.selected', true],
+  ])
+})
+
+test('of radio buttons the one that is left is reported, too; fields report like all others', async () => {
+  await page.getByRole('radio', { name: 'Carta' }).check()
+  expect(await told(page)).toEqual([
+    ['card.errorText', ''],
+    ['card.checked', true],
+    ['cash.checked', false],
+    'card onChange',
+  ])
+  await page.getByLabel('Via').fill('Roma')
+  await page.getByLabel('Via').press('Tab')
+  expect(await told(page)).toEqual([['street.errorText', ''], ['street.value', 'Roma'], 'street onChange'])
+  await page.getByRole('slider').press('ArrowRight')
+  expect(await told(page)).toContainEqual(['tip.value', '5'])
+})
+
+test('messages come one after the other, and each can be answered', async () => {
+  await run(
+    { obj: 'snack', id: 'show', cnt: { params: [{ message: 'Tolto', actionText: 'Annulla' }] } },
+    { obj: 'snack', id: 'show', cnt: { params: [{ message: 'Salvato', timeout: 100 }] } },
+  )
+  await page.getByRole('button', { name: 'Annulla' }).click()
+  expect(await told(page)).toEqual(['snack onClick'])
+  await page.getByText('Salvato').waitFor()
+  await page.getByText('Salvato').waitFor({ state: 'hidden' })
+})
+
+test('an answered question leaves the dialog of a screen alone', async () => {
+  await update(page, 'box', { visible: true })
+  const box = page.getByRole('dialog', { name: 'Indirizzo' })
+  await box.waitFor()
+  await run({ id: 'confirm', cnt: { txt: 'Salvo?', cbId: 'first' } })
+  await page.getByRole('alertdialog', { name: 'Salvo?' }).getByRole('button', { name: 'OK' }).click()
+  await run({ id: 'closePopup', cnt: 'first' }, { id: 'closePopup' })
+  expect(await box.isVisible()).toBe(true)
+  await told(page)
+  await page.keyboard.press('Escape')
+  expect(await told(page)).toEqual([['box.visible', false]])
+})

@@ -1,0 +1,124 @@
+// The frame of a page with its drawer, and links that turn pages.
+
+import { materialWidgets } from '../../../common/widgets/material'
+import type { WidgetRow } from '../../../common/widgetTable'
+import { declareProperties } from '../../widget'
+import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
+import { Container } from '../base/container'
+import { create } from '../kit/create'
+import { isOpen, likeMenu } from '../kit/dropDown'
+import { LinkButton, linkProperties } from '../kit/links'
+import { rowNode, rowProperties } from '../kit/tableWidgets'
+import { showIcon } from './icons'
+
+/** The class of a container that does more than its row says. */
+export function ofRow(row: WidgetRow): typeof Container {
+  const properties = declareProperties(rowProperties(row))
+  return class extends Container {
+    override get properties(): PropertyTable {
+      return properties
+    }
+
+    protected override createNode(description: ElementDescription): HTMLElement {
+      return rowNode(row, description)
+    }
+  }
+}
+
+const linkTable = declareProperties(rowProperties(materialWidgets.MDLink), linkProperties)
+
+export class MDLink extends LinkButton {
+  override get properties(): PropertyTable {
+    return linkTable
+  }
+}
+
+/** Each link of the bar shows the page of its number. Both can change at any time. */
+function turnsPages(bar: Container, pages: () => readonly Container[]): void {
+  const links = (): MDLink[] => (bar.elements ?? []).filter((link) => link instanceof MDLink)
+  const mark = (): void => {
+    const all = pages()
+    for (const [at, link] of links().entries()) {
+      const isShown = all[at]?.domObj.matches('.is-active') === true
+      link.domObj.classList.toggle('is-active', isShown)
+      link.domObj.role = 'tab'
+      link.domObj.ariaSelected = String(isShown)
+    }
+  }
+  bar.domObj.role = 'tablist'
+  for (const page of pages()) page.domObj.role = 'tabpanel'
+  mark()
+  // A link that tells its click keeps it for itself.
+  const turn = (event: Event): void => {
+    const pressed = links().findIndex(
+      ({ domObj }) => event.target instanceof Node && domObj.contains(event.target),
+    )
+    const all = pages()
+    const page = all[pressed]
+    if (!page || links()[pressed]!.domObj.hasAttribute('href')) return
+    const changed = all.filter((other) => other.domObj.matches('.is-active') !== (other === page))
+    for (const other of changed) other.domObj.classList.toggle('is-active', other === page)
+    mark()
+    bar.client.mainFrame.sendEvents(changed.map((other) => other.changeEvent('default', other === page)))
+  }
+  bar.domObj.addEventListener('click', turn, true)
+}
+
+export const MDHeader = ofRow(materialWidgets.MDHeader)
+export const MDHeaderRow = ofRow(materialWidgets.MDHeaderRow)
+export const MDContent = ofRow(materialWidgets.MDContent)
+export const MDTabBar = ofRow(materialWidgets.MDTabBar)
+export const MDTabPanel = ofRow(materialWidgets.MDTabPanel)
+
+export class MDTab extends ofRow(materialWidgets.MDTab) {
+  override build(description: ElementDescription): void {
+    super.build(description)
+    const bar = this.elements?.find((child) => child instanceof MDTabBar)
+    if (bar) turnsPages(bar, () => (this.elements ?? []).filter((child) => child instanceof MDTabPanel))
+  }
+}
+
+/** The browser closes it when people press elsewhere. In wide windows it can stand beside the page. */
+export class MDDrawer extends ofRow(materialWidgets.MDDrawer) {
+  override get commands(): ReadonlySet<string> {
+    return new Set([...super.commands, 'show'])
+  }
+
+  protected override createNode(description: ElementDescription): HTMLElement {
+    const node = super.createNode(description)
+    node.popover = 'auto'
+    likeMenu(node)
+    node.role = null
+    return node
+  }
+
+  show(isShown: unknown): void {
+    if (isShown !== isOpen(this.domObj)) this.domObj.togglePopover(isShown === true)
+  }
+}
+
+export class MDLayout extends ofRow(materialWidgets.MDLayout) {
+  override build(description: ElementDescription): void {
+    super.build(description)
+    const find = <T extends TreeNode>(kind: abstract new (...given: never[]) => T): T | undefined =>
+      this.elements?.find((child) => child instanceof kind) as T | undefined
+    const [header, drawer] = [find(MDHeader), find(MDDrawer)]
+    if (drawer) (header ?? this).domObj.prepend(this.createButton(drawer))
+    const bar = header?.elements?.find(
+      (row) => row instanceof MDHeaderRow && row.domObj.matches('.mdl-layout__tab-bar'),
+    )
+    if (bar instanceof MDHeaderRow)
+      turnsPages(bar, () =>
+        this.getElements(MDContent).filter(({ domObj }) => domObj.matches('.mdl-layout__tab-panel')),
+      )
+  }
+
+  private createButton(drawer: MDDrawer): HTMLElement {
+    const icon = create('ion-icon')
+    showIcon(this.client, icon, 'menu')
+    const button = create('button', 'mdl-layout__drawer-button', icon)
+    button.ariaLabel = 'Menu'
+    button.popoverTargetElement = drawer.domObj
+    return button
+  }
+}
