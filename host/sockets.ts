@@ -9,12 +9,16 @@ import { Crowd } from './crowd'
 import { Intake } from './intake'
 import { logOfPhone } from './log'
 import { Outflow } from './outflow'
+import { Pace } from './pace'
 
 /** Files come by uploads, and a long message would keep all processes that it passes busy. */
 const MOST_MESSAGE_BYTES = 1024 * 1024
 
 /** Sockets that may be open from one network at a time. All customers of a mobile carrier may share one. */
 const MOST_OF_NETWORK = 3000
+
+/** New sockets a second from one network. Each costs its process some milliseconds. */
+const PACE = 200
 
 /** Refuses attachments: a message can name one in many places, and each would be written out for the application. */
 class TextDecoder extends Decoder {
@@ -31,11 +35,15 @@ export function openSockets(
   isOpen: () => boolean,
   addressOf: (request: IncomingMessage) => string,
 ): Server {
-  const crowd = new Crowd(MOST_OF_NETWORK)
+  const [crowd, pace] = [new Crowd(MOST_OF_NETWORK), new Pace(PACE)]
   const io = new Server(http, {
     // Phones come back as soon as they are cut off. While the server stops they would only begin what it has to wait
     // for.
-    allowRequest: (request, decide) => decide(null, isOpen() && crowd.hasRoom(addressOf(request))),
+    allowRequest(request, decide) {
+      const address = addressOf(request)
+      const decideThen = (): void => decide(null, isOpen() && crowd.hasRoom(address))
+      pace.wait(address, 1).then(decideThen, () => decide(null, false))
+    },
     // Long polling would need several requests, and a balancer may send each of them to another host.
     transports: ['websocket'],
     maxHttpBufferSize: MOST_MESSAGE_BYTES,

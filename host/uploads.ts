@@ -2,12 +2,13 @@
 
 import busboy from 'busboy'
 import { createWriteStream } from 'node:fs'
-import type { IncomingMessage } from 'node:http'
+import type { IncomingHttpHeaders, IncomingMessage } from 'node:http'
 import { extname, join } from 'node:path'
-import type { Readable } from 'node:stream'
+import { Readable } from 'node:stream'
 import { text } from 'node:stream/consumers'
 import { pipeline } from 'node:stream/promises'
 import type { UploadedFile } from '../common/protocol'
+import { Pace } from './pace'
 import { TooLargeError } from './temporaryFiles'
 import type { TemporaryFiles } from './temporaryFiles'
 
@@ -16,7 +17,9 @@ const MOST_FIELDS = 1000
 /** Most bytes of all fields of a form together. Unlike files they stay in memory. */
 const MOST_FIELD_BYTES = 1024 * 1024
 /** Most bytes of all bodies that are in memory at a time. */
-const MOST_IN_MEMORY = 64 * 1024 * 1024
+const MOST_IN_MEMORY = 32 * 1024 * 1024
+/** Bytes a second from one network. Few people's lines are faster. */
+const PACE = 10 * 1024 * 1024
 
 const FORM_TOO_LARGE = 'Il modulo è troppo grande.'
 
@@ -40,6 +43,7 @@ interface Share {
 
 export class Uploads {
   private inMemory = 0
+  private readonly pace = new Pace(PACE)
 
   constructor(private readonly target: UploadTarget) {}
 
@@ -47,10 +51,11 @@ export class Uploads {
     const share: Share = { bytes: 0 }
     const hasRoom = (bytes: number): boolean => this.hasRoom(share, bytes)
     const isForm = request.headers['content-type']?.startsWith('multipart/form-data')
+    const content = Readable.from(this.paced(request, remoteAddress))
     try {
       return isForm
-        ? await receiveForm(request, remoteAddress, this.target, hasRoom)
-        : { files: [], body: await text(limited(request, hasRoom)) }
+        ? await receiveForm(request.headers, content, remoteAddress, this.target, hasRoom)
+        : { files: [], body: await text(limited(content, hasRoom)) }
     } finally {
       this.inMemory -= share.bytes
     }
@@ -65,6 +70,13 @@ export class Uploads {
       )
     } finally {
       this.inMemory -= share.bytes
+    }
+  }
+
+  private async *paced(content: Readable, remoteAddress: string): AsyncGenerator<Uint8Array> {
+    for await (const piece of content as AsyncIterable<Uint8Array>) {
+      await this.pace.wait(remoteAddress, piece.length)
+      yield piece
     }
   }
 
@@ -90,7 +102,8 @@ async function* limited(content: Readable, hasRoom: (bytes: number) => boolean):
 }
 
 async function receiveForm(
-  request: IncomingMessage,
+  headers: IncomingHttpHeaders,
+  content: Readable,
   remoteAddress: string,
   { files, publicUrl, limit }: UploadTarget,
   hasRoom: (bytes: number) => boolean,
@@ -98,7 +111,7 @@ async function receiveForm(
   const fields: Record<string, string> = {}
   const storing: Promise<UploadedFile>[] = []
   const form = busboy({
-    headers: request.headers,
+    headers,
     defParamCharset: 'utf8',
     limits: { files: MOST_FILES, fileSize: limit, fieldSize: MOST_FIELD_BYTES, fields: MOST_FIELDS },
   })
@@ -132,7 +145,7 @@ async function receiveForm(
     storing.push(stored)
   })
   try {
-    await pipeline(request, form)
+    await pipeline(content, form)
     if (refusal) throw new TooLargeError(refusal)
     return { files: await Promise.all(storing), body: fields }
   } catch (error) {

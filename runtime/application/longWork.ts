@@ -4,9 +4,10 @@
 import { nextTurn } from '../../common/turns'
 import { WorkPlaces } from './workPlaces'
 
-/** Milliseconds of one piece, and of the pause after work that can't be cut into pieces. */
+/** Milliseconds of one piece. */
 const LONGEST_PIECE = 8
-const PAUSE = 50
+/** The pause after work that can't be cut into pieces is so many times as long. Other processes do such work, too. */
+const REST = 5
 
 export class LongWork {
   private readonly waiting = new Map<object, (() => void)[]>()
@@ -30,8 +31,10 @@ export class LongWork {
   /** For work that can't be cut into pieces, such as reading a large message. */
   alone(routine: () => Promise<void>): Promise<void> {
     return this.place.run(async () => {
+      const start = performance.now()
       await routine()
-      await new Promise((resolve) => setTimeout(resolve, PAUSE))
+      const rest = REST * (performance.now() - start)
+      await new Promise((resolve) => setTimeout(resolve, rest))
     })
   }
 
