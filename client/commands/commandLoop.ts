@@ -5,6 +5,7 @@ import type { ClientCommand } from '../../common/protocol'
 import { plainText } from '../../common/texts'
 import { isRecord } from '../../common/values'
 import type { Client } from '../client'
+import { holdPlace } from '../browser/heldPlace'
 import { callOperation } from './clientObject'
 import type { ClientObject } from './clientObject'
 import { CommandCache } from './commandCache'
@@ -50,6 +51,7 @@ export class CommandLoop {
     const { requirements } = client.mainFrame
     if (requirements.paused || cache.length === 0) return
     client.mainFrame.taps.look()
+    const release = holdPlace(client.mainFrame)
     const start = performance.now()
     let mayStop = !client.mainFrame.isEditing()
     let reported = false
@@ -68,6 +70,7 @@ export class CommandLoop {
       if (requirements.paused) {
         // The command has asked for files that are still loading. It runs again when they are there.
         cache.putBack(command)
+        release()
         return
       }
       requirements.forgetFailed()
@@ -77,6 +80,7 @@ export class CommandLoop {
       updates = command.id === 'updateElement' ? updates + 1 : 0
       if (mayStop && updates % CLOCK_INTERVAL === 0 && performance.now() - start > SLICE) break
     }
+    release()
     this.goOn()
   }
 
