@@ -86,9 +86,9 @@ test('each order stands once, with its present state, and keeps its row while ot
   showOrderNews(phone, latest, true)
   await screen.onMessage({ type: ORDERS_CHANGED })
   await expect.poll(read, { timeout: PATIENCE }).toContainEqual(expect.stringContaining('Appena arrivato'))
-  expect(read().filter((text) => text.startsWith('#2700001'))).toEqual(
-    Array(10).fill(expect.stringContaining('Chiuso')),
-  )
+  await expect
+    .poll(() => read().filter((text) => text.startsWith('#2700001')), { timeout: PATIENCE })
+    .toEqual(Array(10).fill(expect.stringContaining('Chiuso')))
   const titles = phone.head.getList().filter(({ headType }) => headType === 'title')
   expect(titles).toMatchObject([{ value: expect.stringMatching(/^\(1\) /) }])
   const kept = new Set(rows().map(({ id }) => id))
