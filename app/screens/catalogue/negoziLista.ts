@@ -13,7 +13,7 @@ import { openCarrello, showCart } from '../shared/cartButton'
 import { deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
 import { whileWaiting } from '../shared/messages'
 import { showPicture } from '../shared/pictures'
-import { listOn } from '../shared/rows'
+import { listOn, Pages } from '../shared/rows'
 import { searchField } from '../shared/searchField'
 import { cartBar } from '../shared/topBar'
 
@@ -76,9 +76,7 @@ export class NegoziLista extends screenOf('NegoziLista', {
   private readonly actions = new Actions(this.app)
   private negozi!: Collection<Negozio>
   private filter: ShopFilter = {}
-  /** The shops that the list shows. A typed text replaces them. */
-  private loaded: Collection<Negozio> | undefined
-  private isComplete = false
+  private pages!: Pages<Negozio>
 
   override onBuild(): void {
     const { header: top, content: shown } = this.page
@@ -91,7 +89,7 @@ export class NegoziLista extends screenOf('NegoziLista', {
       (shop, card) => this.showShop(shop, card),
       { pageSize: CARDS },
     )
-    this.negozi.onNextPage = ({ limit }) => this.loadMore(limit)
+    this.pages = new Pages(this.negozi, PAGE, (offset) => this.loadShops(offset))
   }
 
   override async onLoad({ objCat, strSearch }: Options): Promise<void> {
@@ -129,26 +127,13 @@ export class NegoziLista extends screenOf('NegoziLista', {
   /** Shows only shops whose names contain the typed text. */
   private async search(): Promise<void> {
     const nome = this.typedText()
-    const found = await this.loadShops(nome, 0)
-    // The user has typed on.
-    if (nome !== this.typedText()) return
-    this.loaded = found
-    this.isComplete = found.length < PAGE
-    this.negozi.collection = found
-    this.page.content.cntNoData.visible = found.length === 0
+    // The user may type on meanwhile.
+    if (await this.pages.begin(() => nome === this.typedText()))
+      this.page.content.cntNoData.visible = this.negozi.length === 0
   }
 
-  /** Loads more shops before the user reaches the last card. */
-  private async loadMore(shown: number): Promise<void> {
-    const { loaded } = this
-    if (!loaded || this.isComplete || loaded.length - shown > PAGE / 2) return
-    const next = [...(await this.loadShops(this.typedText(), loaded.length))]
-    if (loaded !== this.loaded) return
-    this.isComplete = next.length < PAGE
-    for (const shop of next) loaded.add(shop)
-  }
-
-  private loadShops(nome: string, numOffset: number): Promise<Collection<Negozio>> {
+  private loadShops(numOffset: number): Promise<Collection<Negozio>> {
+    const nome = this.typedText()
     return Appl.elencoNegozi(this.app, { ...this.filter, nome, maxResults: PAGE, numOffset })
   }
 

@@ -32,7 +32,7 @@ import { deliveryKinds, showDeliveryKinds } from '../shared/deliveryKinds'
 import { CARICAMENTO, whileWaiting } from '../shared/messages'
 import { askShop } from '../shared/outside'
 import { showPicture } from '../shared/pictures'
-import { listOn } from '../shared/rows'
+import { listOn, Pages } from '../shared/rows'
 import { searchField } from '../shared/searchField'
 import { cartBar } from '../shared/topBar'
 import { categoriesOn, loadCategories, shopCategories } from './shopCategories'
@@ -120,9 +120,7 @@ export class ProdottiList extends screenOf('ProdottiList', {
   private categoria!: VCategoriaProdotto
   private categorie!: Collection<VCategoriaProdotto>
   private prodotti!: Collection<VProdotto>
-  /** The products that the list shows. A search replaces them. */
-  private loaded: Collection<VProdotto> | undefined
-  private isComplete = false
+  private pages!: Pages<VProdotto>
 
   override onBuild(): void {
     const { header: top, content: shown } = this.page
@@ -142,7 +140,7 @@ export class ProdottiList extends screenOf('ProdottiList', {
       (prodotto, element) => this.showProduct(prodotto, element),
       { pageSize: ROWS },
     )
-    this.prodotti.onNextPage = ({ limit }) => this.loadMore(limit)
+    this.pages = new Pages(this.prodotti, PAGE, (offset) => this.loadProdotti(offset))
   }
 
   override async onLoad({ objNeg, objCat }: Options): Promise<void> {
@@ -179,11 +177,8 @@ export class ProdottiList extends screenOf('ProdottiList', {
   }
 
   private async search(): Promise<void> {
-    const found = await whileWaiting(this.app, CARICAMENTO, () => this.loadProdotti(0))
-    this.loaded = found
-    this.isComplete = found.length < PAGE
-    this.prodotti.collection = found
-    this.showEmpty(found.length === 0)
+    await whileWaiting(this.app, CARICAMENTO, () => this.pages.begin())
+    this.showEmpty(this.prodotti.length === 0)
   }
 
   /** Where a shop offers nothing, its page of information says what it does. */
@@ -216,16 +211,6 @@ export class ProdottiList extends screenOf('ProdottiList', {
       true,
       appAttiva?.MdlPrenotazione,
     )
-  }
-
-  /** Loads more products before the user reaches the last row. */
-  private async loadMore(shown: number): Promise<void> {
-    const { loaded } = this
-    if (!loaded || this.isComplete || loaded.length - shown > PAGE / 2) return
-    const next = [...(await this.loadProdotti(loaded.length))]
-    if (loaded !== this.loaded) return
-    this.isComplete = next.length < PAGE
-    for (const prodotto of next) loaded.add(prodotto)
   }
 
   private showProduct(

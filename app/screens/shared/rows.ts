@@ -24,6 +24,40 @@ export function listOn<D extends Document, Element extends NonNullable<Collectio
   return rows
 }
 
+/** Loads the documents of a list page by page, the next one before its user reaches the last row. */
+export class Pages<D extends Document> {
+  private shown: Collection<D> | undefined
+  private isComplete = false
+
+  /** `load`: gives a page of `size` documents, the last one fewer. */
+  constructor(
+    private readonly list: Collection<D>,
+    private readonly size: number,
+    private readonly load: (offset: number) => Promise<Collection<D>>,
+  ) {
+    list.onNextPage = ({ limit }) => this.loadMore(limit)
+  }
+
+  /** Shows the first page in place of all documents. False when these aren't wanted any more. */
+  async begin(isWanted: () => boolean = () => true): Promise<boolean> {
+    const found = await this.load(0)
+    if (!isWanted()) return false
+    this.shown = found
+    this.isComplete = found.length < this.size
+    this.list.collection = found
+    return true
+  }
+
+  private async loadMore(limit: number): Promise<void> {
+    const { shown } = this
+    if (!shown || this.isComplete || shown.length - limit > this.size / 2) return
+    const next = [...(await this.load(shown.length))]
+    if (shown !== this.shown) return
+    this.isComplete = next.length < this.size
+    for (const document of next) shown.add(document)
+  }
+}
+
 /**
  * Shows these documents in a list that somebody may be reading. Rows that were there before keep their elements, so that
  * the browser can hold them at their place.
