@@ -6,7 +6,7 @@ import type { Collection } from '../documents/collection'
 import type { Document } from '../documents/document'
 import type { DocumentClass } from '../documents/documentClass'
 import type { Session } from '../session/session'
-import type { MessageFilters } from './messages/messageStore'
+import type { MessageFilters, StoreProgress } from './messages/messageStore'
 import type { Sync } from './sync'
 import type { SyncCmd } from './syncCmd'
 import type { SyncMessage } from './types'
@@ -46,10 +46,10 @@ export interface ChannelEnd {
   replay(handler: string, message: SyncMessage): Promise<void>
   /** Which of the stored messages are for the other end. */
   readonly storeFilter?: MessageFilters
-  /** The id of the newest stored message, where the other end notes how far it has got. */
-  lastStored?(handler: string): Promise<number>
-  /** All messages up to this one have been sent. */
-  hasReplayed?(handler: string, lastId: number): Promise<void>
+  /** How far the stored messages are complete. The other end notes how far it has got. */
+  storeProgress?(handler: string): Promise<StoreProgress>
+  /** All messages up to this one have been sent. `hasMissed`: a later one may have been left out. */
+  hasReplayed?(handler: string, lastId: number, hasMissed: boolean): void
   /** The session ends. */
   release?(): void
 }

@@ -13,6 +13,8 @@ export interface Dialect {
   readonly functions: FunctionTable
   /** Columns of the tables in which the synchronisation channel keeps its messages. */
   readonly messageColumns: readonly string[]
+  /** Missing where only one transaction at a time can write. */
+  readonly messageOrder?: MessageOrder
   /** Stand around a name that must be quoted. */
   readonly quotes?: readonly [string, string]
   /** The text as a literal. */
@@ -25,6 +27,18 @@ export interface Dialect {
   readonly limits?: (rows: LimitedRows) => RowLimits
   /** Savepoints that can stand inside each other, because each has its own name. */
   readonly savepoints?: Savepoints
+}
+
+/**
+ * Messages get their ids before their transactions end, so that one with a lower id may appear after others. Whoever
+ * reads them in the order of their ids must know how far that order is settled. Both get the name of the table as it
+ * stands in statements.
+ */
+export interface MessageOrder {
+  /** Tells everybody, to the end of the transaction, that it may still store messages after the present last one. */
+  readonly announce: (table: string) => string
+  /** Selects `last`, the last id, and `settled`, the last one before which nothing can appear any more. */
+  readonly settled: (table: string) => string
 }
 
 /** Texts as the query gives them: numbers or placeholders. */

@@ -5,7 +5,7 @@ import { isRecord } from '../../../common/values'
 import { onConnect, onDisconnect } from '../connectChain'
 import type { ChannelEnd } from '../end'
 import { serializeError } from '../errors'
-import type { MessageFilters } from '../messages/messageStore'
+import type { MessageFilters, StoreProgress } from '../messages/messageStore'
 import {
   contentOf,
   filterByTopics,
@@ -14,7 +14,7 @@ import {
   messageArrived,
   sendMessage,
 } from '../messages/messages'
-import { getLastId, loadMessages } from '../messages/storedMessages'
+import { loadMessages, storeProgress } from '../messages/storedMessages'
 import { PhoneEnd } from '../phone/phoneEnd'
 import type { Sync } from '../sync'
 import type { SyncCmd } from '../syncCmd'
@@ -215,8 +215,8 @@ export class CloudEnd implements ChannelEnd {
     return { topics: this.sync.topics }
   }
 
-  lastStored(handler: string): Promise<number> {
-    return getLastId(this.sync, handler)
+  storeProgress(handler: string): Promise<StoreProgress> {
+    return storeProgress(this.sync, handler)
   }
 
   async replay(handler: string, message: SyncMessage): Promise<void> {
@@ -225,8 +225,8 @@ export class CloudEnd implements ChannelEnd {
     else this.sync.perfLog.diffMessage(handler, 'Skipped')
   }
 
-  hasReplayed(handler: string, lastId: number): Promise<void> {
-    return this.position.replayed(handler, lastId)
+  hasReplayed(handler: string, lastId: number, hasMissed: boolean): void {
+    this.position.replayed(handler, lastId, hasMissed)
   }
 
   release(): void {

@@ -3,7 +3,7 @@
 import { isRecord } from '../../../common/values'
 import type { Timer } from '../clock'
 import { isForSomebody } from '../messages/messages'
-import { sendStoredMessages } from '../messages/replay'
+import { sendMissing, sendStoredMessages } from '../messages/replay'
 import { BOOKKEEPING_ROW, deleteExpiredMessages } from '../messages/storedMessages'
 import type { Sync } from '../sync'
 import { messageTypes } from '../types'
@@ -15,12 +15,16 @@ import type { SyncMessage } from '../types'
 const SYNC_END_DELAY = 200
 /** Milliseconds after which it does so in any case. Otherwise a phone that comes back could get everything again. */
 const LONGEST_BURST = 1000
+/** Milliseconds after a new message until the store tells whether the phone has everything before it. */
+const CHECK_DELAY = 300
 
 export class PhonePosition {
-  /** Messages that the phone has received during a replay. The replay leaves them out. */
-  private readonly ahead = new Set<string>()
-  /** For each plugin, the last message that has reached the phone before the running replay has come to it. */
-  private readonly lastAhead = new Map<string, number>()
+  /**
+   * Messages that the phone has, though it may lack others before them: their ids by their uids, for each plugin. Replays
+   * leave them out. Only a replay moves the position past them.
+   */
+  private readonly ahead = new Map<string, Map<string, number>>()
+  private readonly checks = new Map<string, Timer>()
   /** For each plugin, the timer that will announce the phone's position, and the latest time for it. */
   private readonly timers = new Map<string, { timer: Timer; latest: number }>()
 
@@ -42,30 +46,43 @@ export class PhonePosition {
   }
 
   /**
-   * The phone has this message now, so the store must not send it again. Messages before it in the store still have to be
-   * sent.
+   * The phone has this message now, so the store must not send it again. Messages before it in the store may still have to
+   * be sent: others hold them back until their transactions have ended.
    */
   phoneHas({ class: handler = '', uid, id = 0 }: SyncMessage): void {
-    const { sync, lastAhead } = this
-    if (!sync.plugin(handler)?.paused && !sync.sendingStoredMessages.has(handler)) {
-      this.reached(handler, id)
-      return
+    const { sync, ahead } = this
+    const wantsStored = sync.lastMessageSent.has(handler) || sync.plugin(handler)?.paused
+    if (!wantsStored || !uid) return
+    ahead.set(handler, (ahead.get(handler) ?? new Map<string, number>()).set(uid, id))
+    this.checkSoon(handler)
+  }
+
+  /** Whether the phone has sent the message, or has received it when it was made. */
+  isAhead({ class: handler = '', uid = '' }: SyncMessage): boolean {
+    return this.ahead.get(handler)?.has(uid) === true
+  }
+
+  /** Only now has the phone everything up to this id, even if the last messages weren't for it. */
+  replayed(handler: string, lastId: number, hasMissed: boolean): void {
+    const ahead = this.ahead.get(handler)
+    for (const [uid, id] of ahead ?? []) if (id <= lastId) ahead!.delete(uid)
+    this.reached(handler, lastId)
+    if (hasMissed || ahead?.size) this.checkSoon(handler)
+  }
+
+  private checkSoon(handler: string): void {
+    const { sync, checks } = this
+    if (checks.has(handler)) return
+    const check = async (): Promise<void> => {
+      checks.delete(handler)
+      if (!sync.isConnected() || !sync.lastMessageSent.has(handler)) return
+      // The end of a running replay looks again.
+      if (!sync.sendingStoredMessages.has(handler)) await sendMissing(sync, handler)
     }
-    if (uid) this.ahead.add(uid)
-    lastAhead.set(handler, Math.max(id, lastAhead.get(handler) ?? 0))
-  }
-
-  /** Whether the phone has sent the message during the replay, or has received it when it was made. */
-  isAhead({ uid = '' }: SyncMessage): boolean {
-    return this.ahead.delete(uid)
-  }
-
-  /** Only now has the phone everything, even if the last messages weren't for it. */
-  async replayed(handler: string, lastId: number): Promise<void> {
-    const reached = Math.max(lastId, this.lastAhead.get(handler) ?? 0)
-    this.lastAhead.delete(handler)
-    this.ahead.clear()
-    this.reached(handler, reached)
+    checks.set(
+      handler,
+      sync.ports.clock.start(CHECK_DELAY, () => sync.run(check)),
+    )
   }
 
   /** The phone has all messages up to this one. It soon hears of that. */
@@ -87,6 +104,10 @@ export class PhonePosition {
   }
 
   release(): void {
-    for (const { timer } of this.timers.values()) this.sync.ports.clock.stop(timer)
+    const { clock } = this.sync.ports
+    for (const { timer } of this.timers.values()) clock.stop(timer)
+    for (const timer of this.checks.values()) clock.stop(timer)
+    this.checks.clear()
+    this.ahead.clear()
   }
 }

@@ -41,6 +41,13 @@ export interface MessageFilters {
   topics?: Topics
 }
 
+export interface StoreProgress {
+  /** The last id. */
+  readonly last: number
+  /** The last id before which no message can appear any more. */
+  readonly settled: number
+}
+
 /** SQL text with its bound values. A hook may replace both. */
 export interface MessagesLoading {
   query: string
@@ -72,7 +79,16 @@ export class MessageStore {
   /** Stores the message, which gets its `id`. */
   async store(message: SyncMessage): Promise<void> {
     await this.checkTable()
-    message.id = await this.insert(message)
+    const { database } = this
+    const { messageOrder } = database.compiler.dialect
+    if (!messageOrder) {
+      message.id = await this.insert(message)
+      return
+    }
+    message.id = await database.transaction(async () => {
+      await database.executeSQL(messageOrder.announce(database.quote(this.tableName)), true)
+      return this.insert(message)
+    })
   }
 
   /** `onLoading` gets a query by topics before it runs. */
@@ -97,12 +113,21 @@ export class MessageStore {
     return rows.map(readMessage)
   }
 
-  async lastId(): Promise<number> {
+  /** How far the stored messages are complete. */
+  async progress(): Promise<StoreProgress> {
     await this.checkTable()
+    const { database } = this
+    const { messageOrder } = database.compiler.dialect
+    if (messageOrder) {
+      const statement = messageOrder.settled(database.quote(this.tableName))
+      const [row] = (await database.executeSQL(statement, true)).rows
+      return { last: Number(row?.last), settled: Number(row?.settled) }
+    }
     const select = [{ ...fn('max', field('id')), alias: 'id' }]
     const query: QueryObject = { type: 's', select, from: [table(this.tableName)] }
     const [row] = await this.select(query, { columns: new Map([['id', { datatype: 'i' }]]) })
-    return Number(row?.id ?? BOOKKEEPING_ROW)
+    const last = Number(row?.id ?? BOOKKEEPING_ROW)
+    return { last, settled: last }
   }
 
   /** Updates the fields that are set. */

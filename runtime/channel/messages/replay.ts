@@ -16,14 +16,21 @@ export async function sendStoredMessages(sync: Sync, handler: string): Promise<b
   sync.perfLog.loadingStarted(handler)
   sync.checkConnection()
   if (!sync.isConnected() || sync.sendingStoredMessages.has(handler)) return false
-  sync.sendingStoredMessages.add(handler)
   try {
-    const complete = await sendPages(sync, handler)
+    const complete = await sendMissing(sync, handler)
     sync.perfLog.loadingEnded(handler)
     return complete
   } catch (error) {
     sync.perfLog.loadingEnded(handler, error)
     throw error
+  }
+}
+
+/** Sends what the store has after the last message sent. No other replay may be running. */
+export async function sendMissing(sync: Sync, handler: string): Promise<boolean> {
+  sync.sendingStoredMessages.add(handler)
+  try {
+    return await sendPages(sync, handler)
   } finally {
     sync.sendingStoredMessages.delete(handler)
   }
@@ -35,12 +42,18 @@ async function sendPages(sync: Sync, handler: string): Promise<boolean> {
   const plugin = sync.plugin(handler)
   let fromId = (sync.lastMessageSent.get(handler) ?? BOOKKEEPING_ROW) + 1
   if (!sync.lastMessageSent.has(handler)) sync.lastMessageSent.set(handler, BOOKKEEPING_ROW)
+  let hasMissed = false
   for (;;) {
     if (plugin) plugin.hasMissed = false
-    // This id is read before the page. Messages that are stored later reach the phone in the normal way.
-    const lastId = (await end.lastStored?.(handler)) ?? 0
+    // Later messages may still get others before them. They reach the phone in the normal way.
+    const progress = await end.storeProgress?.(handler)
     const started = sync.ports.clock.now()
-    const page = await loadMessages(sync, handler, { fromId, top: sync.maxMessages, ...storeFilter })
+    const page = await loadMessages(sync, handler, {
+      fromId,
+      toId: progress?.settled,
+      top: sync.maxMessages,
+      ...storeFilter,
+    })
     sync.perfLog.diffQuery(handler, started)
     for (const message of page) {
       // Each message has its own turn, so that other traffic can go on during a long replay.
@@ -50,10 +63,11 @@ async function sendPages(sync: Sync, handler: string): Promise<boolean> {
     }
     fromId = (page.at(-1)?.id ?? fromId - 1) + 1
     // Messages that a paused plugin has missed are in the store, so it is read again.
+    hasMissed ||= plugin?.hasMissed === true
     if (page.length === sync.maxMessages || plugin?.hasMissed) continue
     if (plugin) plugin.paused = false
     sync.sendingStoredMessages.delete(handler)
-    await end.hasReplayed?.(handler, lastId)
+    if (progress) end.hasReplayed?.(handler, progress.settled, hasMissed || progress.last > progress.settled)
     return true
   }
 }

@@ -10,11 +10,13 @@ import type { TestDatabase } from '../../../test/support/postgres'
 import { PATIENCE } from '../../../test/support/patience'
 import type { Application } from '../../application/application'
 import { defineDBVyk } from '../../../app/tables/dbVyk'
+import type { Database } from '../../database/database'
 import { PostgresPools } from '../../database/postgres/pools'
 import { postgresClass } from '../../database/postgres/postgres'
 import { SqlitePools } from '../../database/sqlite/pools'
 import { SqlJsEngine } from '../../database/sqlite/sqlJsEngine'
 import { sqliteClass } from '../../database/sqlite/sqlite'
+import type { Session } from '../../session/session'
 import { getLastSynchronization } from './storedMessages'
 import type { Sync } from '../sync'
 import { SyncPlugin } from '../syncPlugin'
@@ -239,4 +241,30 @@ test('a table first needed in a transaction that fails is there for the next mes
     await Promise.all([1, 2].map((body) => sync.sendMessage({ ttl: DAY, body })))
     expect(await sync.storedMessageCount()).toBe(2)
   }
+})
+
+test('a message whose transaction ends late arrives, though later ones were first', async () => {
+  await reconnect()
+  const store = office.dataStore as Database
+  const open = (): Database => new (store.constructor as new (app: Session) => Database)(office.app)
+  const [first, second] = [open(), open()]
+  // The first transaction begins earlier, but stores its message after the second.
+  const [early, late] = [await first.beginTransaction(), await second.beginTransaction()]
+  onTestFinished(() => late.rollback())
+  // What a transaction stores is told to nobody before its end.
+  const silence = vi.spyOn(office, 'broadcast').mockReturnValue()
+  await late.run(() => tell('late', { dataStore: second }))
+  await early.run(() => tell('early', { dataStore: first }))
+  await early.commit()
+  silence.mockRestore()
+  await tell('live')
+  await expect.poll(() => heard).toEqual(['live'])
+  await reconnect()
+  // Longer than it takes to tell the phone another position.
+  await new Promise((resolve) => setTimeout(resolve, 800))
+  expect([heard, await position()]).toEqual([['live'], 1])
+  await late.commit()
+  // They come in the order in which they were stored, except the one that was there already.
+  await expect.poll(() => heard).toEqual(['live', 'late', 'early'])
+  await expect.poll(position).toBe(4)
 })

@@ -3,7 +3,7 @@
 import { Database } from '../../database/database'
 import type { Session } from '../../session/session'
 import { BOOKKEEPING_ROW, MessageStore } from './messageStore'
-import type { MessageFilters } from './messageStore'
+import type { MessageFilters, StoreProgress } from './messageStore'
 import type { Sync } from '../sync'
 import type { SyncMessage } from '../types'
 
@@ -59,8 +59,8 @@ export function storedMessageCount(sync: Sync, handler: string): Promise<number>
   return store(sync, handler).count()
 }
 
-export function getLastId(sync: Sync, handler: string): Promise<number> {
-  return store(sync, handler).lastId()
+export function storeProgress(sync: Sync, handler: string): Promise<StoreProgress> {
+  return store(sync, handler).progress()
 }
 
 /** What the phone has noted after its last synchronisation. */

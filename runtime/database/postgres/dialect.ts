@@ -4,6 +4,7 @@ import type { Dialect } from '../dialect'
 import { functionTable } from '../functions'
 import { FUNCTIONS } from './functions'
 import { KEYWORDS } from './keywords'
+import { MESSAGE_ORDER } from './messageOrder'
 import { TYPEMAP } from './typemap'
 
 export const POSTGRES: Dialect = {
@@ -22,4 +23,5 @@ export const POSTGRES: Dialect = {
     'ts timestamp with time zone default CURRENT_TIMESTAMP',
     'expire timestamp with time zone',
   ],
+  messageOrder: MESSAGE_ORDER,
 }
