@@ -15,6 +15,7 @@ import { connectHosts, connectionLimit } from './broadcast'
 import { browserOf, cookiesOf } from './browserCookie'
 import { mustBeSameKey } from './cipherKey'
 import { FirstPage } from './firstPage'
+import { keptTexts } from './keptTexts'
 import { hideInLog, logDebugEntries } from './log'
 import { ONLINE_ADDRESS, onlineSessions } from './onlineSessions'
 import { pagePolicy } from './pagePolicy'
@@ -162,6 +163,7 @@ export async function startHost(
     webApi(rest, settings, { url, addressOf }),
     onlineSessions(renderers, url.startsWith('https:')),
     traceViewer.address,
+    keptTexts(url.startsWith('https:')),
     { path: '/client/configuration.json', answer: (visit) => sendConfiguration(settings, url, visit) },
     { path: '/', answer: ({ request, response }) => firstPage.send(request, response) },
     {

@@ -77,9 +77,11 @@ test.each(Object.entries(ENGINES))(
     await visitor.tap('Ok')
     expect(await visitor.reads('Ordine completato')).toContain('17,00 €')
 
+    // Safari empties the storage after a week without a visit, and she is still known.
+    await page.go(`${server.origin}/client/ionic/md.css`)
     await page.run(() => localStorage.clear())
     await start()
-    await visitor.tap('[title=Account]')
+    for (const what of ['[title=Account]', 'Logout', 'Ok', '[title=Account]']) await visitor.tap(what)
     await signIn(visitor, 'gino')
     // The last order is the newest.
     for (const what of ['Ordini ricevuti', '#', 'Inizia la preparazione']) await visitor.tap(what)

@@ -175,7 +175,11 @@ describe('the emulator of the shell', () => {
       id: 'getCookiesCB',
       content: { result: { guest: '1' }, cbId: 'c' },
     })
-    expect(await page.evaluate(() => Object.keys(localStorage).sort())).toEqual(['lscookie-guest', 'other'])
+    const kept = await page.evaluate(() => Object.keys(localStorage))
+    expect(kept.filter((key) => key.startsWith('lscookie-') || key === 'other').sort()).toEqual([
+      'lscookie-guest',
+      'other',
+    ])
   })
 
   test('answers what it lacks with an error', async () => {
