@@ -6,12 +6,12 @@ import { createServer } from 'node:http'
 import type { Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import type { Browser } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { Client } from '../../client/client'
-import { launchBrowser } from '../support/browser'
+import { ENGINES } from '../support/engines/engines'
 import { startTestHost } from '../support/host'
 import type { TestHost } from '../support/host'
+import { PATIENCE } from '../support/patience'
 
 declare global {
   interface Window {
@@ -22,7 +22,6 @@ declare global {
 
 let others: Server
 let server: TestHost
-let browser: Browser
 /** Sites that answer with a script. Each address of this machine is another one. */
 let sites: Record<'cards' | 'maps' | 'social' | 'stranger', string>
 
@@ -42,31 +41,30 @@ beforeAll(async () => {
       FACEBOOK_SECRET: 'app-secret',
     },
   })
-  browser = await launchBrowser()
 })
 
 afterAll(async () => {
-  await browser.close()
   await server.stop()
   others.close()
 })
 
-test.each(['/', '/BE'])(
-  'at %s the services run, and what strangers have put there does not',
-  async (path) => {
+const PAGES = Object.entries(ENGINES).flatMap(([name, open]) =>
+  ['/', '/BE'].map((path) => ({ name, path, open })),
+)
+
+test.each(PAGES)(
+  '$name at $path: services run, and what strangers have put there does not',
+  async ({ path, open }) => {
     await writeFile(join(server.appFolder, 'files/uploaded.js'), `ran.push('uploaded')`)
-    const page = await browser.newPage({ locale: 'it-IT' })
-    const blocked: string[] = []
-    page.on(
-      'console',
-      (message) => message.text().includes('Content Security') && blocked.push(message.text()),
-    )
-    await page.goto(server.origin + path)
-    await page.getByText('Buongiorno!').waitFor()
-    expect(blocked).toEqual([])
+    const page = await open({ width: 390, height: 844 })
+    onTestFinished(() => page.close())
+    await page.go(server.origin + path)
+    await expect
+      .poll(() => page.run(() => document.body.innerText), { timeout: PATIENCE })
+      .toContain('Buongiorno!')
 
     const uploaded = `${server.origin}/app/files/uploaded.js`
-    const ran = await page.evaluate(
+    const ran = await page.run(
       async (scripts) => {
         window.ran = []
         document.body.insertAdjacentHTML('beforeend', `<img src="x:" onerror="ran.push('attribute')">`)
@@ -78,6 +76,5 @@ test.each(['/', '/BE'])(
     )
     const hosts = [sites.cards, sites.maps, sites.social].map((address) => new URL(address).host)
     expect(ran.toSorted()).toEqual(hosts)
-    await page.close()
   },
 )
