@@ -130,6 +130,8 @@ export interface BoxOptions {
   /** False: only a button closes the box. */
   onEscape?: boolean
   backdrop?: boolean | 'static'
+  /** False: there is no button beside the title. */
+  closeButton?: boolean
   className?: string
 }
 

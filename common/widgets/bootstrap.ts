@@ -1,7 +1,7 @@
 // The widgets of the Bootstrap set.
 
 import type { PageEvent } from '../events'
-import { does, inCommon, told } from '../widgetMembers'
+import { does, given, inCommon, told } from '../widgetMembers'
 import type { WidgetRows } from '../widgetTable'
 
 const KINDS = ['default', 'primary', 'success', 'info', 'warning', 'danger'] as const
@@ -13,6 +13,13 @@ export interface PopoverOptions {
   title?: string
   content?: string
   placement?: 'top' | 'right' | 'bottom' | 'left'
+}
+
+export interface PickerOptions {
+  minDate?: string
+  maxDate?: string
+  /** Minutes between two times that can be chosen. */
+  stepping?: number
 }
 
 const common = { popover: inCommon<string | PopoverOptions>() } as const
@@ -334,6 +341,9 @@ export const bootstrapWidgets = {
       feedback: { own: 'flag' },
       /** For checkboxes and radio buttons that stand in one line. */
       inline: { own: 'flag' },
+      /** The browser's own picker opens with the first press on the field. */
+      datePicker: { own: 'flag' },
+      pickerOptions: given<PickerOptions>(),
       cmdKey: { own: 'text' },
     },
     methods: { showPicker: does() },

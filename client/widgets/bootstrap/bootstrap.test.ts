@@ -102,6 +102,12 @@ beforeAll(async () => {
             type: 'modalheader',
             children: [{ class: 'BSText', id: 'title', tag: 'h4', innerText: 'Indirizzo' }],
           },
+          button('Altro'),
+          {
+            class: 'BSDDMenu',
+            id: 'inner',
+            children: [{ class: 'BSDDMenuItem', id: 'copy', innerText: 'Copia' }],
+          },
         ],
       },
       {
@@ -116,6 +122,14 @@ beforeAll(async () => {
             helpText: 'Con il numero',
             formGroup: true,
             events: ['onChange'],
+          },
+          {
+            class: 'BSInput',
+            id: 'day',
+            label: 'Giorno',
+            type: 'date',
+            datePicker: true,
+            pickerOptions: '{"minDate":"2027-03-01"}',
           },
           button('Salva', { type: 'submit' }),
         ],
@@ -203,6 +217,11 @@ test('the box of a screen opens again after the user has left it', async () => {
     expect(await told(page)).toEqual([['box.visible', false]])
   }
   await update(page, 'box', { visible: true })
+  await box.getByRole('button', { name: 'Altro' }).click()
+  await page.getByText('Copia').waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByText('Copia').waitFor({ state: 'hidden' })
+  expect(await box.isVisible()).toBe(true)
   await update(page, 'box', { visible: false })
   expect(await told(page)).toEqual([])
 })
@@ -232,6 +251,15 @@ test('an error takes the place of the help text while it lasts, and a form never
     'street onChange',
     'form onSubmit',
   ])
+})
+
+test('a press on a date opens its picker, which knows the first day', async () => {
+  const day = page.getByLabel('Giorno')
+  await day.evaluate(
+    (field: HTMLInputElement) => (field.showPicker = () => (field.dataset.picked = field.min)),
+  )
+  await day.click()
+  expect(await day.getAttribute('data-picked')).toBe('2027-03-01')
 })
 
 test('questions have the look of the set, and each gets its own answer', async () => {

@@ -99,6 +99,15 @@ export class BSButton extends Button {
     this.showMenuButton()
   }
 
+  /** The menu has left the page. */
+  opensNothing(): void {
+    this.stopMenu?.()
+    this.menu = undefined
+    this.caret.remove()
+    this.arrow?.remove()
+    this.arrow = undefined
+  }
+
   showMenuButton(): void {
     if (!this.menu) return
     const { arrow, caret, domObj, isSplit, menu } = this

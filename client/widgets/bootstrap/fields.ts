@@ -1,7 +1,9 @@
 // Forms, and fields with a label, a help text and a state.
 
 import { plainText } from '../../../common/texts'
+import { isRecord, parseObject } from '../../../common/values'
 import { bootstrapWidgets } from '../../../common/widgets/bootstrap'
+import type { PickerOptions } from '../../../common/widgets/bootstrap'
 import { declareProperties } from '../../widget'
 import type { ElementDescription, PropertySet, PropertyTable } from '../../widget'
 import { Container } from '../base/container'
@@ -39,6 +41,9 @@ const STATE_ICONS: Readonly<Record<string, string>> = {
 }
 const WIDTHS = ['xs', 'sm', 'md', 'lg'] as const
 const ALL_COLUMNS = 12
+const recordOf = (value: unknown): object => (isRecord(value) ? value : {})
+/** In the browser's steps of time. */
+const MINUTE = 60
 
 const keep = (name: string) => (input: BSInput, value: unknown) => {
   input.look.set(name, value)
@@ -46,6 +51,11 @@ const keep = (name: string) => (input: BSInput, value: unknown) => {
 
 const inputProperties = declareProperties<BSInput>({
   ...rowProperties(bootstrapWidgets.BSInput),
+  datePicker: (input, hasPicker: unknown) => (input.hasPicker = hasPicker === true),
+  pickerOptions(input, given: unknown) {
+    const { minDate: min, maxDate: max, stepping }: PickerOptions = recordOf(parseObject(given))
+    input.updateElement({ min: min ?? null, max: max ?? null, step: stepping ? stepping * MINUTE : null })
+  },
   ...Object.fromEntries(
     ['label', 'helpText', 'formGroup', 'height', 'state', 'feedback', 'inline', ...WIDTHS].map((name) => [
       name,
@@ -57,6 +67,7 @@ const inputProperties = declareProperties<BSInput>({
 export class BSInput extends Input {
   /** What the screen has said of the parts around the field. */
   readonly look = new Map<string, unknown>()
+  hasPicker = false
   private readonly root = create('div')
   private readonly columns = create('div')
   private readonly label = create('label')
@@ -76,6 +87,9 @@ export class BSInput extends Input {
   /** Also called when the field changes its kind. */
   protected override createNode(description: ElementDescription): HTMLElement {
     const field = super.createNode(description)
+    field.addEventListener('click', () => {
+      if (this.hasPicker) this.showPicker()
+    })
     if (!this.isArranged) this.arrange(field, description.type)
     return field
   }

@@ -15,28 +15,33 @@ import { BSCell, BSGroup, BSMediaObject } from './layout'
 import { BSDDMenu, BSDDMenuItem } from './menu'
 import { BSModal } from './modal'
 import { BSNavBar, BSNavLink, BSNavSection } from './navigation'
-import { installPopups, setPopover } from './popups'
+import { installPopups, setPopover, setTooltip } from './popups'
 
 export function installBootstrap(client: Client): void {
   addSheet(css)
-  installSet(client, { name: 'bootstrap', common: { popover: setPopover } }, bootstrapWidgets, {
-    BSAlert,
-    BSButton,
-    BSCarousel,
-    BSCell,
-    BSDDMenu,
-    BSDDMenuItem,
-    BSForm,
-    BSGroup,
-    BSIcon,
-    BSInput,
-    BSMediaObject,
-    BSModal,
-    BSNavBar,
-    BSNavLink,
-    BSNavSection,
-    BSPanel,
-    BSProgress,
-  })
+  installSet(
+    client,
+    { name: 'bootstrap', common: { popover: setPopover, tooltip: setTooltip } },
+    bootstrapWidgets,
+    {
+      BSAlert,
+      BSButton,
+      BSCarousel,
+      BSCell,
+      BSDDMenu,
+      BSDDMenuItem,
+      BSForm,
+      BSGroup,
+      BSIcon,
+      BSInput,
+      BSMediaObject,
+      BSModal,
+      BSNavBar,
+      BSNavLink,
+      BSNavSection,
+      BSPanel,
+      BSProgress,
+    },
+  )
   installPopups(client)
 }

@@ -13,6 +13,8 @@ import { BSButton } from './button'
 const menuProperties = declareProperties(rowProperties(bootstrapWidgets.BSDDMenu))
 
 export class BSDDMenu extends Container {
+  private button: BSButton | undefined
+
   override get properties(): PropertyTable {
     return menuProperties
   }
@@ -26,7 +28,13 @@ export class BSDDMenu extends Container {
   override build(description: ElementDescription): void {
     super.build(description)
     const before = this.parent.elements?.findLast((sibling) => sibling instanceof BSButton)
-    if (before instanceof BSButton) before.opens(this.domObj, () => this.place())
+    this.button = before instanceof BSButton ? before : undefined
+    this.button?.opens(this.domObj, () => this.place())
+  }
+
+  override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+    this.button?.opensNothing()
+    super.close(firstLevel, triggerAnimation)
   }
 
   place(): Beside {

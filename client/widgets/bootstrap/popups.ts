@@ -76,7 +76,17 @@ function showBox(
   usual: readonly QuestionButton[],
   cbId: unknown,
 ): void {
-  const { backdrop, buttons = {}, className = '', message, onEscape, size, title, type } = options
+  const {
+    backdrop,
+    buttons = {},
+    className = '',
+    closeButton,
+    message,
+    onEscape,
+    size,
+    title,
+    type,
+  } = options
   const own = Object.entries(buttons).map(([name, button]): QuestionButton => {
     const { label = name, className: words } = isRecord(button) ? button : {}
     const known = { ok: usual[0], confirm: usual[0], cancel: usual[1] }[name]
@@ -95,11 +105,17 @@ function showBox(
       ...(type === 'prompt' && { value: '' }),
       words: `${sizeWord(size)} ${className}`,
       buttons: own.length > 0 ? own : usual,
+      hasCloser: closeButton !== false,
       canLeave: onEscape !== false && backdrop !== 'static',
       cbId,
     },
     (res) => frame.sendAnswer(cbId, { res: type === 'confirm' ? res === true : res }),
   )
+}
+
+/** In this set the text of a tooltip is its title. */
+export function setTooltip(element: Element, given: unknown): void {
+  element.addTooltip(isRecord(given) && 'title' in given ? { content: given.title, ...given } : given)
 }
 
 const boxes = new WeakMap<Element, { node: HTMLElement; stop: () => void }>()

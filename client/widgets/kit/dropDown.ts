@@ -30,6 +30,8 @@ export function openedBy(
     { signal },
   )
   box.addEventListener('toggle', () => (button.ariaExpanded = String(isOpen(box))), { signal })
+  // A box over the page around it leaves the next Escape to it.
+  box.addEventListener('toggle', () => box.toggleAttribute('open', isOpen(box)), { signal })
   return () => {
     listening.abort()
     button.ariaExpanded = null

@@ -98,6 +98,8 @@ export class Overlay {
     // Over a question or a cover the app's keys don't work, wherever the focus is.
     const onKey = (event: KeyboardEvent): void => {
       if (!this.isTop()) return
+      // The browser closes a menu that is open in the box.
+      if (event.key === 'Escape' && this.node.querySelector('[popover][open]')) return
       if (event.key === 'Escape') dismiss(event)
       else if (event.target instanceof Node && this.node.contains(event.target)) return
       else box.focus({ preventScroll: true })

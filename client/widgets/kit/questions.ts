@@ -17,6 +17,8 @@ export interface Question {
   words?: string
   /** Whether people can leave it without a button. */
   canLeave?: boolean
+  /** The title has a button that closes the box. */
+  hasCloser?: boolean
   cbId?: unknown
 }
 
@@ -51,7 +53,16 @@ export function ask(
     return button
   })
   const content = create('div', look.content, body, create('div', look.actions, ...closers))
-  if (title) content.prepend(create('div', look.title, title))
+  if (title) {
+    const head = create('div', look.title, title)
+    if (question.hasCloser) {
+      const closer = create('button', 'close', '×')
+      closer.ariaLabel = 'Chiudi'
+      closer.addEventListener('click', () => end())
+      head.prepend(closer)
+    }
+    content.prepend(head)
+  }
   const box = create('div', `${look.box} ${words}`, content)
   const node = create('div', `question-box ${look.frame}`, box)
   for (const part of [node, box]) part.setAttribute('kit', look.frame)

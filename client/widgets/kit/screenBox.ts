@@ -12,8 +12,7 @@ export const boxProperties = declareProperties<ScreenBox>({
 })
 
 export class ScreenBox extends Container {
-  /** It fills the app and holds the box. */
-  readonly frame = create('div', 'screen-box')
+  readonly frame = create('div')
   private overlay: Overlay | undefined
   private isWanted = true
   private isBuilt = false
@@ -64,13 +63,14 @@ export class ScreenBox extends Container {
   private open(): void {
     const title = this.domObj.querySelector('h1, h2, h3, h4, h5, h6, [class*=title], [class*=header]')
     if (title) this.domObj.setAttribute('aria-labelledby', (title.id ||= `${this.id}-title`))
-    this.overlay = new Overlay(this.client, this.frame, { box: this.domObj, dismiss: () => this.leave() })
+    const layer = create('div', 'screen-box', this.frame)
+    layer.setAttribute('kit', this.frame.getAttribute('kit') ?? '')
+    this.overlay = new Overlay(this.client, layer, { box: this.domObj, dismiss: () => this.leave() })
   }
 
   private hide(): void {
     this.overlay?.end()
-    this.overlay?.backdrop.remove()
+    this.overlay?.node.remove()
     this.overlay = undefined
-    this.frame.remove()
   }
 }

@@ -44,5 +44,11 @@ function ofKit(widget: WidgetClass, { where = {} }: WidgetRow, { name, common = 
       for (const [selector, words] of Object.entries(where))
         if (this.domObj.matches(selector)) this.domObj.classList.add(...wordsOf(words))
     }
+
+    /** What the set's own code has put beside the widget leaves with it. */
+    override close(firstLevel?: boolean, triggerAnimation?: boolean): void {
+      for (const show of Object.values(common)) show(this, undefined)
+      super.close(firstLevel, triggerAnimation)
+    }
   }
 }

@@ -3,9 +3,18 @@ import { openSession } from '../../../test/support/session'
 import { DataMap } from '../../dataMaps/dataMap'
 import { Session } from '../../session/session'
 import { screenOf } from '../design'
+import type { View, ViewClass } from '../view'
+import { bootstrap } from './bootstrap'
 import { calendar } from './calendar'
 import { chart } from './chart'
+import { material } from './material'
 import { processAppMessage } from '../../entry/messageIntake'
+
+class Order extends screenOf('Order', {
+  street: bootstrap.input({ label: 'Via' }),
+  gift: material.toggle({ type: 'switch' }),
+  box: material.dialog({ visible: false }),
+}) {}
 
 class Plan extends screenOf('Plan', {
   days: calendar(),
@@ -24,15 +33,14 @@ class Plan extends screenOf('Plan', {
   }
 }
 
-test.each([
-  ['days', 'Notte'],
-  ['bars', 'Sera'],
-  ['closed', 'Sera'],
-] as const)('a change of rows that comes from "%s" leaves "%s"', async (name, title) => {
-  let plan!: Plan
+/** Shows the screen on a phone. Gives it with what the renderer sends. */
+async function open<Screen extends View>(
+  screen: ViewClass<Screen>,
+): Promise<readonly [Screen, (content: object[]) => void]> {
+  let shown!: Screen
   class PlanSession extends Session {
     override onStart(): void {
-      plan = this.show(Plan)
+      shown = this.show(screen)
     }
   }
   const { application, sent } = openSession({
@@ -45,6 +53,15 @@ test.each([
     { id: 'defineStyle' },
   ])
   await sent()
+  return [shown, send]
+}
+
+test.each([
+  ['days', 'Notte'],
+  ['bars', 'Sera'],
+  ['closed', 'Sera'],
+] as const)('a change of rows that comes from "%s" leaves "%s"', async (name, title) => {
+  const [plan, send] = await open(Plan)
   const change = { name: 'update', filter: { Codice: '1' }, data: { Titolo: 'Notte' } }
   send([{ obj: plan[name].id, id: 'chgData', content: change }])
   expect(plan.shifts.rows[0]?.getColumn('Titolo')).toBe(title)
@@ -59,4 +76,25 @@ test('a design can name a widget once a screen has shown its set, and no other',
   session.application.classes.register('Plan', Plan)
   session.createView('Plan')
   expect(named('Calendar').elements).toHaveLength(1)
+})
+
+test('fields of the sets take what people enter, and nothing else', async () => {
+  const [order, send] = await open(Order)
+  const enter = (obj: string, name: string, value: unknown): object => ({
+    obj,
+    id: 'chgProp',
+    content: { name, value },
+  })
+  send([
+    enter(order.street.id, 'value', 'Roma 1'),
+    enter(order.street.id, 'label', 'Password'),
+    enter(order.gift.id, 'checked', true),
+    enter(order.box.id, 'visible', true),
+  ])
+  expect([order.street.value, order.street.label, order.gift.checked, order.box.visible]).toEqual([
+    'Roma 1',
+    'Via',
+    true,
+    true,
+  ])
 })

@@ -6,6 +6,8 @@ import type { NotificationAnswer, NotificationContent } from '../../../../notifi
 import type { PluginRequest } from '../pluginRequest'
 import type { ShellEmulator } from '../shellEmulator'
 
+/** Seconds. */
+const TONE = 0.2
 const WORKER = 'notifications/worker.js'
 const UNKNOWN = 'This browser does not support desktop notification'
 const DENIED = 'User denied permissions for Notifications'
@@ -39,6 +41,21 @@ export class Notification {
     const { message, defaultText } = request.params
     const input1 = window.prompt(plainText(message), plainText(defaultText ?? ''))
     request.setResult({ buttonIndex: input1 ? 2 : 1, input1 })
+  }
+
+  /** A short tone for each second. */
+  beep({ params }: PluginRequest): void {
+    const sound = new AudioContext()
+    const count = Number(params.number) || 0
+    for (let second = 0; second < count; second++) {
+      const tone = sound.createOscillator()
+      tone.connect(sound.destination)
+      tone.start(sound.currentTime + second)
+      tone.stop(sound.currentTime + second + TONE)
+      tone.onended = () => {
+        if (second === count - 1) void sound.close()
+      }
+    }
   }
 
   hasPermission(request: PluginRequest): void {
