@@ -211,13 +211,13 @@ test('the box of a screen opens again after the user has left it', async () => {
   for (const leave of ['button', 'Escape']) {
     await update(page, 'box', { visible: true })
     await box.waitFor()
-    if (leave === 'button') await box.getByRole('button', { name: 'Chiudi' }).click()
+    if (leave === 'button') await box.getByRole('button', { name: 'Chiudi' }).press('Enter')
     else await page.keyboard.press(leave)
     await box.waitFor({ state: 'detached' })
     expect(await told(page)).toEqual([['box.visible', false]])
   }
   await update(page, 'box', { visible: true })
-  await box.getByRole('button', { name: 'Altro' }).click()
+  await box.getByRole('button', { name: 'Altro' }).press('Enter')
   await page.getByText('Copia').waitFor()
   await page.keyboard.press('Escape')
   await page.getByText('Copia').waitFor({ state: 'hidden' })
@@ -274,16 +274,18 @@ test('questions have the look of the set, and each gets its own answer', async (
       },
     },
   )
-  await page.getByRole('button', { name: 'Subito' }).click()
+  await page.getByRole('button', { name: 'Subito' }).press('Enter')
   expect(await contents()).toEqual([{ res: 'now', cbId: 'third' }])
+  await page.keyboard.press('End')
+  await page.keyboard.type('!')
   await page.keyboard.press('Enter')
-  expect(await contents()).toEqual([{ res: 'Anna', cbId: 'second' }])
+  expect(await contents()).toEqual([{ res: 'Anna!', cbId: 'second' }])
   const question = page.getByRole('alertdialog', { name: 'Ordine' })
   expect(await question.locator('b').textContent()).toBe('annulliamo')
   await page.keyboard.press('Escape')
   expect(await contents()).toEqual([{ res: false, cbId: 'first' }])
   // The mobile set answers what only it knows.
   await run({ id: 'popup', cnt: { options: { type: 'actionsheet', buttons: ['Chiama'] }, cbId: 'fourth' } })
-  await page.getByRole('button', { name: 'Chiama' }).click()
+  await page.getByRole('button', { name: 'Chiama' }).press('Enter')
   await expect.poll(contents).toEqual([{ res: 0, cbId: 'fourth' }])
 })

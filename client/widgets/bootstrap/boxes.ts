@@ -3,10 +3,9 @@
 import { bootstrapWidgets } from '../../../common/widgets/bootstrap'
 import { declareProperties } from '../../widget'
 import type { ElementDescription, PropertySet, PropertyTable } from '../../widget'
-import { Container } from '../base/container'
 import { create } from '../kit/create'
 import { likeButton } from '../kit/likeButton'
-import { rowNode, rowProperties } from '../kit/tableWidgets'
+import { fromRow, rowProperties } from '../kit/tableWidgets'
 import { createCloser } from './modal'
 
 const panelProperties = declareProperties<BSPanel>({
@@ -15,17 +14,13 @@ const panelProperties = declareProperties<BSPanel>({
   collapsed: (panel, isCollapsed: unknown) => panel.collapse({ isCollapsed: isCollapsed === true }),
 })
 
-export class BSPanel extends Container {
+export class BSPanel extends fromRow(bootstrapWidgets.BSPanel) {
   private isCollapsible = false
   private isCollapsed = false
   private toggler: HTMLElement | undefined
 
   override get properties(): PropertyTable {
     return panelProperties
-  }
-
-  protected override createNode(description: ElementDescription): HTMLElement {
-    return rowNode(bootstrapWidgets.BSPanel, description)
   }
 
   override build(description: ElementDescription): void {
@@ -73,7 +68,7 @@ const alertProperties = declareProperties<BSAlert>({
   },
 })
 
-export class BSAlert extends Container {
+export class BSAlert extends fromRow(bootstrapWidgets.BSAlert) {
   isDismissible = false
   private readonly closer = createCloser(() => {
     this.updateElement({ visible: false })
@@ -85,7 +80,7 @@ export class BSAlert extends Container {
   }
 
   protected override createNode(description: ElementDescription): HTMLElement {
-    const node = rowNode(bootstrapWidgets.BSAlert, description)
+    const node = super.createNode(description)
     node.role = 'alert'
     return node
   }
@@ -113,7 +108,7 @@ const progressProperties = declareProperties<BSProgress>({
   },
 })
 
-export class BSProgress extends Container {
+export class BSProgress extends fromRow(bootstrapWidgets.BSProgress) {
   readonly label = create('span', 'sr-only')
   readonly bar = create('div', 'progress-bar', this.label)
 
@@ -122,7 +117,7 @@ export class BSProgress extends Container {
   }
 
   protected override createNode(description: ElementDescription): HTMLElement {
-    const node = rowNode(bootstrapWidgets.BSProgress, description)
+    const node = super.createNode(description)
     node.role = 'progressbar'
     node.append(this.bar)
     return node

@@ -3,9 +3,8 @@
 import { bootstrapWidgets } from '../../../common/widgets/bootstrap'
 import { declareProperties, wantsLessMotion } from '../../widget'
 import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
-import { Container } from '../base/container'
 import { create } from '../kit/create'
-import { rowNode, rowProperties } from '../kit/tableWidgets'
+import { fromRow, rowProperties } from '../kit/tableWidgets'
 import { createIcon } from './icons'
 
 /** Milliseconds for which a slide is shown, and after which the slides stand still. */
@@ -27,7 +26,7 @@ const properties = declareProperties<BSCarousel>({
   },
 })
 
-export class BSCarousel extends Container {
+export class BSCarousel extends fromRow(bootstrapWidgets.BSCarousel) {
   interval = USUAL_INTERVAL
   wraps = true
   hasKeys = true
@@ -54,7 +53,7 @@ export class BSCarousel extends Container {
   }
 
   protected override createNode(description: ElementDescription): HTMLElement {
-    const node = rowNode(bootstrapWidgets.BSCarousel, description)
+    const node = super.createNode(description)
     node.role = 'group'
     node.setAttribute('aria-roledescription', 'carousel')
     node.append(this.slides)

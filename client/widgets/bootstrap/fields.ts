@@ -6,25 +6,18 @@ import { bootstrapWidgets } from '../../../common/widgets/bootstrap'
 import type { PickerOptions } from '../../../common/widgets/bootstrap'
 import { declareProperties } from '../../widget'
 import type { ElementDescription, PropertySet, PropertyTable } from '../../widget'
-import { Container } from '../base/container'
 import { Input } from '../base/input'
 import { create } from '../kit/create'
-import { rowNode, rowProperties } from '../kit/tableWidgets'
+import { fromRow, rowProperties } from '../kit/tableWidgets'
 import { showIcon } from './icons'
 
-const formProperties = declareProperties(rowProperties(bootstrapWidgets.BSForm))
-
-export class BSForm extends Container {
-  override get properties(): PropertyTable {
-    return formProperties
-  }
-
+export class BSForm extends fromRow(bootstrapWidgets.BSForm) {
   protected override get ownEvents(): readonly string[] {
     return [...super.ownEvents, 'onSubmit']
   }
 
   protected override createNode(description: ElementDescription): HTMLElement {
-    const form = rowNode(bootstrapWidgets.BSForm, description)
+    const form = super.createNode(description)
     // The browser would leave the page.
     form.addEventListener('submit', (event) => {
       event.preventDefault()

@@ -4,24 +4,14 @@ import { plainText } from '../../../common/texts'
 import { bootstrapWidgets } from '../../../common/widgets/bootstrap'
 import { abs, declareProperties } from '../../widget'
 import type { ElementDescription, PropertySet, PropertyTable } from '../../widget'
-import { Container } from '../base/container'
 import { create } from '../kit/create'
-import { rowNode, rowProperties } from '../kit/tableWidgets'
+import { fromRow, rowProperties } from '../kit/tableWidgets'
 
 const { BSCell: cellRow, BSGroup: groupRow, BSMediaObject: mediaRow } = bootstrapWidgets
-const cellProperties = declareProperties(rowProperties(cellRow))
 const WIDTHS = ['xs', 'sm', 'md', 'lg']
 
-export class BSCell extends Container {
+export class BSCell extends fromRow(cellRow) {
   private readonly widths = new Map<string, unknown>()
-
-  override get properties(): PropertyTable {
-    return cellProperties
-  }
-
-  protected override createNode(description: ElementDescription): HTMLElement {
-    return rowNode(cellRow, description)
-  }
 
   override updateElement(props: PropertySet): void {
     super.updateElement(props)
@@ -31,18 +21,12 @@ export class BSCell extends Container {
   }
 }
 
-const groupProperties = declareProperties(rowProperties(groupRow))
-
 /** A group of fields can have a label and a help text around it. */
-export class BSGroup extends Container {
+export class BSGroup extends fromRow(groupRow) {
   private around: HTMLElement | undefined
 
-  override get properties(): PropertyTable {
-    return groupProperties
-  }
-
   protected override createNode(description: ElementDescription): HTMLElement {
-    const node = rowNode(groupRow, description)
+    const node = super.createNode(description)
     if (description.type === 'input') this.around = create('div', 'field-group', node)
     else node.role = description.type === 'btn-radio' ? 'radiogroup' : 'group'
     return node
@@ -59,7 +43,7 @@ const mediaProperties = declareProperties<BSMediaObject>({
   alt: (media, text: unknown) => (media.picture.alt = plainText(text ?? '')),
 })
 
-export class BSMediaObject extends Container {
+export class BSMediaObject extends fromRow(mediaRow) {
   readonly picture = create('img', 'media-object')
 
   override get properties(): PropertyTable {
@@ -67,7 +51,7 @@ export class BSMediaObject extends Container {
   }
 
   protected override createNode(description: ElementDescription): HTMLElement {
-    const node = rowNode(mediaRow, description)
+    const node = super.createNode(description)
     node.append(this.picture)
     this.picture.alt = ''
     return node

@@ -3,24 +3,17 @@
 import { bootstrapWidgets } from '../../../common/widgets/bootstrap'
 import { declareProperties } from '../../widget'
 import type { ElementDescription, PropertyTable } from '../../widget'
-import { Container } from '../base/container'
 import { likeMenu } from '../kit/dropDown'
 import { ListLink, linkProperties } from '../kit/links'
 import type { Beside } from '../kit/placement'
-import { rowNode, rowProperties } from '../kit/tableWidgets'
+import { fromRow } from '../kit/tableWidgets'
 import { BSButton } from './button'
 
-const menuProperties = declareProperties(rowProperties(bootstrapWidgets.BSDDMenu))
-
-export class BSDDMenu extends Container {
+export class BSDDMenu extends fromRow(bootstrapWidgets.BSDDMenu) {
   private button: BSButton | undefined
 
-  override get properties(): PropertyTable {
-    return menuProperties
-  }
-
   protected override createNode(description: ElementDescription): HTMLElement {
-    const node = rowNode(bootstrapWidgets.BSDDMenu, description)
+    const node = super.createNode(description)
     likeMenu(node)
     return node
   }

@@ -4,11 +4,10 @@ import { plainText } from '../../../common/texts'
 import { bootstrapWidgets } from '../../../common/widgets/bootstrap'
 import { declareProperties } from '../../widget'
 import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
-import { Container } from '../base/container'
 import { create } from '../kit/create'
 import { openedBy } from '../kit/dropDown'
 import { ListLink, linkProperties } from '../kit/links'
-import { rowNode, rowProperties } from '../kit/tableWidgets'
+import { fromRow, rowProperties } from '../kit/tableWidgets'
 import { BSDDMenu } from './menu'
 
 const linkOwn = declareProperties<BSNavLink>(
@@ -79,7 +78,7 @@ const barProperties = declareProperties<BSNavBar>({
   },
 })
 
-export class BSNavBar extends Container {
+export class BSNavBar extends fromRow(bootstrapWidgets.BSNavBar) {
   private readonly inside = create('div', 'container-fluid')
 
   override get properties(): PropertyTable {
@@ -87,7 +86,7 @@ export class BSNavBar extends Container {
   }
 
   protected override createNode(description: ElementDescription): HTMLElement {
-    const node = rowNode(bootstrapWidgets.BSNavBar, description)
+    const node = super.createNode(description)
     node.append(this.inside)
     return node
   }
@@ -97,22 +96,16 @@ export class BSNavBar extends Container {
   }
 }
 
-const sectionProperties = declareProperties(rowProperties(bootstrapWidgets.BSNavSection))
-
-export class BSNavSection extends Container {
+export class BSNavSection extends fromRow(bootstrapWidgets.BSNavSection) {
   /** The button in a header, which shows the part after it. */
   private button: HTMLElement | undefined
-
-  override get properties(): PropertyTable {
-    return sectionProperties
-  }
 
   override get commands(): ReadonlySet<string> {
     return new Set([...super.commands, 'showContent'])
   }
 
   protected override createNode(description: ElementDescription): HTMLElement {
-    const node = rowNode(bootstrapWidgets.BSNavSection, description)
+    const node = super.createNode(description)
     if (description.type === 'header') {
       const bars = Array.from({ length: 3 }, () => create('span', 'icon-bar'))
       this.button = create('button', 'navbar-toggle collapsed', ...bars)

@@ -36,7 +36,8 @@ export function registerRows<const Rows extends WidgetRows>(
   for (const [name, widget] of Object.entries(classes)) widgets.register(name, widget)
 }
 
-function fromRow(row: WidgetRow): typeof Container {
+/** The class of a widget that is no more than its row. Those that do more derive from it. */
+export function fromRow(row: WidgetRow): typeof Container {
   const table = declareProperties(rowProperties(row))
   return class extends Container {
     override get properties(): PropertyTable {

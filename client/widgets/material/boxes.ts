@@ -12,9 +12,8 @@ import { ListLink } from '../kit/links'
 import type { Beside } from '../kit/placement'
 import { installQuestions } from '../kit/questions'
 import { boxProperties, ScreenBox } from '../kit/screenBox'
-import { rowNode, rowProperties } from '../kit/tableWidgets'
+import { fromRow, rowNode, rowProperties } from '../kit/tableWidgets'
 import { showIcon } from './icons'
-import { ofRow } from './pages'
 
 export function installPopups(client: Client): void {
   const look = {
@@ -45,7 +44,7 @@ export class MDDialog extends ScreenBox {
 
 export class MDFooterLink extends ListLink {}
 
-export class MDMenu extends ofRow(materialWidgets.MDMenu) {
+export class MDMenu extends fromRow(materialWidgets.MDMenu) {
   private opener: HTMLElement | undefined
 
   override get commands(): ReadonlySet<string> {
@@ -86,7 +85,7 @@ const rowTable = declareProperties<MDTableRow>({
   selected: (row, isSelected: unknown) => row.select(isSelected === true),
 })
 
-export class MDTableRow extends ofRow(materialWidgets.MDTableRow) {
+export class MDTableRow extends fromRow(materialWidgets.MDTableRow) {
   private readonly choice = create('input')
 
   override get properties(): PropertyTable {
@@ -123,7 +122,7 @@ export class MDTableRow extends ofRow(materialWidgets.MDTableRow) {
   }
 }
 
-export class MDTableCell extends ofRow(materialWidgets.MDTableCell) {
+export class MDTableCell extends fromRow(materialWidgets.MDTableCell) {
   protected override createNode(description: ElementDescription): HTMLElement {
     const isHead = this.parent.domObj.parentElement?.localName === 'thead'
     return rowNode({ ...materialWidgets.MDTableCell, tag: isHead ? 'th' : 'td' }, description)
@@ -131,7 +130,7 @@ export class MDTableCell extends ofRow(materialWidgets.MDTableCell) {
 }
 
 /** An icon is a text that says its name. */
-export class MDText extends ofRow(materialWidgets.MDText) {
+export class MDText extends fromRow(materialWidgets.MDText) {
   override updateElement({ innerText, ...props }: PropertySet): void {
     super.updateElement(props)
     if (innerText === undefined) return
@@ -154,7 +153,7 @@ const progressProperties = declareProperties<MDProgress>({
   buffer: ({ ready }, value: unknown) => (ready.style.width = `${Number(value) || 0}%`),
 })
 
-export class MDProgress extends ofRow(materialWidgets.MDProgress) {
+export class MDProgress extends fromRow(materialWidgets.MDProgress) {
   readonly bar = create('div', 'mdl-progress__bar')
   readonly ready = create('div', 'mdl-progress__buffer')
 
@@ -178,7 +177,7 @@ interface Message {
   readonly actionText: string
 }
 
-export class MDSnackBar extends ofRow(materialWidgets.MDSnackBar) {
+export class MDSnackBar extends fromRow(materialWidgets.MDSnackBar) {
   private readonly text = create('div', 'mdl-snackbar__text')
   private readonly action = create('button', 'mdl-snackbar__action')
   private readonly waiting: Message[] = []

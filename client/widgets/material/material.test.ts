@@ -178,7 +178,7 @@ test('an answered question leaves the dialog of a screen alone', async () => {
   const box = page.getByRole('dialog', { name: 'Indirizzo' })
   await box.waitFor()
   await run({ id: 'confirm', cnt: { txt: 'Salvo?', cbId: 'first' } })
-  await page.getByRole('alertdialog', { name: 'Salvo?' }).getByRole('button', { name: 'OK' }).click()
+  await page.getByRole('alertdialog', { name: 'Salvo?' }).getByRole('button', { name: 'OK' }).press('Enter')
   await run({ id: 'closePopup', cnt: 'first' }, { id: 'closePopup' })
   expect(await box.isVisible()).toBe(true)
   await told(page)

@@ -1,29 +1,14 @@
 // The frame of a page with its drawer, and links that turn pages.
 
 import { materialWidgets } from '../../../common/widgets/material'
-import type { WidgetRow } from '../../../common/widgetTable'
 import { declareProperties } from '../../widget'
 import type { ElementDescription, PropertyTable, TreeNode } from '../../widget'
-import { Container } from '../base/container'
+import type { Container } from '../base/container'
 import { create } from '../kit/create'
 import { isOpen, likeMenu } from '../kit/dropDown'
 import { LinkButton, linkProperties } from '../kit/links'
-import { rowNode, rowProperties } from '../kit/tableWidgets'
+import { fromRow, rowProperties } from '../kit/tableWidgets'
 import { showIcon } from './icons'
-
-/** The class of a container that does more than its row says. */
-export function ofRow(row: WidgetRow): typeof Container {
-  const properties = declareProperties(rowProperties(row))
-  return class extends Container {
-    override get properties(): PropertyTable {
-      return properties
-    }
-
-    protected override createNode(description: ElementDescription): HTMLElement {
-      return rowNode(row, description)
-    }
-  }
-}
 
 const linkTable = declareProperties(rowProperties(materialWidgets.MDLink), linkProperties)
 
@@ -64,13 +49,13 @@ function turnsPages(bar: Container, pages: () => readonly Container[]): void {
   bar.domObj.addEventListener('click', turn, true)
 }
 
-export const MDHeader = ofRow(materialWidgets.MDHeader)
-export const MDHeaderRow = ofRow(materialWidgets.MDHeaderRow)
-export const MDContent = ofRow(materialWidgets.MDContent)
-export const MDTabBar = ofRow(materialWidgets.MDTabBar)
-export const MDTabPanel = ofRow(materialWidgets.MDTabPanel)
+export const MDHeader = fromRow(materialWidgets.MDHeader)
+export const MDHeaderRow = fromRow(materialWidgets.MDHeaderRow)
+export const MDContent = fromRow(materialWidgets.MDContent)
+export const MDTabBar = fromRow(materialWidgets.MDTabBar)
+export const MDTabPanel = fromRow(materialWidgets.MDTabPanel)
 
-export class MDTab extends ofRow(materialWidgets.MDTab) {
+export class MDTab extends fromRow(materialWidgets.MDTab) {
   override build(description: ElementDescription): void {
     super.build(description)
     const bar = this.elements?.find((child) => child instanceof MDTabBar)
@@ -79,7 +64,7 @@ export class MDTab extends ofRow(materialWidgets.MDTab) {
 }
 
 /** The browser closes it when people press elsewhere. In wide windows it can stand beside the page. */
-export class MDDrawer extends ofRow(materialWidgets.MDDrawer) {
+export class MDDrawer extends fromRow(materialWidgets.MDDrawer) {
   override get commands(): ReadonlySet<string> {
     return new Set([...super.commands, 'show'])
   }
@@ -97,7 +82,7 @@ export class MDDrawer extends ofRow(materialWidgets.MDDrawer) {
   }
 }
 
-export class MDLayout extends ofRow(materialWidgets.MDLayout) {
+export class MDLayout extends fromRow(materialWidgets.MDLayout) {
   override build(description: ElementDescription): void {
     super.build(description)
     const find = <T extends TreeNode>(kind: abstract new (...given: never[]) => T): T | undefined =>

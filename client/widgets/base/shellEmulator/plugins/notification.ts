@@ -53,7 +53,7 @@ export class Notification {
       tone.start(sound.currentTime + second)
       tone.stop(sound.currentTime + second + TONE)
       tone.onended = () => {
-        if (second === count - 1) void sound.close()
+        if (second === count - 1) sound.close().catch(reportError)
       }
     }
   }
