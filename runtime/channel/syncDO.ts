@@ -121,6 +121,11 @@ export class SyncDO extends SyncPlugin implements DocumentPlugin {
     return remoteCall(this, target, method, args, options)
   }
 
+  /** Notes the change for phones that keep copies, if the app has any. */
+  async addVariation(document: Document): Promise<unknown> {
+    return this.sync.app.application.copies?.record(this, document)
+  }
+
   cutJson(json: unknown, content: DocumentClass): unknown {
     return this.sync.cloudSide.acceptedJson(this.sync.app, json, content)
   }

@@ -27,12 +27,16 @@ export async function doDocumentCommand(
   command: Command,
   most: number,
 ): Promise<CommandResult | void> {
-  if (!Object.hasOwn(COMMANDS, command.id)) throw new Error(`Command ${command.id} not supported`)
+  const isKnown = Object.hasOwn(COMMANDS, command.id)
+  const { copies } = plugin.sync.app.application
+  if (!isKnown && command.id !== 'changes') throw new Error(`Command ${command.id} not supported`)
   // Filters are checked where they are read.
   const documents = { ...command, filters: undefined }
   if (hasMoreRecords(documents, MOST_RECORDS)) throw new Error('Too many documents')
   if (hasMoreRecords(documents, most)) throw new MassesError()
   const { app } = plugin.sync
   await app.application.confirmIdentity?.(app)
-  return COMMANDS[command.id]!(plugin, command, most)
+  if (isKnown) return COMMANDS[command.id]!(plugin, command, most)
+  if (!copies) throw new Error('No class of this app is copied to phones')
+  return { sent: await copies.changes(plugin, command) }
 }

@@ -7,12 +7,20 @@ import type { Sync } from '../sync'
 import { topicsMatches } from './topics'
 import type { SyncMessage } from '../types'
 
-/** Sends a message. One that is to be kept is stored before anybody gets it. */
+/**
+ * Sends a message. One that is to be kept is stored before anybody gets it. When it becomes part of a transaction, nobody
+ * gets it before that is stored.
+ */
 export async function sendMessage(sync: Sync, message: SyncMessage): Promise<void> {
   stamp(sync, message)
+  const { dataStore } = message
   if (isPersistent(message)) await storeMessage(sync, message)
-  if (message.ack && message.fromProxy) sync.sendToProxy('ack', message.uid)
-  dispatch(sync, message)
+  const send = (): void => {
+    if (message.ack && message.fromProxy) sync.sendToProxy('ack', message.uid)
+    dispatch(sync, message)
+  }
+  if (dataStore?.isInTransaction()) dataStore.onTransactionEnd((isStored) => isStored && send())
+  else send()
 }
 
 /** The message as it travels. */

@@ -251,20 +251,17 @@ test('a message whose transaction ends late arrives, though later ones were firs
   // The first transaction begins earlier, but stores its message after the second.
   const [early, late] = [await first.beginTransaction(), await second.beginTransaction()]
   onTestFinished(() => late.rollback())
-  // What a transaction stores is told to nobody before its end.
-  const silence = vi.spyOn(office, 'broadcast').mockReturnValue()
   await late.run(() => tell('late', { dataStore: second }))
   await early.run(() => tell('early', { dataStore: first }))
   await early.commit()
-  silence.mockRestore()
   await tell('live')
-  await expect.poll(() => heard).toEqual(['live'])
+  // What a transaction stores is told to nobody before its end.
+  await expect.poll(() => heard).toEqual(['early', 'live'])
   await reconnect()
   // Longer than it takes to tell the phone another position.
   await new Promise((resolve) => setTimeout(resolve, 800))
-  expect([heard, await position()]).toEqual([['live'], 1])
+  expect([heard, await position()]).toEqual([['early', 'live'], 1])
   await late.commit()
-  // They come in the order in which they were stored, except the one that was there already.
-  await expect.poll(() => heard).toEqual(['live', 'late', 'early'])
+  await expect.poll(() => heard).toEqual(['early', 'live', 'late'])
   await expect.poll(position).toBe(4)
 })

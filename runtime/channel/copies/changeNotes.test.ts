@@ -1,0 +1,163 @@
+// What phones that keep copies hear of the cloud's changes, in a real database.
+
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { defineDBVyk } from '../../../app/tables/dbVyk'
+import { Negozio as table } from '../../../app/tables/shopTables'
+import { linkPhoneAndCloud } from '../../../test/support/phoneAndCloud'
+import type { PhoneAndCloud } from '../../../test/support/phoneAndCloud'
+import { PATIENCE } from '../../../test/support/patience'
+import { createTestDatabase } from '../../../test/support/postgres'
+import type { TestDatabase } from '../../../test/support/postgres'
+import { installDatabase } from '../../../tools/installDatabase'
+import type { Application } from '../../application/application'
+import type { Database } from '../../database/database'
+import { PostgresPools } from '../../database/postgres/pools'
+import { postgresClass } from '../../database/postgres/postgres'
+import { cloudPart, registerCloudParts } from '../../documents/cloudPart'
+import { documentClass, registerDocuments } from '../../documents/documentClass'
+import { columnsOf, defineSchema } from '../../documents/documentSchema'
+import type { Session } from '../../session/session'
+import { autoConnectTypes } from '../types'
+import { keepCopies } from './changeNotes'
+import type { Changes } from './copyKeeper'
+
+/** Shops of which people of their town keep copies. */
+class Bottega extends documentClass(
+  defineSchema({
+    name: 'Test.Bottega',
+    model: 'DBVyk',
+    table: 'Negozio',
+    properties: columnsOf(table),
+    remoteMethods: {},
+    services: ['synchronization'],
+  }),
+) {}
+
+const CATEGORY = crypto.randomUUID()
+
+let database: TestDatabase
+const pools = new PostgresPools()
+
+beforeAll(async () => {
+  database = await createTestDatabase()
+  await installDatabase(database.url)
+})
+
+afterAll(async () => {
+  await pools.end()
+  await database.drop()
+})
+
+let link: PhoneAndCloud
+let office: Session
+
+beforeEach(async () => {
+  link = linkPhoneAndCloud({
+    register(application: Application) {
+      application.logWriter = () => undefined
+      registerDocuments(application, [Bottega])
+      const { createSync } = application
+      application.createSync = (session) => {
+        const channel = createSync!(session)
+        channel.dataStore = 'DBVyk'
+        return channel
+      }
+      if (application.isOffline()) return
+      application.identify = async (session, { town }) => {
+        session.visitor = { app: String(town) }
+      }
+      registerCloudParts(application, [cloudPart(Bottega, { load: { IDApp: 'app' } })])
+      application.remoteDBurls = { DBVyk: database.url }
+      application.classes.register('DBVyk', defineDBVyk(postgresClass(pools)))
+      keepCopies(application)
+    },
+  })
+  office = link.cloud.createSession('office')
+  const store = new Bottega(office).dataStore!
+  await store.executeSQL('truncate "Negozio" cascade', false)
+  await store.executeSQL('drop table if exists "z_syncDO", z_syncdo', false)
+  await store.executeSQL('alter table "Negozio" disable trigger all', false)
+})
+
+async function phoneIn(town: string): Promise<(from?: number) => Promise<Changes>> {
+  const sync = link.phone.sync!
+  sync.enabled = false
+  sync.autoConnect = autoConnectTypes.alwaysConnected
+  sync.connectOptions = { town }
+  sync.enabled = true
+  expect(await sync.connect()).toBe(true)
+  onTestFinished(async () => {
+    sync.enabled = false
+    await vi.waitFor(() => expect(link.cloud.sessionMap.size).toBe(1), PATIENCE)
+  })
+  return (from) => sync.DO.sendCommand({ id: 'changes', from }) as Promise<Changes>
+}
+
+async function open(Nome: string, IDApp = 'Siena'): Promise<Bottega> {
+  const values = { Codice: crypto.randomUUID().toUpperCase(), IDApp, Nome, IDCategoria: CATEGORY }
+  const shop = new Bottega(office, { ...values, DataInserimento: new Date(), Evidenza: false, Attivo: true })
+  shop.inserted = true
+  expect([await shop.save(), shop.getDocErrors()]).toEqual([true, ''])
+  return shop
+}
+
+async function change(shop: Bottega, values: Partial<Bottega>): Promise<void> {
+  Object.assign(shop, values)
+  expect([await shop.save(), shop.getDocErrors()]).toEqual([true, ''])
+}
+
+test('a phone gets what has changed as it is now, and only what it may load', async () => {
+  const [forno, vini, altrove] = [await open('Forno'), await open('Vini'), await open('Altrove', 'Pisa')]
+  const siena = await phoneIn('Siena')
+  // Whoever has nothing yet loads everything, and then goes on from here.
+  const start = await siena()
+  expect(start).toMatchObject({ isLost: true, documents: [], gone: [] })
+  expect(await siena(start.position)).toMatchObject({ documents: [], gone: [], position: start.position })
+
+  await change(forno, { Nome: 'Forno Rossi' })
+  await change(forno, { Nome: 'Forno Bianchi' })
+  await change(altrove, { Nome: 'Lontano' })
+  await change(vini, { IDApp: 'Pisa', Nome: 'Vini segreti' })
+  const news = await siena(start.position)
+  expect(news.documents).toEqual([expect.objectContaining({ Nome: 'Forno Bianchi' })])
+  expect(news.gone).toEqual([vini.getDNA()])
+
+  vini.deleted = true
+  await vini.save()
+  expect(await siena(news.position)).toMatchObject({ documents: [], gone: [] })
+  const pisa = await phoneIn('Pisa')
+  expect((await pisa(start.position)).documents).toEqual([expect.objectContaining({ Nome: 'Lontano' })])
+  expect((await pisa(news.position)).gone).toEqual([vini.getDNA()])
+})
+
+test('many changes come in pieces, and a phone that was away for too long begins anew', async () => {
+  const shop = await open('Forno')
+  const ask = await phoneIn('Siena')
+  link.cloudSession().sync!.maxMessages = 2
+  let { position } = await ask()
+  const others = [await open('A'), await open('B'), await open('C')]
+  const found: unknown[] = []
+  for (let hasMore = true; hasMore;) {
+    const news = await ask(position)
+    found.push(...news.documents)
+    ;({ position, hasMore } = news)
+  }
+  expect(found).toEqual(others.map(({ Nome }) => expect.objectContaining({ Nome })))
+  const store = office.sync!.DO.dataStore as Database
+  await change(shop, { Nome: 'Vecchio' })
+  const name = store.quote(store.compiler.normalizeName('z_syncDO'))
+  await store.executeSQL(`update ${name} set ts = ts - interval '30 days'`, false)
+  expect(await ask(position)).toMatchObject({ isLost: true, documents: [] })
+})
+
+test('a change that is undone leaves no note', async () => {
+  const shop = await open('Forno')
+  const ask = await phoneIn('Siena')
+  const { position } = await ask()
+  const failing = shop.dataStore!.transaction(async () => {
+    await change(shop, { Nome: 'Mai' })
+    throw new Error('changed my mind')
+  })
+  await expect(failing).rejects.toThrow('changed my mind')
+  expect(await ask(position)).toMatchObject({ documents: [], position })
+})
