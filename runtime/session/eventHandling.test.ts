@@ -195,6 +195,26 @@ describe('events', () => {
     expect(warnings).toHaveLength(isTaken ? 0 : 1)
   })
 
+  test('press a button only while it has the label that the user has seen', () => {
+    const { buy } = shop.page
+    const handle = vi.fn<() => void>()
+    buy.onClick = handle
+    buy.set('label', 'Consegnato')
+    for (const label of ['In consegna', 'Consegnato'])
+      send([{ obj: buy.id, id: 'onClick', content: { label } }])
+    expect(handle).toHaveBeenCalledTimes(1)
+  })
+
+  test('close the line to the cloud while nobody sees the page, and not when it only loses the focus', () => {
+    const told: string[] = []
+    const sync = { onPause: () => told.push('away'), onResume: () => told.push('back') }
+    Object.assign(test1.session, { sync })
+    send([{ id: 'onPause', content: {} }])
+    expect(told).toEqual([])
+    for (const isHidden of [true, false]) send([{ id: 'onVisibilityChange', content: { isHidden } }])
+    expect(told).toEqual(['away', 'back'])
+  })
+
   test('of a hidden menu tell that the user opens it, and closes it again', () => {
     const heard: (boolean | undefined)[] = []
     shop.menu.onVisibilityChange = () => heard.push(shop.menu.visible)
